@@ -1,0 +1,106 @@
+import { combineReducers, configureStore, type Reducer } from '@reduxjs/toolkit';
+import { attachmentsPlans } from '../attachments/attachmentsPlans';
+import attachments from '../attachments/attachmentsSlice';
+import { getPreloadedValuesFromDatabase } from '../db/preload';
+import { loadSharingSnapshot } from '../db/sharingSnapshot';
+import notifications from '../notifications/notificationsSlice';
+import unseen from '../notifications/unseenSlice';
+import sharing, { sharingStateFromSnapshot } from '../sharing/sharingSlice';
+import { provideStore } from '../store/access';
+import app, { setLastDailyMessageDate } from '../store/appDaySlice';
+import { bookmarksPlans } from '../store/bookmarksPlans';
+import bookmarks from '../store/bookmarksSlice';
+import { loadGreetedDay } from '../store/greetedDay';
+import { heldStoreView, keepSettledSyncOutOfTravels } from '../store/heldView';
+import { listsPlans } from '../store/listsPlans';
+import lists, { resolveLaunchListId } from '../store/listsSlice';
+import { notesPlans } from '../store/notesPlans';
+import notes from '../store/notesSlice';
+import { createPlanRunner } from '../store/plans';
+import { schedulePlans } from '../store/schedulePlans';
+import schedule from '../store/scheduleSlice';
+import { sessionPlans } from '../store/sessionPlans';
+import nonPersistent, { seedLastKeyboardHeight, setActiveFilter } from '../store/sessionSlice';
+import { settingsPlans } from '../store/settingsPlans';
+import settings from '../store/settingsSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { syncMiddleware } from '../store/syncTrigger';
+import { tasksPlans } from '../store/tasksPlans';
+import tasks from '../store/tasksSlice';
+import { viewerGateMiddleware } from '../store/viewerGate';
+import auth from '../sync/authSlice';
+import { followEmailGate } from '../sync/emailGate';
+
+const reducers = combineReducers({
+  tasks,
+  app,
+  nonPersistent,
+  settings,
+  lists,
+  schedule,
+  auth,
+  attachments,
+  notes,
+  bookmarks,
+  sharing,
+  notifications,
+  unseen,
+}) as unknown as Reducer<RootState>;
+
+/** The store with everything that an action passes: asynchronous actions, the viewer gate, the sync trigger, the reducers. */
+export function buildStore(preloadedState: Partial<RootState>): TolvoStore {
+  const plans = createPlanRunner({
+    ...tasksPlans,
+    ...notesPlans,
+    ...bookmarksPlans,
+    ...listsPlans,
+    ...schedulePlans,
+    ...settingsPlans,
+    ...sessionPlans,
+    ...attachmentsPlans,
+  });
+  const store = configureStore({
+    reducer: plans.note(reducers),
+    preloadedState: preloadedState as RootState,
+    // The checks of the default set walk the whole state at every action.
+    middleware: (defaults) =>
+      defaults({ immutableCheck: false, serializableCheck: false, actionCreatorCheck: false }).concat(
+        viewerGateMiddleware,
+        syncMiddleware,
+      ),
+    // Subscribers must hear of each change at once: the first of them starts the writes.
+    enhancers: (defaults) => defaults({ autoBatch: false }),
+    devTools: false,
+  }) as TolvoStore;
+  plans.attach(store);
+  return store;
+}
+
+/** Builds the one store of the process from the database. Rejects when the stored rows cannot be read. */
+export async function configureAppStore(onReady: (ready: boolean) => void): Promise<void> {
+  // No link can have opened the app before the home screen listens for one.
+  const launchLink = null;
+  const [preloaded, snapshot, greetedDay] = await Promise.all([
+    getPreloadedValuesFromDatabase(),
+    loadSharingSnapshot(),
+    loadGreetedDay(),
+  ]);
+  // An empty planner would look like lost data, so the start stops here and offers to try again.
+  if (!preloaded.tasks) throw Object.assign(new Error('The stored data could not be read'), { code: 'PRELOAD_FAILED' });
+
+  const store = buildStore({ ...preloaded, sharing: sharingStateFromSnapshot(snapshot) });
+  provideStore(store, heldStoreView(store));
+  followEmailGate(store.getState());
+  store.subscribe(() => followEmailGate(store.getState()));
+  keepSettledSyncOutOfTravels();
+
+  const { settings: stored, lists: storedLists } = store.getState();
+  if (stored.lastKeyboardHeight && stored.lastKeyboardHeight > 0)
+    store.dispatch(seedLastKeyboardHeight(stored.lastKeyboardHeight));
+  if (greetedDay) store.dispatch(setLastDailyMessageDate(greetedDay));
+  const launchListId = resolveLaunchListId(launchLink, stored.defaultListIdMobile, storedLists.lists);
+  if (launchListId) store.dispatch(setActiveFilter(launchListId));
+
+  onReady(true);
+  console.info('[store] sqlite ready');
+}

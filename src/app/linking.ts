@@ -1,0 +1,32 @@
+import { getStateFromPath, type LinkingOptions } from '@react-navigation/native';
+import { device } from '../platform/device';
+import type { RootRoutes } from './routes';
+
+/** The links of the "tolvo" scheme that open a screen; links to today are the home screen's own. */
+export const linking: LinkingOptions<RootRoutes> = {
+  prefixes: ['tolvo://'],
+  config: {
+    initialRouteName: 'Home',
+    screens: {
+      DeviceLink: { path: 'device-link', parse: {} },
+      Home: 'task/:taskId',
+      ShareInvites: 'invites',
+      Notifications: 'notifications',
+    },
+  },
+  getInitialURL: () => device().links.initial(),
+  subscribe: (listener) => {
+    const subscription = device().links.onLink(listener);
+    return () => subscription.remove();
+  },
+  getStateFromPath: (path, options) => {
+    // A path that names no screen leaves the stacks as they are.
+    if (!/^\/?(device-link|task\/[^/?]+|invites|notifications)\/?(\?|$)/.test(path)) return undefined;
+    const state = getStateFromPath(path, options);
+    for (const route of state?.routes ?? []) {
+      const { code, ...params } = (route.params ?? {}) as { code?: string };
+      if (route.name === 'DeviceLink') Object.assign(route, { params: code ? { ...params, linkCode: code } : params });
+    }
+    return state;
+  },
+};

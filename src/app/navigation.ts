@@ -1,0 +1,37 @@
+import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
+import type { RootRoutes } from './routes';
+
+/** The one reference to the navigation, through which code outside screens navigates. */
+export const navigationRef = createNavigationContainerRef<RootRoutes>();
+
+/** Whether the focused screen, nested stacks included, is the home screen. */
+export function homeOnTop(): boolean {
+  return navigationRef.isReady() && navigationRef.getCurrentRoute()?.name === 'Home';
+}
+
+export function openNoteScreen(request: { noteId: string; dateString: string; fresh?: boolean }): void {
+  if (!navigationRef.isReady()) return;
+  const { noteId, dateString, fresh = false } = request;
+  navigationRef.navigate('NoteEditor', { noteId, dateString, fresh });
+}
+
+let dismissKeyboard = () => {};
+
+/** The keyboard belongs to the composer, which joins its dismissal on. */
+export function onDismissKeyboard(dismiss: () => void): void {
+  dismissKeyboard = dismiss;
+}
+
+/** Goes back to the notifications when they are below, rather than opening them twice. */
+export function openNotificationsScreen(): void {
+  if (!navigationRef.isReady()) return;
+  dismissKeyboard();
+  navigationRef.dispatch(CommonActions.navigate({ name: 'Notifications', pop: true }));
+}
+
+/** Shows the home screen with nothing above it. */
+export function returnHome(): void {
+  if (!navigationRef.isReady()) return;
+  if (navigationRef.canGoBack()) navigationRef.dispatch(StackActions.popToTop());
+  navigationRef.navigate('Home');
+}

@@ -1,0 +1,154 @@
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type { Attachment } from '../db/records';
+import { compareText } from '../lib/sortKeys';
+import type { RootState } from '../store/state';
+
+/** A stored row, and while its file is being prepared the picture that stands in for it. */
+export type AttachmentRecord = Attachment & { previewUri?: string };
+
+type Lists = Record<string, AttachmentRecord[]>;
+
+export interface AttachmentsState {
+  byTaskId: Lists;
+  /** The attachments of tasks still being written. */
+  draftByDraftId: Lists;
+  /** Removed by a delete that can still be undone. */
+  held: Record<string, true>;
+}
+
+const initialState: AttachmentsState = { byTaskId: {}, draftByDraftId: {}, held: {} };
+
+const comesAfter = (a: Attachment, b: Attachment) =>
+  a.sortOrder > b.sortOrder || (a.sortOrder === b.sortOrder && compareText(a.createdDate, b.createdDate) > 0);
+
+function place(lists: Lists, ownerId: string, record: AttachmentRecord): void {
+  lists[ownerId] ??= [];
+  const list = lists[ownerId];
+  const index = list.findIndex((other) => comesAfter(other, record));
+  list.splice(index < 0 ? list.length : index, 0, record);
+}
+
+/** Takes a record out; a list that it leaves empty goes too. */
+function take(lists: Lists, ownerId: string, id: string): AttachmentRecord | undefined {
+  const index = lists[ownerId]?.findIndex((record) => record.id === id) ?? -1;
+  if (index < 0) return undefined;
+  const [record] = lists[ownerId].splice(index, 1);
+  if (!lists[ownerId].length) delete lists[ownerId];
+  return record;
+}
+
+const findIn = (lists: Lists, ownerId: string, id: string) => lists[ownerId]?.find((record) => record.id === id);
+
+/** Where the stand-in of a finished file waits: in a draft's list or in a task's. Undefined when it was deleted. */
+export function placeholderOf(state: AttachmentsState, { id, taskId }: Attachment) {
+  const inDraft = findIn(state.draftByDraftId, taskId, id);
+  const record = inDraft ?? findIn(state.byTaskId, taskId, id);
+  return record && { record, inDraft: !!inDraft };
+}
+
+export const attachmentSlice = createSlice({
+  name: 'attachments',
+  initialState,
+  reducers: {
+    setAttachments(state, { payload = [] }: PayloadAction<AttachmentRecord[] | undefined>) {
+      const byTaskId: Lists = {};
+      for (const record of payload) {
+        if (!state.held[record.id]) (byTaskId[record.taskId] ??= []).push(record);
+      }
+      // A file that is still being prepared has no finished row yet, and finds its stand-in here when it is done.
+      for (const list of Object.values(state.byTaskId))
+        for (const record of list)
+          if (record.status === 'pending' && !findIn(byTaskId, record.taskId, record.id))
+            place(byTaskId, record.taskId, record);
+      state.byTaskId = byTaskId;
+    },
+
+    insertAttachment(state, { payload }: PayloadAction<AttachmentRecord>) {
+      if (!state.held[payload.id]) place(state.byTaskId, payload.taskId, payload);
+    },
+
+    pushDraftAttachment(state, { payload }: PayloadAction<{ draftId: string; attachment: AttachmentRecord }>) {
+      place(state.draftByDraftId, payload.draftId, payload.attachment);
+    },
+
+    finalizeAttachment(state, { payload: { attachment } }: PayloadAction<{ attachment: AttachmentRecord }>) {
+      if (state.held[attachment.id]) return;
+      const found = placeholderOf(state, attachment);
+      if (!found) return;
+      Object.assign(found.record, attachment);
+      delete found.record.previewUri;
+    },
+
+    removeAttachmentPlaceholder(state, { payload }: PayloadAction<{ id: string; ownerId: string }>) {
+      if (!take(state.draftByDraftId, payload.ownerId, payload.id)) take(state.byTaskId, payload.ownerId, payload.id);
+    },
+
+    deleteAttachment(state, { payload }: PayloadAction<{ taskId: string; id: string }>) {
+      if (take(state.byTaskId, payload.taskId, payload.id)) state.held[payload.id] = true;
+    },
+
+    deleteDraftAttachment(state, { payload }: PayloadAction<{ draftId: string; id: string }>) {
+      if (take(state.draftByDraftId, payload.draftId, payload.id)) state.held[payload.id] = true;
+    },
+
+    restoreAttachment(
+      state,
+      { payload: { attachment, draftId } }: PayloadAction<{ attachment: AttachmentRecord; draftId?: string | null }>,
+    ) {
+      delete state.held[attachment.id];
+      const lists = draftId ? state.draftByDraftId : state.byTaskId;
+      const ownerId = draftId || attachment.taskId;
+      if (!findIn(lists, ownerId, attachment.id)) place(lists, ownerId, attachment);
+    },
+
+    releaseAttachment(state, { payload }: PayloadAction<string>) {
+      delete state.held[payload];
+    },
+
+    moveDraftAttachmentsToTask(state, { payload }: PayloadAction<{ draftId: string; realTaskId: string }>) {
+      const { draftId, realTaskId } = payload;
+      for (const record of state.draftByDraftId[draftId] ?? [])
+        place(state.byTaskId, realTaskId, { ...record, taskId: realTaskId });
+      delete state.draftByDraftId[draftId];
+    },
+
+    setAttachmentUploadFields(
+      state,
+      { payload }: PayloadAction<{ taskId: string; id: string; fields: Partial<AttachmentRecord> }>,
+    ) {
+      const record = findIn(state.byTaskId, payload.taskId, payload.id);
+      if (record) Object.assign(record, payload.fields);
+    },
+  },
+});
+
+export const {
+  setAttachments,
+  insertAttachment,
+  pushDraftAttachment,
+  finalizeAttachment,
+  removeAttachmentPlaceholder,
+  deleteAttachment,
+  deleteDraftAttachment,
+  restoreAttachment,
+  releaseAttachment,
+  moveDraftAttachmentsToTask,
+  setAttachmentUploadFields,
+} = attachmentSlice.actions;
+
+// Always the same list, so that a screen without attachments sees no change.
+const NONE: AttachmentRecord[] = [];
+
+export function selectAttachmentsForTask(state: RootState, taskId: string): AttachmentRecord[] {
+  return state.attachments.byTaskId[taskId] ?? NONE;
+}
+
+export function selectDraftAttachments(state: RootState, draftId: string): AttachmentRecord[] {
+  return state.attachments.draftByDraftId[draftId] ?? NONE;
+}
+
+export function selectAttachmentCount(state: RootState, id: string): number {
+  return selectAttachmentsForTask(state, id).length || selectDraftAttachments(state, id).length;
+}
+
+export default attachmentSlice.reducer;

@@ -1,0 +1,125 @@
+import type { SqlResult, SqlStatement, SqlValue } from '../platform/sqlite';
+import { getDb } from './connection';
+
+// One queue for the process: operations of several statements run strictly one after another. A user's writes do not
+// queue, but they wait while an entry is open: with one connection they would otherwise fall into the entry's
+// transaction, and its rollback would take them along.
+
+let tail: Promise<unknown> = Promise.resolve();
+let entryOpen = false;
+/** After a committed wipe: what is still written belongs to the user who left. */
+let discarding = false;
+const held: Array<{ start: () => void; drop: () => void }> = [];
+const running = new Set<Promise<unknown>>();
+
+const settled = (work: Promise<unknown>) =>
+  work.then(
+    () => undefined,
+    () => undefined,
+  );
+
+async function releaseHeld(): Promise<void> {
+  entryOpen = false;
+  for (const write of held.splice(0)) {
+    if (discarding) write.drop();
+    else write.start();
+  }
+  while (running.size) await Promise.all([...running].map(settled));
+}
+
+function enqueue<T>(work: () => Promise<T>): Promise<T> {
+  const entry = tail.then(async () => {
+    while (running.size) await Promise.all([...running].map(settled));
+    entryOpen = true;
+    try {
+      return await work();
+    } finally {
+      await releaseHeld();
+    }
+  });
+  tail = settled(entry);
+  return entry;
+}
+
+/**
+ * Runs a writer of one or more statements, at once or, while an entry of the queue is open, right after it and in the
+ * order submitted. The writer uses `getDb()` and must submit its first statement before its first await. Inside an
+ * entry call the database directly: a writer awaited there would wait for the entry that waits for it. Null means that
+ * the write was dropped, since its data belonged to a user who has signed out.
+ */
+export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
+  if (discarding && !entryOpen) return Promise.resolve(null);
+  const start = () => {
+    const run = write();
+    running.add(run);
+    void settled(run).then(() => running.delete(run));
+    return run;
+  };
+  if (!entryOpen) return start();
+  return new Promise<T | null>((resolve, reject) => {
+    held.push({ start: () => start().then(resolve, reject), drop: () => resolve(null) });
+  });
+}
+
+const NOTHING_WRITTEN: SqlResult = { rows: [], rowsAffected: 0 };
+
+/** One statement of a user's change; see `submitWriter`. */
+export async function submitWrite(sql: string, params?: SqlValue[]): Promise<SqlResult> {
+  return (await submitWriter(() => getDb().run(sql, params))) ?? NOTHING_WRITTEN;
+}
+
+/** Several statements of a user's change, sent as one batch. */
+export async function submitBatch(statements: SqlStatement[]): Promise<void> {
+  await submitWriter(() => getDb().runBatch(statements));
+}
+
+/** Resolves when no write is held or running. Whatever refills the store from the database waits for it first. */
+export async function whenWritesSettled(): Promise<void> {
+  while (entryOpen || held.length || running.size) {
+    if (entryOpen) await tail;
+    else await Promise.all([...running].map(settled));
+  }
+}
+
+/** Runs `work` as one entry of the queue, without a transaction of its own. Never await another entry inside. */
+export function withTolvoLock<T>(work: () => Promise<T>): Promise<T> {
+  return enqueue(work);
+}
+
+async function inTransaction<T>(work: () => Promise<T>): Promise<T> {
+  const db = getDb();
+  await db.run('BEGIN TRANSACTION');
+  try {
+    const result = await work();
+    await db.run('COMMIT');
+    return result;
+  } catch (failure) {
+    try {
+      await db.run('ROLLBACK');
+    } catch (error) {
+      console.warn('[DatabaseUtils][withDbTransaction] rollback failed', error);
+    }
+    throw failure;
+  }
+}
+
+/** Runs `work` as one entry of the queue inside a transaction; a failure rolls everything back and reaches the caller. */
+export function withDbTransaction<T>(work: () => Promise<T>): Promise<T> {
+  return enqueue(() => inTransaction(work));
+}
+
+/**
+ * A transaction that empties the database for the next user. Once it has committed, the writes that waited for it and
+ * all further ones are dropped until `acceptWrites` is called, when the store has been reloaded.
+ */
+export function withWipeTransaction<T>(work: () => Promise<T>): Promise<T> {
+  return enqueue(async () => {
+    const result = await inTransaction(work);
+    discarding = true;
+    return result;
+  });
+}
+
+export function acceptWrites(): void {
+  discarding = false;
+}

@@ -1,0 +1,216 @@
+// The records that the store holds, the database keeps and the service exchanges.
+// A day is a day key, an instant is timestamp text, an id is UUID text.
+
+/** Set by the service on rows of shared lists. */
+export interface Attribution {
+  ownerId?: string | null;
+  authorUserId?: string | null;
+  lastEditedByUserId?: string | null;
+}
+
+export interface Task extends Attribution {
+  id: string;
+  text: string;
+  dateString: string;
+  /** The day from which the days carried over count. */
+  firstDueDate?: string | null;
+  createdDate: string;
+  updatedDate: string;
+  completed: boolean;
+  completedDate?: string | null;
+  completedUpdatedAt?: string | null;
+  /** The reminder instant. */
+  time?: string | null;
+  listId?: string | null;
+  scheduleOptionId?: string | null;
+  sortKey?: string | null;
+  sortKeyUpdatedAt?: string | null;
+  pinned: boolean;
+  pinnedUpdatedAt?: string | null;
+  /** Trimmed, lower case, unique and sorted. */
+  assigneeUserIds: string[];
+  assigneesUpdatedAt?: string | null;
+  dateStringUpdatedAt?: string | null;
+  deletedAt?: string | null;
+}
+
+export interface Note extends Attribution {
+  id: string;
+  title: string;
+  /** HTML text. */
+  body: string;
+  dateString: string;
+  dateStringUpdatedAt?: string | null;
+  listId?: string | null;
+  sortKey?: string | null;
+  sortKeyUpdatedAt?: string | null;
+  pinned: boolean;
+  pinnedUpdatedAt?: string | null;
+  archivedDate?: string | null;
+  archivedUpdatedAt?: string | null;
+  /** The collaborative document: Base64 text of a full-state update. */
+  bodyCrdt?: string | null;
+  bodyCrdtUpdatedAt?: string | null;
+  createdDate: string;
+  updatedDate: string;
+  deletedAt?: string | null;
+}
+
+export interface Bookmark extends Attribution {
+  id: string;
+  label: string;
+  dateString: string;
+  listId?: string | null;
+  sortKey?: string | null;
+  sortKeyUpdatedAt?: string | null;
+  createdDate: string;
+  updatedDate: string;
+  deletedAt?: string | null;
+}
+
+/** A list holds the owner's values and the signed-in user's own side by side; `color` and `hiddenFromAll` are what shows. */
+export interface List extends Attribution {
+  id: string;
+  list: string;
+  color?: string | null;
+  hiddenFromAll?: boolean;
+  ownerColor?: string | null;
+  ownerHiddenFromAll?: boolean;
+  translationKey?: string | null;
+  sortKey?: string | null;
+  sortKeyUpdatedAt?: string | null;
+  sortMode?: string | null;
+  sortModeUpdatedAt?: string | null;
+  userSortKey?: string | null;
+  userColor?: string | null;
+  userHiddenFromAll?: boolean | null;
+  userSortMode?: string | null;
+  deletedAt?: string | null;
+}
+
+export interface ScheduleOption {
+  id: string;
+  text: string;
+  type: 'offset' | 'atTime';
+  /** Seconds from now. */
+  offset?: number | null;
+  /** Hours and minutes of the 24-hour day, "17:00". */
+  time?: string | null;
+  sortKey?: string | null;
+  sortKeyUpdatedAt?: string | null;
+  deletedAt?: string | null;
+}
+
+export type ThemeMode = 'system' | 'light' | 'dark';
+export type NewTaskPosition = 'top' | 'bottom';
+
+export interface AppSettings {
+  firstDayOfTheWeek: number;
+  /** Minutes. */
+  defaultNotifyBefore: number;
+  lastTolvoDate?: string | null;
+  dailyNotificationUuid: string | null;
+  dailyNotificationTime: string | null;
+  dailyNotificationEnabled: boolean;
+  sortMode: string;
+  themeMode: ThemeMode;
+  language: string | null;
+  hasCompletedOnboarding: boolean;
+  dateHeaderFormat: string;
+  soundEnabled: boolean;
+  hapticsEnabled: boolean;
+  calendarCollapsed: boolean;
+  newTaskPosition: NewTaskPosition;
+  lastKeyboardHeight?: number;
+  composerSlotLeft: string;
+  composerSlotRight: string;
+  separateNotes: boolean;
+  editOnTap: boolean;
+  showTrailingDays: boolean;
+  highlightTrailing: boolean;
+  shortListNames: boolean;
+  defaultListIdMobile: string | null;
+  hideCompletedMobile: boolean;
+  /** Null: the user was never asked, which counts as no. */
+  telemetryEnabledMobile: boolean | null;
+  notifyAssignments: boolean | null;
+  notifyShareInvites: boolean | null;
+  notifyAssignmentsGrouped: boolean | null;
+}
+
+/** An attachment as its row holds it: flags stay 0 and 1. */
+export interface Attachment {
+  id: string;
+  taskId: string;
+  kind?: 'image' | 'video' | 'file' | string | null;
+  fileName?: string | null;
+  originalName?: string | null;
+  thumbName?: string | null;
+  originThumbName?: string | null;
+  remoteThumbName?: string | null;
+  mimeType?: string | null;
+  width?: number | null;
+  height?: number | null;
+  durationMs?: number | null;
+  fileSize?: number | null;
+  status: 'pending' | 'ready' | 'failed' | 'remote' | string;
+  createdDate: string;
+  updatedDate: string;
+  sortOrder: number;
+  uploadStatus?: string | null;
+  uploadedAt?: string | null;
+  uploadAttempts?: number | null;
+  uploadError?: string | null;
+  hasRemoteThumbnail?: number | null;
+  /** The service's id of the attachment, not an address. */
+  remoteUrl?: string | null;
+  deletedAt?: string | null;
+}
+
+export type DayBuckets<Row> = Record<string, Row[]>;
+
+export type EntityType = 'task' | 'list' | 'note' | 'bookmark' | 'schedule_option' | 'settings';
+export type Operation = 'insert' | 'update' | 'delete';
+export type ChangePayload = Record<string, unknown>;
+
+/** The element exchanged with the service. */
+export interface SyncChange {
+  entityType: EntityType;
+  entityId: string;
+  operation: Operation;
+  payload: ChangePayload | null;
+  clientTimestamp: string;
+}
+
+/** The one change that a push sends for a record. */
+export interface PendingChange extends SyncChange {
+  id: number;
+  /** Every unsent row of the change log that this change stands for. */
+  coveredIds: number[];
+}
+
+export interface ChangeLogRow {
+  id: number;
+  entityType: EntityType;
+  entityId: string;
+  operation: Operation;
+  payload: string | null;
+  clientTimestamp: string;
+  synced?: number;
+}
+
+export interface SyncMeta {
+  clientId: string;
+  lastSyncedCursor: string | null;
+  initialUploadCompleted: boolean;
+}
+
+export type ListPrefField = 'sortKey' | 'color' | 'hiddenFromAll' | 'sortMode';
+
+/** The signed-in user's own values for a list; null removes a value, an absent field is left alone. */
+export interface ListUserPrefs {
+  sortKey?: string | null;
+  color?: string | null;
+  hiddenFromAll?: boolean | null;
+  sortMode?: string | null;
+}

@@ -1,0 +1,30 @@
+import { device } from '../platform/device';
+import { telemetry } from '../telemetry/telemetry';
+
+let installed = false;
+
+const quietly = (run: () => void) => {
+  try {
+    run();
+  } catch {
+    // A failing report must not hide the failure that it reports.
+  }
+};
+
+/** Reports what nobody caught, then lets the platform deal with it as before. */
+export function installScriptErrorHandlers(): void {
+  if (installed) return;
+  installed = true;
+  quietly(() => {
+    const previous = device().errors.setGlobalHandler((error, fatal) => {
+      quietly(() => telemetry.emitCrash('crash.script.uncaught', error, !!fatal));
+      quietly(() => previous(error, fatal));
+    });
+  });
+  quietly(() => {
+    device().errors.onUnhandledRejection((reason) => {
+      const error = reason instanceof Error ? reason : new Error(String(reason));
+      quietly(() => telemetry.emitCrash('crash.script.promise_rejection', error, false));
+    });
+  });
+}

@@ -1,0 +1,20 @@
+import { device } from '../platform/device';
+import { flushTelemetryNow } from './telemetryUploader';
+
+/** Crash reports of earlier processes go out at once. */
+export async function drainNativeCrashes(): Promise<void> {
+  try {
+    const crashes = JSON.parse(device().telemetry.drainCrashes());
+    if (Array.isArray(crashes) && crashes.length) await flushTelemetryNow();
+  } catch {
+    // They are queued or still stored, so a later pass sends them.
+  }
+}
+
+export async function drainNativeBlobs(): Promise<void> {
+  try {
+    device().telemetry.drainBlobs();
+  } catch {
+    // Nothing reads the answer.
+  }
+}

@@ -1,0 +1,117 @@
+import { device } from '../platform/device';
+import type { Subscription } from '../platform/utils';
+import { telemetry } from '../telemetry/telemetry';
+import { type BatchContext, getBatchContext } from '../telemetry/telemetryContext';
+import { type DrainedRecord, prepareWireEvent, WIRE_MAX_EVENT_BYTES } from './wireEvent';
+
+const UPLOAD_INTERVAL_MS = 300_000;
+const BATCH_SIZE = 200;
+const BACK_OFF_MS = [1000, 5000, 15_000, 60_000, 300_000];
+
+export type TelemetryBatch = BatchContext & { events: unknown[] };
+
+type Post = (batch: TelemetryBatch) => Promise<unknown>;
+let post: Post = () => Promise.reject(new Error('No service to send diagnostics to'));
+
+/** The service client, which itself records diagnostics, is joined on from outside. */
+export function onTelemetryPost(send: Post): void {
+  post = send;
+}
+
+let timer: ReturnType<typeof setInterval> | null = null;
+let lifecycle: Subscription | null = null;
+let inFlight = false;
+let failures = 0;
+let lastFailureAt = 0;
+
+/** Null when nothing waits. */
+function drainBatch(): DrainedRecord[] | null {
+  try {
+    const records = JSON.parse(device().telemetry.drain(BATCH_SIZE));
+    return Array.isArray(records) && records.length ? records : null;
+  } catch {
+    return null;
+  }
+}
+
+function settle(settling: (ids: string) => void, ids: string): boolean {
+  try {
+    settling(ids);
+    return true;
+  } catch {
+    // The records stay queued and are sent again.
+    return false;
+  }
+}
+
+async function uploadAll(): Promise<void> {
+  telemetry.flush();
+  const store = device().telemetry;
+  for (let records = drainBatch(); records; records = drainBatch()) {
+    const ids = records.map(({ id }) => id).join(',');
+    const options = {
+      clientId: telemetry.getClientId(),
+      sessionId: telemetry.getSessionId(),
+      maxBytes: WIRE_MAX_EVENT_BYTES,
+    };
+    try {
+      await post({ ...getBatchContext(), events: records.map((record) => prepareWireEvent(record, options)) });
+    } catch (error) {
+      const status = Number((error as { status?: unknown })?.status) || 0;
+      // The service will never take a batch that it calls wrong; anything else may pass later.
+      if (status >= 400 && status < 500) settle((all) => store.markUploaded(all), ids);
+      else {
+        settle((all) => store.bumpAttempts(all), ids);
+        failures++;
+        lastFailureAt = Date.now();
+      }
+      return;
+    }
+    failures = 0;
+    // What cannot be marked would be drained and sent again without end.
+    if (!settle((all) => store.markUploaded(all), ids)) return;
+  }
+}
+
+/** One pass over everything that waits. Returns at once while another runs or while a failing service is left alone. */
+export async function flushTelemetryNow(): Promise<void> {
+  if (inFlight) return;
+  if (failures && Date.now() - lastFailureAt < BACK_OFF_MS[Math.min(failures, BACK_OFF_MS.length) - 1]) return;
+  inFlight = true;
+  try {
+    await uploadAll();
+  } finally {
+    inFlight = false;
+  }
+}
+
+const ignoreFailure = () => {
+  // The records stay queued; the next pass sends them.
+};
+
+async function flushInBackground(): Promise<void> {
+  const store = device().telemetry;
+  let token = 0;
+  try {
+    token = store.beginBackgroundFlush();
+  } catch {
+    // Without a window the pass still tries.
+  }
+  await flushTelemetryNow().catch(ignoreFailure);
+  if (token) settle(() => store.endBackgroundFlush(token), '');
+}
+
+export function startTelemetryUploader(): void {
+  if (timer) return;
+  timer = setInterval(() => void flushTelemetryNow().catch(ignoreFailure), UPLOAD_INTERVAL_MS);
+  lifecycle = device().lifecycle.onChange((state) => {
+    if (state !== 'active') void flushInBackground();
+  });
+}
+
+export function stopTelemetryUploader(): void {
+  if (timer) clearInterval(timer);
+  timer = null;
+  lifecycle?.remove();
+  lifecycle = null;
+}

@@ -1,0 +1,18 @@
+import { v4, v5 } from 'uuid';
+
+/** A new random id: a UUID of version 4 in lower case. */
+export function newId(): string {
+  return v4();
+}
+
+/** The same name always gives the same id within a namespace (a UUID of version 5). */
+export function idFromName(name: string, namespace: string): string {
+  return v5(name, namespace);
+}
+
+const SERVICE_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+/** The form of id that the service accepts: a UUID of version 1 to 5. */
+export function isUuidV4(value: unknown): value is string {
+  return typeof value === 'string' && SERVICE_ID.test(value);
+}

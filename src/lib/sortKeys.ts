@@ -1,0 +1,29 @@
+import { generateKeyBetween, generateNKeysBetween } from 'fractional-indexing';
+
+/** Plain code-unit order, never by locale; a missing key counts as empty text. */
+export function compareText(a: string | null | undefined, b: string | null | undefined): number {
+  const left = a ?? '';
+  const right = b ?? '';
+  return left < right ? -1 : left > right ? 1 : 0;
+}
+
+/** A key between two others; null is an open end. Throws when a key is invalid or the two are equal or out of order. */
+export function keyBetween(before: string | null, after: string | null): string {
+  return generateKeyBetween(before, after);
+}
+
+/** `count` evenly spread keys in rising order between two others. */
+export function keysBetween(before: string | null, after: string | null, count: number): string[] {
+  return generateNKeysBetween(before, after, count);
+}
+
+/** Whether another key can be made after this one. */
+export function isValidSortKey(key: unknown): key is string {
+  if (typeof key !== 'string' || !key) return false;
+  try {
+    generateKeyBetween(key, null);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,22 @@
+import { parseUtcMillis } from '../db/values';
+import type { NotificationItem } from './records';
+
+/** Text that cannot be read counts as the beginning of time. */
+export function instantOf(item: Pick<NotificationItem, 'createdAt'>): number {
+  return parseUtcMillis(item.createdAt) || 0;
+}
+
+/** Newest first; on equal instants the greater id, as plain text. */
+export function feedOrder(a: NotificationItem, b: NotificationItem): number {
+  const byInstant = instantOf(b) - instantOf(a);
+  if (byInstant) return byInstant;
+  return a.id === b.id ? 0 : a.id > b.id ? -1 : 1;
+}
+
+export function isLater(a: NotificationItem, b: NotificationItem): boolean {
+  return instantOf(a) > instantOf(b);
+}
+
+export function countsAsUnread(item: NotificationItem): boolean {
+  return !item.readAt && item.quiet !== true;
+}

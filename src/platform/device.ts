@@ -1,0 +1,56 @@
+import type { SqliteBinding } from './sqlite';
+import type {
+  Accessibility,
+  Alerts,
+  BackButton,
+  DeviceInfo,
+  ErrorReports,
+  Keychain,
+  LaunchScreen,
+  Lifecycle,
+  Links,
+  Locale,
+  NativeTolvoHaptics,
+  Network,
+  Sounds,
+} from './system';
+import type { NativeTelemetry } from './telemetry';
+import type { NativeTolvoAlarms, NativeTolvoEventEmitter, NativeTolvoUtils } from './utils';
+
+/** Everything that the app asks of the device it runs on. */
+export interface Device {
+  /** "android" on a phone; a page says "web". */
+  platform: string;
+  sqlite: SqliteBinding;
+  utils: NativeTolvoUtils;
+  telemetry: NativeTelemetry;
+  events: NativeTolvoEventEmitter | null;
+  alarms: NativeTolvoAlarms | null;
+  haptics: NativeTolvoHaptics | null;
+  lifecycle: Lifecycle;
+  keychain: Keychain;
+  info: DeviceInfo;
+  locale: Locale;
+  alerts: Alerts;
+  links: Links;
+  network: Network;
+  back: BackButton;
+  accessibility: Accessibility;
+  errors: ErrorReports;
+  sounds: Sounds;
+  launchScreen: LaunchScreen;
+  /** The base URL of the service, ending in "/api/v1". */
+  serviceUrl: string;
+}
+
+let provided: Device | null = null;
+
+/** Called by the host before the app's entry runs; tests provide their own. */
+export function provideDevice(device: Device): void {
+  provided = device;
+}
+
+export function device(): Device {
+  if (!provided) throw new Error('No device was provided');
+  return provided;
+}

@@ -1,0 +1,114 @@
+import type { Subscription } from './utils';
+
+export type LifecycleState = 'active' | 'inactive' | 'background';
+
+export interface Lifecycle {
+  current(): LifecycleState;
+  onChange(callback: (state: LifecycleState) => void): Subscription;
+}
+
+/** Secrets by entry name; the device keeps them encrypted. */
+export interface Keychain {
+  get(name: string): Promise<string | null>;
+  set(name: string, value: string): Promise<void>;
+  reset(name: string): Promise<void>;
+}
+
+export interface DeviceInfo {
+  appVersion: string;
+  buildNumber: string;
+  bundleId: string;
+  osVersion: string;
+  model: string;
+  deviceName(): Promise<string>;
+}
+
+export interface Locale {
+  /** Preferred locales in order, as language tags ("lt-LT"). */
+  languageTags(): string[];
+  /** Asked at every call: the user may change it while the app runs. */
+  uses24HourClock(): boolean;
+  timeZone(): string;
+}
+
+export interface AlertButton {
+  text: string;
+  style?: 'default' | 'cancel' | 'destructive';
+  onPress?(): void;
+}
+
+export interface AlertRequest {
+  title: string;
+  message?: string;
+  /** One "OK" when left out. */
+  buttons?: AlertButton[];
+  /** Whether a tap outside, or the back button, closes it. */
+  cancelable?: boolean;
+  onDismiss?(): void;
+}
+
+/** Dialogs queue: the next one shows when the one before has been answered. */
+export interface Alerts {
+  show(request: AlertRequest): void;
+}
+
+export interface Links {
+  /** The link that opened the app, or null. */
+  initial(): Promise<string | null>;
+  onLink(callback: (url: string) => void): Subscription;
+  /** Opens http, https and mailto elsewhere; a link of the app's own scheme comes back as a link event. Rejects any other. */
+  open(url: string): Promise<void>;
+  /** The app's page in the system settings. */
+  openSettings(): Promise<void>;
+}
+
+export interface NetworkState {
+  connected: boolean;
+  /** Null while unknown. */
+  reachable: boolean | null;
+}
+
+export interface Network {
+  /** Reports the present state first, then each change. */
+  onChange(callback: (state: NetworkState) => void): Subscription;
+}
+
+export interface BackButton {
+  /** The newest handler is asked first; true means that it dealt with the press. */
+  onPress(handler: () => boolean): Subscription;
+  /** Tells the device that an overlay opened or closed, so that one more or one less "back" belongs to the app. */
+  overlayChanged(open: boolean): void;
+}
+
+export interface Accessibility {
+  reducesMotion(): boolean;
+  onReduceMotionChange(callback: (on: boolean) => void): Subscription;
+  announce(text: string): void;
+}
+
+/** The script runtime's reports of failures that nobody caught. */
+export interface ErrorReports {
+  /** Returns the handler that was there before, which the new one must call in the end. */
+  setGlobalHandler(handler: (error: unknown, fatal: boolean) => void): (error: unknown, fatal: boolean) => void;
+  onUnhandledRejection(callback: (reason: unknown) => void): void;
+}
+
+export interface Sounds {
+  /** Rejects when the file cannot be loaded. */
+  load(key: string, fileName: string): Promise<void>;
+  /** Mixed with other audio. */
+  play(key: string): void;
+}
+
+export interface NativeTolvoHaptics {
+  play(effect: string): void;
+  /** The device does the timing; offsets are milliseconds from the start. */
+  playBeats(effects: string[], offsets: number[]): void;
+}
+
+export interface LaunchScreen {
+  /** Fades out; called once. */
+  hide(): void;
+  /** What the user is told when the app cannot start; the button tries again. */
+  showFailure(title: string, message: string, retryLabel: string, retry: () => void): void;
+}

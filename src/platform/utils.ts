@@ -1,0 +1,81 @@
+export interface Subscription {
+  remove(): void;
+}
+
+export type NotificationPermission = 'granted' | 'denied' | 'undetermined';
+
+/**
+ * The app's own native utility module. Paths are plain absolute paths, never "file://" texts; structured answers
+ * are JSON text, and unreadable text counts as no result. Optional operations are tested for before use.
+ */
+export interface NativeTolvoUtils {
+  /** The root of all app files, asked for anew at every use. */
+  fsAttachmentsRoot(): string;
+  /** A second app directory, or empty text. */
+  getAppGroupPath(): string;
+  fsMkdirp(dir: string): Promise<void>;
+  /** Names only, in name order; a missing folder rejects. */
+  fsListDir(dir: string): Promise<string[]>;
+  fsExists(path: string): Promise<boolean>;
+  /** Null when the file cannot be read. */
+  fsFileSize(path: string): Promise<number | null>;
+  fsMoveFile(from: string, to: string): Promise<boolean>;
+  fsCopyFile(from: string, to: string): Promise<boolean>;
+  /** An absent file is no error. */
+  fsDeleteFile(path: string): Promise<void>;
+  fsWriteFile(path: string, text: string): Promise<boolean>;
+  /** `token` is a bearer token or empty text; true means that the whole body was stored. */
+  fsDownloadFile(url: string, path: string, token: string): Promise<boolean>;
+  /** Copies the clipboard's media into `dir`: JSON [{path, mimeType, originalName, sizeBytes}]. */
+  readClipboardMedia(dir: string): Promise<string>;
+  /** Writes a JPEG whose longest edge is `edge`: JSON {width, height, durationMs}. */
+  videoPoster?(video: string, poster: string, edge: number): Promise<string>;
+
+  /** Sets or replaces the task's reminder; it rings in the whole minute of `isoTime` less the offset. */
+  scheduleNotification(taskId: string, text: string, isoTime: string, offsetSec: number): Promise<void>;
+  /** Takes a task id or the daily summary's id. */
+  removeNotification(id: string): Promise<void>;
+  /** JSON [{id, time, offsetSec}], exactly as scheduled. */
+  getPendingReminders(): Promise<string>;
+  /** Only the local time of day of `isoTime` counts; there is one daily slot, whatever the id. */
+  scheduleDailyNotification(dailyId: string, isoTime: string): Promise<void>;
+  refreshDailyNotification(): Promise<void>;
+  getNotificationPermission(): Promise<NotificationPermission>;
+  requestNotificationPermission(): Promise<boolean>;
+
+  /** The callback gets JSON {id, title, body, data}. */
+  onNotificationArrived?(callback: (json: string) => void): Subscription;
+  setNotificationArrivalsHandled(on: boolean): Promise<void>;
+  /** The link of the notification that opened the app, handed out once. */
+  takePendingNotificationLink?(): string | null;
+  registerForRemotePush(): Promise<void>;
+  /** Null or empty text: this device gets no pushes. */
+  getDevicePushToken(): Promise<string | null>;
+
+  reloadWidgets(): Promise<void>;
+  setWidgetSessionExpired(expired: boolean): Promise<void>;
+  refreshAppBadge(): Promise<void>;
+  releaseRemoteSyncWakes?(beforeMs: number): Promise<void>;
+  setupTaskCarrier(): Promise<void>;
+  /** Epoch milliseconds at which the process started. */
+  processStartMs?(): number;
+}
+
+export interface NativeTolvoEventEmitter {
+  /** The local day changed. */
+  onDayChanged(callback: () => void): Subscription;
+  /** The service holds changes for this device. */
+  onRemoteSyncSignal(callback: () => void): Subscription;
+  /** Called once somebody listens for the day's change. */
+  setListenersSetup(): void;
+  /** The version of the note editor's contract. */
+  getNoteEditorContract(): number;
+}
+
+export interface NativeTolvoAlarms {
+  /** Whether task reminders can ring on this device. */
+  areRemindersSupported(): boolean;
+  /** Whether the system lets the app ring at an exact minute. */
+  canScheduleExactAlarms(): Promise<boolean>;
+  openExactAlarmSettings(): Promise<void>;
+}

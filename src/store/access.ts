@@ -1,0 +1,38 @@
+import type { RootState, TolvoStore } from './state';
+
+// A leaf on purpose: everything reads the store, and the store's slices read nearly everything.
+
+let store: TolvoStore | null = null;
+let view: TolvoStore | null = null;
+
+export function provideStore(built: TolvoStore, heldView: TolvoStore): void {
+  store = built;
+  view = heldView;
+}
+
+/** The live state, never what a session hold still shows. An empty record before the store exists. */
+export function getState(): RootState {
+  if (!store) {
+    console.error('Store not ready yet');
+    return {} as RootState;
+  }
+  return store.getState();
+}
+
+/** Undefined before the store exists. */
+export function getStore(): TolvoStore | undefined {
+  if (!store) {
+    console.error('[getStore] Store not ready yet');
+    return undefined;
+  }
+  return store;
+}
+
+/** The store as screens read it; across a session's edge it can go on showing the state from before. */
+export function getStoreView(): TolvoStore | undefined {
+  if (!view) {
+    console.error('[getStoreView] Store not ready yet');
+    return undefined;
+  }
+  return view;
+}

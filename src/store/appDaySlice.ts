@@ -1,0 +1,38 @@
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { getTodayString } from '../lib/dates';
+
+export interface AppDayState {
+  /** The day on which the rollover last moved a task forward. */
+  lastTolvoDate: string | null;
+  /** The day that the interface treats as today. */
+  todayDate: string;
+  /** The day that pager and calendar show. */
+  selectedDate: string;
+  lastDailyMessageDate: string | null;
+}
+
+export const appSlice = createSlice({
+  name: 'app',
+  initialState: (): AppDayState => {
+    const today = getTodayString();
+    return { lastTolvoDate: null, todayDate: today, selectedDate: today, lastDailyMessageDate: null };
+  },
+  reducers: {
+    setLastTolvoDate(state, { payload }: PayloadAction<{ lastTolvoDate?: string }>) {
+      state.lastTolvoDate = payload.lastTolvoDate ?? null;
+    },
+    setTodayDate(state, { payload }: PayloadAction<string>) {
+      state.todayDate = payload;
+    },
+    setSelectedDate(state, { payload }: PayloadAction<string>) {
+      state.selectedDate = payload;
+    },
+    setLastDailyMessageDate(state, { payload }: PayloadAction<string>) {
+      state.lastDailyMessageDate = payload;
+    },
+  },
+});
+
+export const { setLastTolvoDate, setTodayDate, setSelectedDate, setLastDailyMessageDate } = appSlice.actions;
+
+export default appSlice.reducer;

@@ -1,0 +1,102 @@
+import { createSelector, createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type { Bookmark, DayBuckets } from '../db/records';
+import { getCurrentDateTimeString } from '../lib/dates';
+import { bucketOf, findInDay, forEachBucket, keyAfterAll, type RowRef, removeWhere, takeFromDay } from './dayBuckets';
+import type { RootState } from './state';
+
+export interface BookmarksState {
+  bookmarks: DayBuckets<Bookmark>;
+}
+
+export interface NewBookmark extends RowRef {
+  label?: string;
+  listId?: string | null;
+  sortKey?: string | null;
+}
+
+const initialState: BookmarksState = { bookmarks: {} };
+
+const namesARow = (payload: RowRef | undefined) => !!payload?.id && !!payload.dateString;
+
+export const bookmarkSlice = createSlice({
+  name: 'bookmarks',
+  initialState,
+  reducers: {
+    setAllBookmarks(state, { payload }: PayloadAction<{ bookmarks?: DayBuckets<Bookmark> }>) {
+      state.bookmarks = payload?.bookmarks ?? {};
+    },
+
+    reassignListBookmarks(state, { payload }: PayloadAction<{ fromListId: string; toListId?: string | null }>) {
+      forEachBucket(state.bookmarks, (bucket) => {
+        for (const bookmark of bucket)
+          if (bookmark.listId === payload.fromListId) bookmark.listId = payload.toListId ?? null;
+      });
+    },
+
+    removeListBookmarks(state, { payload }: PayloadAction<{ listId: string }>) {
+      removeWhere(state.bookmarks, (bookmark) => bookmark.listId === payload.listId);
+    },
+
+    addBookmark(state, { payload }: PayloadAction<NewBookmark>) {
+      if (!namesARow(payload)) return;
+
+      const bucket = bucketOf(state.bookmarks, payload.dateString);
+      const now = getCurrentDateTimeString();
+      bucket.push({
+        id: payload.id,
+        label: payload.label ?? '',
+        dateString: payload.dateString,
+        listId: payload.listId ?? null,
+        sortKey: typeof payload.sortKey === 'string' ? payload.sortKey : keyAfterAll(bucket),
+        sortKeyUpdatedAt: now,
+        createdDate: now,
+        updatedDate: now,
+      });
+    },
+
+    updateBookmark(state, { payload }: PayloadAction<RowRef & { label?: string; listId?: string | null }>) {
+      if (!namesARow(payload)) return;
+      const bookmark = findInDay(state.bookmarks, payload);
+      if (!bookmark) return;
+
+      const { label = bookmark.label, listId = bookmark.listId ?? null } = payload;
+      if (label === bookmark.label && listId === (bookmark.listId ?? null)) return;
+      bookmark.label = label;
+      bookmark.listId = listId;
+      bookmark.updatedDate = getCurrentDateTimeString();
+    },
+
+    setBookmarkSortKey(state, { payload }: PayloadAction<RowRef & { sortKey: string; sortKeyUpdatedAt?: string }>) {
+      const bookmark = findInDay(state.bookmarks, payload);
+      if (!bookmark || typeof payload.sortKey !== 'string' || !payload.sortKey) return;
+
+      const stamp = payload.sortKeyUpdatedAt || getCurrentDateTimeString();
+      bookmark.sortKey = payload.sortKey;
+      bookmark.sortKeyUpdatedAt = stamp;
+      bookmark.updatedDate = stamp;
+    },
+
+    removeBookmark(state, { payload }: PayloadAction<RowRef>) {
+      takeFromDay(state.bookmarks, payload);
+    },
+  },
+});
+
+export const {
+  setAllBookmarks,
+  reassignListBookmarks,
+  removeListBookmarks,
+  addBookmark,
+  updateBookmark,
+  setBookmarkSortKey,
+  removeBookmark,
+} = bookmarkSlice.actions;
+
+const NO_BOOKMARKS: Bookmark[] = [];
+
+export const selectBookmarksByDate: (state: RootState, dateString: string) => Bookmark[] = createSelector(
+  [(state: RootState) => state.bookmarks.bookmarks, (_state: RootState, dateString: string) => dateString],
+  (bookmarks, dateString) => bookmarks[dateString] ?? NO_BOOKMARKS,
+);
+
+export default bookmarkSlice.reducer;

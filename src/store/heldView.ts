@@ -1,0 +1,140 @@
+import type { RootState, TolvoStore } from './state';
+import { releaseSheetBody } from './sheetBodyHold';
+
+// Across the edge of a composer or edit session the store changes at once, but the keyboard takes a moment. Screens
+// read the store through this view, which can go on showing the state from before the edge until the keyboard arrives.
+
+export const SESSION_HOLD_MAX_MS = 1000;
+
+export type KeyboardDirection = 'up' | 'down';
+
+interface Hold {
+  shown: RootState;
+  expects: KeyboardDirection;
+  queued: Array<() => void>;
+  timer: ReturnType<typeof setTimeout>;
+}
+
+let realState: (() => RootState) | null = null;
+let unsubscribe: (() => void) | null = null;
+const subscribers = new Set<() => void>();
+let hold: Hold | null = null;
+let ownDispatchDepth = 0;
+const exitListeners = new Set<() => void>();
+
+const tellSubscribers = () => {
+  for (const subscriber of [...subscribers]) subscriber();
+};
+
+export function heldStoreView(store: TolvoStore): TolvoStore {
+  unsubscribe?.();
+  if (hold) clearTimeout(hold.timer);
+  hold = null;
+  subscribers.clear();
+  realState = store.getState;
+  let last = store.getState();
+  unsubscribe = store.subscribe(() => {
+    const previous = last;
+    last = store.getState();
+    if (!hold) tellSubscribers();
+    // What comes from outside the session must show at once.
+    else if (ownDispatchDepth === 0 && last !== previous) releaseSessionHold();
+  });
+  return {
+    ...store,
+    getState: () => hold?.shown ?? store.getState(),
+    subscribe: (listener: () => void) => {
+      subscribers.add(listener);
+      return () => subscribers.delete(listener);
+    },
+  };
+}
+
+/** True when there was a hold to end. */
+export function releaseSessionHold(): boolean {
+  if (!hold) return false;
+  const ended = hold;
+  hold = null;
+  clearTimeout(ended.timer);
+  try {
+    for (const run of ended.queued) run();
+  } finally {
+    if (realState?.() !== ended.shown) tellSubscribers();
+  }
+  return true;
+}
+
+function armHold(expects: KeyboardDirection, shown: RootState): Hold {
+  const armed: Hold = {
+    shown,
+    expects,
+    queued: [],
+    timer: setTimeout(() => {
+      if (hold === armed) releaseSessionHold();
+    }, SESSION_HOLD_MAX_MS),
+  };
+  hold = armed;
+  return armed;
+}
+
+/** Store changes made inside do not end a hold. */
+export function ownSessionDispatches<T>(run: () => T): T {
+  ownDispatchDepth++;
+  try {
+    return run();
+  } finally {
+    ownDispatchDepth--;
+  }
+}
+
+/** Runs one session edge; with `expects` the screens stay as they are until the keyboard has moved that way. */
+export function sessionEdge<T>(edge: () => T, options?: { expects: KeyboardDirection }): T {
+  releaseSessionHold();
+  const armed = options && realState ? armHold(options.expects, realState()) : null;
+  try {
+    return ownSessionDispatches(edge);
+  } finally {
+    if (armed?.expects === 'down' && hold === armed) for (const listener of [...exitListeners]) listener();
+  }
+}
+
+/** Runs at once without a hold; otherwise ends the hold and runs after the screens have drawn. True when it had to wait. */
+export function afterHeldRender(run: () => void): boolean {
+  if (!hold) {
+    run();
+    return false;
+  }
+  releaseSessionHold();
+  setTimeout(run, 0);
+  return true;
+}
+
+/** For steps that must follow the drawing of the new state. */
+export function whenSessionRenders(run: () => void): void {
+  if (hold) hold.queued.push(run);
+  else run();
+}
+
+export function sessionRenderHeld(): boolean {
+  return !!hold;
+}
+
+export function keyboardArrived(height: number): void {
+  if (hold && (hold.expects === 'up') === height > 0) releaseSessionHold();
+}
+
+/** The end of a keyboard's motion, whatever its height. */
+export function keyboardLanded(height: number): void {
+  keyboardArrived(height);
+  releaseSheetBody();
+}
+
+export function onHeldExit(listener: () => void): () => void {
+  exitListeners.add(listener);
+  return () => exitListeners.delete(listener);
+}
+
+/** This animation runtime writes nothing back into the view tree by itself, so there is nothing to defer. */
+export function keepSettledSyncOutOfTravels(): boolean {
+  return false;
+}

@@ -1,0 +1,54 @@
+import type { Reducer, UnknownAction } from '@reduxjs/toolkit';
+import type { RootState, TolvoStore } from './state';
+
+/**
+ * What an action writes, worked out from the state before and after it: row writes first, then the change-log entry,
+ * then counters and the badge. A plan also runs when the state stayed the same. Nothing awaits its writes.
+ */
+export type Plan = (payload: any, before: RootState, after: RootState) => void;
+export type Plans = Partial<Record<string, Plan>>;
+
+interface Note {
+  plan: Plan;
+  payload: unknown;
+  before: RootState;
+  after: RootState;
+}
+
+/**
+ * Carries out the plans of all slices in one place. `note` wraps the reducers, `attach` must be the store's first
+ * subscription: the writes then start before any screen hears of the change, and in the order in which the actions
+ * reached the reducers, also when a subscriber dispatches.
+ */
+export function createPlanRunner(plans: Plans) {
+  const noted: Note[] = [];
+  let working = false;
+
+  const note =
+    (reducer: Reducer<RootState>): Reducer<RootState> =>
+    (before, action: UnknownAction) => {
+      const after = reducer(before, action);
+      const plan = plans[action.type];
+      if (plan && before) noted.push({ plan, payload: (action as { payload?: unknown }).payload, before, after });
+      return after;
+    };
+
+  const workOff = () => {
+    if (working) return;
+    working = true;
+    try {
+      for (let next = noted.shift(); next; next = noted.shift()) {
+        try {
+          next.plan(next.payload, next.before, next.after);
+        } catch (error) {
+          // One failing plan must not keep the writes of the following actions back.
+          console.error('[store] plan failed', error);
+        }
+      }
+    } finally {
+      working = false;
+    }
+  };
+
+  return { note, attach: (store: TolvoStore) => store.subscribe(workOff) };
+}

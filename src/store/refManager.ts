@@ -1,0 +1,55 @@
+import type { View } from 'react-native';
+import type { SessionRow } from './sessionSelectors';
+
+/** The key of the notes view in the sort caches; day pages use their day key. */
+export const NOTES_VIEW_SORT_KEY = '__notesView__';
+
+export interface RowPlace {
+  top: number;
+  bandTop: number;
+  bandBottom: number;
+}
+
+/**
+ * Handles and caches that screens share without causing renders. A writer puts its own value in when it becomes active
+ * and takes it out only while the slot still holds it, so that a newer writer's value is never removed.
+ */
+class RefManager {
+  rowDeleters: Record<string, () => void> = {};
+  bookmarkLabelSizes: Record<string, { current: { width: number; height: number } | null }> = {};
+  composerInput: { focus(): void; isFocused(): boolean } | null = null;
+  composerInputText: { current: string } = { current: '' };
+  clearComposerText: (() => void) | null = null;
+  startComposerEdit: ((row: SessionRow, begin: () => void) => boolean) | null = null;
+  todayButton: View | null = null;
+  calendarPager: unknown = null;
+  previousSortOrders: Record<string, any[] | null> = {};
+  initiallyCompletedTasks: Record<string, any | null> = {};
+  frozenOrderIds: Record<string, string[] | null> = {};
+  taskListScrollToTop: Record<string, () => void> = {};
+  addedRowId: string | null = null;
+  addedRowHighlightId: string | null = null;
+  addedRowHighlightKind: 'moved' | null = null;
+  liftAddedRow: ((...args: any[]) => void) | null = null;
+  lightbox: { open(request: any): void } | null = null;
+  lightboxHoldsSession = false;
+  locateDayListRow: ((rowId: string) => RowPlace | null) | null = null;
+}
+
+const refs = new RefManager();
+
+/** Makes a day, and the notes view, sort afresh at their next drawing. */
+export function bustSortCaches(dateString: string | null | undefined): void {
+  for (const key of dateString ? [dateString, NOTES_VIEW_SORT_KEY] : [NOTES_VIEW_SORT_KEY]) {
+    refs.previousSortOrders[key] = null;
+    refs.initiallyCompletedTasks[key] = null;
+    refs.frozenOrderIds[key] = null;
+  }
+}
+
+/** Clears a slot of a map when it still holds this writer's value. */
+export function clearOwnEntry<T>(map: Record<string, T>, key: string, own: T): void {
+  if (map[key] === own) delete map[key];
+}
+
+export default refs;

@@ -1,0 +1,169 @@
+import { sameAssigneeIds } from '../db/assignees';
+import type { Bookmark, List, Note, Task } from '../db/records';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import type { SessionState, TempTask } from './sessionSlice';
+import type { RootState } from './state';
+
+export type RowKind = 'task' | 'note' | 'bookmark';
+/** A row as the day list hands it around: a stored record with its kind. */
+export type SessionRow = Partial<Task & Note & Bookmark> & { id: string; _kind?: string };
+
+type Flags = Pick<SessionState, 'composerMenuVisible' | 'scheduleMenuVisible' | 'currentlyEditingTaskId'>;
+
+export const EDIT_TEXT_FIELD = { task: 'text', note: 'title', bookmark: 'label' } as const;
+
+export const editSessionOf = (state: Pick<Flags, 'currentlyEditingTaskId'>) => !!state.currentlyEditingTaskId;
+
+export const composerSessionOf = (state: Omit<Flags, 'scheduleMenuVisible'>) =>
+  state.composerMenuVisible || editSessionOf(state);
+
+export const sessionLiveOf = (state: Flags) => composerSessionOf(state) || state.scheduleMenuVisible;
+
+export const draftSessionOf = (state: Omit<Flags, 'scheduleMenuVisible'>) =>
+  state.composerMenuVisible && !editSessionOf(state);
+
+/** The draft: while a row is edited it is the one set aside, if any. */
+export function draftOf(
+  state: Pick<SessionState, 'currentlyEditingTaskId' | 'parkedDraft' | 'tempTask'>,
+): TempTask | undefined {
+  return editSessionOf(state) ? state.parkedDraft?.tempTask : state.tempTask;
+}
+
+export function editKindOf(row: { _kind?: string } | null | undefined): RowKind {
+  return row?._kind === 'note' || row?._kind === 'bookmark' ? row._kind : 'task';
+}
+
+export function originalTextOf(row: SessionRow): string {
+  return row[EDIT_TEXT_FIELD[editKindOf(row)]] ?? '';
+}
+
+export function editSessionFieldsFor(row: SessionRow) {
+  return {
+    tempTask: { type: 'edit', originalText: originalTextOf(row), ...row } as TempTask,
+    currentlyEditingTaskId: row.id,
+    composerMenuVisible: true,
+  };
+}
+
+/** What an edit saves: a task never loses its text, notes and bookmarks may be empty. */
+export function savedTextFor(kind: RowKind, text: string | null | undefined, fallback: string): string {
+  return kind === 'task' ? text?.trim() || fallback : (text ?? '');
+}
+
+/** Undefined when the row is not on the day that it names. */
+export function storedEditTextOf(state: RootState, row: SessionRow): string | undefined {
+  const kind = editKindOf(row);
+  const buckets = { task: state.tasks?.tasks, note: state.notes?.notes, bookmark: state.bookmarks?.bookmarks }[kind];
+  const stored = buckets?.[row.dateString ?? '']?.find(({ id }) => id === row.id) as SessionRow | undefined;
+  return stored && (stored[EDIT_TEXT_FIELD[kind]] ?? '');
+}
+
+export function isRowsOwnDay(
+  day: string | null | undefined,
+  copy: { dateString?: string | null } | null | undefined,
+  original: { dateString?: string | null } | null | undefined,
+): boolean {
+  const first = original ? original.dateString : copy?.dateString;
+  return !!day && day === first && day === (copy?.dateString ?? first);
+}
+
+const filterListId = (activeFilterId: SessionState['activeFilterId']) =>
+  activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
+
+const listOfDraftWithReminder = (draft: TempTask | null | undefined) =>
+  draft?.type === 'draft' && (draft.time || draft.scheduleOptionId) ? (draft.listId ?? null) : null;
+
+export function draftListIdFor(
+  draft: TempTask | null | undefined,
+  activeFilterId: SessionState['activeFilterId'],
+  fallbackListId: string | null,
+): string | null {
+  return listOfDraftWithReminder(draft) ?? filterListId(activeFilterId) ?? fallbackListId;
+}
+
+/** Within a session the fallback does not count: a surface without a list has no list's colour. */
+export function surfaceListIdFor(state: SessionState, fallbackListId: string | null): string | null {
+  if (composerSessionOf(state)) return state.tempTask?.listId || filterListId(state.activeFilterId);
+  return draftListIdFor(state.tempTask, state.activeFilterId, fallbackListId);
+}
+
+const colorOf = (listId: string | null, lists: readonly List[]) =>
+  listId ? lists.find(({ id }) => id === listId)?.color : null;
+
+export interface ListColorRequest {
+  listId: string | null;
+  lists: readonly List[];
+  fallbackList: List | null | undefined;
+  accent: string;
+  preferFallbackList?: boolean;
+}
+
+export function listColorFor({ listId, lists, fallbackList, accent, preferFallbackList }: ListColorRequest): string {
+  return colorOf(listId, lists) || (preferFallbackList && fallbackList?.color) || accent;
+}
+
+type Fallback = List | null | undefined;
+
+export function pillColorFor(state: RootState, fallbackList: Fallback, accent: string): string {
+  const session = state.nonPersistent;
+  const listId =
+    (session.composerMenuVisible && session.tempTask?.listId) ||
+    filterListId(session.activeFilterId) ||
+    fallbackList?.id ||
+    null;
+  return listColorFor({ listId, lists: state.lists.lists, fallbackList, accent, preferFallbackList: true });
+}
+
+export function restingWashColorFor(state: RootState, fallbackList: Fallback, accent: string): string {
+  const { tempTask, activeFilterId } = state.nonPersistent;
+  const listId = draftListIdFor(tempTask, activeFilterId, fallbackList?.id ?? null);
+  return listColorFor({ listId, lists: state.lists.lists, fallbackList, accent, preferFallbackList: true });
+}
+
+type ColorSelector = (state: RootState, accent: string) => string;
+
+/** Follows the session while it lives and keeps its last colour afterwards, for the motion that closes it. */
+function keepingLastColor(colorFor: ColorSelector, isLive: (state: SessionState) => boolean): ColorSelector {
+  let last: string | null = null;
+  return (state, accent) => {
+    if (last === null || isLive(state.nonPersistent)) last = colorFor(state, accent);
+    return last;
+  };
+}
+
+export function makeSessionColorSelector(
+  selectFallback: (state: RootState) => Fallback,
+  isLive: (state: SessionState) => boolean = sessionLiveOf,
+): ColorSelector {
+  return keepingLastColor((state, accent) => {
+    const fallbackList = selectFallback(state);
+    const listId = surfaceListIdFor(state.nonPersistent, fallbackList?.id ?? null);
+    return listColorFor({ listId, lists: state.lists.lists, fallbackList, accent });
+  }, isLive);
+}
+
+export function makePillColorSelector(
+  selectFallback: (state: RootState) => Fallback,
+  isLive: (state: SessionState) => boolean = (state) => state.composerMenuVisible,
+): ColorSelector {
+  return keepingLastColor((state, accent) => pillColorFor(state, selectFallback(state), accent), isLive);
+}
+
+/** Whether the action sheet's values differ from those that it opened with. */
+export function selectActionMenuDirty(state: RootState): boolean {
+  const { scheduleMenuVisible, calendarPickOriginal: original, tempTask } = state.nonPersistent;
+  if (!scheduleMenuVisible || !original || !tempTask?.id) return false;
+
+  const differs = (a: unknown, b: unknown) => (a ?? null) !== (b ?? null);
+  const dayMoved =
+    tempTask.type === 'draft'
+      ? differs(state.app.selectedDate, original.selectedDate)
+      : differs(tempTask.dateString, original.dateString);
+  return (
+    dayMoved ||
+    differs(tempTask.time, original.time) ||
+    differs(tempTask.scheduleOptionId, original.scheduleOptionId) ||
+    differs(tempTask.listId, original.listId) ||
+    !sameAssigneeIds(tempTask.assigneeUserIds, original.assigneeUserIds)
+  );
+}

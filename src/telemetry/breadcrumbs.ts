@@ -1,0 +1,20 @@
+/** One of the recent steps that an error report carries along. */
+export interface Breadcrumb {
+  t: string;
+  cat: string;
+  msg: string;
+  data?: unknown;
+}
+
+const MAX_CRUMBS = 50;
+const crumbs: Breadcrumb[] = [];
+
+export function pushCrumb(crumb: Breadcrumb): void {
+  if (crumbs.length >= MAX_CRUMBS) crumbs.shift();
+  crumbs.push(crumb);
+}
+
+/** A copy, oldest first. */
+export function snapshotCrumbs(): Breadcrumb[] {
+  return crumbs.slice();
+}

@@ -1,0 +1,41 @@
+import { device } from '../platform/device';
+
+export interface TelemetryEvent {
+  type: 'event' | 'metric' | 'error';
+  name: string;
+  timestamp: string;
+  payload: Record<string, unknown>;
+  priority: number;
+}
+
+const RING_SIZE = 200;
+const DRAIN_DELAY_MS = 100;
+
+let ring: TelemetryEvent[] = [];
+let drainTimer: ReturnType<typeof setTimeout> | null = null;
+
+function drainRing(): void {
+  drainTimer = null;
+  if (!ring.length) return;
+  const events = ring;
+  ring = [];
+  try {
+    device().telemetry.enqueueBatch(
+      JSON.stringify(events.map((event) => ({ ...event, payload: JSON.stringify(event.payload) }))),
+    );
+  } catch {
+    // Diagnostics may lose a batch; the caller must not notice.
+  }
+}
+
+/** Keeps the newest records and hands them to the native queue in one call per burst. */
+export function pushEvent(event: TelemetryEvent): void {
+  if (ring.length >= RING_SIZE) ring.shift();
+  ring.push(event);
+  drainTimer ??= setTimeout(drainRing, DRAIN_DELAY_MS);
+}
+
+export function flushRing(): void {
+  if (drainTimer) clearTimeout(drainTimer);
+  drainRing();
+}
