@@ -1,13 +1,75 @@
-import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { SqlConnection, SqlResult, SqlRow, SqlStatement, SqlValue } from '../src/platform/sqlite';
+
+/** Preparing a statement costs several times what running it does, so the last ones used stay ready. */
+const MAX_READY = 64;
+/** One statement that reads or writes rows. Whatever changes the schema or holds several statements is run as it comes. */
+const REPEATABLE = /^\s*(SELECT|INSERT|UPDATE|DELETE)\b[^;]*$/i;
+
+interface ReadyStatement {
+  statement: PreparedStatement;
+  /** The columns, read at the first row. */
+  names: string[];
+  /** How often the engine had prepared the statement anew, after a change of the schema, when `names` were read. */
+  repeats: number;
+}
 
 /** A connection over the WebAssembly build of SQLite. Everything runs synchronously, so order is submission order. */
 export function connect(sqlite3: Sqlite3Static, db: Database, path: string): SqlConnection {
-  const runSync = <Row = SqlRow>(sql: string, params: SqlValue[] = []): SqlResult<Row> => {
-    const rows: Row[] = [];
-    db.exec({ sql, bind: params.length ? params : undefined, rowMode: 'object', resultRows: rows as never[] });
-    return { rows, rowsAffected: sqlite3.capi.sqlite3_changes(db) };
+  const { capi } = sqlite3;
+  /** By text, the one used last at the end. */
+  const ready = new Map<string, ReadyStatement>();
+
+  const discard = (sql: string) => {
+    ready.get(sql)?.statement.finalize();
+    ready.delete(sql);
   };
+
+  const readyFor = (sql: string): ReadyStatement => {
+    const found = ready.get(sql) ?? { statement: db.prepare(sql), names: [], repeats: -1 };
+    ready.delete(sql);
+    ready.set(sql, found);
+    if (ready.size > MAX_READY) discard(ready.keys().next().value!);
+    return found;
+  };
+
+  const readRow = (entry: ReadyStatement): SqlRow => {
+    const { statement } = entry;
+    const repeats = capi.sqlite3_stmt_status(statement.pointer!, capi.SQLITE_STMTSTATUS_REPREPARE, 0);
+    if (repeats !== entry.repeats) {
+      entry.names = statement.getColumnNames([]);
+      entry.repeats = repeats;
+    }
+    const row: SqlRow = {};
+    for (let column = 0; column < entry.names.length; column++) row[entry.names[column]] = statement.get(column);
+    return row;
+  };
+
+  const runReady = (sql: string, params: SqlValue[]): SqlRow[] => {
+    const entry = readyFor(sql);
+    const rows: SqlRow[] = [];
+    try {
+      if (params.length) entry.statement.bind(params);
+      while (entry.statement.step()) rows.push(readRow(entry));
+      entry.statement.reset(true);
+    } catch (error) {
+      discard(sql);
+      throw error;
+    }
+    return rows;
+  };
+
+  const runOnce = (sql: string, params: SqlValue[]): SqlRow[] => {
+    const rows: SqlRow[] = [];
+    db.exec({ sql, bind: params.length ? params : undefined, rowMode: 'object', resultRows: rows as never[] });
+    return rows;
+  };
+
+  const runSync = <Row = SqlRow>(sql: string, params: SqlValue[] = []): SqlResult<Row> => {
+    const rows = ready.has(sql) || REPEATABLE.test(sql) ? runReady(sql, params) : runOnce(sql, params);
+    return { rows: rows as Row[], rowsAffected: capi.sqlite3_changes(db) };
+  };
+
   return {
     path: () => path,
     runSync,
@@ -15,6 +77,9 @@ export function connect(sqlite3: Sqlite3Static, db: Database, path: string): Sql
     runBatch: async (statements: SqlStatement[]) => {
       for (const [sql, params] of statements) runSync(sql, params);
     },
-    close: () => db.close(),
+    close: () => {
+      for (const sql of [...ready.keys()]) discard(sql);
+      db.close();
+    },
   };
 }

@@ -1,4 +1,4 @@
-import type { SqlResult, SqlStatement, SqlValue } from '../platform/sqlite';
+import type { SqlConnection, SqlResult, SqlStatement, SqlValue } from '../platform/sqlite';
 import { getDb } from './connection';
 
 // One queue for the process: operations of several statements run strictly one after another. A user's writes do not
@@ -48,7 +48,7 @@ function enqueue<T>(work: () => Promise<T>): Promise<T> {
  * the write was dropped, since its data belonged to a user who has signed out.
  */
 export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
-  if (discarding && !entryOpen) return Promise.resolve(null);
+  if (discarding) return Promise.resolve(null);
   const start = () => {
     const run = write();
     running.add(run);
@@ -86,8 +86,8 @@ export function withTolvoLock<T>(work: () => Promise<T>): Promise<T> {
   return enqueue(work);
 }
 
-async function inTransaction<T>(work: () => Promise<T>): Promise<T> {
-  const db = getDb();
+/** For entries of the queue, and for the start, when nothing else uses the file. */
+export async function inTransaction<T>(db: SqlConnection, work: () => Promise<T>): Promise<T> {
   await db.run('BEGIN TRANSACTION');
   try {
     const result = await work();
@@ -105,7 +105,7 @@ async function inTransaction<T>(work: () => Promise<T>): Promise<T> {
 
 /** Runs `work` as one entry of the queue inside a transaction; a failure rolls everything back and reaches the caller. */
 export function withDbTransaction<T>(work: () => Promise<T>): Promise<T> {
-  return enqueue(() => inTransaction(work));
+  return enqueue(() => inTransaction(getDb(), work));
 }
 
 /**
@@ -114,7 +114,7 @@ export function withDbTransaction<T>(work: () => Promise<T>): Promise<T> {
  */
 export function withWipeTransaction<T>(work: () => Promise<T>): Promise<T> {
   return enqueue(async () => {
-    const result = await inTransaction(work);
+    const result = await inTransaction(getDb(), work);
     discarding = true;
     return result;
   });

@@ -1,16 +1,172 @@
+// Calendar days. A day key names the device's local day; a local date stands for the day it falls on.
+
 /** The current instant as timestamp text: ISO 8601 in UTC with milliseconds and "Z". */
 export function getCurrentDateTimeString(): string {
   return new Date().toISOString();
 }
 
+const DAY_MS = 24 * 60 * 60 * 1000;
+const DAY_KEY = /^(\d{4})-(\d{2})-(\d{2})$/;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** The day key of a moment's local calendar day. */
-export function dayKeyOf(date: Date): string {
+export function toMarkingFormat(date: Date): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+}
+
+/** The local midnight that starts the day; an invalid date when the key names no day. */
+export function fromMarkingFormat(dateString: string): Date {
+  const [, year, month, day] = DAY_KEY.exec(dateString)?.map(Number) ?? [];
+  const date = new Date(year, month - 1, day);
+  return date.getMonth() === month - 1 ? date : new Date(Number.NaN);
 }
 
 /** Today's day key, read from the device clock at each use. */
 export function getTodayString(): string {
-  return dayKeyOf(new Date());
+  return toMarkingFormat(new Date());
+}
+
+/** The day key `days` days later, earlier when negative. */
+export function generateDay(dateString: string, days: number): string {
+  return toMarkingFormat(addDays(fromMarkingFormat(dateString), days));
+}
+
+/** Keeps the time of day, also across a change of the clocks. */
+export function addDays(date: Date, days: number): Date {
+  const moved = new Date(date);
+  moved.setDate(date.getDate() + days);
+  return moved;
+}
+
+/** A day of the month that the target month lacks falls back to the month's last day. */
+export function addMonths(date: Date, months: number): Date {
+  const moved = new Date(date);
+  moved.setDate(1);
+  moved.setMonth(date.getMonth() + months);
+  const lastDay = new Date(moved.getFullYear(), moved.getMonth() + 1, 0).getDate();
+  moved.setDate(Math.min(date.getDate(), lastDay));
+  return moved;
+}
+
+/** Whole calendar days from the first date to the second, negative when the second is earlier. */
+export function daysBetween(from: Date, to: Date): number {
+  return (utcDay(to) - utcDay(from)) / DAY_MS;
+}
+
+// Days are counted in UTC, where each of them is 24 hours long.
+const utcDay = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
+
+/** Calendar months from the month of the first date to that of the second. */
+export function monthsBetween(from: Date, to: Date): number {
+  return (to.getFullYear() - from.getFullYear()) * 12 + to.getMonth() - from.getMonth();
+}
+
+export function isSameYear(a: Date, b: Date): boolean {
+  return a.getFullYear() === b.getFullYear();
+}
+
+export function isSameMonth(a: Date, b: Date): boolean {
+  return monthsBetween(a, b) === 0;
+}
+
+export function startOfMonth(date: Date): Date {
+  return new Date(date.getFullYear(), date.getMonth(), 1);
+}
+
+/** The column of a weekday, 0 to 6, in a week that begins on `firstDayOfWeek`; both count from 0 for Sunday. */
+export function weekColumn(weekday: number, firstDayOfWeek: number): number {
+  return (weekday - firstDayOfWeek + 7) % 7;
+}
+
+export function startOfWeek(date: Date, firstDayOfWeek: number): Date {
+  return addDays(date, -weekColumn(date.getDay(), firstDayOfWeek));
+}
+
+/** Whole weeks from the week of the first date to that of the second. */
+export function weeksBetween(from: Date, to: Date, firstDayOfWeek: number): number {
+  return daysBetween(startOfWeek(from, firstDayOfWeek), startOfWeek(to, firstDayOfWeek)) / 7;
+}
+
+/** The row, from 0, that a date takes on the calendar page of its own month. */
+export function weekRowInMonth(date: Date, firstDayOfWeek: number): number {
+  return weeksBetween(startOfMonth(date), date, firstDayOfWeek);
+}
+
+/** The days of the whole weeks that cover the month of `date`: four to six rows of seven. */
+export function monthPageDays(date: Date, firstDayOfWeek: number): Date[] {
+  const first = startOfWeek(startOfMonth(date), firstDayOfWeek);
+  const lastOfMonth = addDays(startOfMonth(addMonths(date, 1)), -1);
+  const count = (weeksBetween(first, lastOfMonth, firstDayOfWeek) + 1) * 7;
+  return Array.from({ length: count }, (_, index) => addDays(first, index));
+}
+
+interface DateNames {
+  weekdays: string[];
+  shortWeekdays: string[];
+  months: string[];
+  monthDay: Intl.DateTimeFormat;
+}
+
+let names = namesIn('en');
+
+/** The language of day and month names; one that the device cannot write gives its default form. */
+export function setDateLocale(code: string): void {
+  names = namesIn(code);
+}
+
+function namesIn(code: string): DateNames {
+  const locale = readableLocale(code);
+  const weekdaysAs = (weekday: 'long' | 'short') => {
+    const format = new Intl.DateTimeFormat(locale, { weekday });
+    // 4 January 2026 is a Sunday.
+    return Array.from({ length: 7 }, (_, day) => format.format(new Date(2026, 0, 4 + day)));
+  };
+  const months = new Intl.DateTimeFormat(locale, { month: 'long' });
+  // Lithuanian writes a short month in digits, and "12-20" reads like a score.
+  const hasShortMonths = !/^\d/.test(new Intl.DateTimeFormat(locale, { month: 'short' }).format());
+  return {
+    weekdays: weekdaysAs('long'),
+    shortWeekdays: weekdaysAs('short'),
+    months: Array.from({ length: 12 }, (_, month) => months.format(new Date(2026, month, 1))),
+    monthDay: new Intl.DateTimeFormat(locale, { month: hasShortMonths ? 'short' : 'long', day: 'numeric' }),
+  };
+}
+
+/** A language setting may come from another device; a text that is no language tag must not stop the start. */
+function readableLocale(code: string): string {
+  try {
+    return Intl.getCanonicalLocales(code)[0] ?? 'en';
+  } catch {
+    return 'en';
+  }
+}
+
+/** The full name of a date's weekday, or of a weekday number from 0 for Sunday. */
+export function getWeekdayName(day: Date | number): string {
+  return names.weekdays[typeof day === 'number' ? day : day.getDay()];
+}
+
+/** The abbreviated name of a weekday number, 0 for Sunday. */
+export function getWeekDayAbbr(weekday: number): string {
+  return names.shortWeekdays[weekday];
+}
+
+/** The seven abbreviated names in the order of a week that begins on `firstDayOfWeek`. */
+export function getWeekDayAbbrs(firstDayOfWeek: number): string[] {
+  return names.shortWeekdays.map((_, column) => names.shortWeekdays[(firstDayOfWeek + column) % 7]);
+}
+
+/** The month's name as it stands alone. */
+export function getMonthName(date: Date): string {
+  return names.months[date.getMonth()];
+}
+
+/** January first. */
+export function getMonthNames(): string[] {
+  return names.months;
+}
+
+/** The local day of an instant in milliseconds, without the year: "Dec 20", "gruodžio 20 d.". */
+export function formatShortMonthDay(instant: number): string {
+  return names.monthDay.format(instant);
 }

@@ -16,3 +16,6 @@ const SERVICE_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-
 export function isUuidV4(value: unknown): value is string {
   return typeof value === 'string' && SERVICE_ID.test(value);
 }
+
+/** The ids of note attachments are made in this namespace, on every device and on the service alike. */
+export const NOTE_ATTACHMENT_ID_NAMESPACE = '6f9a2d1e-58c4-4b7a-9e13-2c70d4b8a5f6';

@@ -9,6 +9,9 @@ export function compareText(a: string | null | undefined, b: string | null | und
 
 /** A key between two others; null is an open end. Throws when a key is invalid or the two are equal or out of order. */
 export function keyBetween(before: string | null, after: string | null): string {
+  // The generator itself notices this only for keys that start alike, and else gives one that lies beside them.
+  if (before !== null && after !== null && before >= after)
+    throw new Error(`Sort keys out of order: ${before}, ${after}`);
   return generateKeyBetween(before, after);
 }
 

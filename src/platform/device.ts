@@ -1,10 +1,14 @@
+import type { Keyboard } from './keyboard';
 import type { SqliteBinding } from './sqlite';
 import type {
   Accessibility,
   Alerts,
+  AppleSignIn,
   BackButton,
   DeviceInfo,
   ErrorReports,
+  GoogleSignIn,
+  HapticPresets,
   Keychain,
   LaunchScreen,
   Lifecycle,
@@ -27,6 +31,7 @@ export interface Device {
   events: NativeTolvoEventEmitter | null;
   alarms: NativeTolvoAlarms | null;
   haptics: NativeTolvoHaptics | null;
+  hapticPresets?: HapticPresets;
   lifecycle: Lifecycle;
   keychain: Keychain;
   info: DeviceInfo;
@@ -39,6 +44,13 @@ export interface Device {
   errors: ErrorReports;
   sounds: Sounds;
   launchScreen: LaunchScreen;
+  keyboard?: Keyboard;
+  google?: GoogleSignIn;
+  apple?: AppleSignIn;
+  /** The service's web client in the account provider's form; empty when unset. */
+  googleWebClientId?: string;
+  /** Where views load an app file from, given its plain path; "file://" and the path when left out. */
+  fileAddress?(path: string): string;
   /** The base URL of the service, ending in "/api/v1". */
   serviceUrl: string;
 }

@@ -78,6 +78,11 @@ export interface BackButton {
   onPress(handler: () => boolean): Subscription;
   /** Tells the device that an overlay opened or closed, so that one more or one less "back" belongs to the app. */
   overlayChanged(open: boolean): void;
+  /**
+   * Joins the navigation on: `depth` counts the screens above the first one, `back` leaves the top one when no handler
+   * dealt with the press. Gives what to call once the navigation is ready and after each of its changes.
+   */
+  followNavigation(navigation: { depth(): number; back(): void }): () => void;
 }
 
 export interface Accessibility {
@@ -94,10 +99,12 @@ export interface ErrorReports {
 }
 
 export interface Sounds {
+  /** The app's audio mixes with that of others; recording a video can change it. */
+  setAmbientCategory(): Promise<void>;
   /** Rejects when the file cannot be loaded. */
   load(key: string, fileName: string): Promise<void>;
-  /** Mixed with other audio. */
-  play(key: string): void;
+  /** From the start, cutting off a sound of that key that still plays. Rejects when it cannot be played. */
+  play(key: string): Promise<void>;
 }
 
 export interface NativeTolvoHaptics {
@@ -106,9 +113,35 @@ export interface NativeTolvoHaptics {
   playBeats(effects: string[], offsets: number[]): void;
 }
 
+/** The system's own haptics, for a device without the app's module. */
+export interface HapticPresets {
+  /** Takes the same effect names. */
+  play(effect: string): void;
+  /** "triumph", "chime"; an unknown name plays nothing. */
+  playPattern(name: string): void;
+  preload(names: string[]): Promise<void>;
+}
+
 export interface LaunchScreen {
   /** Fades out; called once. */
   hide(): void;
   /** What the user is told when the app cannot start; the button tries again. */
   showFailure(title: string, message: string, retryLabel: string, retry: () => void): void;
+}
+
+/** The sign-in client of an account provider; a cancelled sign-in rejects with a message that contains "cancel". */
+export interface GoogleSignIn {
+  configure(options: { webClientId: string; offlineAccess: boolean }): void;
+  /** Rejects when the services that the sign-in needs are missing. */
+  hasPlayServices(): Promise<boolean>;
+  signIn(): Promise<{ data?: { idToken?: string | null } | null }>;
+}
+
+export interface AppleSignIn {
+  performRequest(options: { operation: 'login'; scopes: Array<'email' | 'fullName'> }): Promise<{
+    user: string;
+    identityToken: string | null;
+    nonce: string;
+  }>;
+  getCredentialStateForUser(user: string): Promise<'authorized' | 'revoked' | 'notFound'>;
 }

@@ -51,6 +51,8 @@ export interface NativeTolvoUtils {
   registerForRemotePush(): Promise<void>;
   /** Null or empty text: this device gets no pushes. */
   getDevicePushToken(): Promise<string | null>;
+  /** The system handed out a new push token. */
+  onPushTokenRefreshed?(callback: () => void): Subscription;
 
   reloadWidgets(): Promise<void>;
   setWidgetSessionExpired(expired: boolean): Promise<void>;
@@ -73,9 +75,11 @@ export interface NativeTolvoEventEmitter {
 }
 
 export interface NativeTolvoAlarms {
-  /** Whether task reminders can ring on this device. */
-  areRemindersSupported(): boolean;
+  /** Whether task reminders are kept here and listed by `getPendingReminders`. */
+  hasTaskReminders(): boolean;
   /** Whether the system lets the app ring at an exact minute. */
-  canScheduleExactAlarms(): Promise<boolean>;
-  openExactAlarmSettings(): Promise<void>;
+  getExactAlarmAccess(): Promise<'granted' | 'denied'>;
+  /** True when the user may now be offered the setting; the device decides how often. */
+  takeExactAlarmAsk(): Promise<boolean>;
+  openExactAlarmSettings(): void;
 }

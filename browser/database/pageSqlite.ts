@@ -1,0 +1,30 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import type { SqliteBinding } from '../../src/platform/sqlite';
+import { connect } from '../sqliteConnection';
+import { PAGE_SIZE } from './pagedFile';
+import type { PageStore } from './pageStore';
+import { installPageVfs, PAGE_VFS } from './pageVfs';
+
+// Pages reach the file at a commit only, so what is stored never holds half of a transaction.
+const SETTINGS = `
+  PRAGMA page_size = ${PAGE_SIZE};
+  PRAGMA journal_mode = MEMORY;
+  PRAGMA cache_spill = OFF;
+  PRAGMA cache_size = -65536;
+  PRAGMA temp_store = MEMORY;
+  PRAGMA synchronous = OFF;`;
+
+export async function createPageSqlite(store: Pick<PageStore, 'fileNamed'>): Promise<SqliteBinding> {
+  // The engine warns at every start that a file layer of its own, which nobody uses here, cannot work.
+  Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => undefined } });
+  const sqlite3 = await sqlite3InitModule();
+  installPageVfs(sqlite3, (path) => store.fileNamed(path));
+  return {
+    open: ({ name }) => {
+      const path = `/${name}`;
+      const db = new sqlite3.oo1.DB(path, 'c', PAGE_VFS);
+      db.exec(SETTINGS);
+      return connect(sqlite3, db, path);
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { memoryStorage } from '../../tests/memoryStorage';
+import { AlarmList, ringingMinute } from './alarmList';
+
+// Vilnius is two hours ahead of UTC.
+const at = (time: string) => new Date(`2026-12-22T${time}+02:00`);
+const utc = (time: string) => at(time).toISOString();
+
+test.each([
+  { alarm: 'an hour before its time', offsetSec: 3600, now: '12:00:00', rings: '13:00:00' },
+  { alarm: 'whose notice came too late', offsetSec: 3600, now: '13:30:00', rings: '14:00:00' },
+  { alarm: 'whose time has passed', offsetSec: 0, now: '14:00:30', rings: null },
+])('an alarm $alarm', ({ offsetSec, now, rings }) => {
+  expect(ringingMinute(utc('14:00:30'), offsetSec, at(now).getTime())).toBe(rings && at(rings).getTime());
+});
+
+test('a reminder rings once, also when the page was closed in its minute, but not on a later day', () => {
+  const storage = memoryStorage();
+  const alarms = new AlarmList(storage);
+  const reminder = { id: 't1', text: 'Call home', time: utc('10:00:00'), offsetSec: 0 };
+  alarms.set(reminder, at('08:00:00').getTime());
+  alarms.set({ ...reminder, time: utc('11:00:00') }, at('08:00:00').getTime());
+  alarms.set({ ...reminder, id: 't2' }, at('08:00:00').getTime());
+  const copy = memoryStorage();
+  copy.setItem(storage.key(0)!, storage.getItem(storage.key(0)!)!);
+
+  const reopened = new AlarmList(storage);
+  expect(reopened.takeRinging(at('10:30:00'))).toMatchObject([{ id: 't2' }]);
+  expect(reopened.takeRinging(at('10:30:00'))).toEqual([]);
+  expect(reopened.pending()).toMatchObject([{ id: 't1', time: utc('11:00:00') }]);
+
+  const tomorrow = new AlarmList(copy);
+  expect(tomorrow.takeRinging(new Date('2026-12-23T08:00:00+02:00'))).toEqual([]);
+  expect(tomorrow.pending()).toEqual([]);
+});
+
+test('the daily slot rings once a day, and not long after its time', () => {
+  const alarms = new AlarmList(memoryStorage());
+  alarms.setDaily('d1', utc('09:00:00'), at('08:00:00'));
+  expect(alarms.takeDaily(at('08:59:59'))).toBe(false);
+  expect(alarms.takeDaily(at('09:00:00'))).toBe(true);
+  alarms.setDaily('d2', utc('09:00:00'), at('09:00:30'));
+  expect(alarms.takeDaily(at('09:01:00'))).toBe(false);
+  expect(alarms.takeDaily(new Date('2026-12-23T15:00:00+02:00'))).toBe(false);
+  expect(alarms.takeDaily(new Date('2026-12-24T09:10:00+02:00'))).toBe(true);
+});

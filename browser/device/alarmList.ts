@@ -1,0 +1,110 @@
+import { parseUtcMillis } from '../../src/db/values';
+import { toMarkingFormat } from '../../src/lib/dates';
+import { readJson, type TextStorage } from './textStorage';
+
+const KEY = 'tolvo.alarms';
+const MINUTE_MS = 60_000;
+/** A daily summary is of use in the morning only; after this long nobody hears of it. */
+const DAILY_PATIENCE_MINUTES = 60;
+
+export interface Reminder {
+  id: string;
+  text: string;
+  time: string;
+  offsetSec: number;
+  /** Epoch milliseconds of the whole minute in which it rings. */
+  at: number;
+}
+
+export interface DailySlot {
+  id: string;
+  /** Minutes of the local day. */
+  minute: number;
+  /** The last local day that is done with, rung or not. */
+  lastDay: string;
+}
+
+const minuteOfDay = (date: Date) => date.getHours() * 60 + date.getMinutes();
+const dayBefore = (date: Date) => toMarkingFormat(new Date(date.getFullYear(), date.getMonth(), date.getDate() - 1));
+
+/** Null when the time is unreadable or has passed. An advance notice that can no longer come gives way to the time itself. */
+export function ringingMinute(time: string, offsetSec: number, now: number): number | null {
+  const due = parseUtcMillis(time);
+  if (!(due > now)) return null;
+  const early = due - offsetSec * 1000;
+  const instant = early > now ? early : due;
+  return Math.floor(instant / MINUTE_MS) * MINUTE_MS;
+}
+
+/** The alarms that are set. They outlast the page; what rings leaves the list. */
+export class AlarmList {
+  private reminders: Reminder[];
+  private daily: DailySlot | null;
+
+  constructor(private readonly storage: TextStorage) {
+    const stored = readJson<{ reminders: Reminder[]; daily: DailySlot | null }>(storage, KEY);
+    this.reminders = stored?.reminders ?? [];
+    this.daily = stored?.daily ?? null;
+  }
+
+  pending(): readonly Reminder[] {
+    return this.reminders;
+  }
+
+  dailySlot(): DailySlot | null {
+    return this.daily;
+  }
+
+  /** Replaces the reminder of that id. */
+  set(reminder: Omit<Reminder, 'at'>, now: number): void {
+    const at = ringingMinute(reminder.time, reminder.offsetSec, now);
+    this.reminders = this.reminders.filter(({ id }) => id !== reminder.id);
+    if (at !== null) this.reminders.push({ ...reminder, at });
+    this.store();
+  }
+
+  remove(id: string): void {
+    this.reminders = this.reminders.filter((reminder) => reminder.id !== id);
+    if (this.daily?.id === id) this.daily = null;
+    this.store();
+  }
+
+  /** Takes out what is due, and gives what is still worth ringing: one missed on an earlier day is not. */
+  takeRinging(now: Date): Reminder[] {
+    const due = this.reminders.filter(({ at }) => at <= now.getTime());
+    if (!due.length) return due;
+    this.reminders = this.reminders.filter((reminder) => !due.includes(reminder));
+    this.store();
+    const today = toMarkingFormat(now);
+    return due.filter(({ at }) => toMarkingFormat(new Date(at)) === today);
+  }
+
+  /** There is one slot, whatever its id: the id changes with the user, and the old one could never be cancelled. */
+  setDaily(id: string, time: string, now: Date): void {
+    const minute = minuteOfDay(new Date(parseUtcMillis(time)));
+    if (Number.isNaN(minute)) return;
+    if (this.daily?.id === id && this.daily.minute === minute) return;
+    this.daily = { id, minute, lastDay: minuteOfDay(now) >= minute ? toMarkingFormat(now) : dayBefore(now) };
+    this.store();
+  }
+
+  clearDaily(): void {
+    this.daily = null;
+    this.store();
+  }
+
+  /** True once a day, when the slot's time has come. */
+  takeDaily(now: Date): boolean {
+    const today = toMarkingFormat(now);
+    if (!this.daily || this.daily.lastDay >= today) return false;
+    const late = minuteOfDay(now) - this.daily.minute;
+    if (late < 0) return false;
+    this.daily = { ...this.daily, lastDay: today };
+    this.store();
+    return late < DAILY_PATIENCE_MINUTES;
+  }
+
+  private store(): void {
+    this.storage.setItem(KEY, JSON.stringify({ reminders: this.reminders, daily: this.daily }));
+  }
+}

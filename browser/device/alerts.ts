@@ -1,0 +1,65 @@
+import './alerts.css';
+import type { Alerts, BackButton } from '../../src/platform/system';
+import { queueAlerts, type ShowDialog } from './alertQueue';
+
+function part<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string, text = '') {
+  const element = document.createElement(tag);
+  element.className = className;
+  element.textContent = text;
+  return element;
+}
+
+/** The browser keeps a modal dialog above everything and the rest of the page out of reach. */
+export function createAlerts(back: BackButton): Alerts {
+  const showDialog: ShowDialog = ({ title, message, buttons, cancelable }, answer) => {
+    const dialog = part('dialog', 'alert');
+    const close = (button: (typeof buttons)[number] | null) => {
+      press.remove();
+      back.overlayChanged(false);
+      dialog.close();
+      dialog.remove();
+      answer(button);
+    };
+    const leave = () => {
+      if (cancelable) close(null);
+      return true;
+    };
+
+    const heading = part('h2', 'alert-title', title);
+    heading.id = 'alert-title';
+    const text = part('p', 'alert-message', message);
+    text.id = 'alert-message';
+    const row = part('div', 'alert-buttons');
+    for (const button of buttons) {
+      const element = part('button', `alert-button ${button.style ?? 'default'}`, button.text);
+      element.type = 'button';
+      element.onclick = () => close(button);
+      row.append(element);
+    }
+    const panel = part('div', 'alert-panel');
+    panel.append(heading, ...(message ? [text] : []), row);
+    dialog.append(panel);
+
+    dialog.setAttribute('role', 'alertdialog');
+    dialog.setAttribute('aria-labelledby', heading.id);
+    if (message) dialog.setAttribute('aria-describedby', text.id);
+    // The browser would close it at the Escape key whatever the app wants.
+    dialog.setAttribute('closedby', 'none');
+    dialog.oncancel = (event) => event.preventDefault();
+    dialog.onkeydown = (event) => {
+      if (event.key === 'Escape') leave();
+    };
+    dialog.onclick = ({ target }) => {
+      if (target === dialog) leave();
+    };
+    dialog.tabIndex = -1;
+
+    const press = back.onPress(leave);
+    back.overlayChanged(true);
+    document.body.append(dialog);
+    dialog.showModal();
+    // Not the first button, which a key still on its way would press.
+    dialog.focus();
+  };
+  return queueAlerts(showDialog);
+}

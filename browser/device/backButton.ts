@@ -1,0 +1,99 @@
+import type { BackButton } from '../../src/platform/system';
+
+/** A step through the history that brings no event, because there was nowhere to go. */
+const STEP_PATIENCE_MS = 250;
+
+/**
+ * Keeps one history entry for each level that "back" can leave, holding nothing but its number. Returns what to call
+ * whenever the depth may have changed.
+ */
+function bindBack(depth: () => number, back: () => void): () => void {
+  // Entries without a number are made by links in the address; they stand on the level where they were opened.
+  const entryLevel = () => history.state?.d ?? level;
+  let level = 0;
+  if (history.state?.d === undefined) history.replaceState({ d: 0 }, '');
+  level = entryLevel();
+  /** The highest level that the history still holds, perhaps ahead of the present entry. */
+  let top = level;
+  /** Runs while a step of our own is on its way. */
+  let ownStep: ReturnType<typeof setTimeout> | undefined;
+  // The browser skips entries that were added without a gesture of the user since the last "back".
+  let gestureSeen = true;
+
+  const landed = () => {
+    clearTimeout(ownStep);
+    ownStep = undefined;
+    level = entryLevel();
+    if (history.state?.d === undefined) top = level;
+  };
+  const sync = () => {
+    if (ownStep !== undefined) return;
+    const wanted = depth();
+    const reachable = Math.min(wanted, top);
+    if (reachable !== level) {
+      ownStep = setTimeout(() => {
+        landed();
+        sync();
+      }, STEP_PATIENCE_MS);
+      history.go(reachable - level);
+    } else if (gestureSeen) {
+      while (level < wanted) {
+        top = ++level;
+        history.pushState({ d: level }, '');
+      }
+    }
+  };
+
+  addEventListener('popstate', () => {
+    const pressed = ownStep === undefined && entryLevel() < level;
+    landed();
+    if (pressed) {
+      gestureSeen = false;
+      back();
+    }
+    sync();
+  });
+  for (const gesture of ['click', 'keydown']) {
+    addEventListener(
+      gesture,
+      () => {
+        if (gestureSeen) return;
+        gestureSeen = true;
+        sync();
+      },
+      true,
+    );
+  }
+  return sync;
+}
+
+/** The browser's own "back", which asks the app first, as on a phone. */
+export function createBackButton(): BackButton {
+  const handlers = new Set<{ press(): boolean }>();
+  let overlays = 0;
+  let navigation = { depth: () => 0, back: () => {} };
+
+  const press = () => {
+    for (const handler of [...handlers].reverse()) {
+      if (handler.press()) return;
+    }
+    navigation.back();
+  };
+  const sync = bindBack(() => navigation.depth() + overlays, press);
+
+  return {
+    onPress: (handler) => {
+      const entry = { press: handler };
+      handlers.add(entry);
+      return { remove: () => void handlers.delete(entry) };
+    },
+    overlayChanged: (open) => {
+      overlays += open ? 1 : -1;
+      sync();
+    },
+    followNavigation: (followed) => {
+      navigation = followed;
+      return sync;
+    },
+  };
+}

@@ -1,0 +1,36 @@
+import { getTodayString } from '../../src/lib/dates';
+import type { NativeTolvoEventEmitter } from '../../src/platform/utils';
+import { Listeners } from './listeners';
+import { eachMinute } from './minuteClock';
+
+const NOTE_EDITOR_CONTRACT = 2;
+
+/** The service has no way to wake a page; flows send this event in its place. */
+const REMOTE_SYNC_EVENT = 'tolvo-remote-sync';
+
+export function createEvents(): NativeTolvoEventEmitter {
+  const dayChanged = new Listeners();
+  const remoteSync = new Listeners();
+  let day = getTodayString();
+  let heard = false;
+
+  const checkDay = () => {
+    const today = getTodayString();
+    // A day that changes before anybody listens is told as soon as somebody does.
+    if (!heard || today === day) return;
+    day = today;
+    dayChanged.tell();
+  };
+  eachMinute(checkDay);
+  addEventListener(REMOTE_SYNC_EVENT, () => remoteSync.tell());
+
+  return {
+    onDayChanged: (callback) => dayChanged.add(callback),
+    onRemoteSyncSignal: (callback) => remoteSync.add(callback),
+    setListenersSetup: () => {
+      heard = true;
+      checkDay();
+    },
+    getNoteEditorContract: () => NOTE_EDITOR_CONTRACT,
+  };
+}

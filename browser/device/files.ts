@@ -1,0 +1,146 @@
+import type { NativeTolvoUtils } from '../../src/platform/utils';
+import type { STORED_FILES } from '../storedFiles';
+
+// The app's plain paths are the paths of the origin private file system, below one folder.
+
+export const FILES_ROOT = '/tolvo-files';
+/** Files being written stand here, out of the app's sight, until they are whole. */
+const UNFINISHED = 'unfinished-files';
+
+type Folder = FileSystemDirectoryHandle;
+
+/** Not in the type library yet. */
+interface MovableFile extends FileSystemFileHandle {
+  move(folder: Folder, name: string): Promise<void>;
+}
+
+const isMissing = (error: unknown) => (error as Error).name === 'NotFoundError';
+
+function namesOf(path: string): string[] {
+  const names = path.split('/').filter(Boolean);
+  if (`/${names[0]}` !== FILES_ROOT) throw new Error(`Not an app file: ${path}`);
+  return names;
+}
+
+async function folderAt([root, ...names]: string[], create = false): Promise<Folder> {
+  let folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(root, { create: true });
+  for (const name of names) folder = await folder.getDirectoryHandle(name, { create });
+  return folder;
+}
+
+async function fileAt(path: string): Promise<MovableFile> {
+  const names = namesOf(path);
+  const folder = await folderAt(names.slice(0, -1));
+  return (await folder.getFileHandle(names.at(-1)!)) as MovableFile;
+}
+
+export const readFile = async (path: string): Promise<File> => (await fileAt(path)).getFile();
+
+let unfinished: Promise<Folder> | null = null;
+
+async function emptyUnfinishedFolder(): Promise<Folder> {
+  const root = await navigator.storage.getDirectory();
+  await root.removeEntry(UNFINISHED, { recursive: true }).catch((error) => {
+    if (!isMissing(error)) console.warn('[device] unfinished files stay', error);
+  });
+  return root.getDirectoryHandle(UNFINISHED, { create: true });
+}
+
+async function moveTo(path: string, file: MovableFile): Promise<void> {
+  const names = namesOf(path);
+  await file.move(await folderAt(names.slice(0, -1)), names.at(-1)!);
+}
+
+/** Under its path the file is whole or absent, also when the page ends halfway. */
+export async function storeFile(path: string, content: ReadableStream<Uint8Array>): Promise<void> {
+  unfinished ??= emptyUnfinishedFolder();
+  const folder = await unfinished;
+  const name = crypto.randomUUID();
+  const file = (await folder.getFileHandle(name, { create: true })) as MovableFile;
+  try {
+    await content.pipeTo(await file.createWritable());
+    await moveTo(path, file);
+  } catch (error) {
+    await folder.removeEntry(name);
+    throw error;
+  }
+}
+
+async function succeeds(what: string, work: () => Promise<void>): Promise<boolean> {
+  try {
+    await work();
+    return true;
+  } catch (error) {
+    console.warn(`[device] ${what} failed`, error);
+    return false;
+  }
+}
+
+async function download(url: string, path: string, token: string): Promise<void> {
+  const response = await fetch(url, token ? { headers: { Authorization: `Bearer ${token}` } } : {});
+  if (!response.ok) throw new Error(`Status ${response.status}`);
+  await storeFile(path, response.body ?? new Blob().stream());
+}
+
+// Not imported: a module shared with the page would make the service worker's script two files, and it must be one.
+const SERVED_BELOW: typeof STORED_FILES = '/_files/';
+
+/** The address under which the service worker hands out an app file. */
+export const fileAddress = (path: string): string =>
+  SERVED_BELOW + path.split('/').filter(Boolean).map(encodeURIComponent).join('/');
+
+export const fileCalls: Pick<
+  NativeTolvoUtils,
+  | 'fsAttachmentsRoot'
+  | 'getAppGroupPath'
+  | 'fsMkdirp'
+  | 'fsListDir'
+  | 'fsExists'
+  | 'fsFileSize'
+  | 'fsMoveFile'
+  | 'fsCopyFile'
+  | 'fsDeleteFile'
+  | 'fsWriteFile'
+  | 'fsDownloadFile'
+> = {
+  fsAttachmentsRoot: () => FILES_ROOT,
+  getAppGroupPath: () => '',
+  fsMkdirp: async (dir) => {
+    await folderAt(namesOf(dir), true);
+  },
+  fsListDir: async (dir) => {
+    const folder = await folderAt(namesOf(dir));
+    const names: string[] = [];
+    for await (const name of folder.keys()) names.push(name);
+    return names.sort();
+  },
+  fsExists: async (path) => {
+    try {
+      await fileAt(path);
+      return true;
+    } catch (error) {
+      // Thrown where a folder has the name.
+      return (error as Error).name === 'TypeMismatchError';
+    }
+  },
+  fsFileSize: async (path) => {
+    try {
+      return (await readFile(path)).size;
+    } catch {
+      return null;
+    }
+  },
+  fsMoveFile: (from, to) => succeeds('moving a file', async () => moveTo(to, await fileAt(from))),
+  fsCopyFile: (from, to) => succeeds('copying a file', async () => storeFile(to, (await readFile(from)).stream())),
+  fsDeleteFile: async (path) => {
+    const names = namesOf(path);
+    try {
+      const folder = await folderAt(names.slice(0, -1));
+      await folder.removeEntry(names.at(-1)!, { recursive: true });
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+    }
+  },
+  fsWriteFile: (path, text) => succeeds('writing a file', () => storeFile(path, new Blob([text]).stream())),
+  fsDownloadFile: (url, path, token) => succeeds('a download', () => download(url, path, token)),
+};

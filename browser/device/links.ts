@@ -1,0 +1,78 @@
+import type { Alerts, Links } from '../../src/platform/system';
+import { Listeners } from './listeners';
+
+// A page cannot own a scheme. Links to the app come in through its address, as "#link=" and the encoded link.
+
+const APP_LINK = /^tolvo:\/\//i;
+const ADDRESS_MARK = '#link=';
+/** Flows send this event with the link as its detail. */
+const LINK_EVENT = 'tolvo-link';
+
+/** On a wide screen the address that the user sees is that of the page around this one. */
+function addressedWindow(): Window {
+  try {
+    return parent.location.origin === location.origin ? parent : window;
+  } catch {
+    // Another site shows the app in a frame of its own.
+    return window;
+  }
+}
+
+function linkIn(address: string): string | null {
+  const { hash } = new URL(address);
+  if (!hash.startsWith(ADDRESS_MARK)) return null;
+  try {
+    const link = decodeURIComponent(hash.slice(ADDRESS_MARK.length));
+    return APP_LINK.test(link) ? link : null;
+  } catch {
+    return null;
+  }
+}
+
+/** A link is used once and can hold a sign-in code: neither a reload nor the history may keep it. */
+function clearAddress({ history, location: { pathname, search, hash } }: Window): void {
+  if (hash.startsWith(ADDRESS_MARK)) history.replaceState(history.state, '', pathname + search);
+}
+
+export function createLinks(alerts: Alerts): Links & { arrive(link: string): void } {
+  const arrivals = new Listeners<string>();
+  const arrive = (link: string) => {
+    if (APP_LINK.test(link)) arrivals.tell(link);
+  };
+  const addressed = addressedWindow();
+  const launchLink = linkIn(location.href);
+  clearAddress(window);
+  clearAddress(addressed);
+
+  addressed.addEventListener('hashchange', ({ newURL }) => {
+    const link = linkIn(newURL);
+    if (!link) return;
+    clearAddress(addressed);
+    // The link made an entry of its own in the history, which would swallow a press of "back".
+    addressed.history.back();
+    arrive(link);
+  });
+  addEventListener(LINK_EVENT, (event) => arrive(String((event as CustomEvent).detail)));
+  // A tapped notification, where the service worker shows them.
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+    if (typeof data?.link === 'string') arrive(data.link);
+  });
+
+  return {
+    arrive,
+    initial: async () => launchLink,
+    onLink: (callback) => arrivals.add(callback),
+    open: async (url) => {
+      const { protocol, href } = new URL(url);
+      if (APP_LINK.test(href)) setTimeout(() => arrive(url));
+      else if (protocol === 'http:' || protocol === 'https:') window.open(href, '_blank', 'noopener,noreferrer');
+      else if (protocol === 'mailto:') window.open(href, '_self');
+      else throw new Error(`Links of the scheme "${protocol}" are not opened`);
+    },
+    openSettings: async () =>
+      alerts.show({
+        title: 'Browser settings',
+        message: 'What Tolvo may do is set in the browser, behind the icon beside the address.',
+      }),
+  };
+}

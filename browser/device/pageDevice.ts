@@ -1,0 +1,88 @@
+import type { Device } from '../../src/platform/device';
+import type { SqliteBinding } from '../../src/platform/sqlite';
+import type { LaunchScreen } from '../../src/platform/system';
+import type { NativeTolvoAlarms, NativeTolvoUtils } from '../../src/platform/utils';
+import { createAccessibility } from './accessibility';
+import { createAlerts } from './alerts';
+import { createBackButton } from './backButton';
+import { readClipboardMedia, rememberPastes } from './clipboardMedia';
+import { createDeviceInfo } from './deviceInfo';
+import { createErrorReports } from './errorReports';
+import { createEvents } from './events';
+import { fileAddress, fileCalls } from './files';
+import { haptics } from './haptics';
+import { createKeychain } from './keychain';
+import { createLifecycle } from './lifecycle';
+import { createLinks } from './links';
+import { createLocale } from './locale';
+import { createNetwork } from './network';
+import { createNotices } from './notices';
+import { showPageNotice } from './pageNotice';
+import { createReminders } from './reminders';
+import { createSounds } from './sounds';
+import { createTelemetryStore } from './telemetryStore';
+import { openTasksToday } from './today';
+import { videoPoster } from './videoPoster';
+
+function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
+  const notices = createNotices((notice) => showPageNotice(notice, openLink), openLink);
+  const { startRinging, ...reminders } = createReminders(notices);
+  rememberPastes();
+  return {
+    ...fileCalls,
+    ...reminders,
+    readClipboardMedia,
+    videoPoster,
+    // The service reaches a page through the live channel only.
+    setNotificationArrivalsHandled: async () => {},
+    registerForRemotePush: async () => {},
+    getDevicePushToken: async () => null,
+    reloadWidgets: async () => {},
+    setWidgetSessionExpired: async () => {},
+    refreshAppBadge: async () => {
+      await navigator.setAppBadge?.(openTasksToday().length);
+    },
+    // The home screen calls this once it stands; from then on the database can be read.
+    setupTaskCarrier: async () => startRinging(),
+    processStartMs: () => performance.timeOrigin,
+  };
+}
+
+/** A page's timers are as exact as its alarms get, and there is no setting to offer. */
+const alarms: NativeTolvoAlarms = {
+  hasTaskReminders: () => true,
+  getExactAlarmAccess: async () => 'granted',
+  takeExactAlarmAsk: async () => false,
+  openExactAlarmSettings: () => {},
+};
+
+/** The device that a page makes of the browser. To be made once, before any of the app's own code runs. */
+export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScreen): Device {
+  const back = createBackButton();
+  const alerts = createAlerts(back);
+  const { arrive, ...links } = createLinks(alerts);
+  return {
+    platform: 'web',
+    sqlite,
+    utils: createUtils(arrive),
+    telemetry: createTelemetryStore(localStorage),
+    events: createEvents(),
+    alarms,
+    haptics: null,
+    hapticPresets: haptics,
+    lifecycle: createLifecycle(),
+    keychain: createKeychain(),
+    info: createDeviceInfo(),
+    locale: createLocale(),
+    alerts,
+    links,
+    network: createNetwork(),
+    back,
+    accessibility: createAccessibility(),
+    errors: createErrorReports(),
+    sounds: createSounds(),
+    launchScreen,
+    fileAddress,
+    serviceUrl: `${location.origin}/api/v1`,
+  };
+}

@@ -1,0 +1,38 @@
+import type { Sounds } from '../../src/platform/system';
+
+const SAMPLE_RATE = 44_100;
+
+/** Asks the system, where it can be asked, to let other audio play on. */
+async function setAmbientCategory(): Promise<void> {
+  const { audioSession } = navigator as { audioSession?: { type: string } };
+  if (audioSession) audioSession.type = 'ambient';
+}
+
+export function createSounds(): Sounds {
+  const samples = new Map<string, AudioBuffer>();
+  const playing = new Map<string, AudioBufferSourceNode>();
+  let output: AudioContext | null = null;
+
+  return {
+    setAmbientCategory,
+    load: async (key, fileName) => {
+      const response = await fetch(`/sounds/${fileName}`);
+      if (!response.ok) throw new Error(`${fileName}: status ${response.status}`);
+      // Unlike the one that plays, this context may be made before the user has touched the page.
+      const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE);
+      samples.set(key, await decoder.decodeAudioData(await response.arrayBuffer()));
+    },
+    play: async (key) => {
+      const sample = samples.get(key);
+      // Until the first gesture the browser keeps every page silent.
+      if (!sample || navigator.userActivation?.hasBeenActive === false) return;
+      output ??= new AudioContext();
+      if (output.state !== 'running') await output.resume();
+      playing.get(key)?.stop();
+      const source = new AudioBufferSourceNode(output, { buffer: sample });
+      source.connect(output.destination);
+      source.start();
+      playing.set(key, source);
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import { getDb } from '../../src/db/connection';
+import { getTodayString } from '../../src/lib/dates';
+
+// What the device itself reads in the app's database. Nothing here may run before the app has opened it.
+
+/** The texts of today's open tasks, in no particular order. */
+export function openTasksToday(): string[] {
+  const { rows } = getDb().runSync<{ text: string | null }>(
+    'SELECT text FROM tasks WHERE dateString = ? AND completed = 0 AND deletedAt IS NULL',
+    [getTodayString()],
+  );
+  return rows.map(({ text }) => text ?? '');
+}
+
+export interface DailySetting {
+  enabled: boolean;
+  id: string;
+  time: string | null;
+}
+
+export function readDailySetting(): DailySetting {
+  const [row] = getDb().runSync(
+    'SELECT dailyNotificationEnabled, dailyNotificationUuid, dailyNotificationTime FROM settings WHERE id = 1',
+  ).rows;
+  return {
+    enabled: row?.dailyNotificationEnabled === 1,
+    id: row?.dailyNotificationUuid ?? '',
+    time: row?.dailyNotificationTime ?? null,
+  };
+}

@@ -1,0 +1,29 @@
+import type { LaunchScreen } from '../src/platform/system';
+
+const FADE_MS = 250;
+
+const part = (name: string) => document.getElementById(`launch-${name}`)!;
+
+/** Puts a message and a button under the icon; the button clears them again. */
+export function showLaunchMessage(title: string, message: string, buttonLabel: string, onPress: () => void): void {
+  const button = part('button') as HTMLButtonElement;
+  part('title').textContent = title;
+  part('text').textContent = message;
+  button.textContent = buttonLabel;
+  button.onclick = () => {
+    part('message').hidden = true;
+    onPress();
+  };
+  part('message').hidden = false;
+}
+
+export const launchScreen: LaunchScreen = {
+  hide() {
+    const screen = document.getElementById('launch');
+    if (!screen) return;
+    screen.style.opacity = '0';
+    screen.style.pointerEvents = 'none';
+    setTimeout(() => screen.remove(), FADE_MS);
+  },
+  showFailure: showLaunchMessage,
+};

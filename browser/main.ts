@@ -1,0 +1,10 @@
+import { adoptPhoneHabits } from './pageHabits';
+import { needsPhoneFrame, showPhoneFrame } from './phoneFrame';
+
+if (needsPhoneFrame()) {
+  showPhoneFrame();
+} else {
+  adoptPhoneHabits();
+  // The app's code and its packages load only now: they take some functions of the page over as they find them.
+  void import('./startPage').then(({ startPage }) => startPage());
+}

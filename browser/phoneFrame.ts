@@ -1,0 +1,24 @@
+// The app is made for a phone's screen. On a wide one it runs in an inner document of that size.
+const WIDEST_PHONE = 500;
+
+export function needsPhoneFrame(): boolean {
+  if (self !== top) return false;
+  // A phone held sideways stays a phone.
+  const phone = matchMedia('(pointer: coarse)').matches && Math.min(innerWidth, innerHeight) < WIDEST_PHONE;
+  return innerWidth > WIDEST_PHONE && !phone;
+}
+
+export function showPhoneFrame(): void {
+  const frame = document.createElement('iframe');
+  frame.title = 'Tolvo';
+  frame.src = location.href;
+  const focus = () => frame.contentWindow?.focus();
+  // Else the keys would go to this page until the first click.
+  frame.onload = focus;
+  addEventListener('focus', focus);
+  addEventListener('mousedown', (event) => {
+    event.preventDefault();
+    focus();
+  });
+  document.body.replaceChildren(frame);
+}

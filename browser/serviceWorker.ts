@@ -1,0 +1,57 @@
+import { openNotification } from './notificationClicks';
+import { answerStoredFile, STORED_FILES } from './storedFiles';
+
+declare const self: ServiceWorkerGlobalScope & {
+  /** Put in front of this script by the build; the dev server has none. */
+  appBuild?: { version: string; files: string[] };
+};
+
+const { version, files } = self.appBuild ?? { version: 'dev', files: [] };
+const CACHE_PREFIX = 'app-';
+const cacheName = CACHE_PREFIX + version;
+
+async function keepFiles(): Promise<void> {
+  const cache = await caches.open(cacheName);
+  await cache.addAll(files.map((file) => new Request(file, { cache: 'no-cache' })));
+}
+
+/** An open page holds a lock named after one of its version's files. */
+async function dropUnusedVersions(): Promise<void> {
+  const { held = [] } = await navigator.locks.query();
+  for (const name of await caches.keys()) {
+    if (!name.startsWith(CACHE_PREFIX) || name === cacheName) continue;
+    const cache = await caches.open(name);
+    const used = await Promise.all(held.map((lock) => cache.match(lock.name!)));
+    if (!used.some(Boolean)) await caches.delete(name);
+  }
+}
+
+async function answerAppFile(request: Request, path: string): Promise<Response> {
+  const cache = await caches.open(cacheName);
+  // A page of the version before asks for files that only its own cache has.
+  return (await cache.match(path)) ?? (await caches.match(path)) ?? fetch(request);
+}
+
+self.addEventListener('install', (event) => event.waitUntil(keepFiles()));
+
+self.addEventListener('activate', (event) => {
+  event.waitUntil(Promise.all([self.clients.claim(), dropUnusedVersions()]));
+});
+
+self.addEventListener('message', (event) => {
+  if (event.data === 'claim') event.waitUntil(self.clients.claim());
+  if (event.data === 'skipWaiting') event.waitUntil(self.skipWaiting());
+});
+
+self.addEventListener('notificationclick', (event) => event.waitUntil(openNotification(event.notification)));
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event;
+  const { origin, pathname } = new URL(request.url);
+  if (origin !== self.location.origin || request.method !== 'GET') return;
+
+  if (pathname.startsWith(STORED_FILES)) event.respondWith(answerStoredFile(request));
+  else if (pathname.startsWith('/api/') || !files.length) return;
+  else if (request.mode === 'navigate' && !files.includes(pathname)) event.respondWith(answerAppFile(request, '/'));
+  else event.respondWith(answerAppFile(request, pathname));
+});

@@ -1,0 +1,52 @@
+/** Addresses under this path stand for files of the origin private file system. */
+export const STORED_FILES = '/_files/';
+
+// The files come from other people: none of them may run as a page of this origin.
+const SAFETY = {
+  'X-Content-Type-Options': 'nosniff',
+  'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src 'self'",
+  'Cross-Origin-Resource-Policy': 'same-origin',
+};
+
+async function findFile(pathname: string): Promise<File> {
+  const names = pathname.slice(STORED_FILES.length).split('/').map(decodeURIComponent);
+  let folder = await navigator.storage.getDirectory();
+  for (const name of names.slice(0, -1)) folder = await folder.getDirectoryHandle(name);
+  return (await folder.getFileHandle(names.at(-1)!)).getFile();
+}
+
+/** The bytes that a "Range" header asks for, the end exclusive. Null: it asks for none; "unsatisfiable": they lie outside. */
+export function readRange(header: string | null, size: number): [start: number, end: number] | 'unsatisfiable' | null {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (!first && !last) return null;
+
+  const start = first ? Number(first) : Math.max(0, size - Number(last));
+  const end = first && last ? Math.min(Number(last) + 1, size) : size;
+  return start < end ? [start, end] : 'unsatisfiable';
+}
+
+export async function answerStoredFile(request: Request): Promise<Response> {
+  let file: File;
+  try {
+    file = await findFile(new URL(request.url).pathname);
+  } catch {
+    // Gone, or never there: to the page that is one thing.
+    return new Response(null, { status: 404 });
+  }
+  const headers = { ...SAFETY, 'Content-Type': file.type || 'application/octet-stream', 'Accept-Ranges': 'bytes' };
+  const range = readRange(request.headers.get('Range'), file.size);
+  if (!range) return new Response(file, { headers: { ...headers, 'Content-Length': String(file.size) } });
+  if (range === 'unsatisfiable') {
+    return new Response(null, { status: 416, headers: { ...headers, 'Content-Range': `bytes */${file.size}` } });
+  }
+
+  const [start, end] = range;
+  return new Response(file.slice(start, end, file.type), {
+    status: 206,
+    headers: {
+      ...headers,
+      'Content-Length': String(end - start),
+      'Content-Range': `bytes ${start}-${end - 1}/${file.size}`,
+    },
+  });
+}

@@ -1,0 +1,19 @@
+import './packages.mjs';
+import { resolve } from 'node:path';
+import { buildService } from './build.mjs';
+import { startService } from './service.mjs';
+
+await buildService();
+await startService({
+  port: process.env.PORT ?? 3420,
+  dataFolder: resolve(process.env.TOLVO_DATA ?? '.data'),
+  nodeOptions: ['--watch-path=dist/service'],
+});
+
+const { build, createServer } = await import('vite');
+// Rebuilds the service at every change of its files; its process then starts anew.
+await build({ build: { ssr: true, watch: {} }, logLevel: 'warn', mode: 'production' });
+const server = await createServer({ mode: 'development' });
+await server.listen();
+server.printUrls();
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit());

@@ -1,0 +1,143 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { Readable } from 'node:stream';
+import { pictureTypeOf } from './avatars';
+import { type Fields, optionalText, textOf } from './fields';
+import { answer, bodyOf, callerOf, originOf, routes } from './http';
+import { hashPassword, isPassword } from './passwords';
+import { notFound, Refusal } from './refusal';
+import type { Services } from './services';
+import { statisticsOf } from './statistics';
+import type { Account } from './tables';
+
+/** Changes that would lock the owner out ask for the password again. */
+async function checkCurrentPassword({ password }: Account, body: Fields): Promise<void> {
+  if (!password) return;
+  const given = optionalText(body, 'currentPassword', 1000);
+  if (!given) throw new Refusal(400, 'CURRENT_PASSWORD_REQUIRED', 'Enter your current password.');
+  if (!(await isPassword(given, password))) throw new Refusal(403, 'INVALID_CREDENTIALS', 'Wrong password.');
+}
+
+export function accountRoutes(services: Services) {
+  const { accounts, avatars, deviceLinks, emailVerification, files, live, sessions, sharing, tables } = services;
+  const api = routes();
+
+  api.post('/auth/verify-email/resend', (c) => answer(c, { sent: emailVerification.resend(c.get('account').id) }));
+
+  api.get('/auth/device-link/:code', (c) => answer(c, deviceLinks.details(c.req.param('code'))));
+  api.post('/auth/device-link/approve', async (c) => {
+    const body = await bodyOf(c);
+    deviceLinks.settle(textOf(body, 'linkCode', 20), c.get('account').id, body.deny === true);
+    return answer(c);
+  });
+
+  api.get('/account', (c) => answer(c, accounts.profileOf(c.get('account'))));
+
+  api.patch('/account', async (c) => {
+    const body = await bodyOf(c);
+    const { id } = c.get('account');
+    const username = optionalText(body, 'username', 200)?.trim() || null;
+    const displayName = optionalText(body, 'displayName', 100)?.trim() || null;
+    if ('username' in body) accounts.rename(id, username);
+    if ('displayName' in body) accounts.change(id, { displayName });
+    return answer(c, accounts.profileOf(accounts.get(id)));
+  });
+
+  api.post('/account/check-username', async (c) => {
+    const { username } = await bodyOf(c);
+    const reason = accounts.usernameStatus(typeof username === 'string' ? username : '', c.get('account').id);
+    return answer(c, reason ? { available: false, reason } : { available: true });
+  });
+
+  api.post('/account/password', async (c) => {
+    const body = await bodyOf(c);
+    await checkCurrentPassword(c.get('account'), body);
+    accounts.change(c.get('account').id, { password: await hashPassword(body.newPassword) });
+    return answer(c, { hasPassword: true });
+  });
+
+  api.delete('/account', async (c) => {
+    const body = await bodyOf(c);
+    const { id } = c.get('account');
+    if (body.confirmation !== 'DELETE')
+      throw new Refusal(400, 'CONFIRMATION_REQUIRED', 'The deletion is not confirmed.');
+    await checkCurrentPassword(c.get('account'), body);
+    sharing.forget(id);
+    tables.dropAccount(id);
+    // The device that asks still tidies up and is told that everything is gone; the others are signed out.
+    sessions.endAll(id, c.get('session').id);
+    live.kick(id, 'account_deleted', callerOf(c).clientId);
+    await services.attachments.forget(id);
+    return answer(c);
+  });
+
+  api.get('/account/export', (c) => {
+    const { id } = c.get('account');
+    const records = [...tables.records(id).values()].map(({ entityType, entityId, payload, deletedAt }) => ({
+      type: entityType,
+      id: entityId,
+      ...payload,
+      deletedAt,
+    }));
+    return answer(c, {
+      exportedAt: new Date().toISOString(),
+      account: accounts.profileOf(c.get('account')),
+      records,
+      shares: sharing.ownedBy(id),
+      sharedWithMe: sharing.joinedBy(id),
+      notifications: [...tables.notifications(id).values()],
+      attachments: [...tables.attachments.values()].filter(({ uploaderId }) => uploaderId === id),
+    });
+  });
+
+  api.get('/stats', (c) => {
+    const { id } = c.get('account');
+    return answer(c, statisticsOf(tables, id, sessions.ofAccount(id), c.req.query('timezone')));
+  });
+
+  api.post('/account/avatar/upload-url', (c) =>
+    answer(c, { uploadUrl: avatars.uploadUrl(c.get('account').id, originOf(c)) }),
+  );
+  api.post('/account/avatar/confirm', async (c) => {
+    await avatars.confirm(c.get('account').id);
+    return answer(c);
+  });
+  api.delete('/account/avatar', async (c) => {
+    await avatars.remove(c.get('account').id);
+    return answer(c);
+  });
+  api.get('/avatars/:account/:avatar', async (c) => {
+    const { avatar } = accounts.get(c.req.param('account'));
+    if (!avatar || avatar !== c.req.param('avatar')) throw notFound('Avatar');
+    const picture = Readable.toWeb(createReadStream(files.pathOf(avatar))) as ReadableStream;
+    return c.body(picture, 200, {
+      'content-type': pictureTypeOf(await files.firstBytes(avatar, 12)) ?? 'application/octet-stream',
+      'x-content-type-options': 'nosniff',
+    });
+  });
+
+  api.post('/devices', async (c) => {
+    const body = await bodyOf(c);
+    const devices = tables.devices(c.get('account').id);
+    const token = textOf(body, 'token', 5000);
+    const known = [...devices.values()].find((device) => device.token === token);
+    const id = known?.id ?? randomUUID();
+    devices.put(id, {
+      id,
+      token,
+      platform: textOf(body, 'platform', 50),
+      bundleId: textOf(body, 'bundleId', 200),
+      clientId: optionalText(body, 'clientId', 100),
+      name: optionalText(body, 'name', 200),
+    });
+    return answer(c, { id });
+  });
+  api.delete('/devices/:id', (c) => {
+    const devices = tables.devices(c.get('account').id);
+    if (!devices.get(c.req.param('id'))) throw notFound('Device');
+    devices.remove(c.req.param('id'));
+    return answer(c);
+  });
+
+  return api;
+}

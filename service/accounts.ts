@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto';
+import type { Person } from '../src/sharing/records';
+import { notFound, Refusal } from './refusal';
+import type { Account, Tables } from './tables';
+import { canonicalUsername, checkUsername, type UsernameProblem, usernameProblem } from './usernames';
+
+const STORAGE_QUOTA_BYTES = 5 * 1024 ** 3;
+const USERNAME_COOLDOWN_DAYS = 30;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+export type NewAccount = Pick<Account, 'email' | 'password'> & Partial<Account>;
+
+export class Accounts {
+  constructor(private readonly tables: Tables) {}
+
+  get(id: string): Account {
+    const account = this.tables.accounts.get(id);
+    if (!account) throw notFound('Account');
+    return account;
+  }
+
+  byEmail(email: string): Account | undefined {
+    for (const account of this.tables.accounts.values()) if (account.email === email) return account;
+  }
+
+  create(given: NewAccount): Account {
+    if (this.byEmail(given.email)) throw new Refusal(409, 'EMAIL_EXISTS', 'An account with this email already exists.');
+    if (given.username != null) this.#checkFree(given.username);
+    const account: Account = {
+      id: randomUUID(),
+      displayName: null,
+      username: null,
+      usernameChangedAt: null,
+      avatar: null,
+      flags: {},
+      emailVerified: !given.emailVerificationRequired,
+      emailVerificationRequired: false,
+      storageQuotaBytes: STORAGE_QUOTA_BYTES,
+      storagePlan: 'free',
+      createdAt: new Date().toISOString(),
+      ...given,
+    };
+    return this.tables.accounts.put(account.id, account);
+  }
+
+  change(id: string, changes: Partial<Account>): Account {
+    return this.tables.accounts.put(id, { ...this.get(id), ...changes });
+  }
+
+  rename(id: string, username: string | null): Account {
+    const account = this.get(id);
+    if (username === account.username) return account;
+    if (username) this.#checkFree(username, id);
+    const changedAt = account.usernameChangedAt ? Date.parse(account.usernameChangedAt) : 0;
+    const daysLeft = Math.ceil((changedAt - Date.now()) / DAY_MS) + USERNAME_COOLDOWN_DAYS;
+    if (daysLeft > 0)
+      throw new Refusal(
+        409,
+        'USERNAME_COOLDOWN',
+        `You can change your username again in ${daysLeft} ${daysLeft === 1 ? 'day' : 'days'}.`,
+        { retryAfterDays: daysLeft },
+      );
+    // The first name of an account is free.
+    return this.change(id, { username, usernameChangedAt: account.username && new Date().toISOString() });
+  }
+
+  usernameStatus(username: string, accountId: string): UsernameProblem | 'TAKEN' | null {
+    return usernameProblem(username) ?? (this.#holderOf(username, accountId) ? 'TAKEN' : null);
+  }
+
+  storageUsedBy(accountId: string): number {
+    let bytes = 0;
+    for (const { uploaderId, confirmed, sizeBytes } of this.tables.attachments.values())
+      if (confirmed && uploaderId === accountId) bytes += sizeBytes;
+    return bytes;
+  }
+
+  /** What a client keeps as the signed-in user. */
+  profileOf(account: Account) {
+    return {
+      id: account.id,
+      email: account.email,
+      displayName: account.displayName,
+      username: account.username,
+      avatarUrl: avatarPathOf(account),
+      hasPassword: account.password !== null,
+      flags: account.flags,
+      emailVerified: account.emailVerified,
+      emailVerificationRequired: account.emailVerificationRequired,
+      storageUsedBytes: this.storageUsedBy(account.id),
+      storageQuotaBytes: account.storageQuotaBytes,
+      storagePlan: account.storagePlan,
+    };
+  }
+
+  /** What others see; the address only where they know it already. */
+  personOf(accountId: string | null, { withEmail }: { withEmail: boolean }): Person {
+    const account = accountId ? this.tables.accounts.get(accountId) : undefined;
+    return {
+      userId: accountId,
+      displayName: account?.displayName ?? null,
+      username: account?.username ?? null,
+      email: withEmail ? (account?.email ?? null) : null,
+      avatarUrl: account ? avatarPathOf(account) : null,
+    };
+  }
+
+  /** By what people are called in notifications. */
+  nameOf({ displayName, username, email }: Account): string {
+    return displayName || username || email;
+  }
+
+  #checkFree(username: string, accountId?: string): void {
+    checkUsername(username);
+    if (this.#holderOf(username, accountId))
+      throw new Refusal(409, 'USERNAME_TAKEN', 'That username is already taken.');
+  }
+
+  #holderOf(username: string, exceptId?: string): Account | undefined {
+    const canonical = canonicalUsername(username);
+    for (const account of this.tables.accounts.values())
+      if (account.id !== exceptId && account.username && canonicalUsername(account.username) === canonical)
+        return account;
+  }
+}
+
+function avatarPathOf({ id, avatar }: Account): string | null {
+  return avatar && `/api/v1/avatars/${id}/${avatar}`;
+}

@@ -1,0 +1,77 @@
+import { emailOf, type Fields, optionalText, textOf } from './fields';
+import { answer, bodyOf, type Call, routes } from './http';
+import { readIdentity } from './identities';
+import { hashPassword, isPassword } from './passwords';
+import { Refusal } from './refusal';
+import type { Services } from './services';
+import type { Account } from './tables';
+
+/** The calls of somebody who is not signed in yet, or not any more. */
+export function authRoutes({ accounts, sessions, live, deviceLinks, emailVerification, sharing }: Services) {
+  const api = routes();
+
+  const signIn = (c: Call, account: Account, hints: Fields) =>
+    answer(c, {
+      ...sessions.start(account, hints),
+      user: accounts.profileOf(account),
+      emailVerificationRequired: account.emailVerificationRequired,
+    });
+
+  const signInWithIdentity = async (c: Call) => {
+    const body = await bodyOf(c);
+    const { email, name } = readIdentity(textOf(body, 'idToken', 5000));
+    const known = accounts.byEmail(email);
+    if (known?.password && !known.emailVerificationRequired)
+      throw new Refusal(409, 'EMAIL_EXISTS', 'This account has a password. Sign in with it.');
+    if (known?.password) {
+      // Whoever registered the address never showed that it is theirs.
+      sessions.endAll(known.id);
+      live.kick(known.id, 'address_claimed');
+      emailVerification.confirm(known.id);
+      return signIn(c, accounts.change(known.id, { password: null }), body);
+    }
+    return signIn(c, known ?? accounts.create({ email, password: null, displayName: name }), body);
+  };
+
+  api.post('/auth/register', async (c) => {
+    const body = await bodyOf(c);
+    const email = emailOf(body);
+    const username = typeof body.username === 'string' ? body.username.trim() : '';
+    const displayName = optionalText(body, 'displayName', 100);
+    const password = await hashPassword(body.password);
+    const account = accounts.create({ email, password, username, displayName });
+    sharing.claimInvites(account.id);
+    return signIn(c, account, body);
+  });
+
+  api.post('/auth/login', async (c) => {
+    const body = await bodyOf(c);
+    const account = accounts.byEmail(emailOf(body));
+    const isRight = !!account?.password && (await isPassword(textOf(body, 'password', 1000), account.password));
+    if (!isRight) throw new Refusal(401, 'INVALID_CREDENTIALS', 'Wrong email or password.');
+    return signIn(c, account, body);
+  });
+
+  api.post('/auth/oauth/google', signInWithIdentity);
+  api.post('/auth/oauth/apple', signInWithIdentity);
+
+  api.post('/auth/refresh', async (c) => answer(c, sessions.refresh(textOf(await bodyOf(c), 'refreshToken', 1000))));
+
+  api.post('/auth/logout', async (c) => {
+    const session = sessions.end(textOf(await bodyOf(c), 'refreshToken', 1000));
+    if (session) live.closeSession(session.id);
+    return answer(c);
+  });
+
+  api.post('/auth/device-link', (c) =>
+    answer(c, deviceLinks.start(c.req.header('user-agent') ?? '', c.env.incoming.socket.remoteAddress ?? '')),
+  );
+
+  api.post('/auth/device-link/claim', async (c) => {
+    const body = await bodyOf(c);
+    const accountId = deviceLinks.claim(textOf(body, 'linkCode', 20), textOf(body, 'secret', 100));
+    return accountId ? signIn(c, accounts.get(accountId), body) : answer(c, { waiting: true });
+  });
+
+  return api;
+}

@@ -1,0 +1,193 @@
+import { MAX_ASSIGNEES, normalizeAssigneeIds } from '../src/db/assignees';
+import type { ChangePayload, EntityType, SyncChange } from '../src/db/records';
+import type { Feeds } from './feeds';
+import { differsFrom, hasRowClock, instantOf, isNewer, isReadable, mergeChange } from './merge';
+import type { Access, Rights } from './rights';
+import { recordKey, type SyncRecord, type Tables } from './tables';
+
+/** Why a single row of a push or an import was refused; the others are not touched by it. */
+export class RowRefusal extends Error {
+  constructor(
+    readonly code: string,
+    reason: string,
+  ) {
+    super(reason);
+  }
+}
+
+/** What a device's change did. Without `after` nothing was there to change. */
+export interface Applied {
+  before?: SyncRecord;
+  after?: SyncRecord;
+  /** The device holds something else than the record now says. */
+  differs: boolean;
+}
+
+export interface Writer {
+  accountId: string;
+  clientId: string;
+  /** Up to here in its feed the device has surely seen everything. */
+  position: number;
+}
+
+const ATTRIBUTED: readonly EntityType[] = ['task', 'list', 'note', 'bookmark'];
+const notShared = () => new RowRefusal('NOT_SHARED', 'This is not shared with you any more');
+
+/** Applies devices' changes to the records, each within the rights of the user who made it. */
+export class Changes {
+  constructor(
+    private readonly tables: Tables,
+    private readonly rights: Rights,
+    private readonly feeds: Feeds,
+  ) {}
+
+  apply(writer: Writer, change: SyncChange): Applied {
+    const { entityType, entityId, operation } = change;
+    const before = this.rights.recordFor(writer.accountId, entityType, entityId);
+    const access = before && this.rights.accessTo(before, writer.accountId);
+    if (access === null) throw notShared();
+    if (access?.role === 'viewer') throw new RowRefusal('READ_ONLY', 'You can only view this');
+    if (entityType === 'list' && access?.role === 'editor')
+      throw new RowRefusal('OWNER_ONLY', 'Only the owner can change this list');
+
+    const deletedAt = operation === 'delete' ? change.clientTimestamp : change.payload?.deletedAt;
+    if (instantOf(deletedAt) !== null) return this.#delete(writer, before, deletedAt as string);
+    if (!change.payload || !isReadable(entityType, change.payload))
+      throw new RowRefusal('INVALID_CHANGE', 'The change cannot be read');
+    if (before?.deletedAt && !isRestored(before.deletedAt, change)) return { before, after: before, differs: true };
+    return this.#write(writer, before, access, change, change.payload);
+  }
+
+  #delete(writer: Writer, before: SyncRecord | undefined, deletedAt: string): Applied {
+    if (!before || before.deletedAt) return { before, after: before, differs: false };
+    // Somebody went on working on the row after it was deleted on a device that had not heard of that yet.
+    const isOutdated = hasRowClock(before.entityType) && !isNewer(deletedAt, before.payload.updatedDate);
+    const { accountId, clientId, position } = writer;
+    if (isOutdated && this.feeds.hasForeignChangeOf(before, accountId, clientId, position))
+      return { before, after: before, differs: true };
+    const after = this.#put({ ...before, deletedAt, changedAt: deletedAt, lastEditedByUserId: writer.accountId });
+    this.#tellViewers(writer, before, after);
+    return { before, after, differs: false };
+  }
+
+  #write(
+    writer: Writer,
+    before: SyncRecord | undefined,
+    access: Access | undefined,
+    change: SyncChange,
+    given: ChangePayload,
+  ): Applied {
+    const { entityType, entityId, clientTimestamp } = change;
+    // Whoever has only the note does not know the list it lies in.
+    const payload =
+      before && this.#seesNoList(before, writer.accountId) ? { ...given, listId: before.payload.listId } : given;
+    const merged = mergeChange(entityType, before, payload, clientTimestamp);
+    // A change of a list that never arrived here, such as a seeded one: without its name it makes no list.
+    if (entityType === 'list' && !before && !merged.payload.list) return { differs: false };
+    const isNewRow = entityType === 'task' || entityType === 'note' || entityType === 'bookmark';
+    if (isNewRow && !merged.payload.dateString) throw new RowRefusal('INVALID_CHANGE', 'The row has no day');
+
+    const ownerId = this.#ownerFor(writer.accountId, before, merged.payload);
+    const after: SyncRecord = {
+      ownerId,
+      entityType,
+      entityId,
+      ...merged,
+      changedAt: before && !isNewer(clientTimestamp, before.changedAt) ? before.changedAt : clientTimestamp,
+      deletedAt: null,
+      authorUserId: before ? before.authorUserId : writer.accountId,
+      lastEditedByUserId: writer.accountId,
+    };
+    if (access && !access.mayReorder) checkOrder(before!, after);
+    this.#checkAssignees(before, after);
+
+    const isChanged =
+      !before || !!before.deletedAt || JSON.stringify(merged.payload) !== JSON.stringify(before.payload);
+    if (isChanged) {
+      this.#put(after);
+      this.#tellViewers(writer, before, after);
+    }
+    const shown = this.versionFor(writer.accountId, after).payload!;
+    return { before, after: isChanged ? after : before, differs: differsFrom(given, shown) };
+  }
+
+  /** The owner of the list that a row lies in owns the row, and a row never changes its owner. */
+  #ownerFor(accountId: string, before: SyncRecord | undefined, { listId }: ChangePayload): string {
+    const isMoved = !before || before.payload.listId !== listId;
+    if (!isMoved) return before.ownerId;
+
+    const list = listId ? this.rights.recordFor(accountId, 'list', listId as string) : undefined;
+    if (listId && !list) throw new RowRefusal('LIST_NOT_FOUND', 'The list does not exist');
+    const access = list && this.rights.accessTo(list, accountId);
+    if (access === null) throw notShared();
+    if (access?.role === 'viewer') throw new RowRefusal('READ_ONLY', 'You can only view this list');
+    const ownerId = list?.ownerId ?? accountId;
+    if (before && before.ownerId !== ownerId)
+      throw new RowRefusal('CROSS_OWNER_MOVE', 'Items cannot move between lists of different owners');
+    return ownerId;
+  }
+
+  /** Somebody who has left stays on the tasks they had; only who is added must be there. */
+  #checkAssignees(before: SyncRecord | undefined, after: SyncRecord): void {
+    const ids = normalizeAssigneeIds(after.payload.assigneeUserIds);
+    const known = normalizeAssigneeIds(before?.payload.assigneeUserIds);
+    const added = ids.filter((id) => !known.includes(id));
+    if (!added.length) return;
+    if (ids.length > MAX_ASSIGNEES && ids.length > known.length)
+      throw new RowRefusal('ASSIGNEE_INVALID', `A task can have at most ${MAX_ASSIGNEES} assignees`);
+    const viewers = this.rights.viewersOf(after);
+    if (!added.every((id) => viewers.includes(id)))
+      throw new RowRefusal('ASSIGNEE_NOT_MEMBER', 'The list is not shared with this person');
+  }
+
+  #seesNoList(record: SyncRecord, accountId: string): boolean {
+    const { ownerId, entityType, payload } = record;
+    if (entityType !== 'note' || ownerId === accountId || !payload.listId) return false;
+    const list = this.tables.records(ownerId).get(recordKey('list', payload.listId as string));
+    return !list || !this.rights.accessTo(list, accountId);
+  }
+
+  #put(record: SyncRecord): SyncRecord {
+    return this.tables.records(record.ownerId).put(recordKey(record.entityType, record.entityId), record);
+  }
+
+  /** Also those who saw it before the change and no longer do: they hear of it as a delete. */
+  #tellViewers({ clientId }: Writer, before: SyncRecord | undefined, after: SyncRecord): void {
+    const viewers = new Set([...(before ? this.rights.viewersOf(before) : []), ...this.rights.viewersOf(after)]);
+    for (const viewer of viewers) this.feeds.tell(viewer, after, clientId);
+  }
+
+  /** The whole record as a user may see it; a delete when there is nothing to see. */
+  versionFor(accountId: string, record: SyncRecord): SyncChange {
+    const { ownerId, entityType, entityId, deletedAt, changedAt, authorUserId, lastEditedByUserId } = record;
+    if (deletedAt || !this.rights.accessTo(record, accountId))
+      return deleteOf(entityType, entityId, deletedAt ?? new Date().toISOString());
+
+    const payload: ChangePayload = { ...record.payload };
+    if (entityType !== 'settings') payload.deletedAt = null;
+    if (this.#seesNoList(record, accountId)) payload.listId = null;
+    if (ATTRIBUTED.includes(entityType))
+      Object.assign(payload, { ownerId: ownerId === accountId ? null : ownerId, authorUserId, lastEditedByUserId });
+    return { entityType, entityId, operation: 'update', payload, clientTimestamp: changedAt };
+  }
+}
+
+export function deleteOf(entityType: EntityType, entityId: string, clientTimestamp: string): SyncChange {
+  return { entityType, entityId, operation: 'delete', payload: null, clientTimestamp };
+}
+
+/**
+ * A change newer than the delete takes it back. A list or preset comes back only as a whole, by an undo: somebody else's
+ * new colour must not bring back what was taken apart.
+ */
+function isRestored(deletedAt: string, { entityType, operation, payload, clientTimestamp }: SyncChange): boolean {
+  if (!hasRowClock(entityType)) return operation === 'insert' && isNewer(clientTimestamp, deletedAt);
+  return isNewer(payload?.updatedDate || clientTimestamp, deletedAt);
+}
+
+/** A row that moves to another day or list takes a new place there; any other new place is a reorder. */
+function checkOrder(before: SyncRecord, after: SyncRecord): void {
+  const stays = ['dateString', 'listId'].every((field) => before.payload[field] === after.payload[field]);
+  if (stays && before.payload.sortKey !== after.payload.sortKey)
+    throw new RowRefusal('REORDER_NOT_ALLOWED', 'The owner keeps the order of this list');
+}

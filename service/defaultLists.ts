@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import { keysBetween } from '../src/lib/sortKeys';
+import type { Accounts } from './accounts';
+import type { Feeds } from './feeds';
+import { recordKey, type SyncRecord, type Tables } from './tables';
+
+const DEFAULT_LISTS = [
+  ['Work', '#F27562'],
+  ['Personal', '#7BA5FF'],
+  ['Groceries', '#FCBB2C'],
+];
+
+/**
+ * The lists that every account begins with. The devices seed lists of the same names, which are not uploaded until
+ * something lies in them; they fold into these by name.
+ */
+export class DefaultLists {
+  constructor(
+    private readonly tables: Tables,
+    private readonly accounts: Accounts,
+    private readonly feeds: Feeds,
+  ) {}
+
+  addOnce(accountId: string): void {
+    if (this.accounts.get(accountId).hasDefaultLists) return;
+    this.accounts.change(accountId, { hasDefaultLists: true });
+    const records = this.tables.records(accountId);
+    const names = new Set<string>();
+    for (const { entityType, deletedAt, payload } of records.values())
+      if (entityType === 'list' && !deletedAt) names.add(String(payload.list).trim().toLowerCase());
+
+    const sortKeys = keysBetween(null, null, DEFAULT_LISTS.length);
+    const now = new Date().toISOString();
+    for (const [index, [list, color]] of DEFAULT_LISTS.entries()) {
+      if (names.has(list.toLowerCase())) continue;
+      const record: SyncRecord = {
+        ownerId: accountId,
+        entityType: 'list',
+        entityId: randomUUID(),
+        payload: { list, color, hiddenFromAll: false, sortKey: sortKeys[index], sortKeyUpdatedAt: now },
+        stamps: {},
+        changedAt: now,
+        deletedAt: null,
+        authorUserId: null,
+        lastEditedByUserId: null,
+        isDefault: true,
+      };
+      records.put(recordKey('list', record.entityId), record);
+      this.feeds.tell(accountId, record, null);
+    }
+  }
+}

@@ -1,0 +1,64 @@
+import { randomInt, randomUUID } from 'node:crypto';
+import { notFound, Refusal } from './refusal';
+
+const LIFETIME_MS = 10 * 60 * 1000;
+const CHARACTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
+
+interface DeviceLink {
+  secret: string;
+  userAgent: string;
+  ipHint: string;
+  createdAt: number;
+  state: 'waiting' | 'denied' | 'used' | { approvedBy: string };
+}
+
+const randomPart = () => Array.from({ length: 4 }, () => CHARACTERS[randomInt(CHARACTERS.length)]).join('');
+
+/** Sign-ins that a device shows as a code and that a signed-in one approves. */
+export class DeviceLinks {
+  readonly #links = new Map<string, DeviceLink>();
+
+  /** The code may be seen by anybody near; the secret stays with the device that asks. */
+  start(userAgent: string, ipHint: string) {
+    const linkCode = `${randomPart()}-${randomPart()}`;
+    const secret = randomUUID();
+    this.#links.set(linkCode, { secret, userAgent, ipHint, createdAt: Date.now(), state: 'waiting' });
+    return { linkCode, secret, expiresAt: new Date(Date.now() + LIFETIME_MS).toISOString() };
+  }
+
+  details(linkCode: string) {
+    const { userAgent, ipHint } = this.#waiting(linkCode);
+    return { linkCode, requesterInfo: { userAgent, ipHint } };
+  }
+
+  settle(linkCode: string, accountId: string, deny: boolean): void {
+    this.#waiting(linkCode).state = deny ? 'denied' : { approvedBy: accountId };
+  }
+
+  /** The account that approved; null while nobody has answered. Works once. */
+  claim(linkCode: string, secret: string): string | null {
+    const link = this.#known(linkCode);
+    if (link.secret !== secret) throw notFound('Link');
+    if (link.state === 'waiting') return null;
+    if (link.state === 'denied') throw new Refusal(403, 'LINK_DENIED', 'The sign-in was denied.');
+    if (link.state === 'used') throw used();
+    const { approvedBy } = link.state;
+    link.state = 'used';
+    return approvedBy;
+  }
+
+  #waiting(linkCode: string): DeviceLink {
+    const link = this.#known(linkCode);
+    if (link.state !== 'waiting') throw used();
+    return link;
+  }
+
+  #known(linkCode: string): DeviceLink {
+    for (const [code, { createdAt }] of this.#links) if (createdAt < Date.now() - LIFETIME_MS) this.#links.delete(code);
+    const link = this.#links.get(linkCode.toUpperCase());
+    if (!link) throw notFound('Link');
+    return link;
+  }
+}
+
+const used = () => new Refusal(410, 'LINK_USED', 'This link has already been used.');

@@ -1,0 +1,36 @@
+import type { HttpBindings } from '@hono/node-server';
+import { type Context, Hono } from 'hono';
+import { type Fields, isRecord } from './fields';
+import { Refusal } from './refusal';
+import type { Account, Session } from './tables';
+
+export interface Env {
+  Bindings: HttpBindings;
+  Variables: { requestId: string; session: Session; account: Account };
+}
+
+export type Call = Context<Env>;
+
+export const routes = () => new Hono<Env>();
+
+/** Every answer has this form; `beside` holds the few fields that stand next to the data. */
+export function answer(c: Call, data: unknown = null, beside: Fields = {}): Response {
+  return c.json({ success: true, data, requestId: c.get('requestId'), ...beside });
+}
+
+export function refuse(c: Call, { status, code, message, details }: Refusal): Response {
+  return c.json({ success: false, error: message, code, requestId: c.get('requestId'), ...details }, status);
+}
+
+export async function bodyOf(c: Call): Promise<Fields> {
+  const body = await c.req.json().catch(() => null);
+  if (!isRecord(body)) throw new Refusal(400, 'INVALID_JSON', 'The request holds no JSON object');
+  return body;
+}
+
+export const originOf = (c: Call) => new URL(c.req.url).origin;
+
+export function callerOf(c: Call) {
+  const { accountId, clientId } = c.get('session');
+  return { accountId, clientId };
+}

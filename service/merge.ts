@@ -1,0 +1,188 @@
+import { normalizeAssigneeIds } from '../src/db/assignees';
+import type { ChangePayload, EntityType } from '../src/db/records';
+
+// Merges a device's change into the stored record by the clocks that the devices themselves use, so that every device
+// ends with the same row whatever the order in which changes arrive.
+
+interface FieldGroup {
+  stamp: string;
+  field: string;
+  /** A field that goes along with the first one. */
+  companion?: string;
+  /** The group counts only with a stamp of its own. */
+  strict?: boolean;
+}
+
+const SORT_KEY: FieldGroup = { stamp: 'sortKeyUpdatedAt', field: 'sortKey' };
+const PINNED: FieldGroup = { stamp: 'pinnedUpdatedAt', field: 'pinned', strict: true };
+const PLACE = ['dateString', 'dateStringUpdatedAt', 'listId', 'createdDate'];
+
+interface Shape {
+  /** Fields without a stamp of their own. */
+  fields: string[];
+  groups: FieldGroup[];
+  /** Whether `updatedDate` is the clock of the fields; else each goes by the time at which it was changed. */
+  hasRowClock: boolean;
+}
+
+const SHAPES: Record<Exclude<EntityType, 'settings'>, Shape> = {
+  task: {
+    hasRowClock: true,
+    fields: ['text', ...PLACE, 'time', 'scheduleOptionId'],
+    groups: [
+      { stamp: 'completedUpdatedAt', field: 'completed', companion: 'completedDate' },
+      SORT_KEY,
+      PINNED,
+      { stamp: 'assigneesUpdatedAt', field: 'assigneeUserIds', strict: true },
+    ],
+  },
+  note: {
+    hasRowClock: true,
+    fields: ['title', 'body', ...PLACE],
+    groups: [SORT_KEY, PINNED, { stamp: 'archivedUpdatedAt', field: 'archivedDate', strict: true }],
+  },
+  bookmark: { hasRowClock: true, fields: ['label', ...PLACE], groups: [SORT_KEY] },
+  list: {
+    hasRowClock: false,
+    fields: ['list', 'color', 'hiddenFromAll'],
+    groups: [SORT_KEY, { stamp: 'sortModeUpdatedAt', field: 'sortMode', strict: true }],
+  },
+  schedule_option: { hasRowClock: false, fields: ['text', 'type', 'offset', 'time'], groups: [SORT_KEY] },
+};
+
+export const hasRowClock = (entityType: EntityType) => entityType !== 'settings' && SHAPES[entityType].hasRowClock;
+
+/** Milliseconds, also for a time without a zone, which is UTC; null for anything unreadable. */
+export function instantOf(stamp: unknown): number | null {
+  if (typeof stamp !== 'string' || !stamp) return null;
+  const hasZone = /z$|[+-]\d\d:?\d\d$/i.test(stamp);
+  const instant = Date.parse(hasZone ? stamp : `${stamp.replace(' ', 'T')}Z`);
+  return Number.isNaN(instant) ? null : instant;
+}
+
+/** Whether a change with the one stamp replaces a value with the other. Of two equal ones the later to arrive wins. */
+export function isNewer(stamp: unknown, stored: unknown): boolean {
+  const before = instantOf(stored);
+  if (before === null) return true;
+  const now = instantOf(stamp);
+  return now !== null && now >= before;
+}
+
+const FLAGS = new Set(['completed', 'pinned', 'hiddenFromAll']);
+/** A record without its day or its time of creation would be refused by every device. */
+const NEEDED = new Set(['dateString', 'createdDate']);
+
+function fits(field: string, value: unknown): boolean {
+  if (value == null) return true;
+  if (field === 'assigneeUserIds') return Array.isArray(value);
+  if (field === 'offset') return typeof value === 'number';
+  return typeof value === (FLAGS.has(field) ? 'boolean' : 'string');
+}
+
+/** Whether every known field of a payload has a value that other devices can store. */
+export function isReadable(entityType: EntityType, payload: ChangePayload): boolean {
+  if (entityType === 'settings') return Object.values(payload).every((value) => typeof value !== 'object' || !value);
+  const { fields, groups } = SHAPES[entityType];
+  return [...fields, ...groups.flatMap(({ field, companion, stamp }) => [field, companion ?? field, stamp])]
+    .concat('updatedDate', 'firstDueDate', 'bodyCrdt', 'bodyCrdtUpdatedAt')
+    .every((field) => fits(field, payload[field]));
+}
+
+export interface Mergeable {
+  payload: ChangePayload;
+  stamps: Record<string, string>;
+}
+
+/** `changedAt` is the device's time of the change. The stored record stays as it is. */
+export function mergeChange(
+  entityType: EntityType,
+  stored: Mergeable | undefined,
+  change: ChangePayload,
+  changedAt: string,
+): Mergeable {
+  if (entityType === 'settings') return mergeSettings(stored, change, changedAt);
+  const shape = SHAPES[entityType];
+  const payload: ChangePayload = { ...stored?.payload };
+  const stamps = { ...stored?.stamps };
+  const clock = instantOf(change.updatedDate) === null ? changedAt : change.updatedDate;
+
+  if (shape.hasRowClock) mergeRow(entityType, payload, change, clock, shape.fields);
+  else mergeFields(payload, stamps, change, changedAt, shape.fields);
+  for (const group of shape.groups) mergeGroup(payload, change, clock, group);
+  return { payload, stamps };
+}
+
+function mergeRow(
+  entityType: EntityType,
+  payload: ChangePayload,
+  change: ChangePayload,
+  clock: unknown,
+  fields: string[],
+): void {
+  const wins = isNewer(clock, payload.updatedDate);
+  for (const field of fields) {
+    const isNeeded = NEEDED.has(field);
+    const takes = isNeeded ? change[field] && (wins || !payload[field]) : field in change && wins;
+    if (takes) payload[field] = change[field];
+    else payload[field] ??= null;
+  }
+  if (entityType === 'task')
+    payload.firstDueDate = (wins ? change.firstDueDate : null) ?? payload.firstDueDate ?? change.firstDueDate ?? null;
+  // Clients that only know the text form send no document; that erases none.
+  if (entityType === 'note' && wins && change.bodyCrdt) {
+    payload.bodyCrdt = change.bodyCrdt;
+    payload.bodyCrdtUpdatedAt = change.bodyCrdtUpdatedAt ?? null;
+  }
+  if (wins) payload.updatedDate = clock;
+}
+
+function mergeFields(
+  payload: ChangePayload,
+  stamps: Record<string, string>,
+  change: ChangePayload,
+  changedAt: string,
+  fields: string[],
+): void {
+  for (const field of fields) {
+    if (!(field in change) || !isNewer(changedAt, stamps[field])) continue;
+    payload[field] = change[field];
+    stamps[field] = changedAt;
+  }
+}
+
+function mergeGroup(
+  payload: ChangePayload,
+  change: ChangePayload,
+  clock: unknown,
+  { stamp, field, companion, strict }: FieldGroup,
+): void {
+  const given = change[stamp] ?? (field === 'completed' && change.completed ? clock : null);
+  if (!(field in change) || (strict && !given) || !isNewer(given, payload[stamp])) return;
+  payload[field] = field === 'assigneeUserIds' ? [...normalizeAssigneeIds(change[field])] : change[field];
+  if (companion && companion in change) payload[companion] = change[companion];
+  payload[stamp] = given ?? null;
+}
+
+const SETTING_NAME = /^[a-zA-Z]\w{0,60}$/;
+
+function mergeSettings(stored: Mergeable | undefined, change: ChangePayload, changedAt: string): Mergeable {
+  const { updatedAt, updatedDate, ...settings } = change;
+  const clock = [updatedAt, updatedDate].find((stamp) => instantOf(stamp) !== null) ?? changedAt;
+  const payload: ChangePayload = { ...stored?.payload };
+  const stamps = { ...stored?.stamps };
+  const names = Object.keys(settings).filter((name) => SETTING_NAME.test(name));
+  mergeFields(payload, stamps, settings, clock as string, names);
+  if (isNewer(clock, payload.updatedAt)) payload.updatedAt = clock;
+  return { payload, stamps };
+}
+
+/** Whether the device that sent the change now holds something else than the record says. */
+export function differsFrom(change: ChangePayload, record: ChangePayload): boolean {
+  return Object.keys(change).some(
+    (field) =>
+      field in record &&
+      // Each device keeps the day it knows.
+      field !== 'firstDueDate' &&
+      JSON.stringify(change[field] ?? null) !== JSON.stringify(record[field] ?? null),
+  );
+}

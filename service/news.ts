@@ -1,0 +1,107 @@
+import { normalizeAssigneeIds } from '../src/db/assignees';
+import type { EntityType } from '../src/db/records';
+import type { Accounts } from './accounts';
+import type { Applied } from './changes';
+import type { Frame, LiveChannel } from './live';
+import type { Notifications } from './notifications';
+import type { Rights } from './rights';
+import type { SyncRecord, Tables } from './tables';
+import type { UnseenItems } from './unseen';
+
+const MAX_BURST_TASKS = 20;
+
+type Changed = Applied & { after: SyncRecord };
+
+/** Tells everybody whom a device's changes concern, save that device. */
+export class News {
+  constructor(
+    private readonly tables: Tables,
+    private readonly accounts: Accounts,
+    private readonly rights: Rights,
+    private readonly notifications: Notifications,
+    private readonly unseen: UnseenItems,
+    private readonly live: LiveChannel,
+  ) {}
+
+  /** The writer's other devices get `ownFrame` where there is one. */
+  spread(writerId: string, clientId: string, applied: Applied[], ownFrame?: Frame): void {
+    const changed = applied.filter((change): change is Changed => !!change.after && change.after !== change.before);
+    const changesByViewer = new Map<string, Array<{ entityType: EntityType; entityId: string }>>();
+    for (const { before, after } of changed) {
+      this.unseen.follow(before, after, writerId);
+      const { entityType, entityId } = after;
+      const viewers = [...(before ? this.rights.viewersOf(before) : []), ...this.rights.viewersOf(after)];
+      for (const viewer of new Set(viewers)) listIn(changesByViewer, viewer).push({ entityType, entityId });
+    }
+    for (const [accountId, changes] of changesByViewer) {
+      const frame = (accountId === writerId && ownFrame) || { type: 'changes', changes };
+      this.live.send(frame, { accountId, exceptClientId: clientId });
+    }
+    this.#tellAssignments(writerId, changed);
+    this.#tellCompletions(writerId, changed);
+  }
+
+  #tellAssignments(writerId: string, changed: Changed[]): void {
+    const assigned = new Map<string, SyncRecord[]>();
+    for (const { before, after } of changed) {
+      const known = normalizeAssigneeIds(before?.payload.assigneeUserIds);
+      const added = normalizeAssigneeIds(after.payload.assigneeUserIds).filter((id) => !known.includes(id));
+      for (const id of added) if (id !== writerId && !after.deletedAt) listIn(assigned, id).push(after);
+    }
+    for (const [accountId, tasks] of assigned) this.notifications.tell(accountId, this.#assignment(writerId, tasks));
+  }
+
+  /** Tasks assigned at one go make one notification. */
+  #assignment(actorId: string, tasks: SyncRecord[]) {
+    const [{ entityId, payload }] = tasks;
+    const shown = tasks.slice(0, MAX_BURST_TASKS).map((task) => ({
+      id: task.entityId,
+      text: textOf(task),
+      dateString: task.payload.dateString,
+    }));
+    const isBurst = tasks.length > 1;
+    return {
+      type: 'task_assigned',
+      title: `${this.#nameOf(actorId)} assigned you ${isBurst ? `${tasks.length} tasks` : 'a task'}`,
+      body: textOf(tasks[0]),
+      actorId,
+      entityType: 'task',
+      entityId,
+      data: {
+        listId: payload.listId,
+        dateString: payload.dateString,
+        ...(isBurst && { count: tasks.length, tasks: shown }),
+      },
+    };
+  }
+
+  #tellCompletions(writerId: string, changed: Changed[]): void {
+    for (const { before, after } of changed) {
+      const { authorUserId, entityId, payload } = after;
+      const isCompleted = before && !before.payload.completed && payload.completed && !after.deletedAt;
+      const isAssigned = normalizeAssigneeIds(payload.assigneeUserIds).length > 0;
+      if (!isCompleted || !isAssigned || !authorUserId || authorUserId === writerId) continue;
+      this.notifications.tell(authorUserId, {
+        type: 'assigned_task_completed',
+        title: `${this.#nameOf(writerId)} completed a task`,
+        body: textOf(after),
+        actorId: writerId,
+        entityType: 'task',
+        entityId,
+        data: { listId: payload.listId },
+      });
+    }
+  }
+
+  #nameOf(accountId: string): string {
+    return this.accounts.nameOf(this.tables.accounts.get(accountId)!);
+  }
+}
+
+const textOf = ({ payload }: SyncRecord) => String(payload.text ?? '');
+
+function listIn<Item>(lists: Map<string, Item[]>, key: string): Item[] {
+  let list = lists.get(key);
+  if (!list) lists.set(key, (list = []));
+  return list;
+}

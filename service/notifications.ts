@@ -1,0 +1,135 @@
+import { randomUUID } from 'node:crypto';
+import { compareText } from '../src/lib/sortKeys';
+import type { Accounts } from './accounts';
+import { choiceOf, type Fields, isRecord, textOf } from './fields';
+import type { LiveChannel } from './live';
+import { Refusal } from './refusal';
+import type { Notification, Tables } from './tables';
+
+const PAGE_SIZE = 50;
+const MAX_PAGE_SIZE = 200;
+const MAX_TITLE_LENGTH = 300;
+const MAX_BODY_LENGTH = 500;
+const PHONE_TYPES = ['day_summary', 'reminder_rang'] as const;
+
+const isUnread = ({ readAt, quiet }: Notification) => !readAt && !quiet;
+const newestFirst = (a: Notification, b: Notification) =>
+  compareText(b.createdAt, a.createdAt) || compareText(b.id, a.id);
+
+export interface PageRequest {
+  limit?: number;
+  withQuiet: boolean;
+  before?: string;
+  beforeId?: string;
+}
+
+/** Each user's feed: what the service tells, and the quiet entries that the user's own phones contribute. */
+export class Notifications {
+  constructor(
+    private readonly tables: Tables,
+    private readonly accounts: Accounts,
+    private readonly live: LiveChannel,
+  ) {}
+
+  tell(
+    accountId: string,
+    news: Pick<Notification, 'type' | 'title' | 'body'> & Partial<Omit<Notification, 'id' | 'createdAt'>>,
+  ): void {
+    if (!this.tables.accounts.get(accountId)) return;
+    const notification: Notification = {
+      id: randomUUID(),
+      actorId: null,
+      entityType: null,
+      entityId: null,
+      data: null,
+      createdAt: new Date().toISOString(),
+      readAt: null,
+      quiet: false,
+      dedupeKey: null,
+      ...news,
+    };
+    this.tables.notifications(accountId).put(notification.id, notification);
+    this.live.send({ type: 'notification', notification: this.#shown(notification) }, { accountId });
+  }
+
+  page(accountId: string, { limit, withQuiet, before, beforeId = '' }: PageRequest) {
+    const size = Math.min(limit || PAGE_SIZE, MAX_PAGE_SIZE);
+    const all = [...this.tables.notifications(accountId).values()].sort(newestFirst);
+    const older = all.filter(
+      ({ createdAt, id, quiet }) =>
+        (withQuiet || !quiet) && (!before || createdAt < before || (createdAt === before && id < beforeId)),
+    );
+    const page = older.slice(0, size);
+    const last = older.length > size ? page.at(-1) : undefined;
+    return {
+      notifications: page.map((notification) => this.#shown(notification)),
+      unreadCount: all.filter(isUnread).length,
+      nextCursor: last?.createdAt ?? null,
+      nextCursorId: last?.id ?? null,
+    };
+  }
+
+  /** Gives back the number that stay unread. */
+  markRead(accountId: string, isMeant: (notification: Notification) => boolean): number {
+    const notifications = this.tables.notifications(accountId);
+    const readAt = new Date().toISOString();
+    for (const notification of [...notifications.values()])
+      if (!notification.readAt && isMeant(notification))
+        notifications.put(notification.id, { ...notification, readAt });
+    return [...notifications.values()].filter(isUnread).length;
+  }
+
+  /** One entry for each dedupe key, whichever of the user's phones it comes from and however often. */
+  addEntries(accountId: string, clientId: string | null, entries: Fields[]) {
+    const read = entries.map(readEntry);
+    return read.map((entry) => {
+      const notifications = this.tables.notifications(accountId);
+      const before = [...notifications.values()].find(({ dedupeKey }) => dedupeKey === entry.dedupeKey);
+      const createdAt = new Date().toISOString();
+      const notification: Notification = before
+        ? joinDaySummaries(before, entry)
+        : {
+            id: randomUUID(),
+            actorId: null,
+            entityType: null,
+            entityId: null,
+            createdAt,
+            readAt: createdAt,
+            quiet: true,
+            ...entry,
+          };
+      const shown = this.#shown(notification);
+      if (JSON.stringify(notification) !== JSON.stringify(before)) {
+        notifications.put(notification.id, notification);
+        this.live.send({ type: 'feed_entry', notification: shown }, { accountId, exceptClientId: clientId });
+      }
+      return shown;
+    });
+  }
+
+  #shown({ actorId, ...notification }: Notification) {
+    const { userId, ...person } = this.accounts.personOf(actorId, { withEmail: false });
+    return { ...notification, actor: actorId && { id: userId, ...person } };
+  }
+}
+
+type Entry = Pick<Notification, 'type' | 'dedupeKey' | 'title' | 'body' | 'data'>;
+
+function readEntry(entry: Fields): Entry {
+  const { title = '', body = '', data } = entry;
+  const isValid =
+    typeof title === 'string' &&
+    title.length <= MAX_TITLE_LENGTH &&
+    typeof body === 'string' &&
+    body.length <= MAX_BODY_LENGTH &&
+    isRecord(data);
+  if (!isValid) throw new Refusal(400, 'INVALID_ENTRY', 'The entry cannot be read');
+  return { type: choiceOf(entry, 'type', PHONE_TYPES), dedupeKey: textOf(entry, 'dedupeKey', 200), title, body, data };
+}
+
+/** The first opening and the first close of a day stay; the words come with the opening. */
+function joinDaySummaries(before: Notification, entry: Entry): Notification {
+  if (before.type !== 'day_summary' || entry.type !== 'day_summary') return before;
+  const words = !before.data?.open && entry.data?.open ? entry : before;
+  return { ...before, title: words.title, body: words.body, data: { ...entry.data, ...before.data } };
+}

@@ -1,0 +1,24 @@
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+
+/** What some refusals say beside their code. */
+export interface RefusalDetails {
+  reason?: string;
+  retryAfterDays?: number;
+  window?: 'hour' | 'day';
+  usedBytes?: number;
+  quotaBytes?: number;
+}
+
+/** An answer other than success. The message may be shown to the user. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: ContentfulStatusCode,
+    readonly code: string,
+    message: string,
+    readonly details: RefusalDetails = {},
+  ) {
+    super(message);
+  }
+}
+
+export const notFound = (what: string) => new Refusal(404, 'NOT_FOUND', `${what} not found`);

@@ -1,0 +1,80 @@
+import type { EntityType } from '../src/db/records';
+import type { ResourceType } from '../src/sharing/records';
+import { type Member, recordKey, type Share, type SyncRecord, type Tables } from './tables';
+
+/** What a user may do with a record; null where there is no access at all. */
+export interface Access {
+  role: 'owner' | 'editor' | 'viewer';
+  mayReorder: boolean;
+}
+
+const OWNER: Access = { role: 'owner', mayReorder: true };
+
+export const mayReorder = (share: Share, { role, canReorder }: Member) =>
+  role === 'editor' && (canReorder ?? share.reorderPolicy === 'everyone');
+
+/** Answers from the shares as they stand at the moment of the question. */
+export class Rights {
+  constructor(private readonly tables: Tables) {}
+
+  activeShare(ownerId: string, resourceType: ResourceType, resourceId: string): Share | undefined {
+    for (const share of this.tables.shares.values())
+      if (
+        !share.endedAt &&
+        share.resourceId === resourceId &&
+        share.resourceType === resourceType &&
+        share.ownerId === ownerId
+      )
+        return share;
+  }
+
+  membersOf(shareId: string): Member[] {
+    return [...this.tables.members.values()].filter((member) => member.shareId === shareId);
+  }
+
+  /** A note can be shared by itself; everything else only through its list. */
+  sharesOf({ ownerId, entityType, entityId, payload }: SyncRecord): Share[] {
+    if (entityType === 'settings' || entityType === 'schedule_option') return [];
+    const listId = entityType === 'list' ? entityId : payload.listId;
+    const shares = listId ? [this.activeShare(ownerId, 'list', listId as string)] : [];
+    if (entityType === 'note') shares.push(this.activeShare(ownerId, 'note', entityId));
+    return shares.filter((share) => share !== undefined);
+  }
+
+  accessTo(record: SyncRecord, accountId: string): Access | null {
+    if (record.ownerId === accountId) return OWNER;
+    const memberships = this.sharesOf(record).flatMap((share) =>
+      this.membersOf(share.id)
+        .filter((member) => member.accountId === accountId && member.status === 'accepted')
+        .map((member) => ({ share, member })),
+    );
+    if (!memberships.length) return null;
+    if (memberships.some(({ member }) => member.role === 'viewer')) return { role: 'viewer', mayReorder: false };
+    return { role: 'editor', mayReorder: memberships.some(({ share, member }) => mayReorder(share, member)) };
+  }
+
+  /** Everybody who sees the record, its owner first. */
+  viewersOf(record: SyncRecord): string[] {
+    const members = this.sharesOf(record).flatMap((share) => this.membersOf(share.id));
+    const joined = members.filter(({ status, accountId }) => status === 'accepted' && accountId);
+    return [...new Set([record.ownerId, ...joined.map(({ accountId }) => accountId!)])];
+  }
+
+  /**
+   * The record that a user knows under an id, be it the user's own or another's. Two accounts can hold the same id:
+   * somebody may have signed in to both on one phone.
+   */
+  recordFor(accountId: string, entityType: EntityType, entityId: string): SyncRecord | undefined {
+    const key = recordKey(entityType, entityId);
+    const ownerId = this.tables.feed(accountId).get(key)?.ownerId ?? accountId;
+    return this.tables.records(ownerId).get(key);
+  }
+
+  recordsUnder({ ownerId, resourceType, resourceId }: Share): SyncRecord[] {
+    return [...this.tables.records(ownerId).values()].filter(({ entityType, entityId, payload }) =>
+      entityType === resourceType
+        ? entityId === resourceId
+        : resourceType === 'list' && entityType !== 'schedule_option' && payload.listId === resourceId,
+    );
+  }
+}

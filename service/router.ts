@@ -1,0 +1,98 @@
+import { randomUUID } from 'node:crypto';
+import { serveStatic } from '@hono/node-server/serve-static';
+import { bodyLimit } from 'hono/body-limit';
+import { cors } from 'hono/cors';
+import { createMiddleware } from 'hono/factory';
+import { matchedRoutes } from 'hono/route';
+import { accountRoutes } from './accountRoutes';
+import { authRoutes } from './authRoutes';
+import { feedRoutes } from './feedRoutes';
+import { attachmentRoutes, storageRoutes } from './fileRoutes';
+import { type Env, refuse, routes } from './http';
+import { notFound, Refusal } from './refusal';
+import type { Services } from './services';
+import { sharingRoutes } from './sharingRoutes';
+import { syncRoutes } from './syncRoutes';
+import { testControls } from './testControls';
+
+export const BASE_PATH = '/api/v1';
+
+const MAX_BODY_BYTES = 4 * 1024 * 1024;
+/** An import brings up to 4 MiB of text for each of four kinds, in up to three bytes a character. */
+const MAX_SYNC_BODY_BYTES = 64 * 1024 * 1024;
+/** What an account may call before its address is confirmed. */
+const BEFORE_VERIFICATION = /^\/(auth|account)(\/|$)/;
+
+const refuseBody = () => {
+  throw new Refusal(413, 'REQUEST_TOO_LARGE', 'The request is too large');
+};
+const limitSyncBody = bodyLimit({ maxSize: MAX_SYNC_BODY_BYTES, onError: refuseBody });
+const limitOtherBody = bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseBody });
+
+const limitBody = createMiddleware<Env>((c, next) =>
+  c.req.path.startsWith(`${BASE_PATH}/sync/`) ? limitSyncBody(c, next) : limitOtherBody(c, next),
+);
+
+export function createRouter(services: Services, { appDir, test }: { appDir?: string; test?: boolean }) {
+  const { store, sessions, tables } = services;
+  const app = routes();
+  const api = routes();
+
+  const identify = createMiddleware<Env>(async (c, next) => {
+    c.set('requestId', randomUUID());
+    await next();
+    // Nobody is told that something is stored before it is.
+    store.commit();
+  });
+
+  const signedIn = createMiddleware<Env>(async (c, next) => {
+    if (matchedRoutes(c).every(({ method }) => method === 'ALL')) throw notFound('Endpoint');
+    const [, token] = /^Bearer (.+)$/.exec(c.req.header('authorization') ?? '') ?? [];
+    const session = token ? sessions.authenticate(token) : null;
+    if (!session) throw new Refusal(401, 'UNAUTHORIZED', 'Sign in first');
+    const account = tables.accounts.get(session.accountId);
+    if (!account) throw new Refusal(404, 'ACCOUNT_NOT_FOUND', 'The account was deleted');
+    if (account.emailVerificationRequired && !BEFORE_VERIFICATION.test(c.req.path.slice(BASE_PATH.length)))
+      throw new Refusal(403, 'EMAIL_NOT_VERIFIED', 'Confirm your email address first.');
+    c.set('session', session);
+    c.set('account', account);
+    await next();
+  });
+
+  const controls = test ? testControls(services, BASE_PATH) : null;
+  app.use(identify);
+  api.use(
+    cors({
+      origin: '*',
+      allowHeaders: ['authorization', 'content-type'],
+      allowMethods: ['GET', 'POST', 'PATCH', 'DELETE', 'PUT'],
+    }),
+  );
+  api.route('/', storageRoutes(services));
+  api.use(limitBody);
+  if (controls) api.use(controls.watch).route('/', controls.api);
+  api.route('/', authRoutes(services));
+  api.use(signedIn);
+  for (const group of [accountRoutes, syncRoutes, sharingRoutes, feedRoutes, attachmentRoutes])
+    api.route('/', group(services));
+
+  app.route(BASE_PATH, api);
+  if (appDir)
+    app.use(
+      serveStatic({
+        root: appDir,
+        // Only files with a hash in their name never change; a new version of the app starts with the others.
+        onFound: (path, c) =>
+          c.header('Cache-Control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache'),
+      }),
+    );
+
+  app.notFound((c) => refuse(c, notFound('Page')));
+  app.onError((error, c) => {
+    if (error instanceof Refusal) return refuse(c, error);
+    // The path may hold a code or a signed address, so the log names the request by its id.
+    console.error('[service] request failed', c.get('requestId'), c.req.method, error);
+    return refuse(c, new Refusal(500, 'INTERNAL_ERROR', 'The service failed'));
+  });
+  return app;
+}

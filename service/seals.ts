@@ -1,0 +1,26 @@
+import { createHmac, timingSafeEqual } from 'node:crypto';
+
+/** Claims that whoever holds the text can show but not change: access tokens and the addresses of files. */
+export class Seals {
+  constructor(private readonly key: string) {}
+
+  seal(kind: string, claims: object, lifetimeMs: number): string {
+    const content = Buffer.from(JSON.stringify({ ...claims, kind, expiresAt: Date.now() + lifetimeMs }));
+    const text = content.toString('base64url');
+    return `${text}.${this.#signature(text)}`;
+  }
+
+  /** Null when the text was not sealed here, is of another kind or has expired. */
+  open<Claims>(kind: string, sealed: string): Claims | null {
+    const [text, signature = ''] = sealed.split('.');
+    const expected = Buffer.from(this.#signature(text));
+    const given = Buffer.from(signature);
+    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null;
+    const claims = JSON.parse(Buffer.from(text, 'base64url').toString());
+    return claims.kind === kind && claims.expiresAt > Date.now() ? claims : null;
+  }
+
+  #signature(text: string): string {
+    return createHmac('sha256', this.key).update(text).digest('base64url');
+  }
+}

@@ -1,0 +1,110 @@
+import { createHash, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto';
+import { type Fields, optionalText } from './fields';
+import { Refusal } from './refusal';
+import type { Seals } from './seals';
+import type { Account, Session, Tables } from './tables';
+
+const ACCESS_LIFETIME_MS = 15 * 60 * 1000;
+const SESSION_LIFETIME_MS = 90 * 24 * 60 * 60 * 1000;
+
+export interface TokenPair {
+  accessToken: string;
+  refreshToken: string;
+}
+
+interface AccessClaims {
+  session: string;
+  rotation: number;
+}
+
+const hashOf = (token: string) => createHash('sha256').update(token).digest('base64url');
+const isHashOf = (token: string, hash: string | null) =>
+  !!hash && timingSafeEqual(Buffer.from(hashOf(token)), Buffer.from(hash));
+
+const refused = () => new Refusal(401, 'INVALID_REFRESH_TOKEN', 'The session has ended. Sign in again.');
+
+/** Short-lived access tokens and the refresh tokens that renew them; of the latter only hashes are kept. */
+export class Sessions {
+  constructor(
+    private readonly tables: Tables,
+    private readonly seals: Seals,
+  ) {}
+
+  /** `hints` are the fields by which a client describes itself. */
+  start(account: Account, hints: Fields): TokenPair {
+    const id = randomUUID();
+    return this.#issue({
+      id,
+      accountId: account.id,
+      clientType: optionalText(hints, 'clientType', 100),
+      deviceName: optionalText(hints, 'deviceName', 200),
+      appVersion: optionalText(hints, 'appVersion', 100),
+      clientId: null,
+      createdAt: new Date().toISOString(),
+      expiresAt: '',
+      rotation: 0,
+      validFrom: 0,
+      refreshHash: '',
+      previousRefreshHash: null,
+    });
+  }
+
+  /** Null for a token that was not given out here, has expired or belongs to an ended session. */
+  authenticate(accessToken: string): Session | null {
+    const claims = this.seals.open<AccessClaims>('access', accessToken);
+    const session = claims && this.tables.sessions.get(claims.session);
+    if (!session || claims.rotation < session.validFrom) return null;
+    // The device has the newest pair, so the refresh token before it has served its time.
+    if (session.previousRefreshHash && claims.rotation === session.rotation)
+      return this.tables.sessions.put(session.id, { ...session, previousRefreshHash: null });
+    return session;
+  }
+
+  refresh(refreshToken: string): TokenPair {
+    const session = this.#sessionOf(refreshToken);
+    const isOver =
+      !session || session.expiresAt < new Date().toISOString() || !this.tables.accounts.get(session.accountId);
+    if (isOver) throw refused();
+    return this.#issue({ ...session, previousRefreshHash: hashOf(refreshToken) });
+  }
+
+  /** Gives back the session that was ended, if the token named one. */
+  end(refreshToken: string): Session | null {
+    const session = this.#sessionOf(refreshToken);
+    if (session) this.tables.sessions.remove(session.id);
+    return session;
+  }
+
+  ofAccount(accountId: string): Session[] {
+    return [...this.tables.sessions.values()].filter((session) => session.accountId === accountId);
+  }
+
+  endAll(accountId: string, exceptId?: string): void {
+    for (const { id } of this.ofAccount(accountId)) if (id !== exceptId) this.tables.sessions.remove(id);
+  }
+
+  /** The device has to refresh before its next call. */
+  expireAccess(session: Session): void {
+    this.tables.sessions.put(session.id, { ...session, validFrom: session.rotation + 1 });
+  }
+
+  #sessionOf(refreshToken: string): Session | null {
+    const session = this.tables.sessions.get(refreshToken.split('.')[0]);
+    if (!session) return null;
+    const isKnown = isHashOf(refreshToken, session.refreshHash) || isHashOf(refreshToken, session.previousRefreshHash);
+    return isKnown ? session : null;
+  }
+
+  #issue(session: Session): TokenPair {
+    const refreshToken = `${session.id}.${randomBytes(32).toString('base64url')}`;
+    const rotation = session.rotation + 1;
+    this.tables.sessions.put(session.id, {
+      ...session,
+      rotation,
+      refreshHash: hashOf(refreshToken),
+      expiresAt: new Date(Date.now() + SESSION_LIFETIME_MS).toISOString(),
+    });
+    const claims: AccessClaims = { session: session.id, rotation };
+    return { accessToken: this.seals.seal('access', claims, ACCESS_LIFETIME_MS), refreshToken };
+  }
+}

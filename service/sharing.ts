@@ -1,0 +1,339 @@
+import { randomUUID } from 'node:crypto';
+import { isKnownListSortMode } from '../src/db/listSortModes';
+import type { ListPrefField, ListUserPrefs } from '../src/db/records';
+import type { ResourceType, Role } from '../src/sharing/records';
+import type { Accounts } from './accounts';
+import type { Feeds } from './feeds';
+import type { Fields } from './fields';
+import type { LiveChannel } from './live';
+import type { Notifications } from './notifications';
+import { notFound, Refusal } from './refusal';
+import { mayReorder, type Rights } from './rights';
+import { type Member, recordKey, type Share, type SyncRecord, type Tables } from './tables';
+
+/** Who asks, and from which device: that one hears of its own doing in the answer. */
+export interface Caller {
+  accountId: string;
+  clientId: string | null;
+}
+
+export type Target = { accountId: string } | { email: string };
+
+const isActive = ({ status }: Member) => status === 'pending' || status === 'accepted';
+const LIST_PREF_FIELDS: ListPrefField[] = ['sortKey', 'color', 'hiddenFromAll', 'sortMode'];
+
+/** Shares of lists and notes, the people in them, and each member's own preferences for a shared list. */
+export class Sharing {
+  constructor(
+    private readonly tables: Tables,
+    private readonly accounts: Accounts,
+    private readonly rights: Rights,
+    private readonly feeds: Feeds,
+    private readonly notifications: Notifications,
+    private readonly live: LiveChannel,
+  ) {}
+
+  ownedBy(accountId: string) {
+    return this.#liveShares()
+      .filter(({ ownerId }) => ownerId === accountId)
+      .map((share) => this.#ownedShare(share));
+  }
+
+  invitesOf(accountId: string) {
+    return this.#membershipsOf(accountId, 'pending').map(({ share, member }) => ({
+      memberId: member.id,
+      shareId: share.id,
+      resourceType: share.resourceType,
+      resourceId: share.resourceId,
+      role: member.role,
+      invitedBy: this.accounts.personOf(share.ownerId, { withEmail: true }),
+      resourceName: this.#nameOf(share),
+    }));
+  }
+
+  joinedBy(accountId: string) {
+    return this.#membershipsOf(accountId, 'accepted').map(({ share, member }) => ({
+      shareId: share.id,
+      memberId: member.id,
+      resourceType: share.resourceType,
+      resourceId: share.resourceId,
+      owner: this.accounts.personOf(share.ownerId, { withEmail: true }),
+      role: member.role,
+      canReorder: mayReorder(share, member),
+      members: this.rights
+        .membersOf(share.id)
+        .filter(({ status }) => status === 'accepted')
+        .map(({ accountId: id, role }) => ({ ...this.accounts.personOf(id, { withEmail: false }), role })),
+    }));
+  }
+
+  create({ accountId }: Caller, resourceType: ResourceType, resourceId: string) {
+    const resource = this.tables.records(accountId).get(recordKey(resourceType, resourceId));
+    if (!resource || resource.deletedAt) throw notFound(resourceType === 'list' ? 'List' : 'Note');
+    // A share whose first invitation failed is there already when its owner tries again.
+    const share = this.rights.activeShare(accountId, resourceType, resourceId) ?? {
+      id: randomUUID(),
+      ownerId: accountId,
+      resourceType,
+      resourceId,
+      reorderPolicy: 'everyone',
+      endedAt: null,
+    };
+    this.tables.shares.put(share.id, share);
+    const { members, ...rest } = this.#ownedShare(share);
+    return { share: rest, members };
+  }
+
+  setReorderPolicy(caller: Caller, shareId: string, reorderPolicy: Share['reorderPolicy']) {
+    const share = this.tables.shares.put(shareId, { ...this.#shareOwnedBy(caller, shareId), reorderPolicy });
+    this.#tellChange(caller, share);
+    return this.#ownedShare(share);
+  }
+
+  end(caller: Caller, shareId: string): void {
+    const share = this.#shareOwnedBy(caller, shareId);
+    const left = this.rights.membersOf(shareId).filter(isActive);
+    this.#tellChange(caller, share);
+    const records = this.rights.recordsUnder(share);
+    this.tables.shares.put(shareId, { ...share, endedAt: new Date().toISOString() });
+    for (const member of left) this.#putOut(share, member, records, 'stopped');
+  }
+
+  invite(caller: Caller, shareId: string, target: Target, role: Role) {
+    const share = this.#shareOwnedBy(caller, shareId);
+    const account =
+      'accountId' in target ? this.tables.accounts.get(target.accountId) : this.accounts.byEmail(target.email);
+    if (!account && 'accountId' in target) throw notFound('User');
+    if (account?.id === caller.accountId) throw new Refusal(400, 'SELF_INVITE', "You can't invite yourself.");
+
+    const email = account?.email ?? ('email' in target ? target.email : null);
+    const before = this.rights
+      .membersOf(shareId)
+      .find((member) => (account ? member.accountId === account.id : member.email === email));
+    if (before && isActive(before)) return this.#shownMember(before);
+
+    const member: Member = {
+      id: before?.id ?? randomUUID(),
+      shareId,
+      accountId: account?.id ?? null,
+      email,
+      role,
+      status: 'pending',
+      canReorder: null,
+    };
+    this.tables.members.put(member.id, member);
+    this.tables.hiddenInvitees(caller.accountId).remove(account?.id ?? email!);
+    if (account?.emailVerified) this.#tellInvite(share, member);
+    this.#tellChange(caller, share);
+    return this.#shownMember(member);
+  }
+
+  /** Invitations to an address find its account once it is known to be the user's own. */
+  claimInvites(accountId: string): void {
+    const { email } = this.accounts.get(accountId);
+    for (const member of [...this.tables.members.values()]) {
+      if (member.accountId || member.email !== email) continue;
+      const claimed = this.tables.members.put(member.id, { ...member, accountId });
+      const share = this.tables.shares.get(member.shareId)!;
+      if (member.status === 'pending' && !share.endedAt) this.#tellInvite(share, claimed);
+    }
+  }
+
+  changeMember(caller: Caller, shareId: string, memberId: string, changes: Partial<Member>) {
+    const share = this.#shareOwnedBy(caller, shareId);
+    const member = this.tables.members.put(memberId, { ...this.#member(shareId, memberId), ...changes });
+    this.#tellChange(caller, share);
+    return this.#shownMember(member);
+  }
+
+  /** The owner removes somebody, or a member leaves. */
+  remove(caller: Caller, shareId: string, memberId: string): void {
+    const member = this.#member(shareId, memberId);
+    const share = this.tables.shares.get(shareId)!;
+    const isLeaving = member.accountId === caller.accountId;
+    if (!isLeaving && share.ownerId !== caller.accountId) throw notFound('Share');
+    if (!isActive(member)) throw notFound('Member');
+
+    this.#tellChange(caller, share);
+    const records = this.rights.recordsUnder(share);
+    this.tables.members.put(memberId, { ...member, status: 'revoked' });
+    this.#putOut(share, member, records, isLeaving ? null : 'removed');
+    if (isLeaving) this.#tellOwner(share, member, 'share_left', 'left');
+  }
+
+  answer(caller: Caller, memberId: string, status: 'accepted' | 'declined'): void {
+    const member = this.tables.members.get(memberId);
+    if (!member || member.accountId !== caller.accountId) throw notFound('Invitation');
+    const share = this.tables.shares.get(member.shareId)!;
+    if (member.status !== 'pending' || share.endedAt)
+      throw new Refusal(409, 'INVITE_HANDLED', 'That invitation was already handled.');
+
+    this.tables.members.put(memberId, { ...member, status });
+    this.notifications.markRead(
+      caller.accountId,
+      ({ type, data }) => type === 'share_invite' && data?.shareId === share.id,
+    );
+    if (status === 'accepted') {
+      for (const record of this.rights.recordsUnder(share)) this.feeds.tell(caller.accountId, record, null);
+    }
+    this.#tellOwner(share, member, `share_${status}`, status === 'accepted' ? 'joined' : 'declined to join');
+    this.#tellChange(caller, share);
+  }
+
+  recentInvitees({ accountId }: Caller) {
+    const hidden = this.tables.hiddenInvitees(accountId);
+    const shareIds = new Set(
+      [...this.tables.shares.values()].filter((share) => share.ownerId === accountId).map(({ id }) => id),
+    );
+    const invited = new Map<string, Member>();
+    for (const member of this.tables.members.values()) {
+      const key = member.accountId ?? member.email;
+      if (shareIds.has(member.shareId) && key && !hidden.get(key)) invited.set(key, member);
+    }
+    return [...invited.values()]
+      .reverse()
+      .map(({ accountId: id, email }) =>
+        id
+          ? this.accounts.personOf(id, { withEmail: true })
+          : { email, displayName: null, username: null, avatarUrl: null },
+      );
+  }
+
+  prefsOf(accountId: string) {
+    const nothing = { sortKey: null, color: null, hiddenFromAll: null, sortMode: null };
+    return [...this.tables.listPrefs(accountId)].map(([listId, prefs]) => ({ listId, ...nothing, ...prefs }));
+  }
+
+  changePrefs({ accountId }: Caller, listId: string, patch: Fields): void {
+    const list = this.rights.recordFor(accountId, 'list', listId);
+    const access = list && !list.deletedAt ? this.rights.accessTo(list, accountId) : null;
+    if (!access || access.role === 'owner') throw notFound('Shared list');
+    const given = LIST_PREF_FIELDS.filter((field) => field in patch);
+    if (!given.length || !given.every((field) => isPref(field, patch[field])))
+      throw new Refusal(400, 'INVALID_PREFS', 'These preferences cannot be read');
+    const prefs = this.tables.listPrefs(accountId);
+    const changes = Object.fromEntries(given.map((field) => [field, patch[field]])) as ListUserPrefs;
+    prefs.put(listId, { ...prefs.get(listId), ...changes });
+  }
+
+  /** Ends what the account shares and takes it out of what others share. */
+  forget(accountId: string): void {
+    const caller = { accountId, clientId: null };
+    for (const share of [...this.tables.shares.values()])
+      if (share.ownerId === accountId && !share.endedAt) this.end(caller, share.id);
+    for (const member of [...this.tables.members.values()]) {
+      if (member.accountId !== accountId) continue;
+      if (isActive(member) && !this.tables.shares.get(member.shareId)?.endedAt)
+        this.remove(caller, member.shareId, member.id);
+      this.tables.members.remove(member.id);
+    }
+  }
+
+  /** A share whose list or note was deleted shows nowhere; it is back when the delete is undone. */
+  #liveShares(): Share[] {
+    return [...this.tables.shares.values()].filter((share) => !share.endedAt && !this.#resourceOf(share)?.deletedAt);
+  }
+
+  #resourceOf({ ownerId, resourceType, resourceId }: Share): SyncRecord | undefined {
+    return this.tables.records(ownerId).get(recordKey(resourceType, resourceId));
+  }
+
+  #nameOf(share: Share): string | null {
+    const payload = this.#resourceOf(share)?.payload;
+    return ((share.resourceType === 'list' ? payload?.list : payload?.title) as string | null | undefined) ?? null;
+  }
+
+  #membershipsOf(accountId: string, status: Member['status']): Array<{ share: Share; member: Member }> {
+    return this.#liveShares().flatMap((share) =>
+      this.rights
+        .membersOf(share.id)
+        .filter((member) => member.accountId === accountId && member.status === status)
+        .map((member) => ({ share, member })),
+    );
+  }
+
+  #ownedShare(share: Share) {
+    const { id, resourceType, resourceId, reorderPolicy } = share;
+    const members = this.rights.membersOf(id).map((member) => this.#shownMember(member));
+    return { id, resourceType, resourceId, reorderPolicy, members };
+  }
+
+  #shownMember({ id, accountId, email, status, role, canReorder }: Member) {
+    return { ...this.accounts.personOf(accountId, { withEmail: true }), email, id, status, role, canReorder };
+  }
+
+  #shareOwnedBy({ accountId }: Caller, shareId: string): Share {
+    const share = this.tables.shares.get(shareId);
+    if (!share || share.ownerId !== accountId) throw notFound('Share');
+    if (share.endedAt) throw new Refusal(409, 'SHARE_ENDED', 'This share is no longer active.');
+    return share;
+  }
+
+  #member(shareId: string, memberId: string): Member {
+    const member = this.tables.members.get(memberId);
+    if (!member || member.shareId !== shareId) throw notFound('Member');
+    return member;
+  }
+
+  #putOut(share: Share, member: Member, records: SyncRecord[], how: 'stopped' | 'removed' | null): void {
+    const { accountId, status } = member;
+    if (!accountId) return;
+    if (status === 'accepted') {
+      // What the user may no longer see reaches the devices as deletes.
+      for (const record of records) this.feeds.tell(accountId, record, null);
+      this.tables.listPrefs(accountId).remove(share.resourceId);
+    }
+    if (!how || status !== 'accepted') return;
+    const owner = this.accounts.nameOf(this.accounts.get(share.ownerId));
+    const resourceName = this.#nameOf(share);
+    this.notifications.tell(accountId, {
+      type: 'share_removed',
+      title: how === 'stopped' ? `${owner} stopped sharing` : `${owner} removed you`,
+      body: resourceName ?? '',
+      actorId: share.ownerId,
+      entityType: share.resourceType,
+      entityId: share.resourceId,
+      data: { how, resourceType: share.resourceType, resourceName },
+    });
+  }
+
+  #tellInvite(share: Share, { accountId }: Member): void {
+    const resourceName = this.#nameOf(share);
+    this.notifications.tell(accountId!, {
+      type: 'share_invite',
+      title: `${this.accounts.nameOf(this.accounts.get(share.ownerId))} invited you`,
+      body: resourceName ?? '',
+      actorId: share.ownerId,
+      entityType: share.resourceType,
+      entityId: share.resourceId,
+      data: { shareId: share.id, resourceType: share.resourceType, resourceName },
+    });
+  }
+
+  #tellOwner(share: Share, { accountId }: Member, type: string, did: string): void {
+    const resourceName = this.#nameOf(share);
+    this.notifications.tell(share.ownerId, {
+      type,
+      title: `${this.accounts.nameOf(this.accounts.get(accountId!))} ${did}`,
+      body: resourceName ?? '',
+      actorId: accountId,
+      entityType: share.resourceType,
+      entityId: share.resourceId,
+      data: { resourceType: share.resourceType, resourceName },
+    });
+  }
+
+  /** To everybody who is in the share at the moment of the call. */
+  #tellChange({ clientId }: Caller, share: Share): void {
+    const members = this.rights.membersOf(share.id).filter((member) => member.accountId && isActive(member));
+    for (const accountId of [share.ownerId, ...members.map((member) => member.accountId!)])
+      this.live.send({ type: 'share_changed' }, { accountId, exceptClientId: clientId });
+  }
+}
+
+function isPref(field: ListPrefField, value: unknown): boolean {
+  if (value === null) return true;
+  if (field === 'hiddenFromAll') return typeof value === 'boolean';
+  if (field === 'sortMode') return isKnownListSortMode(value);
+  return typeof value === 'string' && value.length > 0 && value.length <= 200;
+}

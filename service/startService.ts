@@ -1,0 +1,44 @@
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { createAdaptorServer } from '@hono/node-server';
+import { BASE_PATH, createRouter } from './router';
+import { openServices } from './services';
+
+export interface ServiceOptions {
+  /** 0 takes any free port. */
+  port: number;
+  /** Everything that has to survive a restart. */
+  dataDir: string;
+  /** The built app, served from the same origin. */
+  appDir?: string;
+  /** Adds the controls by which tests steer the service. */
+  test?: boolean;
+}
+
+export interface RunningService {
+  port: number;
+  close(): Promise<void>;
+}
+
+export async function startService({ port, dataDir, appDir, test }: ServiceOptions): Promise<RunningService> {
+  let router: ReturnType<typeof createRouter>;
+  const server = createAdaptorServer({ fetch: (request, env) => router.fetch(request, env) }) as Server;
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, resolve);
+  });
+  // Only now: a second start on a port in use must not touch the data of the one that runs.
+  const services = openServices(dataDir);
+  router = createRouter(services, { appDir, test });
+  services.live.listen(server, `${BASE_PATH}/ws`);
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: async () => {
+      services.live.stop();
+      const closed = new Promise((resolve) => server.close(resolve));
+      server.closeAllConnections();
+      await closed;
+      services.store.close();
+    },
+  };
+}

@@ -1,0 +1,188 @@
+import {
+  closeSync,
+  fdatasyncSync,
+  fstatSync,
+  fsyncSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  writeSync,
+} from 'node:fs';
+import { join } from 'node:path';
+
+/** A row that was put, or removed when there is no value. */
+type Change = [table: string, scope: string, key: string, value?: unknown];
+
+/** Rows keep the order in which their keys were first put. A stored value is never changed in place. */
+export class Table<Value> implements Iterable<[string, Value]> {
+  readonly rows = new Map<string, Value>();
+
+  constructor(private readonly note: (key: string, value?: Value) => void) {}
+
+  get(key: string): Value | undefined {
+    return this.rows.get(key);
+  }
+
+  values(): IterableIterator<Value> {
+    return this.rows.values();
+  }
+
+  [Symbol.iterator](): IterableIterator<[string, Value]> {
+    return this.rows.entries();
+  }
+
+  put(key: string, value: Value): Value {
+    this.rows.set(key, value);
+    this.note(key, value);
+    return value;
+  }
+
+  remove(key: string): void {
+    if (this.rows.delete(key)) this.note(key);
+  }
+}
+
+function writeLine(file: number, changes: Change[]): number {
+  const line = Buffer.from(`${JSON.stringify(changes)}\n`);
+  for (let written = 0; written < line.length; ) written += writeSync(file, line, written);
+  return line.length;
+}
+
+const ROWS_PER_LINE = 1000;
+const LINE_END = 10;
+/** The log is written anew once this much was added to it. */
+const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
+
+/**
+ * Keeps all tables in memory and every change in one log, a line for each commit. A line without its end was never
+ * answered for and is dropped at the next start, so a killed process loses nothing that somebody was told is stored.
+ */
+export class Store {
+  readonly #path: string;
+  readonly #tables = new Map<string, Map<string, Table<any>>>();
+  #changes: Change[] = [];
+  #followUps: Array<() => void> = [];
+  #log = -1;
+  #inode = 0;
+  #size = 0;
+  #sizeWhenWritten = 0;
+
+  constructor(folder: string) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    this.#path = join(folder, 'service.jsonl');
+    this.#read();
+    this.#rewrite();
+  }
+
+  /** `scope` divides a table, so that the rows of one user can be walked alone. */
+  table<Value>(name: string, scope = ''): Table<Value> {
+    let scopes = this.#tables.get(name);
+    if (!scopes) this.#tables.set(name, (scopes = new Map()));
+    let table = scopes.get(scope);
+    if (!table) {
+      table = new Table((key, value) =>
+        this.#changes.push(value === undefined ? [name, scope, key] : [name, scope, key, value]),
+      );
+      scopes.set(scope, table);
+    }
+    return table;
+  }
+
+  dropScope(name: string, scope: string): void {
+    const table = this.table(name, scope);
+    for (const key of [...table.rows.keys()]) table.remove(key);
+  }
+
+  /** Runs once the changes made so far are stored: what others are told must not get lost afterwards. */
+  afterCommit(run: () => void): void {
+    this.#followUps.push(run);
+  }
+
+  /** Returns when everything changed so far is on the disk. */
+  commit(): void {
+    if (this.#changes.length) {
+      // Two services on one folder would each overwrite what the other was told to keep.
+      if (statSync(this.#path).ino !== this.#inode) throw new Error('Another process has taken over the data folder');
+      this.#append(this.#changes);
+      this.#changes = [];
+      if (this.#size - this.#sizeWhenWritten > REWRITE_AFTER_BYTES) this.#shrink();
+    }
+    const followUps = this.#followUps;
+    this.#followUps = [];
+    for (const run of followUps) run();
+  }
+
+  close(): void {
+    this.commit();
+    closeSync(this.#log);
+  }
+
+  #shrink(): void {
+    try {
+      this.#rewrite();
+    } catch (error) {
+      console.warn('[service] the log could not be written anew and keeps growing', error);
+      this.#sizeWhenWritten = this.#size;
+    }
+  }
+
+  #append(changes: Change[]): void {
+    try {
+      this.#size += writeLine(this.#log, changes);
+      fdatasyncSync(this.#log);
+    } catch (error) {
+      // Half a line would make the next one unreadable. The changes stay and go with the next commit.
+      ftruncateSync(this.#log, this.#size);
+      throw error;
+    }
+  }
+
+  #read(): void {
+    let log: Buffer;
+    try {
+      log = readFileSync(this.#path);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return;
+      throw error;
+    }
+    for (let start = 0, end = 0; (end = log.indexOf(LINE_END, start)) >= 0; start = end + 1) {
+      for (const [name, scope, key, value] of JSON.parse(log.toString('utf8', start, end)) as Change[]) {
+        const { rows } = this.table(name, scope);
+        if (value === undefined) rows.delete(key);
+        else rows.set(key, value);
+      }
+    }
+  }
+
+  /** Writes only what is still there to a new log, which then takes the old one's place as a whole. */
+  #rewrite(): void {
+    const draftPath = `${this.#path}.new`;
+    const draft = openSync(draftPath, 'w', 0o600);
+    let size = 0;
+    try {
+      let rows: Change[] = [];
+      for (const [name, scopes] of this.#tables) {
+        for (const [scope, table] of scopes) {
+          for (const [key, value] of table) {
+            if (rows.push([name, scope, key, value]) < ROWS_PER_LINE) continue;
+            size += writeLine(draft, rows);
+            rows = [];
+          }
+        }
+      }
+      if (rows.length) size += writeLine(draft, rows);
+      fsyncSync(draft);
+      renameSync(draftPath, this.#path);
+    } catch (error) {
+      closeSync(draft);
+      throw error;
+    }
+    if (this.#log >= 0) closeSync(this.#log);
+    this.#log = draft;
+    this.#inode = fstatSync(draft).ino;
+    this.#size = this.#sizeWhenWritten = size;
+  }
+}

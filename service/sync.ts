@@ -1,0 +1,191 @@
+import type { EntityType, SyncChange } from '../src/db/records';
+import { type Applied, type Changes, deleteOf, RowRefusal } from './changes';
+import type { DefaultLists } from './defaultLists';
+import type { Feeds } from './feeds';
+import type { Fields } from './fields';
+import { hasRowClock, instantOf } from './merge';
+import type { News } from './news';
+import { recordKey, type Session, type Tables } from './tables';
+
+const ENTITY_TYPES: readonly EntityType[] = ['task', 'list', 'note', 'bookmark', 'schedule_option', 'settings'];
+const OPERATIONS = ['insert', 'update', 'delete'];
+
+/** Lists come before what lies in them. */
+const IMPORT_KINDS = { lists: 'list', scheduleOptions: 'schedule_option', tasks: 'task', notes: 'note' } as const;
+export type ImportKind = keyof typeof IMPORT_KINDS;
+
+/** Imported rows without a clock give way to any change. */
+const LONG_AGO = '1970-01-01T00:00:00.000Z';
+const CLOCK_TOLERANCE_MS = 2000;
+
+interface Refused {
+  code: string;
+  reason: string;
+}
+
+/** What is known of a device; a restart forgets it, which only costs a page sent twice. */
+interface DeviceState {
+  clientId: string | null;
+  /** The cursor of its newest pull: up to there it surely has everything. */
+  position: number;
+  /** When it was last sent a record whose fields have no clock. */
+  sentAt: Map<string, number>;
+}
+
+export class Sync {
+  readonly #devices = new Map<string, DeviceState>();
+  readonly #startedAt = Date.now();
+
+  constructor(
+    private readonly tables: Tables,
+    private readonly feeds: Feeds,
+    private readonly changes: Changes,
+    private readonly defaultLists: DefaultLists,
+    private readonly news: News,
+  ) {}
+
+  hasExistingData(accountId: string): boolean {
+    for (const { deletedAt, entityType, isDefault } of this.tables.records(accountId).values())
+      if (!deletedAt && !isDefault && entityType !== 'settings') return true;
+    return false;
+  }
+
+  push(session: Session, clientId: string, changes: Fields[]) {
+    const accepted: Array<{ entityType: EntityType; entityId: string }> = [];
+    const conflicts: Array<{ serverVersion: SyncChange }> = [];
+    const rejected: Array<Refused & { entityType: EntityType; entityId: string }> = [];
+    const failed: typeof rejected = [];
+    const applied: Applied[] = [];
+
+    for (const change of listsFirst(changes as unknown as SyncChange[])) {
+      const { entityType, entityId } = change;
+      const result = this.#apply(session, clientId, change);
+      if ('code' in result) {
+        (result.code === FAILED ? failed : rejected).push({ ...result, entityType, entityId });
+        continue;
+      }
+      applied.push(result);
+      if (result.after && (result.differs || this.#mayHoldOlderValue(session, change)))
+        conflicts.push({ serverVersion: this.changes.versionFor(session.accountId, result.after) });
+      else accepted.push({ entityType, entityId });
+    }
+    this.news.spread(session.accountId, clientId, applied);
+    return { accepted, conflicts, rejected, failed, ...this.#cursorAfterPush(session, clientId) };
+  }
+
+  import(session: Session, clientId: string, entities: Record<ImportKind, Fields[]>) {
+    const accepted = { tasks: 0, lists: 0, notes: 0, scheduleOptions: 0 };
+    const rejected: Array<Refused & { entity: ImportKind; id: string }> = [];
+    const applied: Applied[] = [];
+
+    for (const [entity, entityType] of Object.entries(IMPORT_KINDS) as Array<[ImportKind, EntityType]>) {
+      for (const { id, isDefault, ...payload } of entities[entity]) {
+        const clientTimestamp = instantOf(payload.updatedDate) === null ? LONG_AGO : (payload.updatedDate as string);
+        const entityId = id as string;
+        const change: SyncChange = { entityType, entityId, operation: 'insert', payload, clientTimestamp };
+        const result = this.#apply(session, clientId, change);
+        if ('code' in result) {
+          rejected.push({ ...result, entity, id: entityId });
+          continue;
+        }
+        applied.push(result);
+        accepted[entity] += 1;
+      }
+    }
+    this.news.spread(session.accountId, clientId, applied, { type: 'bulk_import', counts: accepted });
+    return { accepted, rejected };
+  }
+
+  pull(session: Session, cursor: unknown, limit: number) {
+    const { accountId } = session;
+    this.defaultLists.addOnce(accountId);
+    const position = positionOf(cursor, accountId, this.feeds.head(accountId));
+    const device = this.#deviceOf(session);
+    device.clientId = session.clientId;
+    device.position = position;
+
+    const { entries, hasMore } = this.feeds.page(accountId, position, limit);
+    const changes = entries.map(([key, { ownerId, changedAt }]) => {
+      const record = this.tables.records(ownerId).get(key);
+      const [entityType, entityId] = splitKey(key);
+      if (!hasRowClock(entityType)) device.sentAt.set(key, Date.now());
+      return record ? this.changes.versionFor(accountId, record) : deleteOf(entityType, entityId, changedAt);
+    });
+    return { changes, cursor: cursorAt(entries.at(-1)?.[1].position ?? position, accountId), hasMore };
+  }
+
+  /** Each row stands for itself: one that is refused, or trips the service, keeps no other from being stored. */
+  #apply(session: Session, clientId: string, change: SyncChange): Applied | Refused {
+    try {
+      if (!isReadable(change)) throw new RowRefusal('INVALID_CHANGE', 'The change cannot be read');
+      const device = this.#deviceOf(session);
+      const position = device.clientId === clientId ? device.position : 0;
+      return this.changes.apply({ accountId: session.accountId, clientId, position }, change);
+    } catch (error) {
+      if (error instanceof RowRefusal) return { code: error.code, reason: error.message };
+      console.error('[service] a change failed', change.entityType, error);
+      return { code: FAILED, reason: 'The service failed' };
+    }
+  }
+
+  /**
+   * Fields without a clock are replaced by whatever a device pulls, its own unsent edit included. When the record was
+   * sent to the device after the edit, the device gets the outcome back.
+   */
+  #mayHoldOlderValue(session: Session, { entityType, entityId, operation, clientTimestamp }: SyncChange): boolean {
+    if (hasRowClock(entityType) || operation === 'delete') return false;
+    const unknown = Date.parse(session.createdAt) < this.#startedAt ? this.#startedAt : 0;
+    const sentAt = this.#deviceOf(session).sentAt.get(recordKey(entityType, entityId)) ?? unknown;
+    return sentAt > Math.min(instantOf(clientTimestamp)!, Date.now()) - CLOCK_TOLERANCE_MS;
+  }
+
+  /**
+   * The next pull of the device starts at the cursor that a push gives. So there is none unless the device has
+   * everything that others did up to here, and only the cursor that it sent itself proves what it has.
+   */
+  #cursorAfterPush(session: Session, clientId: string): { cursor?: string } {
+    const { accountId } = session;
+    const device = this.#deviceOf(session);
+    if (device.clientId !== clientId || this.feeds.hasForeignChange(accountId, clientId, device.position)) return {};
+    return { cursor: cursorAt(this.feeds.head(accountId), accountId) };
+  }
+
+  #deviceOf({ id }: Session): DeviceState {
+    let device = this.#devices.get(id);
+    if (!device) this.#devices.set(id, (device = { clientId: null, position: 0, sentAt: new Map() }));
+    return device;
+  }
+}
+
+/** The code of a failure that may pass: the device keeps the change and sends it again. */
+const FAILED = 'INTERNAL_ERROR';
+
+function isReadable({ entityType, entityId, operation, clientTimestamp }: SyncChange): boolean {
+  return (
+    ENTITY_TYPES.includes(entityType) &&
+    OPERATIONS.includes(operation) &&
+    typeof entityId === 'string' &&
+    entityId.length > 0 &&
+    entityId.length <= 100 &&
+    instantOf(clientTimestamp) !== null
+  );
+}
+
+/** A task may come before the list that it lies in. */
+function listsFirst(changes: SyncChange[]): SyncChange[] {
+  const isNewList = ({ entityType, operation }: SyncChange) => entityType === 'list' && operation !== 'delete';
+  return [...changes.filter(isNewList), ...changes.filter((change) => !isNewList(change))];
+}
+
+const splitKey = (key: string): [EntityType, string] => {
+  const end = key.indexOf(':');
+  return [key.slice(0, end) as EntityType, key.slice(end + 1)];
+};
+
+// A cursor names its account: a device can still hold the one of the account before, and would miss what lies below it.
+const cursorAt = (position: number, accountId: string) => `${position}-${accountId.slice(0, 8)}`;
+
+function positionOf(cursor: unknown, accountId: string, head: number): number {
+  const position = Number.parseInt(String(cursor), 10);
+  return position >= 0 && position <= head && cursor === cursorAt(position, accountId) ? position : 0;
+}

@@ -1,0 +1,55 @@
+import { type Fields, recordsOf, textOf } from './fields';
+import { answer, bodyOf, type Call, routes } from './http';
+import { Refusal } from './refusal';
+import type { Services } from './services';
+import type { ImportKind } from './sync';
+import type { Session } from './tables';
+
+const MAX_PUSHED_CHANGES = 500;
+const MAX_IMPORTED_ROWS = 5000;
+const MAX_PULLED_CHANGES = 500;
+const IMPORT_KINDS: ImportKind[] = ['tasks', 'lists', 'notes', 'scheduleOptions'];
+
+export function syncRoutes({ sync, tables }: Services) {
+  const api = routes();
+
+  /** Pulls do not say which device asks; the session remembers it from the calls that do. */
+  const clientOf = (c: Call, body: Fields): { session: Session; clientId: string } => {
+    const clientId = textOf(body, 'clientId', 100);
+    const session = c.get('session');
+    if (session.clientId === clientId) return { session, clientId };
+    return { session: tables.sessions.put(session.id, { ...session, clientId }), clientId };
+  };
+
+  api.get('/sync/account-status', (c) => answer(c, { hasExistingData: sync.hasExistingData(c.get('account').id) }));
+
+  api.post('/sync/push', async (c) => {
+    const body = await bodyOf(c);
+    const changes = recordsOf(body, 'changes', MAX_PUSHED_CHANGES);
+    const { session, clientId } = clientOf(c, body);
+    return answer(c, sync.push(session, clientId, changes));
+  });
+
+  api.post('/sync/pull', async (c) => {
+    const { cursor, limit } = await bodyOf(c);
+    const size = Number.isInteger(limit) && (limit as number) > 0 ? (limit as number) : MAX_PULLED_CHANGES;
+    return answer(c, sync.pull(c.get('session'), cursor, Math.min(size, MAX_PULLED_CHANGES)));
+  });
+
+  api.post('/sync/import', async (c) => {
+    const body = await bodyOf(c);
+    const entities = (body.entities ?? {}) as Fields;
+    const rows = IMPORT_KINDS.map((kind) => [kind, entities[kind] ? recordsOf(entities, kind, MAX_IMPORTED_ROWS) : []]);
+    const { session, clientId } = clientOf(c, body);
+    return answer(c, sync.import(session, clientId, Object.fromEntries(rows)));
+  });
+
+  // The one answer without an envelope. What comes in is counted and thrown away.
+  api.post('/telemetry/batch', async (c) => {
+    const { events } = await bodyOf(c);
+    if (!Array.isArray(events)) throw new Refusal(400, 'INVALID_REQUEST', 'The batch holds no events');
+    return c.json({ accepted: events.length, rejected: 0 });
+  });
+
+  return api;
+}

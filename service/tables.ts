@@ -1,0 +1,184 @@
+import { randomBytes } from 'node:crypto';
+import type { ChangePayload, EntityType, ListUserPrefs } from '../src/db/records';
+import type { MemberStatus, ReorderPolicy, ResourceType, Role } from '../src/sharing/records';
+import type { Store, Table } from './store';
+
+// What the service keeps. Instants are ISO texts in UTC, ids UUID texts.
+
+export interface Account {
+  id: string;
+  email: string;
+  /** Null for an account that was made through an identity provider and has no password yet. */
+  password: string | null;
+  displayName: string | null;
+  username: string | null;
+  usernameChangedAt: string | null;
+  /** The file of the avatar. */
+  avatar: string | null;
+  flags: Record<string, unknown>;
+  emailVerified: boolean;
+  /** Its data calls are refused until the address is confirmed. */
+  emailVerificationRequired: boolean;
+  storageQuotaBytes: number;
+  storagePlan: string;
+  createdAt: string;
+  hasDefaultLists?: boolean;
+}
+
+/** One sign-in on one device. */
+export interface Session {
+  id: string;
+  accountId: string;
+  clientType: string | null;
+  deviceName: string | null;
+  appVersion: string | null;
+  /** The device's sync client, known from its first push or socket on. */
+  clientId: string | null;
+  createdAt: string;
+  expiresAt: string;
+  /** Counts the refreshes. */
+  rotation: number;
+  /** Access tokens from earlier rotations are refused. */
+  validFrom: number;
+  refreshHash: string;
+  /** The token before, good until its successor is seen in use: the answer that brought that one may have got lost. */
+  previousRefreshHash: string | null;
+}
+
+/** Where to send push messages. */
+export interface PushDevice {
+  id: string;
+  token: string;
+  platform: string;
+  bundleId: string;
+  clientId: string | null;
+  name: string | null;
+}
+
+export interface SyncRecord {
+  ownerId: string;
+  entityType: EntityType;
+  entityId: string;
+  payload: ChangePayload;
+  /** When each field was set, for records whose payload brings no clock for them. */
+  stamps: Record<string, string>;
+  /** The device's time of the newest change. */
+  changedAt: string;
+  deletedAt: string | null;
+  authorUserId: string | null;
+  lastEditedByUserId: string | null;
+  /** Made by the service and not changed since. */
+  isDefault?: boolean;
+}
+
+/** Tells a user that a record changed; the newest entry of a user is the last. */
+export interface FeedEntry {
+  position: number;
+  ownerId: string;
+  /** The sync client that made the change; null for the service itself. */
+  clientId: string | null;
+  /** The newest position at which somebody else than `clientId` changed the record; 0 for none. */
+  foreignPosition: number;
+  changedAt: string;
+}
+
+export interface Share {
+  id: string;
+  ownerId: string;
+  resourceType: ResourceType;
+  resourceId: string;
+  reorderPolicy: ReorderPolicy;
+  endedAt: string | null;
+}
+
+export interface Member {
+  id: string;
+  shareId: string;
+  /** Null while an invited address has no account. */
+  accountId: string | null;
+  email: string | null;
+  role: Role;
+  status: MemberStatus;
+  canReorder: boolean | null;
+}
+
+export interface Notification {
+  id: string;
+  type: string;
+  title: string;
+  body: string;
+  actorId: string | null;
+  entityType: string | null;
+  entityId: string | null;
+  data: Record<string, unknown> | null;
+  createdAt: string;
+  readAt: string | null;
+  quiet: boolean;
+  dedupeKey: string | null;
+}
+
+export interface UnseenItem {
+  entityId: string;
+  entityType: EntityType;
+  listId: string;
+  addedByUserId: string | null;
+  addedAt: string;
+}
+
+export interface StoredAttachment {
+  id: string;
+  uploaderId: string;
+  entityType: 'task' | 'note';
+  entityId: string;
+  fileName: string;
+  mimeType: string;
+  sizeBytes: number;
+  thumbnailMimeType: string | null;
+  width: number | null;
+  height: number | null;
+  durationMs: number | null;
+  createdAt: string;
+  confirmed: boolean;
+}
+
+/** The tables by name; those that take an account id hold the rows of that account. */
+export class Tables {
+  readonly accounts: Table<Account>;
+  readonly sessions: Table<Session>;
+  readonly shares: Table<Share>;
+  readonly members: Table<Member>;
+  readonly attachments: Table<StoredAttachment>;
+  readonly feedback: Table<object>;
+  /** Signs what only this service can have given out. */
+  readonly key: string;
+
+  constructor(private readonly store: Store) {
+    this.accounts = store.table('accounts');
+    this.sessions = store.table('sessions');
+    this.shares = store.table('shares');
+    this.members = store.table('members');
+    this.attachments = store.table('attachments');
+    this.feedback = store.table('feedback');
+    const keys = store.table<string>('keys');
+    this.key = keys.get('seals') ?? keys.put('seals', randomBytes(32).toString('base64url'));
+  }
+
+  /** Keyed by `recordKey`. */
+  records = (ownerId: string): Table<SyncRecord> => this.store.table('records', ownerId);
+  /** Keyed by `recordKey`. */
+  feed = (accountId: string): Table<FeedEntry> => this.store.table('feeds', accountId);
+  listPrefs = (accountId: string): Table<ListUserPrefs> => this.store.table('listPrefs', accountId);
+  notifications = (accountId: string): Table<Notification> => this.store.table('notifications', accountId);
+  unseen = (accountId: string): Table<UnseenItem> => this.store.table('unseen', accountId);
+  devices = (accountId: string): Table<PushDevice> => this.store.table('devices', accountId);
+  /** Keyed by account id or address. */
+  hiddenInvitees = (accountId: string): Table<true> => this.store.table('hiddenInvitees', accountId);
+
+  dropAccount(accountId: string): void {
+    for (const name of ['records', 'feeds', 'listPrefs', 'notifications', 'unseen', 'devices', 'hiddenInvitees'])
+      this.store.dropScope(name, accountId);
+    this.accounts.remove(accountId);
+  }
+}
+
+export const recordKey = (entityType: EntityType, entityId: string) => `${entityType}:${entityId}`;

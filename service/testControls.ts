@@ -1,0 +1,138 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { createMiddleware } from 'hono/factory';
+import { emailOf, type Fields, isRecord, optionalText, recordsOf, textOf } from './fields';
+import { answer, bodyOf, type Env, routes } from './http';
+import type { Frame } from './live';
+import { hashPassword } from './passwords';
+import { notFound } from './refusal';
+import type { Services } from './services';
+import type { Account } from './tables';
+
+/** Replaces the answers of a path, without the base path and the query. */
+interface PlannedAnswer {
+  path: string;
+  method?: string;
+  /** How many calls it is for; 1 when absent. */
+  times?: number;
+  delayMs?: number;
+  /** The call does its work first, and only its answer is replaced. */
+  afterwards?: boolean;
+  /** The connection breaks instead of an answer. */
+  drop?: boolean;
+  /** Without a status the call is answered as always, after the delay. */
+  status?: number;
+  /** The whole body; an envelope of success with this `data` when absent. */
+  body?: Fields;
+  data?: unknown;
+}
+
+export interface SeenRequest {
+  at: string;
+  method: string;
+  path: string;
+  status: number;
+  body: unknown;
+}
+
+const SECRETS = /password|token|secret/i;
+const MAX_SEEN_REQUESTS = 10_000;
+
+function withoutSecrets(text: string): unknown {
+  try {
+    return JSON.parse(text, (name, value) => (SECRETS.test(name) ? '…' : value));
+  } catch {
+    return null;
+  }
+}
+
+/** Lets tests play a service that fails, and see what the devices sent. Nothing of this exists in a normal start. */
+export function testControls({ accounts, sessions, live, emailVerification, tables }: Services, basePath: string) {
+  let planned: PlannedAnswer[] = [];
+  let seen: SeenRequest[] = [];
+
+  const takeAnswer = (method: string, path: string): PlannedAnswer | undefined => {
+    const plan = planned.find((one) => one.path === path && (!one.method || one.method === method));
+    if (plan && (plan.times = (plan.times ?? 1) - 1) <= 0) planned = planned.filter((one) => one !== plan);
+    return plan;
+  };
+
+  const watch = createMiddleware<Env>(async (c, next) => {
+    const path = c.req.path.slice(basePath.length);
+    if (path.startsWith('/__test/') || path.startsWith('/files/')) return next();
+
+    const { method } = c.req;
+    const body = method === 'GET' ? null : withoutSecrets(await c.req.text());
+    const plan = takeAnswer(method, path);
+    if (plan?.delayMs) await wait(plan.delayMs);
+    const isReplaced = plan?.drop || plan?.status !== undefined;
+    if (!isReplaced || plan.afterwards) await next();
+    if (plan?.drop) c.env.incoming.socket.destroy();
+    if (isReplaced) {
+      const { status = 200, data = null } = plan;
+      c.res = undefined;
+      c.res = Response.json(plan.body ?? { success: status < 300, data, requestId: c.get('requestId') }, { status });
+    }
+    seen = [
+      ...seen.slice(1 - MAX_SEEN_REQUESTS),
+      { at: new Date().toISOString(), method, path, status: c.res.status, body },
+    ];
+  });
+
+  const accountOf = (body: Fields): Account => {
+    const account = accounts.byEmail(emailOf(body));
+    if (!account) throw notFound('Account');
+    return account;
+  };
+  const receiversOf = (body: Fields) => ({
+    accountId: body.email ? accountOf(body).id : undefined,
+    clientId: optionalText(body, 'clientId') ?? undefined,
+  });
+
+  const api = routes();
+
+  /** Besides the fields of an account, `emailVerificationRequired` makes one that waits for its address. */
+  api.post('/__test/accounts', async (c) => {
+    const { password, email, ...fields } = await bodyOf(c);
+    const account = { ...fields, email: emailOf({ email }), password: await hashPassword(password) };
+    return answer(c, accounts.profileOf(accounts.create(account)));
+  });
+  api.post('/__test/verify-email', async (c) => {
+    emailVerification.confirm(accountOf(await bodyOf(c)).id);
+    return answer(c);
+  });
+  /** The next call of each device has to refresh; with `sessions` true the refresh is refused as well. */
+  api.post('/__test/expire-tokens', async (c) => {
+    const body = await bodyOf(c);
+    const meant = body.email ? sessions.ofAccount(accountOf(body).id) : [...tables.sessions.values()];
+    for (const session of meant) {
+      if (body.sessions === true) tables.sessions.remove(session.id);
+      else sessions.expireAccess(session);
+    }
+    return answer(c);
+  });
+  /** `answers` are `PlannedAnswer` records, used in their order; an empty list takes back all that wait. */
+  api.post('/__test/answers', async (c) => {
+    const added = recordsOf(await bodyOf(c), 'answers', 1000) as unknown as PlannedAnswer[];
+    planned = added.length ? [...planned, ...added] : [];
+    return answer(c);
+  });
+  /** Sends `frame` to the sockets of an account (`email`), of a device (`clientId`) or to all. */
+  api.post('/__test/frames', async (c) => {
+    const body = await bodyOf(c);
+    if (!isRecord(body.frame)) throw notFound('Frame');
+    live.send({ ...body.frame, type: textOf(body.frame, 'type') } as Frame, receiversOf(body));
+    return answer(c);
+  });
+  api.post('/__test/close-sockets', async (c) => {
+    const body = await bodyOf(c);
+    live.close(Number(body.code ?? 1001), optionalText(body, 'reason', 100) ?? '', receiversOf(body));
+    return answer(c);
+  });
+  api.get('/__test/requests', (c) => answer(c, seen));
+  api.delete('/__test/requests', (c) => {
+    seen = [];
+    return answer(c);
+  });
+
+  return { watch, api };
+}

@@ -1,0 +1,45 @@
+import { Refusal } from './refusal';
+
+const PROBLEMS = {
+  TOO_SHORT: 'Usernames need at least 3 characters.',
+  TOO_LONG: 'Usernames can be at most 30 characters.',
+  INVALID_CHARS: 'Use only letters, numbers, dots and underscores.',
+  BAD_EDGES: 'Start and end with a letter or number.',
+  CONSECUTIVE_SEPARATORS: "Dots and underscores can't be next to each other.",
+  RESERVED: 'That username is reserved.',
+};
+
+export type UsernameProblem = keyof typeof PROBLEMS;
+
+const RESERVED = new Set(
+  [
+    'admin administrator support help helpdesk tolvo system root api www mail settings setting login signin signup',
+    'register account accounts billing payment security abuse moderator mod staff official team me you null undefined',
+    'none everyone here all anyone nobody user users guest anonymous notifications about terms privacy legal contact',
+    'status blog docs app apps dashboard home search explore new edit delete profile avatar shares share invite invites',
+    'tolvoteam tolvosupport tolvoofficial tolvoapp tolvohq tolvohelp tolvoadmin',
+  ].flatMap((line) => line.split(' ')),
+);
+
+/** Names that differ only in case, dots or underscores belong to one person. */
+export function canonicalUsername(username: string): string {
+  return username.trim().toLowerCase().normalize('NFKC').replace(/[._]/g, '');
+}
+
+export function usernameProblem(text: string): UsernameProblem | null {
+  const username = text.trim().toLowerCase();
+  if (username.length < 3) return 'TOO_SHORT';
+  if (username.length > 30) return 'TOO_LONG';
+  if (!/^[a-z0-9._]+$/.test(username)) return 'INVALID_CHARS';
+  if (!/^[a-z0-9].*[a-z0-9]$/.test(username)) return 'BAD_EDGES';
+  if (/[._]{2}/.test(username)) return 'CONSECUTIVE_SEPARATORS';
+  return RESERVED.has(canonicalUsername(username)) ? 'RESERVED' : null;
+}
+
+export function checkUsername(username: string): void {
+  const reason = usernameProblem(username);
+  if (reason)
+    throw new Refusal(400, reason === 'RESERVED' ? 'USERNAME_RESERVED' : 'USERNAME_INVALID', PROBLEMS[reason], {
+      reason,
+    });
+}

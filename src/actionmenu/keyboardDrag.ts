@@ -1,0 +1,88 @@
+import { makeMutable } from 'react-native-reanimated';
+import { device } from '../platform/device';
+import {
+  keyboardHeightSV,
+  keyboardInteractiveSV,
+  keyboardSettledHeightSV,
+  liveKeyboardHeightSV,
+} from '../ui/sharedValues';
+
+/** What moves the keyboard under a finger. */
+export interface KeyboardDragNode {
+  begin(): void;
+  /** Points below the keyboard's rest, never negative. */
+  moveTo(pulled: number): void;
+  release(commit: boolean, velocity: number): void;
+}
+
+export interface KeyboardCatch {
+  lineY: number;
+  /** A finger that landed below it does not catch the keyboard. */
+  landingLimit: number;
+  landingY: number;
+  activationY: number;
+}
+
+const holdingSV = makeMutable(0);
+const catchYSV = makeMutable(0);
+const catchFromSV = makeMutable(0);
+
+/** A keyboard in a move of its own cannot be caught. */
+export function keyboardDragCanTake({ settled, interactive }: { settled: number; interactive: number }): boolean {
+  'worklet';
+  return settled >= 0 || interactive === 1;
+}
+
+export function keyboardDragCatch(
+  catching: KeyboardCatch & { rest: number; live: number },
+): { catchY: number; from: number } | null {
+  'worklet';
+  const { lineY, landingLimit, landingY, activationY, rest, live } = catching;
+  if (landingY > landingLimit) return null;
+  return { catchY: Math.max(lineY, activationY), from: Math.max(0, rest - live) };
+}
+
+export function keyboardDragPulled({
+  fingerY,
+  catchY,
+  from,
+}: {
+  fingerY: number;
+  catchY: number;
+  from: number;
+}): number {
+  'worklet';
+  return from + Math.max(0, fingerY - catchY);
+}
+
+const node = (): KeyboardDragNode | null => device().keyboard?.drag ?? null;
+
+export function beginKeyboardDrag(catching: KeyboardCatch): void {
+  'worklet';
+  holdingSV.set(0);
+  const settled = keyboardSettledHeightSV.get();
+  if (!node() || !keyboardDragCanTake({ settled, interactive: keyboardInteractiveSV.get() })) return;
+  const caught = keyboardDragCatch({
+    ...catching,
+    rest: keyboardHeightSV.get(),
+    live: liveKeyboardHeightSV.get(),
+  });
+  if (!caught) return;
+  catchYSV.set(caught.catchY);
+  catchFromSV.set(caught.from);
+  holdingSV.set(1);
+  node()?.begin();
+}
+
+export function followKeyboardDrag(fingerY: number): void {
+  'worklet';
+  if (holdingSV.get() !== 1) return;
+  node()?.moveTo(keyboardDragPulled({ fingerY, catchY: catchYSV.get(), from: catchFromSV.get() }));
+}
+
+export function releaseKeyboardDrag(commit: boolean, velocity?: number): void {
+  'worklet';
+  if (holdingSV.get() === 0) return;
+  holdingSV.set(0);
+  node()?.release(!!commit, Number.isFinite(velocity) ? velocity! : 0);
+}

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { menuFoldsGrid, menuLiftRoomFor, menuRoomFit } from './menuRoom';
+
+test.each([
+  { room: -20, growth: 0, photos: true, folds: true, fit: [true, true], lift: 35 },
+  { room: 40, growth: 0, photos: true, folds: true, fit: [true, true], lift: 95 },
+  { room: -20, growth: 40, photos: true, folds: true, fit: [true, false], lift: 51 },
+  { room: 140, growth: 0, photos: true, folds: false, fit: [true, false], lift: 251 },
+  { room: -80, growth: 0, photos: true, folds: true, fit: [true, false], lift: 31 },
+  { room: -20, growth: 100, photos: true, folds: false, fit: [false, false], lift: 91 },
+  { room: -20, growth: 0, photos: false, folds: false, fit: [true, false], lift: 191 },
+])('room $room with growth $growth, photos $photos', ({ room, growth, photos, folds, fit: [a, b], lift }) => {
+  const space = { room, fold: 202, textGrowth: growth, photos };
+  const fit = menuRoomFit({ ...space, menuOpen: true });
+  expect(menuFoldsGrid(space)).toBe(folds);
+  expect(fit).toEqual({ photos: a, people: b });
+  expect(menuLiftRoomFor({ ...space, fit, people: true })).toBe(lift);
+});

@@ -1,0 +1,77 @@
+// Which strips fit between the calendar and the pills while the action sheet stands in for the keyboard.
+
+export const ASSIGNEE_STRIP_HEIGHT = 56;
+export const ATTACHMENT_STRIP_HEIGHT = 91;
+/** From the top of a strip's box to its first visible ink. */
+export const ATTACHMENT_INK_INSET = 0;
+export const ASSIGNEE_INK_INSET = 8;
+export const PILLS_INK_INSET = 9;
+
+export interface MenuFit {
+  photos: boolean;
+  people: boolean;
+}
+
+export const MENU_ROOM_ALL: MenuFit = Object.freeze({ photos: true, people: true });
+
+/** The free height between the open month grid and the pills on the composer; may be negative. */
+export function menuRoomFor(of: {
+  screenHeight: number;
+  seat: number;
+  composerHeight: number;
+  pillsHeight: number;
+  calendarBottom: number;
+}): number {
+  'worklet';
+  return of.screenHeight - of.seat - of.composerHeight - of.pillsHeight - of.calendarBottom;
+}
+
+export function inkAbovePills(textGrowth: number, photos: boolean, people: boolean): number {
+  'worklet';
+  const inset = photos ? ATTACHMENT_INK_INSET : people ? ASSIGNEE_INK_INSET : PILLS_INK_INSET;
+  return textGrowth + (people ? ASSIGNEE_STRIP_HEIGHT : 0) + (photos ? ATTACHMENT_STRIP_HEIGHT : 0) - inset;
+}
+
+export interface MenuSpace {
+  room: number;
+  /** What folding the month grid to its week row frees. */
+  fold: number;
+  textGrowth: number;
+  photos: boolean;
+}
+
+/** The photos fit only beside the folded calendar. */
+export function menuFoldsGrid({ room, fold, textGrowth, photos }: MenuSpace): boolean {
+  'worklet';
+  if (!photos || fold <= 0) return false;
+  const needed = inkAbovePills(Math.max(textGrowth, 0), true, false);
+  return needed > room && needed <= room + fold;
+}
+
+export function menuRoomFit(space: MenuSpace & { menuOpen: boolean }): MenuFit {
+  'worklet';
+  const { menuOpen, room, fold, photos } = space;
+  if (!menuOpen) return { photos: true, people: true };
+  const growth = Math.max(space.textGrowth, 0);
+  const photosFit = inkAbovePills(growth, true, false) <= room + Math.max(fold, 0);
+  const left = menuFoldsGrid(space) ? room + fold : room;
+  return { photos: photosFit, people: inkAbovePills(growth, photos && photosFit, true) <= left };
+}
+
+/** How far the expanded sheet may rise with the strips that show above it. */
+export function menuLiftRoomFor({
+  room,
+  fold,
+  fit,
+  textGrowth,
+  photos,
+  people,
+}: MenuSpace & { fit: MenuFit; people: boolean }): number {
+  'worklet';
+  return room + fold - inkAbovePills(Math.max(textGrowth, 0), photos && fit.photos, people && fit.people);
+}
+
+export function menuRoomChanged(a: MenuFit | null | undefined, b: MenuFit | null | undefined): boolean {
+  'worklet';
+  return !a || !b || a.photos !== b.photos || a.people !== b.people;
+}

@@ -1,0 +1,52 @@
+import type { ComponentType } from 'react';
+import { completeOnboarding } from '../store/settingsSlice';
+import { getStore } from '../store/access';
+import { PlaceholderScreen } from './PlaceholderScreen';
+import type { RootRoutes, SettingsRoutes } from './routes';
+
+// Which component stands on which route.
+
+const Onboarding = () => <PlaceholderScreen onLeave={() => void getStore()?.dispatch(completeOnboarding())} />;
+
+type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
+
+export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
+  Home: PlaceholderScreen,
+  VerifyEmail: PlaceholderScreen,
+  Onboarding,
+  EditListsSettings: PlaceholderScreen,
+  EditSchedulePresetsSettings: PlaceholderScreen,
+  Login: PlaceholderScreen,
+  Register: PlaceholderScreen,
+  DeviceLink: PlaceholderScreen,
+  DeviceLinkEntry: PlaceholderScreen,
+  DeviceLinkManualEntry: PlaceholderScreen,
+  CameraCapture: PlaceholderScreen,
+  NoteEditor: PlaceholderScreen,
+  ManageShare: PlaceholderScreen,
+  ShareInvites: PlaceholderScreen,
+  Notifications: PlaceholderScreen,
+  SharedWithMe: PlaceholderScreen,
+  SharedByMe: PlaceholderScreen,
+  Stats: PlaceholderScreen,
+};
+
+export const settingsScreens: Screens<SettingsRoutes> = {
+  MainSettings: PlaceholderScreen,
+  ThemeSettings: PlaceholderScreen,
+  LanguageSettings: PlaceholderScreen,
+  FirstDayOfTheWeekSettings: PlaceholderScreen,
+  NotifyBeforeSettings: PlaceholderScreen,
+  DateFormatSettings: PlaceholderScreen,
+  DefaultListSettings: PlaceholderScreen,
+  DailyReminderSettings: PlaceholderScreen,
+  CurrentPasswordSettings: PlaceholderScreen,
+  NewPasswordSettings: PlaceholderScreen,
+  EditProfileSettings: PlaceholderScreen,
+  NewTaskPositionSettings: PlaceholderScreen,
+  ComposerSlotsSettings: PlaceholderScreen,
+  DesktopAppSettings: PlaceholderScreen,
+  DeleteAccountSettings: PlaceholderScreen,
+  FeedbackSettings: PlaceholderScreen,
+  DebugSettings: PlaceholderScreen,
+};

@@ -1,0 +1,40 @@
+import { CommonActions } from '@react-navigation/native';
+import { useEffect } from 'react';
+import { useSelector, useStore } from 'react-redux';
+import type { RootState, TolvoStore } from '../store/state';
+import { fetchAccount } from '../sync/account';
+import { onEmailGateRefusal, selectEmailGated } from '../sync/emailGate';
+import { emailGateReset } from './emailGateReset';
+import { navigationRef } from './navigation';
+
+export function applyEmailGate(gated: boolean): boolean {
+  if (!navigationRef.isReady()) return false;
+  const reset = emailGateReset(navigationRef.getRootState(), gated);
+  if (reset) navigationRef.dispatch(CommonActions.reset(reset));
+  return !!reset;
+}
+
+/** Keeps the verification screen on top while the signed-in user's address awaits its confirmation. */
+export function useEmailGateKeeper(): void {
+  const store = useStore() as unknown as TolvoStore;
+  const gated = useSelector((state: RootState) => selectEmailGated(state));
+
+  useEffect(() => {
+    applyEmailGate(gated);
+    if (!gated) return;
+    return navigationRef.addListener('state', () => void applyEmailGate(true));
+  }, [gated]);
+
+  useEffect(() => {
+    let refreshing = false;
+    return onEmailGateRefusal(() => {
+      const state = store.getState();
+      if (refreshing || state.auth.isAuthenticated !== true || selectEmailGated(state)) return;
+      refreshing = true;
+      // The next refusal tries again.
+      void store.dispatch(fetchAccount({ afterGateRefusal: true })).finally(() => {
+        refreshing = false;
+      });
+    });
+  }, [store]);
+}

@@ -1,0 +1,61 @@
+import { rubberBand, rubberBandSlope } from '../lib/rubberBand';
+
+// The maths of a pinch between month and year. `ratio` is the tile's width over the calendar's.
+
+export const PINCH_PROJECTION_S = 0.2;
+export const PINCH_FLICK_PT_PER_S = 800;
+export const PINCH_BAND = 0.1;
+export const PINCH_RETARGET_FROM = 0.99;
+export const PINCH_CROSS_HYSTERESIS = 0.05;
+
+/** Keeps the shared frame as wide as the fingers say. */
+export function pinchProgress(startProgress: number, scale: number, ratio: number): number {
+  'worklet';
+  return scale * startProgress + (1 - scale) / (1 - ratio);
+}
+
+export function pinchVelocity(startProgress: number, scaleVelocity: number, ratio: number): number {
+  'worklet';
+  return scaleVelocity * (startProgress - 1 / (1 - ratio));
+}
+
+export function pinchScrub(raw: number): { progress: number; stretch: number } {
+  'worklet';
+  if (raw > 1) return { progress: 1 + rubberBand(raw - 1, PINCH_BAND), stretch: 0 };
+  if (raw < 0) return { progress: 0, stretch: rubberBand(-raw, PINCH_BAND) };
+  return { progress: raw, stretch: 0 };
+}
+
+export function pinchReleaseVelocity(raw: number, velocity: number): number {
+  'worklet';
+  if (raw > 1) return velocity * rubberBandSlope(raw - 1, PINCH_BAND);
+  return raw < 0 ? velocity * rubberBandSlope(-raw, PINCH_BAND) : velocity;
+}
+
+export function calendarStretchScale(stretch: number, ratio: number, reduceMotion: boolean): number {
+  'worklet';
+  return reduceMotion || stretch <= 0 ? 1 : 1 + (1 - ratio) * stretch;
+}
+
+/** 1 opens, 0 closes. */
+export function pinchTarget(progress: number, velocity: number, travelPt: number): number {
+  'worklet';
+  if (Math.abs(velocity) * travelPt >= PINCH_FLICK_PT_PER_S) return velocity > 0 ? 1 : 0;
+  return progress + velocity * PINCH_PROJECTION_S >= 0.5 ? 1 : 0;
+}
+
+/** Tells when the middle has been passed away from the side on which the pinch began; coming back re-arms it. */
+export function thresholdCrossing(
+  crossed: boolean,
+  startSide: number,
+  progress: number,
+): { crossed: boolean; fire: boolean } {
+  'worklet';
+  const high = progress >= 0.5 + PINCH_CROSS_HYSTERESIS;
+  const low = progress <= 0.5 - PINCH_CROSS_HYSTERESIS;
+  const away = startSide === 1 ? low : high;
+  const back = startSide === 1 ? high : low;
+  if (!crossed && away) return { crossed: true, fire: true };
+  if (crossed && back) return { crossed: false, fire: false };
+  return { crossed, fire: false };
+}

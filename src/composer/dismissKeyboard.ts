@@ -1,0 +1,5 @@
+import { device } from '../platform/device';
+
+export function dismissKeyboard(): void {
+  device().keyboard?.dismiss();
+}

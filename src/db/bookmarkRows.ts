@@ -1,0 +1,51 @@
+import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { submitWrite } from './queue';
+import type { Bookmark } from './records';
+
+function commonColumns(bookmark: Bookmark): Columns {
+  return {
+    label: bookmark.label ?? '',
+    dateString: bookmark.dateString,
+    listId: bookmark.listId ?? null,
+    sortKey: bookmark.sortKey ?? null,
+    sortKeyUpdatedAt: bookmark.sortKeyUpdatedAt ?? null,
+    updatedDate: bookmark.updatedDate,
+  };
+}
+
+const STAMP_OF = { sortKey: 'sortKeyUpdatedAt', sortKeyUpdatedAt: 'sortKeyUpdatedAt' };
+
+export async function insertBookmarkIntoDatabase(bookmark: Bookmark): Promise<void> {
+  const columns = { id: bookmark.id, ...commonColumns(bookmark), createdDate: bookmark.createdDate };
+  try {
+    await submitWrite(...fullRowInsert('bookmarks', columns));
+  } catch (error) {
+    console.error('[database][insertBookmarkIntoDatabase] error', error);
+  }
+}
+
+/** Writes the whole record; a deleted bookmark comes back. */
+export async function updateBookmarkInDatabase(bookmark: Bookmark): Promise<void> {
+  try {
+    await submitWrite(...fullRowUpdate('bookmarks', bookmark.id, commonColumns(bookmark), STAMP_OF));
+  } catch (error) {
+    console.error('[database][updateBookmarkInDatabase] error', error);
+  }
+}
+
+export async function DBUpdateBookmarkSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
+  await submitWrite('UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
+    sortKey,
+    stamp,
+    stamp,
+    id,
+  ]);
+}
+
+export async function softDeleteBookmarkInDatabase(id: string, stamp: string): Promise<void> {
+  try {
+    await submitWrite('UPDATE bookmarks SET deletedAt = ? WHERE id = ?', [stamp, id]);
+  } catch (error) {
+    console.error('[database][softDeleteBookmarkInDatabase] error', error);
+  }
+}

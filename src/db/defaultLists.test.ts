@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
+import { dedupDefaultLists, deleteSeededDefaults } from './defaultLists';
+
+const AT = '2026-03-10T08:00:00.000Z';
+const NOW = '2026-03-12T07:30:00.000Z';
+const dated = { dateString: '2026-03-10', createdDate: AT, updatedDate: AT };
+
+let db: TestDatabase;
+let seeded: Record<string, string>;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(NOW) });
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  db = await openTestDatabase();
+  seeded = Object.fromEntries((await db.rows('SELECT id, list FROM lists')).map(({ id, list }) => [list, id]));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+const changes = async () =>
+  (await db.rows('SELECT * FROM change_log ORDER BY id')).map(({ entityId, operation, payload, clientTimestamp }) => ({
+    entityId,
+    operation,
+    clientTimestamp,
+    payload: JSON.parse(payload),
+  }));
+const listNames = async () => (await db.rows('SELECT list FROM lists ORDER BY list')).map(({ list }) => list);
+
+describe('folding the seeded lists', () => {
+  test('moves what they hold to the list of the same name and tells the service of each item', async () => {
+    await db.insert('lists', { id: 'own', list: ' work ' });
+    const listId = seeded.Work;
+    await db.insert('tasks', { id: 't', text: 'Call', ...dated, listId, assigneeUserIds: '["u"]' });
+    await db.insert('tasks', { id: 'free', ...dated, listId, assigneesUpdatedAt: AT });
+    await db.insert('tasks', { id: 'gone', ...dated, listId, deletedAt: AT });
+    await db.insert('notes', { id: 'n', title: 'Plan', ...dated, listId, bodyCrdt: 'AAA=' });
+    await db.insert('bookmarks', { id: 'b', ...dated, listId });
+
+    await dedupDefaultLists();
+
+    expect(await listNames()).toEqual([' work ', 'Groceries', 'Personal']);
+    const moved = { listId: 'own', updatedDate: NOW };
+    expect(await db.row('tasks', 't')).toMatchObject({ ...moved, assigneeUserIds: null, assigneesUpdatedAt: NOW });
+    expect(await db.row('tasks', 'free')).toMatchObject({ ...moved, assigneesUpdatedAt: AT });
+    expect(await db.row('tasks', 'gone')).toMatchObject({ listId, updatedDate: AT });
+    expect(await changes()).toMatchObject(
+      ['t', 'free', 'n', 'b'].map((entityId) => ({
+        entityId,
+        operation: 'update',
+        clientTimestamp: NOW,
+        payload: { ...moved, deletedAt: null },
+      })),
+    );
+    expect((await changes())[0].payload).toMatchObject({ text: 'Call', assigneeUserIds: [] });
+    expect((await changes())[2].payload).not.toHaveProperty('bodyCrdt');
+  });
+
+  test("never moves anything into somebody else's list", async () => {
+    await db.insert('lists', { id: 'theirs', list: 'Work', ownerId: 'u' });
+    await db.insert('tasks', { id: 't', ...dated, listId: seeded.Work });
+
+    await dedupDefaultLists();
+
+    expect(await db.row('tasks', 't')).toMatchObject({ listId: seeded.Work });
+    expect(await changes()).toEqual([]);
+  });
+});
+
+test('before a merge with an account the lists in use become ordinary, and the other seeds go', async () => {
+  await db.insert('notes', { id: 'n', title: 'Milk', ...dated, listId: seeded.Groceries });
+  await db.insert('bookmarks', { id: 'b', ...dated, listId: seeded.Personal });
+  await db.insert('schedule_options', { id: 'copy', text: 'In 1h', type: 'offset', offset: 3600 });
+  await db.insert('schedule_options', { id: 'own', text: 'In 1h', type: 'offset', offset: 3500 });
+  await db.insert('schedule_options', { id: '5', text: 'Noon', type: 'atTime', time: '12:00', deletedAt: AT });
+
+  await deleteSeededDefaults();
+
+  expect(await db.rows('SELECT list, isDefault, translationKey FROM lists')).toEqual([
+    { list: 'Groceries', isDefault: 0, translationKey: 'groceries' },
+  ]);
+  expect(await db.rows('SELECT id FROM schedule_options')).toEqual([{ id: 'own' }]);
+  expect(await changes()).toEqual([
+    {
+      entityId: seeded.Groceries,
+      operation: 'insert',
+      clientTimestamp: NOW,
+      payload: {
+        list: 'Groceries',
+        color: '#FCBB2C',
+        sortKey: 'a2',
+        sortKeyUpdatedAt: NOW,
+        hiddenFromAll: false,
+        deletedAt: null,
+      },
+    },
+  ]);
+});

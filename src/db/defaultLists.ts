@@ -1,0 +1,92 @@
+import { getCurrentDateTimeString } from '../lib/dates';
+import type { SqlConnection, SqlRow } from '../platform/sqlite';
+import { getDb } from './connection';
+import { changeEntry } from './loggedUpdate';
+import { submitWriter } from './queue';
+import { reassignAndLog } from './reassign';
+import { LEGACY_SCHEDULE_OPTION_IDS, SEEDED_SCHEDULE_OPTIONS } from './seeds';
+
+// Every device starts with lists and presets of its own. Beside those of an account they would stand twice.
+
+const nameKey = (name: string | null) => (name ?? '').trim().toLowerCase();
+const marks = (values: readonly unknown[]) => values.map(() => '?').join(', ');
+
+async function deleteLists(db: SqlConnection, ids: string[]): Promise<void> {
+  if (ids.length) await db.run(`DELETE FROM lists WHERE id IN (${marks(ids)})`, ids);
+}
+
+async function foldSeededLists(): Promise<void> {
+  const db = getDb();
+  const { rows } = await db.run('SELECT id, list, isDefault, ownerId FROM lists WHERE deletedAt IS NULL');
+  const isSeeded = ({ isDefault }: SqlRow) => isDefault === 1;
+  // A list of somebody else may bear the name too, and must not get what is private.
+  const survivors = new Map(
+    rows.filter((row) => !isSeeded(row) && !row.ownerId).map(({ id, list }) => [nameKey(list), id as string]),
+  );
+  const duplicates = rows.filter((row) => isSeeded(row) && survivors.has(nameKey(row.list)));
+  if (!duplicates.length) return;
+
+  const tag = '[DatabaseUtils][dedupDefaultLists]';
+  console.info(`${tag} reassigning + dropping`, duplicates.length, 'duplicate seeded list(s)');
+  const stamp = getCurrentDateTimeString();
+  for (const { id, list } of duplicates) await reassignAndLog(db, id, survivors.get(nameKey(list))!, stamp);
+  await deleteLists(
+    db,
+    duplicates.map(({ id }) => id),
+  );
+}
+
+/** Folds each seeded list into the user's list of the same name. */
+export async function dedupDefaultLists(): Promise<void> {
+  await submitWriter(foldSeededLists);
+}
+
+const IN_USE = ['tasks', 'notes']
+  .map((table) => `EXISTS (SELECT 1 FROM ${table} WHERE listId = lists.id AND deletedAt IS NULL)`)
+  .join(' OR ');
+
+/** Makes a seeded list an ordinary one, which the service has yet to hear of. */
+async function promoteList(db: SqlConnection, row: SqlRow): Promise<void> {
+  const { id, list, color, sortKey, sortKeyUpdatedAt, hiddenFromAll } = row;
+  const payload = { list, color, sortKey, sortKeyUpdatedAt, hiddenFromAll: hiddenFromAll === 1, deletedAt: null };
+  await db.run('UPDATE lists SET isDefault = 0 WHERE id = ?', [id]);
+  await db.run(...changeEntry('list', id, 'insert', payload, getCurrentDateTimeString()));
+}
+
+async function deleteSeededScheduleOptions(db: SqlConnection): Promise<void> {
+  const legacyIds = LEGACY_SCHEDULE_OPTION_IDS;
+  await db.run(`DELETE FROM schedule_options WHERE id IN (${marks(legacyIds)})`, legacyIds);
+  for (const { text, type, offset, time } of SEEDED_SCHEDULE_OPTIONS) {
+    await db.run('DELETE FROM schedule_options WHERE text = ? AND type = ? AND offset IS ? AND time IS ?', [
+      text,
+      type,
+      offset,
+      time,
+    ]);
+  }
+}
+
+async function clearSeeds(): Promise<void> {
+  const db = getDb();
+  const { rows } = await db.run(
+    `SELECT id, list, color, sortKey, sortKeyUpdatedAt, hiddenFromAll, ${IN_USE} AS inUse
+     FROM lists WHERE isDefault = 1 AND deletedAt IS NULL`,
+  );
+  const promoted = rows.filter(({ inUse }) => inUse);
+  const removed = rows.filter(({ inUse }) => !inUse);
+
+  const tag = '[DatabaseUtils][deleteSeededDefaults]';
+  if (promoted.length) console.info(`${tag} promoting`, promoted.length, 'seeded list(s) with refs');
+  for (const row of promoted) await promoteList(db, row);
+  await deleteLists(
+    db,
+    removed.map(({ id }) => id),
+  );
+  await deleteSeededScheduleOptions(db);
+  console.info(`${tag} promoted`, promoted.length, 'deleted', removed.length);
+}
+
+/** Before this device's data joins an account: what the user filled stays and is sent, the other seeds go. */
+export async function deleteSeededDefaults(): Promise<void> {
+  await submitWriter(clearSeeds);
+}

@@ -1,0 +1,83 @@
+import { readRows } from './bulkRead';
+import { DEFAULT_SLOT_LEFT, DEFAULT_SLOT_RIGHT, normalizeSlotAction } from './composerSlots';
+import { getDb } from './connection';
+import type { AppSettings, List, Note, ScheduleOption, Task } from './records';
+import {
+  noteFromRow,
+  OWN_NOTE_COLUMNS,
+  OWN_TASK_COLUMNS,
+  SCHEDULE_OPTION_COLUMNS,
+  scheduleOptionsConverter,
+  tasksToFlatArray,
+  yesNoOrUnset,
+} from './rowConverters';
+
+// The device's own data as the service takes it in bulk when a device first meets an account.
+
+export async function getAllTasksForExport(): Promise<Task[]> {
+  const tasks = tasksToFlatArray(await readRows(OWN_TASK_COLUMNS, 'tasks WHERE deletedAt IS NULL'));
+  for (const task of tasks) task.text ??= '';
+  return tasks;
+}
+
+export type ExportedList = Pick<
+  List,
+  'id' | 'list' | 'color' | 'sortKey' | 'sortKeyUpdatedAt' | 'sortMode' | 'sortModeUpdatedAt'
+> & { hiddenFromAll: boolean; isDefault: boolean };
+
+export async function getAllListsForExport(): Promise<ExportedList[]> {
+  const { rows } = await getDb().run(
+    `SELECT id, list, color, sortKey, sortKeyUpdatedAt, sortMode, sortModeUpdatedAt, hiddenFromAll, isDefault
+     FROM lists WHERE deletedAt IS NULL`,
+  );
+  return rows.map((row) => ({
+    ...(row as ExportedList),
+    hiddenFromAll: !!row.hiddenFromAll,
+    isDefault: row.isDefault === 1,
+  }));
+}
+
+export async function getAllScheduleOptionsForExport(): Promise<ScheduleOption[]> {
+  return scheduleOptionsConverter(
+    await getDb().run(`SELECT ${SCHEDULE_OPTION_COLUMNS.join(', ')} FROM schedule_options WHERE deletedAt IS NULL`),
+  );
+}
+
+export async function getAllNotesForExport(): Promise<Note[]> {
+  const { rows } = await readRows([...OWN_NOTE_COLUMNS, 'deletedAt'], 'notes WHERE deletedAt IS NULL');
+  return rows.map(noteFromRow);
+}
+
+export type ExportedSettings = Pick<
+  AppSettings,
+  | 'firstDayOfTheWeek'
+  | 'defaultNotifyBefore'
+  | 'dailyNotificationUuid'
+  | 'dailyNotificationTime'
+  | 'dailyNotificationEnabled'
+  | 'language'
+  | 'dateHeaderFormat'
+  | 'hideCompletedMobile'
+  | 'composerSlotLeft'
+  | 'composerSlotRight'
+  | 'telemetryEnabledMobile'
+>;
+
+/** Null when there is no settings row. */
+export async function getSettingsForExport(): Promise<ExportedSettings | null> {
+  const { rows } = await getDb().run(
+    `SELECT firstDayOfTheWeek, defaultNotifyBefore, dailyNotificationUuid, dailyNotificationTime, dailyNotificationEnabled,
+       language, dateHeaderFormat, hideCompletedMobile, composerSlotLeft, composerSlotRight, telemetryEnabledMobile
+     FROM settings WHERE id = 1`,
+  );
+  if (!rows.length) return null;
+  const row = rows[0];
+  return {
+    ...(row as ExportedSettings),
+    dailyNotificationEnabled: row.dailyNotificationEnabled === 1,
+    hideCompletedMobile: row.hideCompletedMobile === 1,
+    composerSlotLeft: normalizeSlotAction(row.composerSlotLeft, DEFAULT_SLOT_LEFT),
+    composerSlotRight: normalizeSlotAction(row.composerSlotRight, DEFAULT_SLOT_RIGHT),
+    telemetryEnabledMobile: yesNoOrUnset(row.telemetryEnabledMobile),
+  };
+}

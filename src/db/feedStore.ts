@@ -1,0 +1,88 @@
+import type { SqlRow } from '../platform/sqlite';
+import { getDb } from './connection';
+import { submitBatch, submitWrite } from './queue';
+
+// What the phone will post to the notifications feed, and the feed's small values by key.
+
+export interface FeedOutboxWrite {
+  dedupeKey: string;
+  type: string;
+  /** JSON text of the entry; compared as text to see whether the entry changed. */
+  payload: string;
+  createdAt: string;
+}
+
+export interface FeedOutboxRow extends FeedOutboxWrite {
+  entry: any;
+}
+
+const COLUMNS = 'dedupeKey, type, payload, createdAt';
+
+function readRow(row: SqlRow): FeedOutboxRow | null {
+  try {
+    return { ...(row as FeedOutboxWrite), entry: JSON.parse(row.payload) };
+  } catch {
+    // The callers deal with an unreadable entry: it is written anew or deleted.
+    return null;
+  }
+}
+
+/** An entry recorded again keeps its first time, and with it its place and its age. */
+export async function putFeedOutboxRow({ dedupeKey, type, payload, createdAt }: FeedOutboxWrite): Promise<void> {
+  await submitWrite(
+    `INSERT INTO feed_outbox (${COLUMNS}) VALUES (?, ?, ?, ?)
+     ON CONFLICT (dedupeKey) DO UPDATE SET type = excluded.type, payload = excluded.payload`,
+    [dedupeKey, type, payload, createdAt],
+  );
+}
+
+export async function getFeedOutboxRow(dedupeKey: string): Promise<FeedOutboxRow | null> {
+  const { rows } = await getDb().run(`SELECT ${COLUMNS} FROM feed_outbox WHERE dedupeKey = ?`, [dedupeKey]);
+  return rows.length ? readRow(rows[0]) : null;
+}
+
+/** In posting order. Unreadable entries are deleted on the way. */
+export async function getFeedOutboxRows(): Promise<FeedOutboxRow[]> {
+  const { rows } = await getDb().run(`SELECT ${COLUMNS} FROM feed_outbox ORDER BY createdAt, dedupeKey`);
+  const readable: FeedOutboxRow[] = [];
+  for (const row of rows) {
+    const read = readRow(row);
+    if (read) readable.push(read);
+    else await submitWrite('DELETE FROM feed_outbox WHERE dedupeKey = ?', [row.dedupeKey]);
+  }
+  return readable;
+}
+
+/** An entry rewritten while it was being posted stays for the next time. */
+export async function deleteFeedOutboxRowIfUnchanged(dedupeKey: string, payload: string): Promise<void> {
+  await submitWrite('DELETE FROM feed_outbox WHERE dedupeKey = ? AND payload = ?', [dedupeKey, payload]);
+}
+
+/** Drops what was recorded before the cutoff, then all but the newest `maxRows`. */
+export async function pruneFeedOutbox(cutoff: string, maxRows: number): Promise<void> {
+  await submitBatch([
+    ['DELETE FROM feed_outbox WHERE createdAt < ?', [cutoff]],
+    [
+      `DELETE FROM feed_outbox WHERE dedupeKey NOT IN
+       (SELECT dedupeKey FROM feed_outbox ORDER BY createdAt DESC, dedupeKey DESC LIMIT ?)`,
+      [maxRows],
+    ],
+  ]);
+}
+
+export async function clearFeedOutboxTables(): Promise<void> {
+  await submitBatch([['DELETE FROM feed_outbox'], ['DELETE FROM feed_meta']]);
+}
+
+export async function getFeedMeta(key: string): Promise<string | null> {
+  const { rows } = await getDb().run('SELECT value FROM feed_meta WHERE key = ?', [key]);
+  const value: unknown = rows[0]?.value;
+  return typeof value === 'string' ? value : null;
+}
+
+export async function setFeedMeta(key: string, value: string | null): Promise<void> {
+  await submitWrite(
+    'INSERT INTO feed_meta (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
+    [key, value],
+  );
+}

@@ -1,0 +1,40 @@
+import type { SqlStatement, SqlValue } from '../platform/sqlite';
+
+/** Values by column; the column names are always the writer's own. */
+export type Columns = Record<string, SqlValue>;
+
+export function fullRowInsert(table: string, columns: Columns): SqlStatement {
+  const names = Object.keys(columns);
+  return [
+    `INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+    Object.values(columns),
+  ];
+}
+
+/**
+ * Writes a record as the store holds it, and brings it back when it was deleted. Between a committed pull and the reload
+ * of the store an edit carries old values beside its own. `stampOf` names the clock of such columns: a value whose given
+ * clock is older than the stored one does not replace it, unless this very edit has set it, since another device's clock
+ * may run ahead.
+ */
+export function fullRowUpdate(
+  table: string,
+  id: string,
+  columns: Columns,
+  stampOf: Record<string, string>,
+): SqlStatement {
+  const assignments: string[] = [];
+  const params: SqlValue[] = [];
+  for (const [column, value] of Object.entries(columns)) {
+    const clock = stampOf[column];
+    const stamp = clock && columns[clock];
+    if (stamp && stamp !== columns.updatedDate) {
+      assignments.push(`${column} = CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`);
+      params.push(stamp, value);
+    } else {
+      assignments.push(`${column} = ?`);
+      params.push(value);
+    }
+  }
+  return [`UPDATE ${table} SET ${assignments.join(', ')}, deletedAt = NULL WHERE id = ?`, [...params, id]];
+}

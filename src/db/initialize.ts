@@ -1,0 +1,76 @@
+import { device } from '../platform/device';
+import type { SqlConnection } from '../platform/sqlite';
+import { getDb, getDbConfig, shareConnection } from './connection';
+import { tryRunMigrations } from './migrations';
+import { inTransaction } from './queue';
+import { scrubNonUuidFkRefs } from './referenceRepairs';
+import { addMissingColumns, createTable, createTables, ensureIndexes, SCHEMA_VERSION, TABLE_NAMES } from './schema';
+
+async function dropTables(connection: SqlConnection): Promise<void> {
+  for (const table of TABLE_NAMES) await connection.run(`DROP TABLE IF EXISTS ${table}`);
+}
+
+async function bringToCurrentVersion(connection: SqlConnection): Promise<void> {
+  const log = (text: string, ...details: unknown[]) =>
+    console.info(`[DatabaseUtils][initializeDatabase] ${text}`, ...details);
+  await createTable(connection, 'meta');
+  const found = await connection.run<{ version: number }>('SELECT version FROM meta');
+  if (!found.rows.length) {
+    log('no rows in meta table', found);
+    log(`inserting version ${SCHEMA_VERSION}`);
+    // An earlier build could be stopped before it wrote the version; its tables hold nothing but seeds.
+    await dropTables(connection);
+    await createTables(connection);
+    return;
+  }
+  const { version } = found.rows[0];
+  if (version === SCHEMA_VERSION) {
+    log('db is running current version schema', version);
+  } else if (await tryRunMigrations(connection, version, SCHEMA_VERSION)) {
+    log(`migrated DB from v${version} to v${SCHEMA_VERSION}`);
+  } else {
+    log(`no migration path from v${version} to v${SCHEMA_VERSION}, wiping and recreating`);
+    await dropTables(connection);
+    await createTables(connection);
+  }
+}
+
+const ATTACHMENT_COLUMNS_ADDED_LATER = [
+  'originThumbName',
+  'remoteThumbName',
+  'uploadAttempts',
+  'uploadError',
+  'hasRemoteThumbnail',
+  'downloadUrlCachedAt',
+  'originalName',
+  'durationMs',
+];
+
+/** Builds of one version differed in these columns. Never fails: what is missing waits for the next start. */
+export async function ensureAttachmentsPhase3Columns(): Promise<void> {
+  const tag = '[DatabaseUtils][ensureAttachmentsPhase3Columns]';
+  try {
+    await addMissingColumns(getDb(), 'attachments', ATTACHMENT_COLUMNS_ADDED_LATER, (name) =>
+      console.info(`${tag} adding missing column ${name}`),
+    );
+  } catch (error) {
+    console.warn(`${tag} failed`, error);
+  }
+}
+
+/** Creates or migrates the file and opens the shared connection. Nothing may use the database before it has resolved. */
+export async function initializeDatabase(): Promise<void> {
+  const connection = device().sqlite.open(getDbConfig());
+  try {
+    console.info(`[DB] database path: ${connection.path()}`);
+    // As one transaction, so that a start that is cut off leaves the file as it was.
+    await inTransaction(connection, () => bringToCurrentVersion(connection));
+  } finally {
+    connection.close();
+  }
+  const shared = device().sqlite.open(getDbConfig());
+  shareConnection(shared);
+  await ensureIndexes(shared);
+  await scrubNonUuidFkRefs();
+  await ensureAttachmentsPhase3Columns();
+}

@@ -1,0 +1,75 @@
+import { compareText, isValidSortKey, keyBetween, keysBetween } from '../lib/sortKeys';
+import type { List } from './records';
+
+// Lists stand in the order of their effective keys: the user's own key for a list, else the list's.
+
+type Keyed = Pick<List, 'sortKey' | 'userSortKey'>;
+type RoleMap = Readonly<Record<string, string>>;
+
+export interface ListOrderWrite {
+  id: string;
+  sortKey: string;
+  /** The key is the signed-in user's own for a list shared with them, not the list's. */
+  personal: boolean;
+}
+
+export function effectiveListSortKey(list: Keyed): string | null {
+  return list.userSortKey ?? list.sortKey ?? null;
+}
+
+export function compareListSortKeys(a: Keyed, b: Keyed): number {
+  return compareText(effectiveListSortKey(a), effectiveListSortKey(b));
+}
+
+export function isListSharedWithMe(
+  list: Pick<List, 'id' | 'ownerId'> | null | undefined,
+  roleByResourceId: RoleMap,
+): boolean {
+  return !!list && (!!list.ownerId || !!roleByResourceId[list.id]);
+}
+
+/** The first list in display order that the user may write to. */
+export function firstWritableList<L extends Keyed & { id: string }>(
+  lists: readonly L[],
+  roleByResourceId: RoleMap,
+): L | null {
+  return [...lists].sort(compareListSortKeys).find(({ id }) => roleByResourceId[id] !== 'viewer') ?? null;
+}
+
+export function sortKeyAtEnd(lists: readonly Keyed[]): string {
+  const last = lists.map(effectiveListSortKey).filter(isValidSortKey).sort(compareText).at(-1);
+  return keyBetween(last ?? null, null);
+}
+
+/** The writes that take a list to another place. Only the moved list gets a key, unless its neighbours leave no room. */
+export function planListMove<L extends Keyed & { id: string }>(
+  lists: readonly L[],
+  id: string,
+  targetIndex: number,
+  isPersonal: (list: L) => boolean,
+): ListOrderWrite[] {
+  const from = lists.findIndex((list) => list.id === id);
+  const to = Math.max(0, Math.min(targetIndex, lists.length - 1));
+  if (from < 0 || to === from) return [];
+
+  const moved = lists[from];
+  const order = lists.toSpliced(from, 1).toSpliced(to, 0, moved);
+  const neighbours = [order[to - 1], order[to + 1]];
+  const [before, after] = neighbours.map((list) => (list && effectiveListSortKey(list)) || null);
+  if ((neighbours[0] && !before) || (neighbours[1] && !after)) return planListReKey(order, isPersonal);
+  try {
+    return [{ id, sortKey: keyBetween(before, after), personal: isPersonal(moved) }];
+  } catch {
+    // Keys that are equal, out of order or malformed have nothing between them.
+    return planListReKey(order, isPersonal);
+  }
+}
+
+/** Fresh keys for all lists, in the order given. */
+export function planListReKey<L extends { id: string }>(
+  lists: readonly L[],
+  isPersonal: (list: L) => boolean,
+): ListOrderWrite[] {
+  const keys = keysBetween(null, null, lists.length);
+  return lists.map((list, index) => ({ id: list.id, sortKey: keys[index], personal: isPersonal(list) }));
+}

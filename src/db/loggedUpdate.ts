@@ -1,0 +1,65 @@
+import type { SqlConnection, SqlStatement } from '../platform/sqlite';
+import type { Columns } from './fullRow';
+import { bookmarkToPayload, noteToPayload, taskToPayload } from './payloads';
+import type { ChangePayload, EntityType, Operation } from './records';
+
+/** The kinds of record that lie on a day and may belong to a list. */
+export type DayEntity = 'task' | 'note' | 'bookmark';
+
+const KINDS: Record<DayEntity, { table: string; toPayload: (row: any) => ChangePayload }> = {
+  task: { table: 'tasks', toPayload: taskToPayload },
+  note: { table: 'notes', toPayload: noteToPayload },
+  bookmark: { table: 'bookmarks', toPayload: bookmarkToPayload },
+};
+
+export const tableOf = (kind: DayEntity) => KINDS[kind].table;
+
+/** An entry of the change log for code that writes its rows itself, outside the user's changes. */
+export function changeEntry(
+  entityType: EntityType,
+  id: string,
+  operation: Operation,
+  payload: ChangePayload,
+  stamp: string,
+): SqlStatement {
+  return [
+    `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
+     VALUES (?, ?, ?, ?, ?, 0)`,
+    [entityType, id, operation, JSON.stringify(payload), stamp],
+  ];
+}
+
+export interface LoggedUpdate {
+  columns: Columns;
+  /** The new row clock and the time of the change. */
+  stamp: string;
+  operation?: Operation;
+  /** A note's document is large and a repair never touches it, so it is sent only where the service may lack the note. */
+  withDocument?: boolean;
+}
+
+/** Changes a stored row and tells the service of the whole row. False when there is no such row. */
+export async function updateAndLog(
+  db: SqlConnection,
+  kind: DayEntity,
+  id: string,
+  { columns, stamp, operation = 'update', withDocument = false }: LoggedUpdate,
+): Promise<boolean> {
+  const { table, toPayload } = KINDS[kind];
+  const assignments = Object.keys(columns).map((column) => `${column} = ?, `);
+  // The row comes back with the change, so that no edit can slip in between the two.
+  const { rows } = await db.run(`UPDATE ${table} SET ${assignments.join('')}updatedDate = ? WHERE id = ? RETURNING *`, [
+    ...Object.values(columns),
+    stamp,
+    id,
+  ]);
+  if (!rows.length) return false;
+
+  const payload = toPayload(rows[0]);
+  if (!withDocument) {
+    delete payload.bodyCrdt;
+    delete payload.bodyCrdtUpdatedAt;
+  }
+  await db.run(...changeEntry(kind, id, operation, payload, stamp));
+  return true;
+}

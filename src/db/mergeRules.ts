@@ -1,0 +1,136 @@
+import type { SqlRow } from '../platform/sqlite';
+import { serializeAssigneeIds } from './assignees';
+import type { Columns } from './fullRow';
+import type { SyncChange } from './records';
+import { parseUtcMillis, toIsoUtc } from './values';
+
+// What the merge of every kind of record obeys: the side that changed a field last keeps it. Fields that are edited
+// apart from the rest have a stamp of their own; all others follow the row's clock.
+
+/** From the service, so any key may be missing and any value may be of another type. */
+export type RemotePayload = Record<string, any>;
+export type LocalRow = SqlRow | null;
+
+/** Ties go to the service, whose order is the same for all devices. An unreadable stamp loses against it too. */
+export function remoteFieldWins(remoteStamp: unknown, localStamp: unknown): boolean {
+  if (!localStamp) return true;
+  if (!remoteStamp) return false;
+  return !(parseUtcMillis(remoteStamp) < parseUtcMillis(localStamp));
+}
+
+export const has = (payload: RemotePayload, key: string) => payload[key] !== undefined;
+
+/** The service's word on who owns, wrote and last changed a record; no clock is asked. */
+export function resolveAttribution(payload: RemotePayload, local: LocalRow): Columns {
+  const from = (key: string) => (has(payload, key) ? payload[key] : (local?.[key] ?? null));
+  return {
+    ownerId: from('ownerId'),
+    authorUserId: from('authorUserId'),
+    lastEditedByUserId: from('lastEditedByUserId'),
+  };
+}
+
+/** Null when the record lives. A time that cannot be read is damage and no delete: the local value stays. */
+export function mergedDeletion({ deletedAt }: RemotePayload, local: LocalRow): string | null {
+  const isReadable = !deletedAt || !Number.isNaN(parseUtcMillis(deletedAt));
+  return deletedAt !== undefined && isReadable ? toIsoUtc(deletedAt) : (local?.deletedAt ?? null);
+}
+
+export function mergeSortKey(payload: RemotePayload, local: LocalRow): Columns {
+  const localKey = local?.sortKey ?? null;
+  if (!remoteFieldWins(payload.sortKeyUpdatedAt, local?.sortKeyUpdatedAt))
+    return { sortKey: localKey, sortKeyUpdatedAt: local?.sortKeyUpdatedAt ?? null };
+  return {
+    sortKey: has(payload, 'sortKey') ? payload.sortKey : localKey,
+    sortKeyUpdatedAt: toIsoUtc(payload.sortKeyUpdatedAt),
+  };
+}
+
+/** For groups that change hands only with a stamp: the service's rows of old clients have none. */
+const stampedWins = (stamp: unknown, localStamp: unknown) => !!stamp && remoteFieldWins(stamp, localStamp);
+
+export function mergePin(payload: RemotePayload, local: LocalRow): Columns {
+  if (has(payload, 'pinned') && stampedWins(payload.pinnedUpdatedAt, local?.pinnedUpdatedAt))
+    return { pinned: payload.pinned ? 1 : 0, pinnedUpdatedAt: toIsoUtc(payload.pinnedUpdatedAt) };
+  return { pinned: local?.pinned ?? 0, pinnedUpdatedAt: local?.pinnedUpdatedAt ?? null };
+}
+
+export function mergeAssignees(payload: RemotePayload, local: LocalRow): Columns {
+  if (Array.isArray(payload.assigneeUserIds) && stampedWins(payload.assigneesUpdatedAt, local?.assigneesUpdatedAt))
+    return {
+      assigneeUserIds: serializeAssigneeIds(payload.assigneeUserIds),
+      assigneesUpdatedAt: toIsoUtc(payload.assigneesUpdatedAt),
+    };
+  return {
+    assigneeUserIds: local?.assigneeUserIds ?? null,
+    assigneesUpdatedAt: local?.assigneesUpdatedAt ?? null,
+  };
+}
+
+/** An archive time that is empty takes the note out of the archive. */
+export function mergeArchive(payload: RemotePayload, local: LocalRow): Columns {
+  if (stampedWins(payload.archivedUpdatedAt, local?.archivedUpdatedAt))
+    return { archivedDate: toIsoUtc(payload.archivedDate), archivedUpdatedAt: toIsoUtc(payload.archivedUpdatedAt) };
+  return { archivedDate: local?.archivedDate ?? null, archivedUpdatedAt: local?.archivedUpdatedAt ?? null };
+}
+
+export function mergeSortMode(payload: RemotePayload, local: LocalRow): Columns {
+  if (stampedWins(payload.sortModeUpdatedAt, local?.sortModeUpdatedAt))
+    return {
+      sortMode: typeof payload.sortMode === 'string' ? payload.sortMode : null,
+      sortModeUpdatedAt: toIsoUtc(payload.sortModeUpdatedAt),
+    };
+  return { sortMode: local?.sortMode ?? null, sortModeUpdatedAt: local?.sortModeUpdatedAt ?? null };
+}
+
+/** `rowClock` stands in for the stamp of a task that was completed by a client that knows none. */
+export function mergeCompletion(payload: RemotePayload, local: LocalRow, rowClock: unknown): Columns {
+  const stamp = payload.completedUpdatedAt ?? (payload.completed === true ? rowClock : null);
+  const completed = local?.completed ?? 0;
+  const completedDate = local?.completedDate ?? null;
+  if (!remoteFieldWins(stamp, local?.completedUpdatedAt))
+    return { completed, completedDate, completedUpdatedAt: local?.completedUpdatedAt ?? null };
+  return {
+    completed: has(payload, 'completed') ? (payload.completed ? 1 : 0) : completed,
+    completedDate: has(payload, 'completedDate') ? toIsoUtc(payload.completedDate) : completedDate,
+    completedUpdatedAt: toIsoUtc(stamp),
+  };
+}
+
+const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
+
+export interface RowMerge {
+  /** Whether the fields without a stamp of their own come from the service. */
+  rowWins: boolean;
+  rowClock: unknown;
+  /** A field that follows the row's clock. */
+  take(key: string): any;
+  /** What tasks, notes and bookmarks have in common. */
+  columns: Columns;
+}
+
+export function mergeDayRow({ payload, clientTimestamp }: SyncChange, local: LocalRow): RowMerge {
+  const remote = payload as RemotePayload;
+  const rowClock = remote.updatedDate || clientTimestamp;
+  const rowWins = !local || remoteFieldWins(rowClock, local.updatedDate);
+  const take = (key: string) => (rowWins && has(remote, key) ? remote[key] : (local?.[key] ?? null));
+
+  const localClock = parseUtcMillis(local?.updatedDate);
+  const remoteIsLater = Number.isNaN(localClock) || parseUtcMillis(rowClock) > localClock;
+  // A row without a day would show nowhere, so a damaged one leaves the local value.
+  const day = take('dateString');
+  return {
+    rowWins,
+    rowClock,
+    take,
+    columns: {
+      dateString: (DAY_KEY.test(day) ? day : local?.dateString) ?? remote.dateString ?? null,
+      createdDate: toIsoUtc(take('createdDate')) ?? local?.createdDate ?? toIsoUtc(remote.createdDate),
+      listId: take('listId'),
+      deletedAt: rowWins ? mergedDeletion(remote, local) : local.deletedAt,
+      updatedDate: remoteIsLater ? toIsoUtc(rowClock) : local?.updatedDate,
+      ...mergeSortKey(remote, local),
+      ...resolveAttribution(remote, local),
+    },
+  };
+}

@@ -1,0 +1,99 @@
+import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { submitWrite } from './queue';
+import type { Note } from './records';
+
+function commonColumns(note: Note): Columns {
+  return {
+    title: note.title ?? '',
+    body: note.body ?? '',
+    dateString: note.dateString,
+    dateStringUpdatedAt: note.dateStringUpdatedAt ?? null,
+    listId: note.listId ?? null,
+    sortKey: note.sortKey ?? null,
+    sortKeyUpdatedAt: note.sortKeyUpdatedAt ?? null,
+    pinned: note.pinned ? 1 : 0,
+    pinnedUpdatedAt: note.pinnedUpdatedAt ?? null,
+    archivedDate: note.archivedDate ?? null,
+    archivedUpdatedAt: note.archivedUpdatedAt ?? null,
+    bodyCrdt: note.bodyCrdt ?? null,
+    bodyCrdtUpdatedAt: note.bodyCrdtUpdatedAt ?? null,
+    updatedDate: note.updatedDate,
+  };
+}
+
+const STAMP_OF = {
+  // The body is the text of the document beside it, and the editor writes both at once.
+  body: 'bodyCrdtUpdatedAt',
+  bodyCrdt: 'bodyCrdtUpdatedAt',
+  bodyCrdtUpdatedAt: 'bodyCrdtUpdatedAt',
+  dateString: 'dateStringUpdatedAt',
+  dateStringUpdatedAt: 'dateStringUpdatedAt',
+  sortKey: 'sortKeyUpdatedAt',
+  sortKeyUpdatedAt: 'sortKeyUpdatedAt',
+  pinned: 'pinnedUpdatedAt',
+  pinnedUpdatedAt: 'pinnedUpdatedAt',
+  archivedDate: 'archivedUpdatedAt',
+  archivedUpdatedAt: 'archivedUpdatedAt',
+};
+
+export async function insertNoteIntoDatabase(note: Note): Promise<void> {
+  const columns = { id: note.id, ...commonColumns(note), createdDate: note.createdDate };
+  try {
+    await submitWrite(...fullRowInsert('notes', columns));
+  } catch (error) {
+    console.error('[database][insertNoteIntoDatabase] error', error);
+  }
+}
+
+/** Writes the whole record; a deleted note comes back. */
+export async function updateNoteInDatabase(note: Note): Promise<void> {
+  try {
+    await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF));
+  } catch (error) {
+    console.error('[database][updateNoteInDatabase] error', error);
+  }
+}
+
+type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt' | 'updatedDate'>;
+
+export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
+  await submitWrite(
+    'UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?',
+    [
+      note.pinned ? 1 : 0,
+      note.pinnedUpdatedAt ?? null,
+      note.sortKey ?? null,
+      note.sortKeyUpdatedAt ?? null,
+      note.updatedDate,
+      note.id,
+    ],
+  );
+}
+
+type ArchivedNote = Pick<Note, 'id' | 'archivedDate' | 'archivedUpdatedAt' | 'updatedDate'>;
+
+export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
+  await submitWrite('UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
+    note.archivedDate ?? null,
+    note.archivedUpdatedAt ?? null,
+    note.updatedDate,
+    note.id,
+  ]);
+}
+
+export async function DBUpdateNoteSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
+  await submitWrite('UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
+    sortKey,
+    stamp,
+    stamp,
+    id,
+  ]);
+}
+
+export async function softDeleteNoteInDatabase(id: string, stamp: string): Promise<void> {
+  try {
+    await submitWrite('UPDATE notes SET deletedAt = ? WHERE id = ?', [stamp, id]);
+  } catch (error) {
+    console.error('[database][softDeleteNoteInDatabase] error', error);
+  }
+}

@@ -1,0 +1,123 @@
+import { normalizeAssigneeIds } from './assignees';
+import { ownerListColor, ownerListHidden } from './listPrefRules';
+import { isKnownListSortMode } from './listSortModes';
+import type { Bookmark, ChangePayload, List, Note, ScheduleOption, Task } from './records';
+
+// What the service is told of a record. A payload holds the whole record, apart from the update of a list, which holds
+// the changed fields alone. Stored rows may be given in place of records: flags and assignee ids are read in either form.
+
+export function taskToPayload(task: Task): ChangePayload {
+  return {
+    text: task.text || '',
+    dateString: task.dateString,
+    firstDueDate: task.firstDueDate || null,
+    createdDate: task.createdDate,
+    updatedDate: task.updatedDate,
+    completedDate: task.completedDate || null,
+    completedUpdatedAt: task.completedUpdatedAt || null,
+    completed: !!task.completed,
+    time: task.time || null,
+    listId: task.listId || null,
+    scheduleOptionId: task.scheduleOptionId || null,
+    sortKey: task.sortKey || null,
+    sortKeyUpdatedAt: task.sortKeyUpdatedAt || null,
+    pinned: !!task.pinned,
+    pinnedUpdatedAt: task.pinnedUpdatedAt || null,
+    assigneeUserIds: [...normalizeAssigneeIds(task.assigneeUserIds)],
+    assigneesUpdatedAt: task.assigneesUpdatedAt || null,
+    dateStringUpdatedAt: task.dateStringUpdatedAt || null,
+    deletedAt: task.deletedAt || null,
+  };
+}
+
+export function noteToPayload(note: Note): ChangePayload {
+  return {
+    title: note.title || '',
+    body: note.body || '',
+    dateString: note.dateString,
+    dateStringUpdatedAt: note.dateStringUpdatedAt || null,
+    listId: note.listId || null,
+    sortKey: note.sortKey || null,
+    sortKeyUpdatedAt: note.sortKeyUpdatedAt || null,
+    pinned: !!note.pinned,
+    pinnedUpdatedAt: note.pinnedUpdatedAt || null,
+    archivedDate: note.archivedDate || null,
+    archivedUpdatedAt: note.archivedUpdatedAt || null,
+    bodyCrdt: note.bodyCrdt || null,
+    bodyCrdtUpdatedAt: note.bodyCrdtUpdatedAt || null,
+    createdDate: note.createdDate,
+    updatedDate: note.updatedDate,
+    deletedAt: note.deletedAt || null,
+  };
+}
+
+export function bookmarkToPayload(bookmark: Bookmark): ChangePayload {
+  return {
+    label: bookmark.label || '',
+    dateString: bookmark.dateString,
+    listId: bookmark.listId || null,
+    sortKey: bookmark.sortKey || null,
+    sortKeyUpdatedAt: bookmark.sortKeyUpdatedAt || null,
+    createdDate: bookmark.createdDate,
+    updatedDate: bookmark.updatedDate,
+    deletedAt: bookmark.deletedAt || null,
+  };
+}
+
+export function scheduleOptionToPayload(option: ScheduleOption): ChangePayload {
+  return {
+    text: option.text,
+    type: option.type,
+    // An offset of 0 seconds is a value.
+    offset: option.offset ?? null,
+    time: option.time || null,
+    sortKey: option.sortKey || null,
+    sortKeyUpdatedAt: option.sortKeyUpdatedAt || null,
+    deletedAt: option.deletedAt || null,
+  };
+}
+
+/** The owner's values; the signed-in user's own travel as preferences. A sort mode that others would not know stays out. */
+export function listToPayload(list: List): ChangePayload {
+  const payload: ChangePayload = {
+    list: list.list,
+    color: ownerListColor(list) ?? null,
+    sortKey: list.sortKey || null,
+    sortKeyUpdatedAt: list.sortKeyUpdatedAt || null,
+    hiddenFromAll: ownerListHidden(list),
+  };
+  if (!list.sortMode || isKnownListSortMode(list.sortMode)) {
+    payload.sortMode = list.sortMode || null;
+    payload.sortModeUpdatedAt = list.sortModeUpdatedAt || null;
+  }
+  payload.deletedAt = list.deletedAt || null;
+  return payload;
+}
+
+const LIST_FIELD_GROUPS = {
+  list: ['list'],
+  color: ['color'],
+  hiddenFromAll: ['hiddenFromAll'],
+  sortKey: ['sortKey', 'sortKeyUpdatedAt'],
+  sortMode: ['sortMode', 'sortModeUpdatedAt'],
+} as const;
+
+export type ListFieldGroup = keyof typeof LIST_FIELD_GROUPS;
+
+/** The payload of a list's update: the changed groups alone, so that it leaves other devices' changes standing. */
+export function listFieldsPayload(list: List, groups: readonly ListFieldGroup[]): ChangePayload {
+  const full = listToPayload(list);
+  const keys = groups.flatMap((group): readonly string[] => LIST_FIELD_GROUPS[group]);
+  return Object.fromEntries(keys.filter((key) => key in full).map((key) => [key, full[key]]));
+}
+
+/** Reads the payload of a change-log row. Null also for damaged text: one such row must not stop the rest of the sync. */
+export function parsePayload(text: string | null): ChangePayload | null {
+  if (!text) return null;
+  try {
+    const payload = JSON.parse(text);
+    return payload && typeof payload === 'object' && !Array.isArray(payload) ? payload : null;
+  } catch {
+    return null;
+  }
+}

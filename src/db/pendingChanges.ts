@@ -1,0 +1,110 @@
+import { getDb } from './connection';
+import { parsePayload } from './payloads';
+import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
+
+// The unsynced rows of the change log, folded into one change per record.
+
+/** All unsynced rows of one record beside the values of its newest row. */
+interface PendingGroup {
+  entityType: EntityType;
+  entityId: string;
+  minId: number;
+  maxId: number;
+  hasInsert: number;
+  /** Joined by commas. */
+  coveredIds: string;
+  operation: Operation;
+  payload: string | null;
+  clientTimestamp: string;
+}
+
+/** Oldest first. `condition` narrows the change-log rows that are grouped. */
+async function readGroups(condition: string, params: string[], limit = -1): Promise<PendingGroup[]> {
+  const { rows } = await getDb().run<PendingGroup>(
+    `SELECT pending.*, newest.operation, newest.payload, newest.clientTimestamp
+     FROM (SELECT entityType, entityId, MIN(id) AS minId, MAX(id) AS maxId, MAX(operation = 'insert') AS hasInsert,
+           GROUP_CONCAT(id) AS coveredIds
+           FROM change_log WHERE synced = 0 ${condition} GROUP BY entityType, entityId) AS pending
+     JOIN change_log AS newest ON newest.id = pending.maxId
+     ORDER BY pending.minId LIMIT ?`,
+    [...params, limit],
+  );
+  return rows;
+}
+
+/** The lists that the page's tasks and notes stand in, without those that the page changes itself. */
+function listsNamedBy(page: PendingGroup[]): string[] {
+  const onPage = new Set(page.filter(({ entityType }) => entityType === 'list').map(({ entityId }) => entityId));
+  const named = new Set<string>();
+  for (const { entityType, operation, payload } of page) {
+    if ((entityType !== 'task' && entityType !== 'note') || operation === 'delete') continue;
+    const listId = parsePayload(payload)?.listId;
+    if (typeof listId === 'string' && !onPage.has(listId)) named.add(listId);
+  }
+  return [...named];
+}
+
+/**
+ * The service refuses an item whose list it does not know. On a full page the new lists that its items name may have
+ * been left for the next one; the page's last other changes make room for them.
+ */
+async function withNamedLists(page: PendingGroup[]): Promise<PendingGroup[]> {
+  const ids = listsNamedBy(page);
+  if (!ids.length) return page;
+  const lists = await readGroups(`AND entityType = 'list' AND entityId IN (SELECT value FROM json_each(?))`, [
+    JSON.stringify(ids),
+  ]);
+  const inserts = lists.filter(({ hasInsert, operation }) => hasInsert && operation !== 'delete');
+
+  const remaining = [...page];
+  let toRemove = inserts.length;
+  for (let index = remaining.length - 1; index >= 0 && toRemove > 0; index--) {
+    if (remaining[index].entityType === 'list') continue;
+    remaining.splice(index, 1);
+    toRemove--;
+  }
+  if (toRemove > 0) return page;
+  return [...remaining, ...inserts].sort((a, b) => a.minId - b.minId);
+}
+
+function operationOf({ operation, hasInsert }: PendingGroup): Operation {
+  if (operation === 'delete') return 'delete';
+  return hasInsert ? 'insert' : operation;
+}
+
+/** A list or the settings log only what changed, so that the change is the union of all rows. */
+async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Promise<ChangePayload | null> {
+  // Up to the newest row that the grouping saw: a later one goes with the next push.
+  const { rows } = await getDb().run<{ payload: string | null }>(
+    'SELECT payload FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0 AND id <= ? ORDER BY id',
+    [entityType, entityId, maxId],
+  );
+  const payloads = rows.map(({ payload }) => parsePayload(payload)).filter((payload) => payload !== null);
+  return payloads.length ? Object.assign({}, ...payloads) : null;
+}
+
+async function toPendingChange(group: PendingGroup): Promise<PendingChange> {
+  const { entityType, entityId, maxId, payload, clientTimestamp } = group;
+  const coveredIds = group.coveredIds.split(',').map(Number);
+  const operation = operationOf(group);
+  const isPartial = entityType === 'list' || entityType === 'settings';
+  const isUnion = isPartial && operation !== 'delete' && coveredIds.length > 1;
+  return {
+    id: maxId,
+    entityType,
+    entityId,
+    operation,
+    payload: isUnion ? await unionPayload(group) : parsePayload(payload),
+    clientTimestamp,
+    coveredIds,
+  };
+}
+
+/** One change for each record with unsynced rows, the record whose oldest row is the oldest first. */
+export async function getPendingChanges(limit = 500): Promise<PendingChange[]> {
+  const groups = await readGroups('', [], limit);
+  const page = groups.length === limit ? await withNamedLists(groups) : groups;
+  const pending: PendingChange[] = [];
+  for (const group of page) pending.push(await toPendingChange(group));
+  return pending;
+}

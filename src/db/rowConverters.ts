@@ -1,0 +1,211 @@
+import type { SqlRow } from '../platform/sqlite';
+import { normalizeAssigneeIds } from './assignees';
+import { DEFAULT_SLOT_LEFT, DEFAULT_SLOT_RIGHT, normalizeSlotAction } from './composerSlots';
+import type { AppSettings, Bookmark, DayBuckets, List, Note, ScheduleOption, Task } from './records';
+import { sanitizeListColor } from './values';
+
+// From rows to the records that the store holds. A row carries exactly the columns listed here, under their own names,
+// so a record is its row with a few fields brought into their form.
+
+interface Rows {
+  rows: SqlRow[];
+}
+
+const ATTRIBUTION = ['ownerId', 'authorUserId', 'lastEditedByUserId'];
+
+export const OWN_TASK_COLUMNS = [
+  'id',
+  'text',
+  'dateString',
+  'createdDate',
+  'time',
+  'listId',
+  'scheduleOptionId',
+  'completed',
+  'completedDate',
+  'completedUpdatedAt',
+  'updatedDate',
+  'firstDueDate',
+  'sortKey',
+  'sortKeyUpdatedAt',
+  'pinned',
+  'pinnedUpdatedAt',
+  'assigneeUserIds',
+  'assigneesUpdatedAt',
+  'dateStringUpdatedAt',
+];
+export const TASK_COLUMNS = [...OWN_TASK_COLUMNS, ...ATTRIBUTION];
+
+export const OWN_NOTE_COLUMNS = [
+  'id',
+  'title',
+  'body',
+  'dateString',
+  'dateStringUpdatedAt',
+  'listId',
+  'sortKey',
+  'sortKeyUpdatedAt',
+  'pinned',
+  'pinnedUpdatedAt',
+  'archivedDate',
+  'archivedUpdatedAt',
+  'bodyCrdt',
+  'bodyCrdtUpdatedAt',
+  'createdDate',
+  'updatedDate',
+];
+export const NOTE_COLUMNS = [...OWN_NOTE_COLUMNS, ...ATTRIBUTION];
+
+export const BOOKMARK_COLUMNS = [
+  'id',
+  'label',
+  'dateString',
+  'listId',
+  'sortKey',
+  'sortKeyUpdatedAt',
+  'createdDate',
+  'updatedDate',
+  ...ATTRIBUTION,
+];
+
+export const SCHEDULE_OPTION_COLUMNS = ['id', 'text', 'type', 'offset', 'time', 'sortKey', 'sortKeyUpdatedAt'];
+
+export const SETTINGS_COLUMNS = [
+  'firstDayOfTheWeek',
+  'defaultNotifyBefore',
+  'lastTolvoDate',
+  'dailyNotificationUuid',
+  'dailyNotificationTime',
+  'dailyNotificationEnabled',
+  'sortMode',
+  'themeMode',
+  'language',
+  'hasCompletedOnboarding',
+  'dateHeaderFormat',
+  'soundEnabled',
+  'hapticsEnabled',
+  'calendarCollapsed',
+  'newTaskPosition',
+  'lastKeyboardHeight',
+  'composerSlotLeft',
+  'composerSlotRight',
+  'separateNotes',
+  'editOnTap',
+  'showTrailingDays',
+  'highlightTrailing',
+  'shortListNames',
+  'defaultListIdMobile',
+  'hideCompletedMobile',
+  'telemetryEnabledMobile',
+  'notifyAssignments',
+  'notifyShareInvites',
+  'notifyAssignmentsGrouped',
+];
+
+/** Through a Map, because a key that came from the service may be a name that every object has. */
+export function groupRows<Row, Item>(
+  rows: readonly Row[],
+  convert: (row: Row) => Item,
+  keyOf: (item: Item) => string,
+): Record<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const row of rows) {
+    const item = convert(row);
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return Object.fromEntries(groups);
+}
+
+const byDay = <Item extends { dateString: string }>({ rows }: Rows, convert: (row: SqlRow) => Item) =>
+  groupRows(rows, convert, ({ dateString }) => dateString);
+
+/** With thousands of tasks copies cost time, and a row has no other reader: it becomes the record itself. */
+function taskFromRow(row: SqlRow): Task {
+  row.completed = !!row.completed;
+  row.pinned = !!row.pinned;
+  row.assigneeUserIds = normalizeAssigneeIds(row.assigneeUserIds);
+  return row as Task;
+}
+
+export function noteFromRow(row: SqlRow): Note {
+  return { ...(row as Note), title: row.title ?? '', body: row.body ?? '', pinned: !!row.pinned };
+}
+
+function bookmarkFromRow(row: SqlRow): Bookmark {
+  return { ...(row as Bookmark), label: row.label ?? '' };
+}
+
+export function tasksToFlatArray({ rows }: Rows): Task[] {
+  return rows.map(taskFromRow);
+}
+
+export function tasksConverter(result: Rows): DayBuckets<Task> {
+  return byDay(result, taskFromRow);
+}
+
+export function notesConverter(result: Rows): DayBuckets<Note> {
+  return byDay(result, noteFromRow);
+}
+
+export function bookmarksConverter(result: Rows): DayBuckets<Bookmark> {
+  return byDay(result, bookmarkFromRow);
+}
+
+export function scheduleOptionsConverter({ rows }: Rows): ScheduleOption[] {
+  return rows.map((row) => ({ ...(row as ScheduleOption) }));
+}
+
+export function listsConverter({ rows }: Rows): List[] {
+  return rows.map((row) => ({
+    ...(row as List),
+    color: sanitizeListColor(row.color),
+    ownerColor: sanitizeListColor(row.ownerColor),
+    userColor: sanitizeListColor(row.userColor),
+    hiddenFromAll: !!row.hiddenFromAll,
+    ownerHiddenFromAll: !!row.ownerHiddenFromAll,
+    userHiddenFromAll: yesNoOrUnset(row.userHiddenFromAll),
+  }));
+}
+
+/** Null stays null: the user has not chosen yet. */
+export function yesNoOrUnset(stored: number | null): boolean | null {
+  return stored === null ? null : stored === 1;
+}
+
+/** Throws when there is no settings row. */
+export function settingsConverter({ rows: [row] }: Rows): AppSettings {
+  return {
+    firstDayOfTheWeek: row.firstDayOfTheWeek,
+    defaultNotifyBefore: row.defaultNotifyBefore,
+    lastTolvoDate: row.lastTolvoDate,
+    dailyNotificationUuid: row.dailyNotificationUuid,
+    dailyNotificationTime: row.dailyNotificationTime,
+    dailyNotificationEnabled: row.dailyNotificationEnabled === 1,
+    sortMode: row.sortMode,
+    themeMode: row.themeMode || 'system',
+    language: row.language || null,
+    hasCompletedOnboarding: !!row.hasCompletedOnboarding,
+    dateHeaderFormat: row.dateHeaderFormat || 'monthDayCompact',
+    soundEnabled: row.soundEnabled !== 0,
+    hapticsEnabled: row.hapticsEnabled !== 0,
+    calendarCollapsed: row.calendarCollapsed !== 0,
+    newTaskPosition: row.newTaskPosition === 'bottom' ? 'bottom' : 'top',
+    lastKeyboardHeight: row.lastKeyboardHeight || 0,
+    composerSlotLeft: normalizeSlotAction(row.composerSlotLeft, DEFAULT_SLOT_LEFT),
+    composerSlotRight: normalizeSlotAction(row.composerSlotRight, DEFAULT_SLOT_RIGHT),
+    separateNotes: row.separateNotes === 1,
+    editOnTap: row.editOnTap === 1,
+    showTrailingDays: row.showTrailingDays === 1,
+    highlightTrailing: row.highlightTrailing === 1,
+    shortListNames: row.shortListNames === 1,
+    defaultListIdMobile: row.defaultListIdMobile || null,
+    hideCompletedMobile: row.hideCompletedMobile === 1,
+    telemetryEnabledMobile: yesNoOrUnset(row.telemetryEnabledMobile),
+    notifyAssignments: yesNoOrUnset(row.notifyAssignments),
+    notifyShareInvites: yesNoOrUnset(row.notifyShareInvites),
+    notifyAssignmentsGrouped: yesNoOrUnset(row.notifyAssignmentsGrouped),
+  };
+}

@@ -1,0 +1,56 @@
+import { getTodayString } from '../lib/dates';
+
+// Rules for stored values that several readers and writers share.
+
+/** What engines make of other texts differs, and some find a date in nearly any. */
+const STARTS_WITH_DATE = /^([+-]\d{2})?\d{4}-\d{2}/;
+const HAS_ZONE = /z|[+-]\d{2}:?\d{2}$/i;
+
+/** Epoch milliseconds of timestamp text; a time without a zone is in UTC. NaN when there is none to read. */
+export function parseUtcMillis(value: unknown): number {
+  if (!value) return Number.NaN;
+  if (typeof value === 'number') return value;
+  const text = String(value);
+  if (!STARTS_WITH_DATE.test(text)) return Number.NaN;
+  return Date.parse(HAS_ZONE.test(text) ? text : `${text.replace(' ', 'T')}Z`);
+}
+
+/** Timestamp text, or null for none. A value that cannot be read comes back as it is. */
+export function toIsoUtc(value: unknown): string | null {
+  if (!value) return null;
+  const date = new Date(parseUtcMillis(value));
+  return Number.isNaN(date.getTime()) ? (value as string) : date.toISOString();
+}
+
+const DEFAULT_LIST_COLOR = '#7BA5FF';
+
+/** Other clients write the colours of their palette in a notation that this one does not draw. */
+const HEX_BY_OKLCH: Record<string, string> = {
+  'oklch(67% 0.22 25)': '#FF484A',
+  'oklch(76% 0.17 65)': '#F99603',
+  'oklch(86% 0.18 90)': '#FFCA00',
+  'oklch(82% 0.19 115)': '#C1D100',
+  'oklch(76% 0.21 135)': '#71CC24',
+  'oklch(68% 0.21 150)': '#00BA49',
+  'oklch(74% 0.16 175)': '#00CAA5',
+  'oklch(70% 0.14 200)': '#00B7C1',
+  'oklch(62% 0.22 250)': '#0086FF',
+  'oklch(58% 0.22 275)': '#5B62F9',
+  'oklch(60% 0.25 295)': '#914DFF',
+  'oklch(68% 0.24 350)': '#FB40AD',
+};
+
+export function sanitizeListColor<Value>(value: Value): Value | string {
+  if (typeof value !== 'string') return value;
+  const text = value.trim().toLowerCase();
+  if (!text.startsWith('oklch')) return value;
+  return HEX_BY_OKLCH[text.replace(/\s+/g, ' ')] ?? DEFAULT_LIST_COLOR;
+}
+
+/** The day from which a task without a first due day counts: its creation, unless it is planned for later. */
+export function seedFirstDueDate(dateString: unknown, createdDate: unknown): string | null {
+  const dueDay = typeof dateString === 'string' && dateString ? dateString : null;
+  const createdDay = typeof createdDate === 'string' && createdDate ? createdDate.slice(0, 10) : null;
+  if (!createdDay || !dueDay) return dueDay ?? createdDay;
+  return dueDay > getTodayString() || dueDay < createdDay ? dueDay : createdDay;
+}

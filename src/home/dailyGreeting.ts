@@ -1,0 +1,36 @@
+import type { TFunction } from 'i18next';
+import type { DayBuckets, Task } from '../db/records';
+import { getState, getStore } from '../store/access';
+import { setLastDailyMessageDate } from '../store/appDaySlice';
+import { saveGreetedDay } from '../store/greetedDay';
+import { toast } from '../ui/toast';
+import { buildDaySummary, type DaySummaryModel, summaryCardShows } from './daySummary';
+
+export interface DayGreeting {
+  model: DaySummaryModel;
+  todayDate: string;
+  tasksByDate: DayBuckets<Task>;
+}
+
+/** Greets once per calendar day, also across restarts. Null when today was greeted before. */
+export function showDailyGreetingIfNeeded(t: TFunction, delayMs = 0): DayGreeting | null {
+  try {
+    const { app, tasks, settings } = getState();
+    const { todayDate } = app;
+    if (!todayDate || app.lastDailyMessageDate === todayDate) return null;
+
+    const tasksByDate = tasks?.tasks ?? {};
+    const { card, record } = buildDaySummary({ todayDate, tasksByDate, t });
+    if (summaryCardShows(settings)) {
+      const show = () => void toast.summary(card);
+      if (delayMs) setTimeout(show, delayMs);
+      else show();
+    }
+    getStore()?.dispatch(setLastDailyMessageDate(todayDate));
+    void saveGreetedDay(todayDate);
+    return { model: record, todayDate, tasksByDate };
+  } catch (error) {
+    console.error('[showDailyGreetingIfNeeded] failed', error);
+    return null;
+  }
+}

@@ -1,0 +1,96 @@
+import type { TFunction } from 'i18next';
+import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
+import { getAllBookmarksFromDatabase, getAllNotesFromDatabase, getTodayValuesFromDatabase } from '../db/preload';
+import type { DayBuckets } from '../db/records';
+import { getTodayString } from '../lib/dates';
+import { getState, getStore } from '../store/access';
+import { setLastTolvoDate, setSelectedDate, setTodayDate } from '../store/appDaySlice';
+import { bustSortCaches } from '../store/refManager';
+import { followEditedRow } from '../store/sessionSlice';
+import { removeTasks, setTasksForDate } from '../store/tasksSlice';
+import { type DayGreeting, showDailyGreetingIfNeeded } from './dailyGreeting';
+import { findStrayTaskRows, sameTaskBucket } from './taskBuckets';
+
+export type RolloverTrigger = 'cold' | 'foreground' | 'midnight';
+
+export interface RolloverScreen {
+  t: TFunction;
+  /** Slides the header's month label, and tells how long the day number needs to land. */
+  playDayChange(from: string, to: string): { cardHoldMs: number };
+}
+
+let recordJournal: (greeting: DayGreeting) => Promise<unknown> = async () => {};
+
+/** The notifications feed keeps a journal of the days. */
+export function onDayGreeted(record: (greeting: DayGreeting) => Promise<unknown>): void {
+  recordJournal = record;
+}
+
+interface Moved {
+  id: string;
+  dateString: string;
+}
+
+/** An empty reload after something moved can only be a failed one. */
+const holdsRows = (buckets: DayBuckets<unknown>) => Object.keys(buckets).length > 0;
+
+/** An open edit of a moved row follows it to today; its saves would otherwise find no row. */
+function followMovedEdit(moved: readonly Moved[], today: string): void {
+  const id = getState().nonPersistent.currentlyEditingTaskId;
+  if (id && moved.some((row) => row.id === id))
+    getStore()?.dispatch(followEditedRow({ id, fields: { dateString: today } }));
+}
+
+async function rollOver(trigger: RolloverTrigger, screen: RolloverScreen): Promise<void> {
+  const dispatch = getStore()!.dispatch;
+  const today = getTodayString();
+  const { todayDate: oldToday, selectedDate } = getState().app;
+  const dayChanged = oldToday !== today;
+  const selectionFollows = selectedDate === oldToday;
+
+  const { movedTasks = [] } = await tolvoTasksForward(trigger);
+  const { movedNotes = [] } = await tolvoNotesForward(trigger);
+  const { movedBookmarks = [] } = await tolvoBookmarksForward(trigger);
+  const notes = movedNotes.length ? await getAllNotesFromDatabase() : null;
+  const bookmarks = movedBookmarks.length ? await getAllBookmarksFromDatabase() : null;
+  // Read last: whatever was written while the reloads waited is in it.
+  const stored = getTodayValuesFromDatabase();
+
+  const shown = getState().tasks.tasks;
+  const { tasks: rows, todayDateString: storedDay } = stored;
+  const todayBucketChanged = !!rows && !!storedDay && !sameTaskBucket(shown[storedDay], rows);
+  const strays = todayBucketChanged ? findStrayTaskRows(shown, rows, storedDay) : [];
+  const moved = movedTasks.length || movedNotes.length || movedBookmarks.length;
+  if (moved || todayBucketChanged) bustSortCaches(today);
+  if (dayChanged) dispatch(setTodayDate(today));
+  if (movedTasks.length || strays.length) dispatch(removeTasks({ tasks: [...movedTasks, ...strays] }));
+  if (todayBucketChanged) dispatch(setTasksForDate({ dateString: storedDay, tasks: rows }));
+  if (notes && holdsRows(notes)) dispatch({ type: 'notes/setAllNotes', payload: { notes } });
+  if (bookmarks && holdsRows(bookmarks)) dispatch({ type: 'bookmarks/setAllBookmarks', payload: { bookmarks } });
+  followMovedEdit([...movedTasks, ...strays, ...movedNotes, ...movedBookmarks], today);
+  if (movedTasks.length) dispatch(setLastTolvoDate({ lastTolvoDate: today }));
+  if (dayChanged && selectionFollows) dispatch(setSelectedDate(today));
+
+  const cardHoldMs = dayChanged ? screen.playDayChange(oldToday, today).cardHoldMs : 0;
+  const greeting = showDailyGreetingIfNeeded(screen.t, cardHoldMs);
+  if (greeting)
+    recordJournal(greeting).catch((error) => console.warn('[runDayRollover] day journal failed', error));
+  console.info('[runDayRollover] done', {
+    trigger,
+    dayChanged,
+    movedTasks: movedTasks.length,
+    movedNotes: movedNotes.length,
+    movedBookmarks: movedBookmarks.length,
+    stray: strays.length,
+    todayBucketChanged,
+  });
+}
+
+/** Brings the app to the device's today and unfinished past items with it. Never rejects. */
+export async function runDayRollover(trigger: RolloverTrigger, screen: RolloverScreen): Promise<void> {
+  try {
+    await rollOver(trigger, screen);
+  } catch (error) {
+    console.error('[runDayRollover] error', error);
+  }
+}

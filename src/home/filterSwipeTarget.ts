@@ -1,0 +1,37 @@
+import { clamp } from '../lib/rubberBand';
+
+/** A slow swipe reaches the neighbouring filter after this travel, long before half a page. */
+export const FILTER_SWITCH_BIAS_PX = 70;
+
+/** The filter that a swipe lands on; velocity is the finger's, negative toward higher indices. */
+export function resolveFilterTarget(
+  progress: number,
+  baseIdx: number,
+  maxIdx: number,
+  velocityX: number,
+  flingVel: number,
+  pageSize: number,
+): number {
+  'worklet';
+  let target: number;
+  if (Math.abs(velocityX) > flingVel) target = velocityX < 0 ? Math.ceil(progress) : Math.floor(progress);
+  else {
+    const bias = 0.5 - FILTER_SWITCH_BIAS_PX / pageSize;
+    target = Math.round(progress > baseIdx ? progress + bias : progress - bias);
+  }
+  return clamp(target, 0, maxIdx);
+}
+
+export interface FilterSeat {
+  id: string | number;
+  index: number;
+}
+
+/** True when the same filter only stands at another place, so that the indicator must jump rather than slide. */
+export function rebasesFilterIndicator(
+  previous: FilterSeat | null | undefined,
+  id: string | number | null | undefined,
+  index: number,
+): boolean {
+  return !!previous && id != null && previous.id === id && previous.index !== index;
+}

@@ -1,0 +1,11 @@
+import { composerSessionOf, draftSessionOf } from '../store/sessionSelectors';
+import type { RootState } from '../store/state';
+
+export const selectComposerSession = (state: RootState) => composerSessionOf(state.nonPersistent);
+export const selectDockSession = (state: RootState) => draftSessionOf(state.nonPersistent);
+export const selectCalendarBlocked = (state: RootState) =>
+  selectComposerSession(state) && !state.nonPersistent.calendarPickMode;
+
+export const selectTodayButtonShows = (state: RootState) =>
+  !selectComposerSession(state) &&
+  (state.nonPersistent.currentPageIndex !== 0 || state.app.selectedDate !== state.app.todayDate);

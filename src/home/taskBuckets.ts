@@ -1,0 +1,29 @@
+import type { DayBuckets, Task } from '../db/records';
+
+/** Whether the store's day already shows what the database holds for it; order does not count. */
+export function sameTaskBucket(shown: readonly Task[] | undefined, stored: readonly Task[]): boolean {
+  if (!shown || shown.length !== stored.length) return false;
+  const byId = new Map(shown.map((task) => [task.id, task]));
+  return stored.every((row) => {
+    const task = byId.get(row.id);
+    return (
+      !!task &&
+      task.updatedDate === row.updatedDate &&
+      task.completed === row.completed &&
+      task.sortKey === row.sortKey &&
+      task.text === row.text
+    );
+  });
+}
+
+/** Rows that the store still files under another day although the database has them on today. */
+export function findStrayTaskRows(
+  tasksByDate: DayBuckets<Task>,
+  stored: readonly Task[],
+  today: string,
+): Array<{ id: string; dateString: string }> {
+  const ids = new Set(stored.map(({ id }) => id));
+  return Object.keys(tasksByDate)
+    .filter((day) => day !== today)
+    .flatMap((day) => tasksByDate[day].filter(({ id }) => ids.has(id)).map(({ id }) => ({ id, dateString: day })));
+}

@@ -1,0 +1,131 @@
+import { describe, expect, test } from 'vitest';
+import { enTranslation } from './en';
+import { ltTranslation } from './lt';
+
+type Leaf = string | string[];
+
+const FORM = /_(one|few|many|other)$/;
+const familyOf = (key: string) => key.replace(FORM, '');
+
+/** Every text by its key path, in catalogue order. */
+function textsOf(node: object, path = ''): Map<string, Leaf> {
+  const texts = new Map<string, Leaf>();
+  for (const [name, value] of Object.entries(node)) {
+    const key = path ? `${path}.${name}` : name;
+    if (typeof value === 'string' || Array.isArray(value)) texts.set(key, value);
+    else for (const [inner, text] of textsOf(value, key)) texts.set(inner, text);
+  }
+  return texts;
+}
+
+const english = textsOf(enTranslation);
+const lithuanian = textsOf(ltTranslation);
+const catalogues = { english, lithuanian };
+const familiesOf = (texts: Map<string, Leaf>) => [...new Set([...texts.keys()].map(familyOf))];
+
+const placeholdersOf = (text: Leaf) =>
+  [...new Set([text].flat().flatMap((line) => line.match(/\{\{\w+\}\}/g) ?? []))].sort().join(' ');
+
+/** The plural forms by family; a text without forms has none. */
+function formsOf(texts: Map<string, Leaf>): Map<string, string[]> {
+  const forms = new Map<string, string[]>();
+  for (const key of texts.keys()) {
+    const form = FORM.exec(key)?.[1];
+    if (form) forms.set(familyOf(key), [...(forms.get(familyOf(key)) ?? []), form]);
+  }
+  return forms;
+}
+
+test('both catalogues hold the same keys in the same order', () => {
+  expect(familiesOf(lithuanian)).toEqual(familiesOf(english));
+});
+
+// A text lost from both catalogues at once shows only here.
+test('each group holds all its keys', () => {
+  const counts: Record<string, number> = {};
+  for (const key of familiesOf(english)) {
+    const [group] = key.split('.');
+    counts[group] = (counts[group] ?? 0) + 1;
+  }
+  expect(Object.entries(counts).map(([group, count]) => `${group} ${count}`)).toEqual([
+    ...['navigation 10', 'settingsSections 9', 'settings 38', 'defaultList 3', 'diagnosticsPrompt 7', 'desktopApp 7'],
+    ...['actionMenu 38', 'assign 16', 'bookmarkPane 4', 'newListPane 6', 'noteEditor 19', 'newTaskPosition 4'],
+    ...['dateFormat 7', 'theme 4', 'firstDayOfWeek 8', 'notifyBefore 17', 'dailyReminder 1', 'editLists 26'],
+    ...['filterMenu 13', 'lists 3', 'composer 19', 'calendarHeader 3', 'sort 8', 'common 6', 'camera 37'],
+    ...['attachments 38', 'language 4', 'notifications 47', 'emptyList 8', 'allClear 7', 'completedGroup 4'],
+    ...['undoToast 9', 'taskRow 8', 'bookmarkRow 4', 'newRow 2', 'newHint 13', 'dailyGreeting 15', 'summaryCard 10'],
+    ...['onboarding 27', 'initialSync 4', 'auth 24', 'exportData 3', 'feedback 23', 'deleteAccount 17', 'debug 15'],
+    ...['sharing 94', 'composerSlots 12', 'headerModeToggle 4', 'overdueHint 2', 'celebration 2', 'stats 38'],
+    ...['profile 32', 'password 35'],
+  ]);
+});
+
+test('every form of a text has the placeholders of its English one, and none is empty', () => {
+  const expected = new Map([...english].map(([key, text]) => [familyOf(key), placeholdersOf(text)]));
+  for (const texts of Object.values(catalogues)) {
+    for (const [key, text] of texts) {
+      expect(placeholdersOf(text), key).toBe(expected.get(familyOf(key)));
+      for (const line of [text].flat()) expect(line.trim(), key).not.toBe('');
+    }
+  }
+});
+
+test('plural families are complete in each language', () => {
+  const lithuanianForms = formsOf(lithuanian);
+  for (const [family, forms] of lithuanianForms) expect(forms, family).toEqual(['one', 'few', 'other']);
+
+  const englishForms = formsOf(english);
+  for (const [family, forms] of englishForms) expect(forms, family).toEqual(['one', 'other']);
+  // English says these with one text for every number.
+  const single = ['summaryCard.newPart', 'summaryCard.plannedPart', 'summaryCard.plannedOnly'];
+  expect([...lithuanianForms.keys()].filter((family) => !englishForms.has(family))).toEqual(single);
+});
+
+describe.each(Object.entries(catalogues))('%s', (_, texts) => {
+  // The callers pick a number below the family's size.
+  test.each([
+    ['dailyGreeting.yesterdayWin', 4],
+    ['dailyGreeting.yesterdayWin_body', 3],
+    ['dailyGreeting.todayLight', 4],
+    ['dailyGreeting.todayClean', 4],
+    ['initialSync.message', 4],
+  ])('%s has %i variants', (family, size) => {
+    const numbers = [...texts.keys()].filter(
+      (key) => /^_\d+$/.test(key.slice(family.length)) && key.startsWith(family),
+    );
+    expect(numbers).toEqual(Array.from({ length: size }, (_, index) => `${family}_${index}`));
+  });
+
+  test.each([
+    ['composer.day.weekday.', '0 1 2 3 4 5 6'],
+    ['newHint.weekday.', '0 1 2 3 4 5 6'],
+    ['allClear.tail.', 'night morning afternoon evening'],
+    [
+      'composerSlots.action.',
+      'setReminder newTaskPosition camera gallery attach newNote addBookmark newList assign none',
+    ],
+    ['dateFormat.', 'monthDayCompact weekdayLong monthDay weekdayShort weekdayLongYear monthDayYear'],
+    ['feedback.category.', 'bug feature_request praise other'],
+    ['language.', 'system en lt'],
+    ['lists.', 'work personal groceries'],
+    ['newTaskPosition.', 'top bottom'],
+    ['noteEditor.format.', 'bold italic underline strike code highlight'],
+    ['sharing.role.', 'viewer editor viewerDesc editorDesc'],
+    ['sharing.status.', 'pending declined revoked'],
+    ['theme.', 'system light dark'],
+    ['taskRow.overdueAgo.', 'now minutes hours days'],
+    ['notifications.ago.', 'now minutes hours days'],
+  ])('%s has a text for each value', (path, values) => {
+    for (const value of values.split(' ')) expect(texts.get(path + value), path + value).toBeTypeOf('string');
+  });
+
+  test('texts that join others on one line keep their blank at the end', () => {
+    expect(texts.get('dailyReminder.label')).toMatch(/: $/);
+    expect(texts.get('deleteAccount.exportHintIntro')).toMatch(/\S $/);
+    expect(texts.get('deleteAccount.exportHintOutro')).toMatch(/^ \S/);
+  });
+
+  test('the account page lists six losses', () => {
+    expect(texts.get('deleteAccount.whatHappens')).toHaveLength(6);
+  });
+});

@@ -1,0 +1,43 @@
+import i18next from 'i18next';
+import { initReactI18next } from 'react-i18next';
+import { setDateLocale } from '../lib/dates';
+import { device } from '../platform/device';
+import { enTranslation } from './en';
+import { ltTranslation } from './lt';
+
+const SUPPORTED_LANGUAGES = ['en', 'lt'];
+const FALLBACK_LANGUAGE = 'en';
+
+/** The one translation instance. Its `language` is also the locale for dates that a screen formats itself. */
+const i18n = i18next.createInstance();
+
+/** Only the first of the user's languages counts, so a German phone with Lithuanian second shows English. */
+function deviceLanguage(): string {
+  const code = device().locale.languageTags()[0]?.split(/[-_]/)[0].toLowerCase();
+  return code && SUPPORTED_LANGUAGES.includes(code) ? code : FALLBACK_LANGUAGE;
+}
+
+/** Texts are there as soon as this returns. A stored language without a catalogue stays current and shows English. */
+export function initI18n(languageSetting: string | null): typeof i18n {
+  const language = languageSetting || deviceLanguage();
+  void i18n.use(initReactI18next).init({
+    lng: language,
+    fallbackLng: FALLBACK_LANGUAGE,
+    resources: { en: { translation: enTranslation }, lt: { translation: ltTranslation } },
+    nsSeparator: false,
+    interpolation: { escapeValue: false },
+    react: { useSuspense: false },
+    initAsync: false,
+  });
+  setDateLocale(language);
+  return i18n;
+}
+
+/** Complete when it returns; null or an empty text lets the device decide again. */
+export function changeLanguage(languageSetting: string | null): void {
+  const language = languageSetting || deviceLanguage();
+  void i18n.changeLanguage(language);
+  setDateLocale(language);
+}
+
+export default i18n;

@@ -1,0 +1,21 @@
+export const RUBBER_BAND_K = 0.55;
+
+/** How far something shows that was pulled past its end: it approaches `dimension` and never reaches it. */
+export function rubberBand(overshoot: number, dimension: number): number {
+  'worklet';
+  if (overshoot <= 0) return 0;
+  return (1 - 1 / ((overshoot * RUBBER_BAND_K) / dimension + 1)) * dimension;
+}
+
+/** The band's rate of change, by which a finger's velocity is scaled at release. */
+export function rubberBandSlope(overshoot: number, dimension: number): number {
+  'worklet';
+  if (overshoot < 0) return 1;
+  const d = (overshoot * RUBBER_BAND_K) / dimension + 1;
+  return RUBBER_BAND_K / (d * d);
+}
+
+export function clamp(value: number, low: number, high: number): number {
+  'worklet';
+  return Math.min(high, Math.max(low, value));
+}

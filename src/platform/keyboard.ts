@@ -1,0 +1,30 @@
+import type { Subscription } from './utils';
+
+/** A keyboard's motion, frame by frame, in points above the bottom edge. */
+export interface KeyboardMotionHandlers {
+  /** `height` is where it heads; `target` is the tag of the input that it serves, 0 for none. */
+  onStart?(event: { height: number; duration: number; target: number }): void;
+  onMove?(event: { height: number }): void;
+  /** While a finger moves it. */
+  onInteractive?(event: { height: number }): void;
+  onEnd?(event: { height: number }): void;
+}
+
+export interface KeyboardEvents {
+  onWillShow?(event: { height: number; target: number }): void;
+  onDidShow?(event: { height: number }): void;
+  onDidHide?(): void;
+}
+
+export interface Keyboard {
+  follow(handlers: KeyboardMotionHandlers): Subscription;
+  listen(events: KeyboardEvents): Subscription;
+  /** The field that has it loses the focus. */
+  dismiss(): void;
+  /** Moves the keyboard with a finger, where the device can. */
+  drag: {
+    begin(): void;
+    moveTo(pulled: number): void;
+    release(commit: boolean, velocity: number): void;
+  } | null;
+}

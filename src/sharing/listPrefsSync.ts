@@ -1,0 +1,98 @@
+import { parseFetchedListPrefs } from '../db/listPrefRules';
+import {
+  deleteListUserPref,
+  dropListUserPrefFields,
+  getDirtyListUserPrefs,
+  markListUserPrefPushed,
+  mergeFetchedListUserPrefs,
+} from '../db/listUserPrefs';
+import type { ListUserPrefs } from '../db/records';
+import { statusOf } from '../sync/apiError';
+import { AuthManager } from '../sync/authManager';
+import { isEmailGateRefusal } from '../sync/emailGate';
+import { patchListPrefs } from './sharesApi';
+
+export const LIST_PREFS_PUSH_DELAY_MS = 400;
+
+let localWrites = 0;
+let pushTimer: ReturnType<typeof setTimeout> | null = null;
+let running = false;
+let again = false;
+let refetch: () => Promise<void> = async () => {};
+
+/** The refetch pushes preferences first, so it joins itself on instead of being imported here. */
+export function onPrefsRefused(refetchSharing: () => Promise<void>): void {
+  refetch = refetchSharing;
+}
+
+/** Counts one local write of the user's own list preferences and pushes them once the burst is over. */
+export function noteLocalListPrefWrite(): void {
+  localWrites++;
+  if (pushTimer) clearTimeout(pushTimer);
+  pushTimer = setTimeout(() => {
+    pushTimer = null;
+    pushDirtyListPrefs().catch((error) => console.warn('[listPrefsSync] push failed', error));
+  }, LIST_PREFS_PUSH_DELAY_MS);
+}
+
+export function listPrefsLocalWriteSeq(): number {
+  return localWrites;
+}
+
+type Outcome = 'settled' | 'refused' | 'stopped';
+
+async function pushOne(listId: string, patch: ListUserPrefs): Promise<Outcome> {
+  try {
+    await patchListPrefs(listId, patch);
+  } catch (error) {
+    const status = statusOf(error);
+    if (status === 404) {
+      await deleteListUserPref(listId);
+      return 'settled';
+    }
+    if (isEmailGateRefusal(error)) {
+      console.info('[listPrefsSync] email not confirmed yet; rows stay dirty');
+      return 'stopped';
+    }
+    if (status !== 400 && status !== 403) {
+      console.warn('[listPrefsSync] push stopped; rows stay dirty', error);
+      return 'stopped';
+    }
+    console.warn('[listPrefsSync] prefs refused; dropped', listId, error);
+    await dropListUserPrefFields(listId, patch);
+    return 'refused';
+  }
+  await markListUserPrefPushed(listId, patch);
+  return 'settled';
+}
+
+/** Sends each list's changed preferences. A call during a running push makes it pass once more. */
+export async function pushDirtyListPrefs(): Promise<void> {
+  if (running) {
+    again = true;
+    return;
+  }
+  running = true;
+  let refused = false;
+  try {
+    do {
+      again = false;
+      if (!(await AuthManager.isAuthenticated())) return;
+      for (const { listId, patch } of await getDirtyListUserPrefs()) {
+        const outcome = await pushOne(listId, patch);
+        if (outcome === 'stopped') return;
+        refused ||= outcome === 'refused';
+      }
+    } while (again);
+  } finally {
+    running = false;
+    if (refused)
+      refetch().catch((error) => console.warn('[listPrefsSync] refetch after a refusal failed', error));
+  }
+}
+
+/** Null when the service's answer held no usable preferences. */
+export async function mergeFetchedListPrefs(listPrefs: unknown): Promise<Record<string, ListUserPrefs> | null> {
+  const fetched = parseFetchedListPrefs(listPrefs);
+  return fetched && mergeFetchedListUserPrefs(fetched);
+}

@@ -1,0 +1,101 @@
+import { clearSharingSnapshot, saveSharingSnapshot } from '../db/sharingSnapshot';
+import { setLastSyncedCursor } from '../db/syncMeta';
+import { getStore } from '../store/access';
+import { applyListUserPrefs } from '../store/listsSlice';
+import type { TolvoStore } from '../store/state';
+import { AuthManager } from '../sync/authManager';
+import { isSyncing, markFullRepullPull, requestFullRepull, syncNow } from '../sync/syncEngine';
+import { listPrefsLocalWriteSeq, mergeFetchedListPrefs, onPrefsRefused, pushDirtyListPrefs } from './listPrefsSync';
+import { getInvites, getMyShares, getSharedWithMe } from './sharesApi';
+import { clearSharingState, setSharingState, setSharingStatus } from './sharingSlice';
+
+/** Raised at every clearing: a refetch that began before it stores nothing any more. */
+let generation = 0;
+let inFlight = false;
+
+async function mergePrefs(store: TolvoStore, listPrefs: unknown, own: number, writesBefore: number): Promise<void> {
+  try {
+    const prefs = await mergeFetchedListPrefs(listPrefs);
+    // A preference changed during the fetch stays on screen; its own push follows.
+    if (prefs && own === generation && writesBefore === listPrefsLocalWriteSeq())
+      store.dispatch(applyListUserPrefs(prefs));
+  } catch (error) {
+    console.warn('[sharingState] list prefs merge failed', error);
+  }
+}
+
+async function fetchAndStore(store: TolvoStore, own: number): Promise<void> {
+  try {
+    await pushDirtyListPrefs();
+  } catch (error) {
+    console.warn('[sharingState] list prefs push failed', error);
+  }
+  const writesBefore = listPrefsLocalWriteSeq();
+  const [ownedShares, invites, { sharedWithMe, listPrefs }] = await Promise.all([
+    getMyShares(),
+    getInvites(),
+    getSharedWithMe(),
+  ]);
+  if (own !== generation) return;
+
+  const fetched = { ownedShares, invites, sharedWithMe, lastFetchedAt: Date.now() };
+  store.dispatch(setSharingState(fetched));
+  try {
+    await saveSharingSnapshot(fetched);
+  } catch (error) {
+    console.warn('[sharingState] snapshot save failed', error);
+  }
+  if (own === generation) await mergePrefs(store, listPrefs, own, writesBefore);
+}
+
+/** Brings the store's copy of the user's shares up to date; one refetch at a time, others are dropped. */
+export async function refetchSharingState(): Promise<void> {
+  if (inFlight) return;
+  const own = generation;
+  if (!(await AuthManager.isAuthenticated()) || own !== generation || inFlight) return;
+  const store = getStore();
+  if (!store) return;
+
+  inFlight = true;
+  store.dispatch(setSharingStatus('loading'));
+  try {
+    await fetchAndStore(store, own);
+  } catch (error) {
+    if (own === generation) {
+      console.warn('[sharingState] refetch failed', error);
+      store.dispatch(setSharingStatus('error'));
+    }
+  } finally {
+    if (own === generation) inFlight = false;
+  }
+}
+
+onPrefsRefused(refetchSharingState);
+
+/** Forgets everything at a sign-out, in a way that a refetch under way cannot undo. */
+export function clearSharing(): void {
+  generation++;
+  inFlight = false;
+  getStore()?.dispatch(clearSharingState());
+  clearSharingSnapshot().catch((error) => console.warn('[sharingState] snapshot delete failed', error));
+}
+
+/** Pulls everything from the beginning, so that rows of shares that began or ended match the service. */
+export async function forceFullRepull(): Promise<void> {
+  if (isSyncing()) {
+    requestFullRepull();
+    return;
+  }
+  try {
+    await setLastSyncedCursor(null);
+  } catch (error) {
+    console.warn('[sharingState] failed to reset cursor for full re-pull', error);
+    return;
+  }
+  if (isSyncing()) {
+    requestFullRepull();
+    return;
+  }
+  markFullRepullPull();
+  await syncNow('pull');
+}

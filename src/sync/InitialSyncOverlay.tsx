@@ -1,0 +1,34 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useSelector } from 'react-redux';
+import type { RootState } from '../store/state';
+import { useTheme } from '../ui/theme';
+import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
+
+const MESSAGE_COUNT = 4;
+
+/** Covers the home screen while a first sign-in brings the account's data. */
+export function InitialSyncOverlay() {
+  const visible = useSelector((state: RootState) => state.nonPersistent.initialSyncOverlayVisible);
+  return visible ? <Overlay /> : null;
+}
+
+function Overlay() {
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const message = useMemo(() => t(`initialSync.message_${Math.floor(Math.random() * MESSAGE_COUNT)}`), [t]);
+  return (
+    <View style={[StyleSheet.absoluteFill, styles.overlay, { backgroundColor: colors.background }]}>
+      <ActivityIndicator size="large" color={colors.textHint} />
+      <Text maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.message, { color: colors.textHint }]}>
+        {message}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  overlay: { alignItems: 'center', justifyContent: 'center', gap: 16 },
+  message: { fontFamily: FONTS.sans.medium, fontSize: 15 },
+});

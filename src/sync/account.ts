@@ -1,0 +1,238 @@
+import { type AsyncThunkPayloadCreator, createAsyncThunk } from '@reduxjs/toolkit';
+import { countUnsyncedChanges } from '../db/changeLog';
+import { device } from '../platform/device';
+import { getState, getStore } from '../store/access';
+import type { RootState } from '../store/state';
+import {
+  type AuthResponse,
+  confirmAvatarUpload,
+  deleteAccount,
+  deleteAvatar,
+  getAccount,
+  login,
+  logout,
+  oauthApple,
+  oauthGoogle,
+  register,
+  setPassword,
+  updateAccount,
+} from './accountApi';
+import { ensureFreshAccessToken } from './apiClient';
+import { ApiError } from './apiError';
+import { AuthManager } from './authManager';
+import type { AuthUser } from './authSlice';
+import { selectEmailGated } from './emailGate';
+import { clearAccountState, wipeLocalUserData } from './localWipe';
+import { neighbours } from './neighbours';
+import { unregisterPushToken } from './pushManager';
+import { clearSignOutLatch } from './sessionEvents';
+import { holdSyncs, syncNow } from './syncEngine';
+
+/** Callers branch on the failure itself, so it arrives as it was thrown. */
+const keepError = { serializeError: (error: unknown) => error as Error };
+
+interface Config {
+  state: RootState;
+  serializedErrorType: Error;
+}
+
+const account = <Result, Argument = void>(type: string, run: AsyncThunkPayloadCreator<Result, Argument, Config>) =>
+  createAsyncThunk<Result, Argument, Config>(type, run, keepError);
+
+export function profileToUser(profile: AuthUser): AuthUser {
+  const { id, email, displayName, username, avatarUrl, hasPassword, flags, emailVerified } = profile;
+  const { storageUsedBytes, storageQuotaBytes, storagePlan } = profile;
+  return {
+    id,
+    email,
+    displayName,
+    username,
+    avatarUrl,
+    hasPassword,
+    flags,
+    emailVerified,
+    emailVerificationRequired: profile.emailVerificationRequired === true,
+    storageUsedBytes,
+    storageQuotaBytes,
+    storagePlan,
+  };
+}
+
+export function userOfAuthResponse(response: AuthResponse): AuthUser {
+  return { ...response.user, emailVerificationRequired: response.emailVerificationRequired === true };
+}
+
+async function completeSignIn(response: AuthResponse): Promise<AuthUser> {
+  const user = userOfAuthResponse(response);
+  await AuthManager.setTokens(response.accessToken, response.refreshToken);
+  await AuthManager.setUser(user);
+  clearSignOutLatch();
+  getStore()?.dispatch({ type: 'nonPersistent/setJustSignedIn', payload: true });
+  return user;
+}
+
+const googleClientId = () => {
+  const id = device().googleWebClientId ?? '';
+  return id.startsWith('YOUR_') ? '' : id;
+};
+
+export const initializeAuth = account('auth/initialize', async () => {
+  const webClientId = googleClientId();
+  if (webClientId) device().google?.configure({ webClientId, offlineAccess: false });
+  const isAuthenticated = await AuthManager.isAuthenticated();
+  return { isAuthenticated, user: isAuthenticated ? await AuthManager.getUser() : null };
+});
+
+export const loginUser = account('auth/login', async ({ email, password }: { email: string; password: string }) =>
+  completeSignIn(await login(email, password)),
+);
+
+export interface Registration {
+  email: string;
+  password: string;
+  username: string;
+  displayName?: string;
+}
+
+function registrationFailure(error: unknown): unknown {
+  if (!(error instanceof ApiError)) return error;
+  const { code, status, message } = error;
+  if (code === 'EMAIL_EXISTS')
+    return new Error(
+      'An account with this email already exists. Try signing in with your password, or use Google or Apple if you signed up that way.',
+    );
+  if (code === 'USERNAME_TAKEN') return new Error('That username is already taken. Please choose a different one.');
+  if (code === 'USERNAME_INVALID' || code === 'USERNAME_RESERVED') return new Error(message);
+  if (status === 429) return new Error('Too many sign-ups from this network. Try again in an hour.');
+  return error;
+}
+
+export const registerUser = account(
+  'auth/register',
+  async ({ email, password, username, displayName }: Registration) => {
+    let response: AuthResponse;
+    try {
+      response = await register(email, password, username, displayName);
+    } catch (error) {
+      throw registrationFailure(error);
+    }
+    return completeSignIn(response);
+  },
+);
+
+export const googleSignIn = account('auth/googleSignIn', async () => {
+  const { google } = device();
+  if (!google) throw new Error('Google sign-in is not available on this device');
+  await google.hasPlayServices();
+  const idToken = (await google.signIn()).data?.idToken;
+  if (!idToken) throw new Error('No ID token from Google');
+  return completeSignIn(await oauthGoogle(idToken));
+});
+
+export const appleSignIn = account('auth/appleSignIn', async () => {
+  const { apple } = device();
+  if (!apple) throw new Error('Apple sign-in is not available on this device');
+  const answer = await apple.performRequest({ operation: 'login', scopes: ['email', 'fullName'] });
+  if ((await apple.getCredentialStateForUser(answer.user)) !== 'authorized')
+    throw new Error('Apple sign-in not authorized');
+  if (!answer.identityToken) throw new Error('No identity token from Apple');
+  return completeSignIn(await oauthApple(answer.identityToken, answer.nonce));
+});
+
+/** Reloads the profile. Once the address is confirmed, later calls must carry a token issued after that. */
+export const fetchAccount = account('auth/fetchAccount', async (options: { afterGateRefusal?: boolean } | undefined) => {
+  const wasGated = selectEmailGated(getState()) || options?.afterGateRefusal === true;
+  const user = profileToUser(await getAccount());
+  if (wasGated && !user.emailVerificationRequired) await ensureFreshAccessToken();
+  await AuthManager.setUser(user);
+  return user;
+});
+
+async function storeProfile(profile: AuthUser): Promise<AuthUser> {
+  const user = profileToUser(profile);
+  await AuthManager.setUser(user);
+  return user;
+}
+
+export const updateProfile = account(
+  'auth/updateProfile',
+  async (changes: { displayName?: string | null; username?: string | null }) =>
+    storeProfile(await updateAccount(changes)),
+);
+
+async function changeAvatar(change: () => Promise<void>): Promise<AuthUser> {
+  const oldAvatar = getState().auth.user?.avatarUrl;
+  await change();
+  const profile = await getAccount();
+  if (oldAvatar) neighbours.forgetAvatar(oldAvatar);
+  return storeProfile(profile);
+}
+
+export const confirmAvatar = account('auth/confirmAvatar', () => changeAvatar(confirmAvatarUpload));
+export const removeAvatar = account('auth/removeAvatar', () => changeAvatar(deleteAvatar));
+
+export const setAccountPassword = account(
+  'auth/setPassword',
+  async ({ newPassword, currentPassword }: { newPassword: string; currentPassword?: string }) => {
+    const { hasPassword } = await setPassword(newPassword, currentPassword);
+    const { user } = getState().auth;
+    // The profile brings it again with its next refresh.
+    if (user) await AuthManager.setUser({ ...user, hasPassword }).catch(() => {});
+    return hasPassword;
+  },
+);
+
+async function logoutFromService(): Promise<void> {
+  try {
+    const refreshToken = await AuthManager.getRefreshToken();
+    if (refreshToken) await logout(refreshToken);
+  } catch {
+    // The service lets the token run out.
+  }
+}
+
+async function pushBeforeLeaving(): Promise<void> {
+  try {
+    if (await countUnsyncedChanges()) await syncNow('push');
+  } catch {
+    // What did not get through is lost with the wipe; the user was told before.
+  }
+}
+
+export const logoutUser = account('auth/logout', async () => {
+  await pushBeforeLeaving();
+  const release = holdSyncs();
+  try {
+    await unregisterPushToken();
+    await logoutFromService();
+    await wipeLocalUserData();
+    await AuthManager.clearTokens();
+  } finally {
+    release();
+  }
+});
+
+/** Signs out and leaves this phone's data in place. */
+export const abandonSignIn = account('auth/abandonSignIn', async () => {
+  await unregisterPushToken();
+  await logoutFromService();
+  clearAccountState();
+  await AuthManager.clearTokens();
+});
+
+export const deleteAccountAndWipe = account(
+  'auth/deleteAccount',
+  async ({ currentPassword }: { currentPassword?: string }) => {
+    await deleteAccount(currentPassword);
+    const release = holdSyncs();
+    try {
+      await unregisterPushToken();
+      await wipeLocalUserData();
+      await AuthManager.clearTokens();
+    } finally {
+      release();
+    }
+    // Widgets catch up at their next reload.
+    await device().utils.reloadWidgets().catch(() => {});
+  },
+);

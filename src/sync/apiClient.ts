@@ -1,0 +1,170 @@
+import { monotonicNow } from '../lib/clock';
+import { device } from '../platform/device';
+import { telemetry } from '../telemetry/telemetry';
+import { ApiError, type ApiErrorDetails } from './apiError';
+import { AuthManager, getSessionHints } from './authManager';
+import { isEmailGateRefusal, noteEmailGateRefusal } from './emailGate';
+import { isSignOutLatched, noteTokenRefreshed, sessionRefused } from './sessionEvents';
+
+export interface ApiEnvelope<T = any> extends ApiErrorDetails {
+  success: boolean;
+  data: T;
+  error?: unknown;
+  code?: string;
+  requestId?: string;
+  [further: string]: unknown;
+}
+
+export interface ApiRequestOptions {
+  method?: string;
+  body?: unknown;
+  headers?: Record<string, string>;
+  /** For the calls that work while signed out. */
+  skipAuth?: boolean;
+  /** The answer's body is the result itself, without an envelope. */
+  bare?: boolean;
+}
+
+const NOT_AUTHENTICATED = 'Not authenticated';
+
+/** The address under which every path of the service lies, without a slash at its end. */
+export function baseUrl(): string {
+  return device().serviceUrl;
+}
+
+const ID = /[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}/gi;
+
+/** What diagnostics call an endpoint: without ids, without a query, and without the code of a sign-in being linked. */
+export function endpointTemplate(path: string): string {
+  return path
+    .split('?')[0]
+    .replace(ID, ':id')
+    .replace(/^(\/auth\/device-link)\/[^/]+/, '$1/:code');
+}
+
+let refreshInFlight: Promise<string> | null = null;
+
+async function refreshTokens(): Promise<string> {
+  const refreshToken = await AuthManager.getRefreshToken();
+  if (!refreshToken) throw new Error('No refresh token available');
+  const response = await fetch(`${baseUrl()}/auth/refresh`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ refreshToken, ...(await getSessionHints()) }),
+  });
+  const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> = await response.json();
+  if (response.ok && envelope.success && envelope.data) {
+    // Signed out meanwhile: tokens stored now would sign the user in again at the next start.
+    if ((await AuthManager.getRefreshToken()) !== refreshToken) throw new Error(NOT_AUTHENTICATED);
+    await AuthManager.setTokens(envelope.data.accessToken, envelope.data.refreshToken);
+    noteTokenRefreshed();
+    return envelope.data.accessToken;
+  }
+
+  const { code, requestId } = envelope;
+  console.info('[api] refresh failed code=', code, 'status=', response.status, 'requestId=', requestId);
+  if (response.status !== 401) throw new Error(`Token refresh failed transiently (status ${response.status})`);
+  if (!isSignOutLatched()) await sessionRefused();
+  throw new Error('Token refresh failed');
+}
+
+/** At most one refresh runs; everybody who needs a new token waits for the same one. */
+function refreshOnce(): Promise<string> {
+  refreshInFlight ??= refreshTokens().finally(() => {
+    refreshInFlight = null;
+  });
+  return refreshInFlight;
+}
+
+/** Renews the token even when the stored one is still good. */
+export async function ensureFreshAccessToken(): Promise<string> {
+  if (isSignOutLatched()) throw new Error(NOT_AUTHENTICATED);
+  return refreshOnce();
+}
+
+async function currentAccessToken(): Promise<string> {
+  const token = refreshInFlight ? await refreshInFlight : await AuthManager.getAccessToken();
+  if (!token) throw new Error(NOT_AUTHENTICATED);
+  return token;
+}
+
+async function readEnvelope(response: Response, bare: boolean): Promise<ApiEnvelope> {
+  let body: any;
+  try {
+    body = await response.json();
+  } catch (error) {
+    if (response.ok) throw error;
+    body = {};
+  }
+  if (!bare) return body ?? {};
+  return response.ok ? { success: true, data: body } : { ...body, success: false };
+}
+
+function messageOf(error: unknown, status: number): string {
+  if (typeof error === 'string' && error) return error;
+  return error ? JSON.stringify(error) : `Request failed with status ${status}`;
+}
+
+function toApiError(envelope: ApiEnvelope, status: number): ApiError {
+  const { reason, retryAfterDays, window, usedBytes, quotaBytes } = envelope;
+  const details = Object.fromEntries(
+    Object.entries({ reason, retryAfterDays, window, usedBytes, quotaBytes }).filter(([, value]) => value != null),
+  );
+  return new ApiError(messageOf(envelope.error, status), status, envelope.code, envelope.requestId, details);
+}
+
+/** One call to the service: gives the envelope of a success, fails with an `ApiError` or a plain error otherwise. */
+export async function apiRequest<T = any>(path: string, options: ApiRequestOptions = {}): Promise<ApiEnvelope<T>> {
+  const { method = 'GET', body, skipAuth = false, bare = false } = options;
+  if (!skipAuth && isSignOutLatched()) throw new Error(NOT_AUTHENTICATED);
+
+  const headers: Record<string, string> = { 'Content-Type': 'application/json', ...options.headers };
+  const authorize = (token: string) => {
+    headers.Authorization = `Bearer ${token}`;
+  };
+  if (!skipAuth) authorize(await currentAccessToken());
+
+  const start = monotonicNow();
+  const endpoint = endpointTemplate(path);
+  const send = () =>
+    fetch(baseUrl() + path, { method, headers, body: body === undefined ? undefined : JSON.stringify(body) });
+
+  let response: Response;
+  try {
+    response = await send();
+  } catch (error) {
+    telemetry.metric('api.failure', monotonicNow() - start, { endpoint, method, status: 0, reason: 'network' });
+    throw error;
+  }
+  if (response.status === 401 && !skipAuth) {
+    authorize(await refreshOnce());
+    response = await send();
+  }
+
+  const envelope = await readEnvelope(response, bare);
+  const { status } = response;
+  const step = `${method} ${endpoint} → ${status}`;
+  const tags = { endpoint, method, status };
+  if (response.ok && envelope.success) {
+    telemetry.crumb('api', step);
+    telemetry.metric('api.request', monotonicNow() - start, tags);
+    return envelope;
+  }
+
+  const error = toApiError(envelope, status);
+  if (isEmailGateRefusal(error)) noteEmailGateRefusal();
+  telemetry.crumb('api', step, { requestId: error.requestId, code: error.code });
+  telemetry.metric('api.failure', monotonicNow() - start, { ...tags, code: error.code ?? null });
+  throw error;
+}
+
+type Further = Omit<ApiRequestOptions, 'method'>;
+
+export const api = {
+  get: <T = any>(path: string, options?: Further) => apiRequest<T>(path, { ...options, method: 'GET' }),
+  post: <T = any>(path: string, body?: unknown, options?: Further) =>
+    apiRequest<T>(path, { ...options, method: 'POST', body }),
+  patch: <T = any>(path: string, body?: unknown, options?: Further) =>
+    apiRequest<T>(path, { ...options, method: 'PATCH', body }),
+  delete: <T = any>(path: string, options?: Further) => apiRequest<T>(path, { ...options, method: 'DELETE' }),
+};

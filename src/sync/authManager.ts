@@ -1,0 +1,78 @@
+import { device } from '../platform/device';
+import type { AuthUser } from './authSlice';
+
+export interface SessionHints {
+  clientType: 'mobile';
+  deviceName?: string;
+  appVersion?: string;
+}
+
+const MAX_DEVICE_NAME = 100;
+const MAX_APP_VERSION = 40;
+
+/** A development build keeps a session of its own beside a store build's. */
+const entry = (name: string) => (device().info.bundleId.endsWith('.dev') ? `${name}.dev` : name);
+const accessEntry = () => entry('tolvo_access_token');
+const refreshEntry = () => entry('tolvo_refresh_token');
+const userEntry = () => entry('tolvo_user');
+
+function tellWidgets(expired: boolean): void {
+  // Widgets that missed the notice find out at their next request.
+  device().utils.setWidgetSessionExpired(expired).catch(() => {});
+}
+
+/** What survives a restart of a signed-in session, kept in the device's keychain. */
+export const AuthManager = {
+  async setTokens(accessToken: string, refreshToken: string): Promise<void> {
+    await device().keychain.set(accessEntry(), accessToken);
+    await device().keychain.set(refreshEntry(), refreshToken);
+    tellWidgets(false);
+  },
+
+  getAccessToken: (): Promise<string | null> => device().keychain.get(accessEntry()),
+  getRefreshToken: (): Promise<string | null> => device().keychain.get(refreshEntry()),
+
+  async clearTokens(): Promise<void> {
+    for (const name of [accessEntry(), refreshEntry(), userEntry()]) await device().keychain.reset(name);
+    tellWidgets(true);
+  },
+
+  setUser: (user: AuthUser): Promise<void> => device().keychain.set(userEntry(), JSON.stringify(user)),
+
+  async getUser(): Promise<AuthUser | null> {
+    const text = await device().keychain.get(userEntry());
+    try {
+      return text ? JSON.parse(text) : null;
+    } catch {
+      // The profile comes again with the next refresh of the account.
+      return null;
+    }
+  },
+
+  isAuthenticated: async (): Promise<boolean> => !!(await AuthManager.getRefreshToken()),
+};
+
+async function readDeviceName(): Promise<string> {
+  try {
+    return await device().info.deviceName();
+  } catch {
+    return device().info.model;
+  }
+}
+
+function readAppVersion(): string {
+  try {
+    const { appVersion, buildNumber } = device().info;
+    return appVersion && buildNumber ? `${appVersion} (build ${buildNumber})` : appVersion;
+  } catch {
+    // The service can do without.
+    return '';
+  }
+}
+
+/** Describes this device to the service in every sign-in and token refresh. */
+export async function getSessionHints(): Promise<SessionHints> {
+  const deviceName = (await readDeviceName())?.slice(0, MAX_DEVICE_NAME);
+  const appVersion = readAppVersion()?.slice(0, MAX_APP_VERSION);
+  return { clientType: 'mobile', ...(deviceName && { deviceName }), ...(appVersion && { appVersion }) };
+}

@@ -1,0 +1,202 @@
+import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
+import { device } from '../platform/device';
+import type { LifecycleState } from '../platform/system';
+import { getStore } from '../store/access';
+import { fetchAccount } from './account';
+import { isFirstMeeting, settleFirstSignIn } from './firstSignIn';
+import { runInitialUploadIfNeeded } from './initialUpload';
+import { neighbours } from './neighbours';
+import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
+import { cancelPendingPush, holdSyncs, syncNow } from './syncEngine';
+import type { SyncSummary } from './syncRun';
+import { WebSocketClient } from './webSocketClient';
+
+// The pass that brings app and service in step: when a session begins and whenever the app comes to the front. One runs
+// at a time; its state outlives the effect that starts it.
+
+let runningPass: Promise<void> | null = null;
+let backgroundSeen = false;
+/** One more pass is due; the object tells which mount of the effect asked for it. */
+let followUpMark: object | null = null;
+let lastRehydrate: Promise<unknown> = Promise.resolve();
+
+/** Open except while the user is being asked for notification permission after a sign-in. */
+let notificationGate: Promise<void> = Promise.resolve();
+let openNotificationGate: (() => void) | null = null;
+
+function closeNotificationGate(): void {
+  notificationGate = new Promise((resolve) => {
+    openNotificationGate = resolve;
+  });
+}
+
+const warn = (text: string) => (error: unknown) => console.warn(text, error);
+const ignore = () => {
+  // The next pass fetches again.
+};
+
+const dispatchSession = (name: string, payload: unknown) =>
+  getStore()?.dispatch({ type: `nonPersistent/${name}`, payload });
+
+export async function releaseRemoteSyncWakes(beforeMs: number): Promise<void> {
+  await lastRehydrate.catch(() => {});
+  try {
+    await device().utils.releaseRemoteSyncWakes?.(beforeMs);
+  } catch (error) {
+    console.warn('[App] releaseRemoteSyncWakes failed', error);
+  }
+}
+
+/** Settles a first sign-in behind a hold on all syncs. False when the user signed out instead. */
+async function settleSignIn(justSignedIn: boolean, overlay: { hide: boolean }): Promise<boolean> {
+  let release: (() => void) | null = null;
+  try {
+    if (!(await isFirstMeeting())) return true;
+    release = holdSyncs();
+    overlay.hide = true;
+    if (justSignedIn) dispatchSession('setInitialSyncOverlayVisible', true);
+    return await settleFirstSignIn();
+  } catch (error) {
+    console.warn('[App] account-status check failed', error);
+    return true;
+  } finally {
+    release?.();
+  }
+}
+
+async function upload(): Promise<void> {
+  try {
+    await runInitialUploadIfNeeded();
+  } catch (error) {
+    const { name, message, status, code, stack } = (error ?? {}) as Error & { status?: number; code?: string };
+    console.warn('[App] initial upload failed', { name, message, status, code, stack });
+  }
+}
+
+/** True when something stood on a past day. */
+async function moveForward(): Promise<boolean> {
+  try {
+    const moved = [
+      await tolvoTasksForward('foreground'),
+      await tolvoNotesForward('foreground'),
+      await tolvoBookmarksForward('foreground'),
+    ];
+    return moved.some(({ movedIds }) => movedIds.length > 0);
+  } catch (error) {
+    console.warn('[App] post-sync tolvo (tasks/notes/bookmarks) failed', error);
+    return false;
+  }
+}
+
+async function syncBothWays(): Promise<void> {
+  const startedAt = Date.now();
+  try {
+    await syncNow('both');
+    const store = getStore();
+    if ((await moveForward()) && store) await rehydrateFromDatabase(store);
+  } catch (error) {
+    console.warn('[App] sync failed', (error as Error)?.message);
+  } finally {
+    await releaseRemoteSyncWakes(startedAt);
+  }
+}
+
+function askForNotifications(): void {
+  const open = openNotificationGate;
+  openNotificationGate = null;
+  neighbours
+    .askForNotificationsInContext()
+    .catch(ignore)
+    .finally(() => open?.());
+}
+
+export async function runSyncAndRehydrate(): Promise<void> {
+  cancelPendingPush();
+  const justSignedIn = getStore()?.getState().nonPersistent.justSignedIn ?? false;
+  if (justSignedIn) {
+    dispatchSession('setJustSignedIn', false);
+    closeNotificationGate();
+  }
+  const overlay = { hide: false };
+  if (!(await settleSignIn(justSignedIn, overlay))) return;
+  await upload();
+  await syncBothWays();
+  if (overlay.hide) dispatchSession('setInitialSyncOverlayVisible', false);
+  if (justSignedIn) askForNotifications();
+  void getStore()?.dispatch(fetchAccount());
+}
+
+function startPass(): Promise<void> {
+  backgroundSeen = device().lifecycle.current() === 'background';
+  runningPass = runSyncAndRehydrate()
+    .catch(warn('[App] pass failed'))
+    .then(() => {
+      openNotificationGate?.();
+      openNotificationGate = null;
+      runningPass = null;
+      if (!followUpMark) return;
+      followUpMark = null;
+      void startPass();
+    });
+  return runningPass;
+}
+
+export function syncAndRehydrate(): Promise<void> {
+  return runningPass ?? startPass();
+}
+
+export function refetchAll(onFailure: (text: string) => (error: unknown) => void = () => ignore): void {
+  neighbours.refetchSharingState().catch(onFailure('[App] sharing state refetch failed'));
+  neighbours.refetchNotifications().catch(onFailure('[App] notification feed refetch failed'));
+  neighbours.flushFeedOutbox().catch(ignore);
+  neighbours.refetchUnseen().catch(onFailure('[App] unseen refetch failed'));
+}
+
+export function handleAppStateChange(state: LifecycleState, mount: object): void {
+  if (state === 'background') {
+    if (runningPass) backgroundSeen = true;
+    WebSocketClient.stop();
+  }
+  if (state !== 'active') return;
+  if (!runningPass) void startPass();
+  else if (backgroundSeen) followUpMark = mount;
+  WebSocketClient.start();
+  refetchAll();
+}
+
+export function dropFollowUpOf(mount: object): void {
+  if (followUpMark === mount) followUpMark = null;
+}
+
+const notePullLanded = () => void notificationGate.then(() => dispatchSession('setSyncPullLanded', true));
+
+/** Shows what a sync changed, and notes that a pull has landed since the start. */
+export function handleSynced(summary: SyncSummary): void {
+  neighbours.retryOfflineUploads();
+  const pulled = summary.mode !== 'push';
+  if (isCleanSummary(summary)) {
+    console.info('[App] nothing changed, rehydrate skipped');
+    if (pulled) notePullLanded();
+    return;
+  }
+  const store = getStore();
+  if (!store) return;
+  const arrivals = device().lifecycle.current() === 'active';
+  lastRehydrate = rehydrateFromDatabase(store, { arrivals })
+    .catch(warn('[App] rehydrate after sync failed'))
+    .then(() => {
+      if (pulled) notePullLanded();
+    });
+}
+
+export async function handleRemoteSyncSignal(): Promise<void> {
+  const startedAt = Date.now();
+  try {
+    await syncNow('pull');
+    await device().utils.reloadWidgets().catch(warn('[App] reloadWidgets failed'));
+  } catch (error) {
+    console.warn('[App] sync after remote signal failed', error);
+  } finally {
+    await releaseRemoteSyncWakes(startedAt);
+  }
+}

@@ -1,0 +1,88 @@
+import type { SyncMeta } from '../db/records';
+import { getSyncMeta } from '../db/syncMeta';
+import { clearLocalDataOnLogout } from '../db/wipe';
+import { device } from '../platform/device';
+import { getStore } from '../store/access';
+import { neighbours } from './neighbours';
+import { rehydrateFromDatabase } from './rehydrate';
+
+const WIPE_RETRY_DELAYS_MS = [500, 2000];
+export const LOCAL_WIPE_FAILED = 'LOCAL_WIPE_FAILED';
+
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+
+async function wipeDatabase(): Promise<void> {
+  for (const delay of [...WIPE_RETRY_DELAYS_MS, null]) {
+    try {
+      await clearLocalDataOnLogout({ reseedDefaults: true });
+      return;
+    } catch (error) {
+      if (delay === null) {
+        console.warn('[auth] local data wipe failed, keeping the session', error);
+        throw Object.assign(new Error('Local data wipe failed'), { code: LOCAL_WIPE_FAILED });
+      }
+      console.warn('[auth] local data wipe failed, trying again', error);
+      await wait(delay);
+    }
+  }
+}
+
+/** Alarms hold the texts of the user who leaves, and the daily one an id that the wipe replaces. */
+export async function cancelAllAlarms(dailyNotificationUuid: string | null | undefined): Promise<void> {
+  const { utils } = device();
+  try {
+    const pending: Array<{ id: string }> = JSON.parse(await utils.getPendingReminders());
+    const ids = [...pending.map(({ id }) => id), dailyNotificationUuid];
+    await Promise.all(ids.map((id) => id && utils.removeNotification(id)));
+  } catch (error) {
+    console.warn('[auth] cancelling alarms failed', error);
+  }
+}
+
+/** Empties the device for the next user. Rejects with `LOCAL_WIPE_FAILED` when the database cannot be emptied. */
+export async function wipeLocalUserData(): Promise<void> {
+  const store = getStore();
+  const daily = store?.getState().settings.dailyNotificationUuid;
+  await wipeDatabase();
+  try {
+    await cancelAllAlarms(daily);
+    neighbours.clearMediaCaches();
+    neighbours.clearSharing();
+    neighbours.clearNotifications();
+    neighbours.clearFeedOutbox();
+    neighbours.clearUnseenState();
+    if (!store) return;
+    await rehydrateFromDatabase(store);
+    store.dispatch({ type: 'nonPersistent/resetAll' });
+    store.dispatch({ type: 'nonPersistent/setActiveFilter', payload: null });
+  } catch (error) {
+    console.warn('[auth] clearing state after the wipe failed', error);
+  }
+}
+
+/** Whether the signed-in account's data ever reached this phone. */
+export function accountReachedPhone(meta: SyncMeta | null): boolean {
+  return !meta || meta.initialUploadCompleted || meta.lastSyncedCursor != null;
+}
+
+export function clearAccountState(): void {
+  neighbours.clearSharing();
+  neighbours.clearNotifications();
+  neighbours.clearUnseenState();
+}
+
+/** After a session that the service ended: what the user made here before the sign-in stays. */
+export async function clearForEndedSession(): Promise<'wiped' | 'kept'> {
+  let meta: SyncMeta | null = null;
+  try {
+    meta = await getSyncMeta();
+  } catch (error) {
+    console.warn('[auth] sync_meta unread at a forced sign-out: wiping', error);
+  }
+  if (accountReachedPhone(meta)) {
+    await wipeLocalUserData();
+    return 'wiped';
+  }
+  clearAccountState();
+  return 'kept';
+}

@@ -1,0 +1,125 @@
+import { dedupDefaultLists } from '../db/defaultLists';
+import { reconcileAfterFullPull } from '../db/fullPullRepairs';
+import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
+import { withDbTransaction } from '../db/queue';
+import type { SyncChange } from '../db/records';
+import { applyRemoteChange } from '../db/remoteMerge';
+import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
+import { neighbours } from './neighbours';
+import { type SyncPullPage, syncApi } from './syncApi';
+import {
+  assertSameClient,
+  checkExternalCursorAdvance,
+  noteKnownCursor,
+  SyncClientChanged,
+  type SyncRun,
+} from './syncRun';
+
+export const PULL_PAGE_LIMIT = 500;
+export const PULL_MAX_PAGES = 200;
+export const PULL_STUCK_PAGES = 3;
+
+type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
+
+/** A page's changes and the cursor that follows them arrive together or not at all. */
+async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen: PulledIds | null): Promise<void> {
+  await withDbTransaction(async () => {
+    await assertSameClient(run.clientId);
+    for (const change of changes) {
+      seen?.[change.entityType as keyof PulledIds]?.add(change.entityId);
+      await applyRemoteChange(change);
+    }
+    if (cursor) await setLastSyncedCursor(cursor);
+  });
+  if (cursor) noteKnownCursor(cursor);
+}
+
+interface PulledPages {
+  listsSeen: boolean;
+  /** The pull ended before the service had sent everything. */
+  aborted: boolean;
+}
+
+async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | null): Promise<PulledPages> {
+  let cursor = start;
+  let lastDistinct = start;
+  let stuck = 0;
+  let listsSeen = false;
+  for (let pages = 1, hasMore = true; hasMore; pages++) {
+    if (pages > PULL_MAX_PAGES) {
+      console.warn('[SyncEngine] pull aborted — exceeded', PULL_MAX_PAGES, 'batches');
+      return { listsSeen, aborted: true };
+    }
+    console.info('[SyncEngine] pull cursor=', cursor);
+    const page = await syncApi.pull(cursor, PULL_PAGE_LIMIT);
+    const changes: SyncChange[] = page.changes ?? [];
+    console.info('[SyncEngine] pull response: changes=', changes.length, page.cursor, page.hasMore);
+
+    if (changes.length || (page.cursor && page.cursor !== cursor)) await commitPage(run, { ...page, changes }, seen);
+    listsSeen ||= changes.some(({ entityType }) => entityType === 'list');
+    run.pulled += changes.length;
+
+    if (page.cursor === lastDistinct) {
+      stuck++;
+      if (stuck >= PULL_STUCK_PAGES) {
+        console.warn('[SyncEngine] pull aborted — cursor stuck at', page.cursor, 'for', stuck, 'batches');
+        return { listsSeen, aborted: true };
+      }
+    } else {
+      stuck = 0;
+      lastDistinct = page.cursor;
+    }
+    cursor = page.cursor;
+    hasMore = page.hasMore;
+  }
+  return { listsSeen, aborted: false };
+}
+
+/** Takes out the rows that a complete pull from the beginning did not bring. */
+async function dropUnsent(run: SyncRun, seen: PulledIds): Promise<void> {
+  try {
+    const dropped = await reconcileAfterFullPull(seen);
+    if (!dropped) return;
+    console.info('[SyncEngine] full re-pull reconcile dropped', dropped, 'row(s)');
+    run.healsRan = true;
+  } catch (error) {
+    console.warn('[SyncEngine] full re-pull reconcile failed', error);
+  }
+}
+
+export async function pullRemoteChanges(run: SyncRun): Promise<void> {
+  const meta = await getSyncMeta();
+  if (!meta) return;
+  if (meta.clientId !== run.clientId) throw new SyncClientChanged();
+  if (run.full) noteKnownCursor(meta.lastSyncedCursor);
+  else checkExternalCursorAdvance(run, meta.lastSyncedCursor);
+
+  const fromTheBeginning = run.full && meta.lastSyncedCursor === null;
+  const seen = fromTheBeginning
+    ? { task: new Set<string>(), note: new Set<string>(), bookmark: new Set<string>(), list: new Set<string>() }
+    : null;
+  const { listsSeen, aborted } = await pullPages(run, meta.lastSyncedCursor, seen);
+  if (seen && !aborted) await dropUnsent(run, seen);
+  if (!listsSeen) return;
+  run.healsRan = true;
+  try {
+    await dedupDefaultLists();
+  } catch (error) {
+    console.warn('[SyncEngine] dedupDefaultLists failed', error);
+  }
+}
+
+/** Old days that a pull brought back move to today again, and reminders follow. */
+export async function settleAfterPull(run: SyncRun): Promise<void> {
+  if (run.pulled) {
+    await tolvoTasksForward('pull');
+    await tolvoNotesForward('pull');
+    await tolvoBookmarksForward('pull');
+  }
+  if (!run.pulled && !run.externalCursorAdvance) return;
+  try {
+    await neighbours.reconcileReminders('pull');
+  } catch (error) {
+    console.warn('[SyncEngine] reminder reconcile failed', error);
+  }
+}

@@ -1,0 +1,154 @@
+import { deleteSyncedChangesOlderThan, markChangesSynced } from '../db/changeLog';
+import { demoteRejectedRows } from '../db/fullPullRepairs';
+import { getPendingChanges } from '../db/pendingChanges';
+import { withDbTransaction } from '../db/queue';
+import type { PendingChange } from '../db/records';
+import { healOrphanListId } from '../db/referenceRepairs';
+import { applyRemoteChange } from '../db/remoteMerge';
+import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
+import { neighbours } from './neighbours';
+import { notifyReorderRefused } from './reorderNotice';
+import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
+import {
+  assertSameClient,
+  checkExternalCursorAdvance,
+  noteKnownCursor,
+  SyncClientChanged,
+  type SyncRun,
+} from './syncRun';
+
+export const PUSH_BATCH_SIZE = 500;
+export const SYNCED_CHANGE_MAX_AGE_MS = 86_400_000;
+
+function logPending(pending: PendingChange[]): void {
+  const rows = pending.reduce((sum, { coveredIds }) => sum + coveredIds.length, 0);
+  if (rows > pending.length)
+    console.info('[SyncEngine] pending changes:', pending.length, '(collapsed from', rows, 'rows)');
+  else console.info('[SyncEngine] pending changes:', pending.length);
+}
+
+/** Everything but what failed for a passing reason is settled. True when the page made progress. */
+async function markSettled(pending: PendingChange[], failed: SyncRefusal[]): Promise<boolean> {
+  for (const { code, entityType, entityId, reason } of failed)
+    console.warn(
+      '[SyncEngine] push failed (transient — keeping pending, will retry):',
+      code,
+      entityType,
+      entityId,
+      reason,
+    );
+  const stillPending = new Set(failed.map(({ entityId }) => entityId));
+  const ids = pending
+    .filter(({ entityId }) => !stillPending.has(entityId))
+    .flatMap(({ id, coveredIds }) => (coveredIds.length ? coveredIds : [id]));
+  await markChangesSynced(ids);
+  return ids.length > 0;
+}
+
+async function heal(run: SyncRun, pending: PendingChange[], { entityType, entityId }: SyncRefusal): Promise<void> {
+  run.healsRan = true;
+  const refused = pending.find((change) => change.entityType === entityType && change.entityId === entityId);
+  try {
+    await healOrphanListId(entityType, entityId, refused?.operation);
+  } catch (error) {
+    console.warn('[SyncEngine] healOrphanListId failed', entityType, entityId, error);
+  }
+}
+
+/** The service's version of refused rows comes back with a full re-pull, so their clocks must lose to it. */
+async function demote(run: SyncRun, refused: SyncRefusal[]): Promise<void> {
+  try {
+    await demoteRejectedRows(refused.map(({ entityType, entityId }) => ({ entityType, entityId })));
+  } catch (error) {
+    console.warn('[SyncEngine] demoteRejectedRows failed', error);
+  }
+  if (refused.some(({ code }) => code === 'REORDER_NOT_ALLOWED')) {
+    try {
+      notifyReorderRefused();
+    } catch (error) {
+      console.warn('[SyncEngine] reorder reject toast failed', error);
+    }
+  }
+  neighbours
+    .refetchSharingState()
+    .catch((error) => console.warn('[SyncEngine] sharing refetch after reject failed', error));
+  run.needsFullRepull = true;
+}
+
+async function settleRefusals(run: SyncRun, pending: PendingChange[], rejected: SyncRefusal[]): Promise<void> {
+  const refused: SyncRefusal[] = [];
+  for (const refusal of rejected) {
+    const { code, entityType, entityId, reason } = refusal;
+    console.warn('[SyncEngine] push reject:', code, entityType, entityId, reason);
+    if (code === 'LIST_NOT_FOUND') await heal(run, pending, refusal);
+    else refused.push(refusal);
+  }
+  if (refused.length) await demote(run, refused);
+}
+
+async function storeCursor(clientId: string, cursor: string): Promise<void> {
+  await withDbTransaction(async () => {
+    await assertSameClient(clientId);
+    await setLastSyncedCursor(cursor);
+  });
+  noteKnownCursor(cursor);
+}
+
+function countPage(run: SyncRun, sent: number, result: SyncPushResult): void {
+  const { accepted = [], conflicts = [], rejected = [], failed = [] } = result;
+  console.info(
+    `[SyncEngine] push response: accepted=${accepted.length} conflicts=${conflicts.length} rejected=${rejected.length}`,
+  );
+  run.pushed.eventCount += sent;
+  run.pushed.accepted += accepted.length;
+  run.pushed.conflict += conflicts.length;
+  run.pushed.rejected += rejected.length;
+  run.pushed.applyFailed += failed.length;
+}
+
+/** Sends the pending change log page by page, one change per record. */
+export async function pushLocalChanges(run: SyncRun): Promise<void> {
+  const meta = await getSyncMeta();
+  if (!meta) {
+    console.warn('[SyncEngine] no sync_meta, skipping push');
+    return;
+  }
+  const { clientId } = meta;
+  if (clientId !== run.clientId) throw new SyncClientChanged();
+  checkExternalCursorAdvance(run, meta.lastSyncedCursor);
+
+  for (;;) {
+    const pending = await getPendingChanges(PUSH_BATCH_SIZE);
+    logPending(pending);
+    if (!pending.length) return;
+
+    const result = await syncApi.push(
+      clientId,
+      pending.map(({ entityType, entityId, operation, payload, clientTimestamp }) => ({
+        entityType,
+        entityId,
+        operation,
+        payload,
+        clientTimestamp,
+      })),
+    );
+    countPage(run, pending.length, result);
+    const progressed = await markSettled(pending, result.failed ?? []);
+    await withDbTransaction(async () => {
+      await assertSameClient(clientId);
+      for (const { serverVersion } of result.conflicts ?? []) await applyRemoteChange(serverVersion);
+    });
+    await settleRefusals(run, pending, result.rejected ?? []);
+    await deleteSyncedChangesOlderThan(new Date(Date.now() - SYNCED_CHANGE_MAX_AGE_MS).toISOString());
+    // A full re-pull starts from the beginning: a cursor stored now would hide the old rows from it.
+    if (result.cursor && !run.full) await storeCursor(clientId, result.cursor);
+
+    if (pending.length < PUSH_BATCH_SIZE) return;
+    if (!progressed) {
+      console.warn(
+        '[SyncEngine] full batch with no forward progress (all transient failures) — deferring retry to next push',
+      );
+      return;
+    }
+  }
+}

@@ -1,0 +1,82 @@
+import { getPreloadedValuesFromDatabase } from '../db/preload';
+import { acceptWrites } from '../db/queue';
+import refs from '../store/refManager';
+import type { RootState, TolvoStore } from '../store/state';
+import { neighbours, type RehydratedState } from './neighbours';
+import type { SyncSummary } from './syncRun';
+
+const SLICES = ['tasks', 'lists', 'schedule', 'settings', 'notes', 'bookmarks', 'attachments'] as const;
+
+/** Whether the user or another pass changed what a reload is about to replace. */
+export function rehydratedSlicesMoved(before: RootState, after: RootState): boolean {
+  return SLICES.some((slice) => before[slice] !== after[slice]);
+}
+
+const MAX_READS = 5;
+
+/** Reads again when the store moved during the read: the old rows would take the user's edit off the screen. */
+async function readStable(store: TolvoStore): Promise<RehydratedState> {
+  for (let reads = 1; ; reads++) {
+    const before = store.getState();
+    const data = await getPreloadedValuesFromDatabase();
+    if (reads === MAX_READS || !rehydratedSlicesMoved(before, store.getState())) return data;
+  }
+}
+
+function dispatchRehydrate({ dispatch }: TolvoStore, data: RehydratedState): void {
+  if (data.tasks) {
+    refs.previousSortOrders = {};
+    refs.initiallyCompletedTasks = {};
+    dispatch({ type: 'tasks/setAllTasks', payload: data.tasks });
+  }
+  if (data.lists) dispatch({ type: 'lists/setLists', payload: data.lists.lists });
+  if (data.schedule) dispatch({ type: 'schedule/setScheduleOptions', payload: data.schedule.scheduleOptions });
+  if (data.settings) dispatch({ type: 'settings/setAll', payload: data.settings });
+  if (data.notes) dispatch({ type: 'notes/setAllNotes', payload: data.notes });
+  if (data.bookmarks) dispatch({ type: 'bookmarks/setAllBookmarks', payload: data.bookmarks });
+  if (data.attachments)
+    dispatch({ type: 'attachments/setAttachments', payload: Object.values(data.attachments.byTaskId).flat() });
+}
+
+/** An open edit follows its row to the day on which the database has it, or its saves would go nowhere. */
+function followEditedRow({ dispatch, getState }: TolvoStore): void {
+  const { nonPersistent, tasks, notes, bookmarks } = getState();
+  const id = nonPersistent.currentlyEditingTaskId;
+  if (!id) return;
+  const { _kind, dateString } = nonPersistent.tempTask;
+  const buckets = _kind === 'note' ? notes.notes : _kind === 'bookmark' ? bookmarks.bookmarks : tasks.tasks;
+  if (dateString && buckets[dateString]?.some((row) => row.id === id)) return;
+  const day = Object.keys(buckets).find((key) => buckets[key].some((row) => row.id === id));
+  if (day) dispatch({ type: 'nonPersistent/followEditedRow', payload: { id, fields: { dateString: day } } });
+}
+
+/** Replaces the store's synced slices with what the database holds. With `arrivals` the day list shows what changed. */
+export async function rehydrateFromDatabase(store: TolvoStore, options: { arrivals?: boolean } = {}): Promise<void> {
+  const read = () => readStable(store);
+  const animate = options.arrivals ? neighbours.animateArrivals : null;
+  const { data, settle } = animate ? await animate(store, read) : { data: await read(), settle: () => {} };
+  let completed = false;
+  try {
+    dispatchRehydrate(store, data);
+    followEditedRow(store);
+    completed = true;
+  } finally {
+    settle(completed);
+    // After a wipe the store has now left the old user's data behind, so what is written again belongs to the new one.
+    acceptWrites();
+  }
+}
+
+/** Whether a sync left the store's copy as good as the database's. */
+export function isCleanSummary(summary: SyncSummary): boolean {
+  const { pulledChanges, pushConflicts, pushRejected } = summary;
+  return (
+    !pulledChanges &&
+    !pushConflicts &&
+    !pushRejected &&
+    !summary.healsRan &&
+    !summary.fullRepull &&
+    !summary.externalCursorAdvance &&
+    !summary.afterFailedSync
+  );
+}

@@ -1,0 +1,19 @@
+import i18n from '../i18n/i18n';
+import { toast } from '../ui/toast';
+
+const REORDER_REFUSED_THROTTLE_MS = 10_000;
+
+let lastNoticeAt = 0;
+
+/** Tells the user that the owner of a shared list keeps its order. False while an earlier notice is still fresh. */
+export function notifyReorderRefused(): boolean {
+  const now = Date.now();
+  if (now - lastNoticeAt < REORDER_REFUSED_THROTTLE_MS) return false;
+  lastNoticeAt = now;
+  try {
+    toast.error(i18n.t('sharing.reorderRefusedTitle'), { message: i18n.t('sharing.reorderRefusedBody') });
+  } catch {
+    // The order has been put right all the same.
+  }
+  return true;
+}

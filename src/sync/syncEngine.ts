@@ -1,0 +1,255 @@
+import { getSyncMeta } from '../db/syncMeta';
+import { monotonicNow } from '../lib/clock';
+import { telemetry } from '../telemetry/telemetry';
+import { ApiError, statusOf } from './apiError';
+import { AuthManager } from './authManager';
+import { isEmailGated, isEmailGateRefusal } from './emailGate';
+import { neighbours } from './neighbours';
+import { pullRemoteChanges, settleAfterPull } from './pull';
+import { pushLocalChanges } from './push';
+import { newRun, SyncClientChanged, type SyncMode, type SyncRun, type SyncSummary } from './syncRun';
+import { setSyncState } from './syncStatus';
+
+// The one place where synced data crosses between the database and the service. One sync runs at a time; what is asked
+// for meanwhile, or while syncs are held, becomes a single follow-up.
+
+export const PUSH_DEBOUNCE_MS = 500;
+export const PUSH_RETRY_MS = 2000;
+
+type Timer = ReturnType<typeof setTimeout> | null;
+
+let running = false;
+let holds = 0;
+let queuedMode: SyncMode | null = null;
+let followUp: { promise: Promise<void>; resolve: () => void } | null = null;
+let debounceTimer: Timer = null;
+let retryTimer: Timer = null;
+let nextPullIsFull = false;
+let fullRepullAfterRun = false;
+let afterFailedSync = false;
+const listeners = new Set<(summary: SyncSummary) => void>();
+
+export function isSyncing(): boolean {
+  return running;
+}
+
+/** The next run's pull starts from the beginning. */
+export function markFullRepullPull(): void {
+  nextPullIsFull = true;
+}
+
+/** Everything is pulled again right after the current run. */
+export function requestFullRepull(): void {
+  fullRepullAfterRun = true;
+}
+
+export function onSynced(listener: (summary: SyncSummary) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+function notifySynced(summary: SyncSummary): void {
+  for (const listener of [...listeners]) {
+    try {
+      listener(summary);
+    } catch (error) {
+      console.warn('[SyncEngine] listener threw', error);
+    }
+  }
+}
+
+export function isTransientPushError(error: unknown): boolean {
+  const status = statusOf(error);
+  return status === undefined || status === 401 || status >= 500;
+}
+
+function schedulePushRetry(): void {
+  retryTimer ??= setTimeout(() => {
+    retryTimer = null;
+    console.info('[SyncEngine] retry push after transient failure');
+    syncNow('push').catch((error) => console.warn('[SyncEngine] retried push failed', error));
+  }, PUSH_RETRY_MS);
+}
+
+function clearRetry(): void {
+  if (retryTimer) clearTimeout(retryTimer);
+  retryTimer = null;
+}
+
+async function timed(metric: string, fields: () => Record<string, unknown>, work: () => Promise<void>): Promise<void> {
+  const start = monotonicNow();
+  let failed = true;
+  try {
+    await work();
+    failed = false;
+  } finally {
+    telemetry.metric(metric, monotonicNow() - start, { ...fields(), failed });
+  }
+}
+
+async function push(run: SyncRun): Promise<void> {
+  try {
+    await timed('sync.push', () => ({ ...run.pushed }), () => pushLocalChanges(run));
+    clearRetry();
+  } catch (error) {
+    if (isTransientPushError(error)) schedulePushRetry();
+    throw error;
+  }
+}
+
+async function pull(run: SyncRun): Promise<void> {
+  await timed('sync.pull', () => ({ eventCount: run.pulled }), () => pullRemoteChanges(run));
+  await settleAfterPull(run);
+}
+
+function settleFailure(error: unknown): void {
+  if (statusOf(error) === 401) {
+    setSyncState('idle');
+    console.info('[SyncEngine] auth expired, stopping sync');
+  } else if (isEmailGateRefusal(error)) {
+    setSyncState('idle');
+    console.info('[SyncEngine] email not confirmed yet, sync paused');
+  } else if (error instanceof SyncClientChanged) {
+    setSyncState('idle');
+    console.info('[SyncEngine] sync_meta changed under the sync (a sign-out wipe), stopped');
+  } else {
+    setSyncState('error');
+    const { status, code, requestId, message } = (error ?? {}) as Partial<ApiError>;
+    console.warn(
+      '[SyncEngine] sync failed',
+      error instanceof ApiError ? { status, code, requestId, message } : (message ?? error),
+    );
+  }
+}
+
+const changedLocalData = (run: SyncRun) =>
+  run.pulled > 0 ||
+  run.pushed.conflict > 0 ||
+  run.pushed.rejected > 0 ||
+  run.healsRan ||
+  run.externalCursorAdvance;
+
+async function skipReason(): Promise<string | null> {
+  if (!(await AuthManager.isAuthenticated())) return 'not authenticated';
+  return isEmailGated() ? 'email not confirmed yet' : null;
+}
+
+/** False when nothing was done because nobody verified is signed in. */
+async function runOnce(mode: SyncMode): Promise<boolean> {
+  const run = newRun(nextPullIsFull);
+  nextPullIsFull = false;
+  try {
+    const reason = await skipReason();
+    if (reason) {
+      console.info(`[SyncEngine] syncNow skipped — ${reason}`);
+      return false;
+    }
+    setSyncState('syncing');
+    run.clientId = (await getSyncMeta())?.clientId;
+    if (mode !== 'pull') await push(run);
+    if (mode !== 'push') await pull(run);
+    fullRepullAfterRun ||= run.needsFullRepull;
+    const summary: SyncSummary = {
+      mode,
+      pulledChanges: run.pulled,
+      pushConflicts: run.pushed.conflict,
+      pushRejected: run.pushed.rejected,
+      healsRan: run.healsRan,
+      fullRepull: run.full || fullRepullAfterRun,
+      externalCursorAdvance: run.externalCursorAdvance,
+      afterFailedSync,
+    };
+    afterFailedSync = false;
+    notifySynced(summary);
+    setSyncState('idle');
+  } catch (error) {
+    fullRepullAfterRun ||= run.needsFullRepull;
+    afterFailedSync ||= changedLocalData(run);
+    settleFailure(error);
+  }
+  return true;
+}
+
+async function runSync(mode: SyncMode): Promise<void> {
+  running = true;
+  let ran = false;
+  try {
+    ran = await runOnce(mode);
+  } catch (error) {
+    // Nothing may leave the engine standing as if it still ran.
+    settleFailure(error);
+  } finally {
+    running = false;
+  }
+  if (!ran || !fullRepullAfterRun) return;
+  fullRepullAfterRun = false;
+  try {
+    await neighbours.forceFullRepull();
+  } catch (error) {
+    console.warn('[SyncEngine] deferred full re-pull failed', error);
+  }
+}
+
+function queueSync(mode: SyncMode): Promise<void> {
+  queuedMode = queuedMode === null || queuedMode === mode ? mode : 'both';
+  console.info('[SyncEngine] sync in progress or held — queued a follow-up, mode=', queuedMode);
+  if (!followUp) {
+    let resolve = () => {};
+    const promise = new Promise<void>((done) => {
+      resolve = done;
+    });
+    followUp = { promise, resolve };
+  }
+  return followUp.promise;
+}
+
+function runQueuedSync(): void {
+  if (queuedMode === null || running || holds) return;
+  const mode = queuedMode;
+  const waiting = followUp;
+  queuedMode = null;
+  followUp = null;
+  syncNow(mode)
+    .catch((error) => console.warn('[SyncEngine] queued sync failed', error))
+    .finally(() => waiting?.resolve());
+}
+
+/** Syncs at once, or as part of the one follow-up. A failed sync does not reject: it shows in the sync status. */
+export async function syncNow(mode: SyncMode = 'both'): Promise<void> {
+  console.info('[SyncEngine] syncNow called, mode=', mode);
+  if (running || holds) return queueSync(mode);
+  await runSync(mode);
+  runQueuedSync();
+}
+
+/** Keeps new syncs from starting; the returned release takes effect once. */
+export function holdSyncs(): () => void {
+  holds++;
+  let released = false;
+  return () => {
+    if (released) return;
+    released = true;
+    holds--;
+    runQueuedSync();
+  };
+}
+
+/** A burst of changes leads to one push, after its last. */
+export function schedulePush(): void {
+  console.info('[SyncEngine] schedulePush called');
+  if (debounceTimer) clearTimeout(debounceTimer);
+  debounceTimer = setTimeout(() => {
+    debounceTimer = null;
+    console.info('[SyncEngine] debounce elapsed, running push');
+    syncNow('push').catch((error) => console.warn('[SyncEngine] scheduled push failed', error));
+  }, PUSH_DEBOUNCE_MS);
+}
+
+export function cancelPendingPush(): void {
+  if (debounceTimer) {
+    console.info('[SyncEngine] cancelPendingPush — debounce cleared');
+    clearTimeout(debounceTimer);
+  }
+  debounceTimer = null;
+  clearRetry();
+}

@@ -1,0 +1,77 @@
+import { getPreloadCursorSnapshot } from '../db/preload';
+import { getSyncMeta } from '../db/syncMeta';
+
+export type SyncMode = 'push' | 'pull' | 'both';
+
+/** What listeners hear after a completed sync. */
+export interface SyncSummary {
+  mode: SyncMode;
+  pulledChanges: number;
+  pushConflicts: number;
+  pushRejected: number;
+  /** A local repair ran. */
+  healsRan: boolean;
+  fullRepull: boolean;
+  /** The stored cursor had moved without this engine. */
+  externalCursorAdvance: boolean;
+  /** The failed sync before this one had already changed local data. */
+  afterFailedSync: boolean;
+}
+
+/** One run's counters and marks, shared by its push and its pull. */
+export interface SyncRun {
+  clientId: string | undefined;
+  /** The run began with a full re-pull asked for. */
+  full: boolean;
+  pushed: { eventCount: number; accepted: number; conflict: number; rejected: number; applyFailed: number };
+  pulled: number;
+  healsRan: boolean;
+  externalCursorAdvance: boolean;
+  /** The service refused rows, so everything is pulled again after the run. */
+  needsFullRepull: boolean;
+}
+
+export function newRun(full: boolean): SyncRun {
+  return {
+    clientId: undefined,
+    full,
+    pushed: { eventCount: 0, accepted: 0, conflict: 0, rejected: 0, applyFailed: 0 },
+    pulled: 0,
+    healsRan: false,
+    externalCursorAdvance: false,
+    needsFullRepull: false,
+  };
+}
+
+/** A sign-out wipe gave the device a new id while a request was out: the answer belongs to the user who left. */
+export class SyncClientChanged extends Error {
+  override name = 'SyncClientChanged';
+  constructor() {
+    super('sync_meta.clientId changed while the sync was out');
+  }
+}
+
+/** The first step of every transaction that writes what the service sent. */
+export async function assertSameClient(clientId: string | undefined): Promise<void> {
+  if (!clientId || (await getSyncMeta())?.clientId !== clientId) throw new SyncClientChanged();
+}
+
+// The last cursor that the engine stored or saw. Only a writer outside the engine, such as a widget's own pull, makes
+// the stored one differ from it.
+let knownCursor: string | null | undefined;
+
+export function noteKnownCursor(cursor: string | null): void {
+  knownCursor = cursor;
+}
+
+export function checkExternalCursorAdvance(run: SyncRun, stored: string | null): void {
+  if (knownCursor === undefined) {
+    const preloaded = getPreloadCursorSnapshot();
+    knownCursor = preloaded === undefined ? stored : preloaded;
+  }
+  if (stored !== knownCursor) {
+    console.info('[SyncEngine] cursor advanced outside the app (widget pull):', knownCursor, '→', stored);
+    run.externalCursorAdvance = true;
+  }
+  knownCursor = stored;
+}

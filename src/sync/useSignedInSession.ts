@@ -1,0 +1,76 @@
+import { useEffect } from 'react';
+import { useSelector } from 'react-redux';
+import { pauseTelemetryForSignOut, reconcileTelemetryConsent } from '../diagnostics/telemetryConsent';
+import { device } from '../platform/device';
+import type { RootState } from '../store/state';
+import { telemetry } from '../telemetry/telemetry';
+import { selectEmailGated } from './emailGate';
+import {
+  dropFollowUpOf,
+  handleAppStateChange,
+  handleRemoteSyncSignal,
+  handleSynced,
+  refetchAll,
+  syncAndRehydrate,
+} from './foregroundPass';
+import { neighbours } from './neighbours';
+import { registerPushToken, subscribePushTokenRefresh } from './pushManager';
+import { onTokenRefreshed } from './sessionEvents';
+import { onSynced, schedulePush } from './syncEngine';
+import { WebSocketClient } from './webSocketClient';
+
+/** Schedules a push whenever the network comes back; the first report only tells where things stand. */
+function followNetwork(): () => void {
+  let wasOnline: boolean | null = null;
+  const subscription = device().network.onChange(({ connected, reachable }) => {
+    const online = connected && reachable !== false;
+    if (wasOnline === false && online) {
+      console.info('[App] network is back, scheduling a push');
+      schedulePush();
+    }
+    wasOnline = online;
+  });
+  return () => subscription.remove();
+}
+
+/** Everything that keeps a verified user's app in step with the service; gives back what ends it. */
+function startDrivers(): () => void {
+  const mount = {};
+  void reconcileTelemetryConsent();
+  void syncAndRehydrate().then(() => neighbours.resumeUploadsHeldByGate());
+  WebSocketClient.start();
+  registerPushToken().catch((error) => console.warn('[App] push registration failed', error));
+  refetchAll((text) => (error) => console.warn(text, error));
+
+  const arrivals = neighbours.startNotificationArrivals();
+  const remoteSignal = device().events?.onRemoteSyncSignal(() => void handleRemoteSyncSignal());
+  const lifecycle = device().lifecycle.onChange((state) => handleAppStateChange(state, mount));
+  const ends = [
+    () => dropFollowUpOf(mount),
+    () => lifecycle.remove(),
+    followNetwork(),
+    onTokenRefreshed(() => WebSocketClient.reconnect()),
+    onSynced(handleSynced),
+    subscribePushTokenRefresh(),
+    () => arrivals.remove(),
+    () => remoteSignal?.remove(),
+    () => WebSocketClient.stop(),
+  ];
+  return () => {
+    for (const end of ends) end();
+  };
+}
+
+/** Hosted by the root navigator: starts and stops the drivers with the signed-in, verified state. */
+export function useSignedInSession(): void {
+  const isAuthenticated = useSelector((state: RootState) => state.auth.isAuthenticated);
+  const gated = useSelector((state: RootState) => selectEmailGated(state));
+
+  useEffect(() => {
+    if (isAuthenticated && !gated) return startDrivers();
+    WebSocketClient.stop();
+    if (isAuthenticated) return;
+    telemetry.setUserId(null);
+    pauseTelemetryForSignOut();
+  }, [isAuthenticated, gated]);
+}

@@ -1,0 +1,196 @@
+import { getSyncMeta } from '../db/syncMeta';
+import { AuthManager } from './authManager';
+import { endSessionLocally } from './endedSession';
+import { neighbours } from './neighbours';
+import { isSignOutLatched } from './sessionEvents';
+import { syncNow } from './syncEngine';
+import { buildWsUrl } from './wsUrl';
+
+const BACKOFF_BASE_MS = 1000;
+const BACKOFF_CAP_MS = 3000;
+const BACKOFF_JITTER = 0.3;
+const BACKOFF_LEAST_MS = 250;
+/** The service refused the token; only a new one helps. */
+const TOKEN_REFUSED = 4001;
+
+interface WsMessage {
+  type?: string;
+  [field: string]: any;
+}
+
+const warn = (text: string) => (error: unknown) => console.warn(text, error);
+
+export function backoffDelay(attempt: number, random = Math.random()): number {
+  const base = Math.min(BACKOFF_BASE_MS * 2 ** attempt, BACKOFF_CAP_MS);
+  return Math.max(BACKOFF_LEAST_MS, Math.floor(base + base * BACKOFF_JITTER * (2 * random - 1)));
+}
+
+/** The one channel for live signals while a verified user has the app in front. */
+class LiveChannel {
+  private ws: WebSocket | null = null;
+  private reconnectHandle: ReturnType<typeof setTimeout> | null = null;
+  private reconnectAttempt = 0;
+  private desiredConnected = false;
+
+  start(): void {
+    if (this.desiredConnected) return;
+    this.desiredConnected = true;
+    this.open().catch(warn('[WS] open failed'));
+  }
+
+  stop(): void {
+    this.desiredConnected = false;
+    this.cancelReconnect();
+    this.reconnectAttempt = 0;
+    this.drop('client stop');
+  }
+
+  /** Opens the channel again, with the newest token. */
+  reconnect(): void {
+    if (!this.desiredConnected) return;
+    this.cancelReconnect();
+    this.drop('forced reconnect');
+    this.scheduleReconnect(0);
+  }
+
+  send(message: object): void {
+    if (this.ws?.readyState !== WebSocket.OPEN) return;
+    try {
+      this.ws.send(JSON.stringify(message));
+    } catch (error) {
+      console.warn('[WS] send failed', error);
+    }
+  }
+
+  /** The service has ended this session on its side. */
+  async handleSessionKicked(reason: string | undefined): Promise<void> {
+    this.stop();
+    if (isSignOutLatched()) return;
+    await endSessionLocally({ reason, tokensMustClear: false });
+  }
+
+  private cancelReconnect(): void {
+    if (this.reconnectHandle) clearTimeout(this.reconnectHandle);
+    this.reconnectHandle = null;
+  }
+
+  private drop(reason: string): void {
+    const socket = this.ws;
+    // Its later events then concern a socket that is no longer the current one.
+    this.ws = null;
+    try {
+      socket?.close(1000, reason);
+    } catch {
+      // It is gone either way.
+    }
+  }
+
+  private scheduleReconnect(delay = backoffDelay(this.reconnectAttempt)): void {
+    if (!this.desiredConnected) return;
+    this.cancelReconnect();
+    this.reconnectAttempt++;
+    this.reconnectHandle = setTimeout(() => {
+      this.reconnectHandle = null;
+      this.open().catch(warn('[WS] reopen failed'));
+    }, delay);
+  }
+
+  private async open(): Promise<void> {
+    if (!this.desiredConnected || this.ws) return;
+    const token = await AuthManager.getAccessToken();
+    if (!token) return;
+    const clientId = (await getSyncMeta())?.clientId;
+    if (!clientId) {
+      console.warn('[WS] no clientId in sync_meta, cannot open WS');
+      return;
+    }
+    if (!this.desiredConnected || this.ws) return;
+    try {
+      this.ws = new WebSocket(buildWsUrl(token, clientId));
+    } catch (error) {
+      // The error's text may hold the address and with it the token.
+      console.warn('[WS] constructor threw', (error as Error)?.name);
+      this.scheduleReconnect();
+      return;
+    }
+    this.follow(this.ws);
+  }
+
+  private follow(socket: WebSocket): void {
+    const current = () => this.ws === socket;
+    socket.onopen = () => {
+      if (!current()) return;
+      console.info('[WS] connected');
+      this.reconnectAttempt = 0;
+    };
+    socket.onmessage = (event) => {
+      if (current() && typeof event.data === 'string') this.receive(event.data);
+    };
+    socket.onerror = (event) => {
+      if (current()) console.warn('[WS] error', (event as { message?: string })?.message ?? 'unknown');
+    };
+    socket.onclose = ({ code, reason }) => {
+      if (!current()) return;
+      console.info('[WS] closed', code, reason);
+      this.ws = null;
+      if (code !== TOKEN_REFUSED) this.scheduleReconnect();
+    };
+  }
+
+  private receive(text: string): void {
+    let message: WsMessage;
+    try {
+      message = JSON.parse(text) ?? {};
+    } catch {
+      console.warn('[WS] dropped non-JSON message');
+      return;
+    }
+    this.handle(message);
+  }
+
+  private handle(message: WsMessage): void {
+    switch (message.type) {
+      case 'connected':
+        console.info('[WS] service confirmed', message.clientId, message.serverBuild ?? 'unknown');
+        break;
+      case 'changes':
+        console.info('[WS] changes', message.changes?.length ?? 0);
+        syncNow('pull').catch(warn('[WS] triggered pull failed'));
+        break;
+      case 'bulk_import':
+        console.info('[WS] bulk_import', message.counts ?? {});
+        syncNow('pull').catch(warn('[WS] bulk_import triggered pull failed'));
+        break;
+      case 'share_changed':
+        console.info('[WS] share_changed, refetching sharing state + re-pull');
+        neighbours.refetchSharingState().catch(warn('[WS] share_changed refetch failed'));
+        neighbours.forceFullRepull().catch(warn('[WS] share_changed re-pull failed'));
+        break;
+      case 'notification':
+        neighbours.receiveNotification(message.notification);
+        break;
+      case 'feed_entry':
+        neighbours.receiveFeedEntry(message.notification);
+        break;
+      case 'unseen_changed':
+        neighbours.refetchUnseen().catch(warn('[WS] unseen_changed refetch failed'));
+        break;
+      case 'ping':
+        this.send({ type: 'pong' });
+        break;
+      case 'error':
+        console.warn('[WS] server error:', message);
+        break;
+      case 'email_verified':
+        // The verification screen listens on a socket of its own.
+        break;
+      case 'session_kicked':
+        this.handleSessionKicked(message.reason).catch(warn('[WS] session kick failed'));
+        break;
+      default:
+        console.warn('[WS] unknown message type', message.type);
+    }
+  }
+}
+
+export const WebSocketClient = new LiveChannel();

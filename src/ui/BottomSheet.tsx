@@ -1,0 +1,80 @@
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { device } from '../platform/device';
+import { Portal } from './portal';
+import { CLOSE_MS, SheetPanel } from './SheetPanel';
+import { Stay } from './stay';
+
+/** The app's root draws all sheets here, above every screen. */
+export const SHEET_HOST = 'sheets';
+
+export interface BottomSheetHandle {
+  present(): void;
+  dismiss(): void;
+}
+
+export interface BottomSheetProps {
+  ref?: Ref<BottomSheetHandle>;
+  /** What a screen reader calls the sheet. */
+  label?: string;
+  /** Resting heights, rising, as parts of the screen's. Without them the sheet is as tall as its content. */
+  heights?: number[];
+  /** The sheet is fully up: a field may take the focus. */
+  onPresented?(): void;
+  /** Once after each showing, whoever closed the sheet. */
+  onDismiss?(): void;
+  children: ReactNode;
+}
+
+type Phase = 'away' | 'open' | 'closing';
+
+/** Mounted by its screen and shown on demand. Its content exists only while the sheet can be seen. */
+export function BottomSheet({ ref, label, heights, onPresented, onDismiss, children }: BottomSheetProps) {
+  const [phase, setPhase] = useState<Phase>('away');
+  const reportDismissal = useRef(onDismiss);
+  useEffect(() => {
+    reportDismissal.current = onDismiss;
+  });
+
+  const [stay] = useState(
+    () =>
+      new Stay(() => {
+        setPhase('away');
+        reportDismissal.current?.();
+      }),
+  );
+  useEffect(() => () => stay.end(), [stay]);
+
+  const [handle] = useState<BottomSheetHandle>(() => ({
+    present: () => {
+      if (stay.enter()) setPhase('open');
+    },
+    dismiss: () => {
+      if (stay.leave(CLOSE_MS)) setPhase('closing');
+    },
+  }));
+  useImperativeHandle(ref, () => handle, [handle]);
+
+  const isOpen = phase === 'open';
+  useEffect(() => {
+    if (!isOpen) return;
+    const { back } = device();
+    back.overlayChanged(true);
+    const press = back.onPress(() => {
+      handle.dismiss();
+      return true;
+    });
+    return () => {
+      press.remove();
+      back.overlayChanged(false);
+    };
+  }, [isOpen, handle]);
+
+  if (phase === 'away') return null;
+  return (
+    <Portal host={SHEET_HOST}>
+      <SheetPanel isOpen={isOpen} label={label} heights={heights} onPresented={onPresented} onClose={handle.dismiss}>
+        {children}
+      </SheetPanel>
+    </Portal>
+  );
+}

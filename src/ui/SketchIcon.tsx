@@ -1,0 +1,20 @@
+import { SHAPES } from './iconShapes';
+import { Drawing } from './icons';
+
+const SKETCHES = {
+  takePhoto: SHAPES.camera,
+  addImage: SHAPES.photos,
+  attachFile: SHAPES.paperclip,
+  toNote: SHAPES.note,
+  addDivider: SHAPES.bookmark,
+  pin: SHAPES.pin,
+  share: SHAPES.share,
+};
+
+export const SKETCH_ICON_NAMES = Object.keys(SKETCHES);
+
+/** The pictures of the action tiles. They bring their own room: at 52 points the drawing equals an icon of 28. */
+export function SketchIcon({ name, size = 56, color }: { name: string; size?: number; color: string }) {
+  const shape = SKETCHES[name as keyof typeof SKETCHES];
+  return shape ? <Drawing shape={shape} margin={10.3} size={size} color={color} /> : null;
+}

@@ -1,0 +1,202 @@
+import { useEffect, useRef, useState } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import Animated, {
+  Easing,
+  ReduceMotion,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+import { withAlpha } from './colors';
+import { hapticImpact } from './haptics';
+import { SCREEN_WIDTH } from './metrics';
+import { SPRING_SETTLE } from './motion';
+import { SummaryCard, ToastFace, type ToastFaceProps } from './ToastFace';
+import {
+  DRAG_SLOP,
+  dragAxisFor,
+  dragOffsetFor,
+  ISLAND_CARD_RADIUS,
+  REDUCED_FADE_MS,
+  type SwipeAxis,
+  type SwipeExit,
+  swipeExitFor,
+  swipeTravelFor,
+  TOAST_MARGIN,
+  TOAST_MIN_HEIGHT,
+  TOAST_RADIUS,
+  toastTopFor,
+} from './toastGeometry';
+import { ToastStay } from './toastStay';
+
+const EXIT_MS = 220;
+/** The animation may end a frame or two after its time. */
+const EXIT_SLACK_MS = 40;
+const DIRECTION = { up: -1, left: -1, right: 1 };
+
+export interface ToastViewProps extends ToastFaceProps {
+  visible: boolean;
+  /** A new one means another toast, or a changed one: its time starts again. */
+  revision: number;
+  kind: 'toast' | 'card';
+  cardHeight: number;
+  reduceMotion: boolean;
+  hapticsEnabled: boolean;
+  duration: number;
+  autoDismiss: boolean;
+  enableSwipeDismiss: boolean;
+  onToastShow?(): void;
+  /** Once for every toast that left, however it left, when it is off the screen. */
+  onToastDismiss(): void;
+  onToastPress(): void;
+}
+
+/** Draws the one toast, or the daily summary card, at the top of the screen; the caller's queue drives it. */
+export function ToastView(props: ToastViewProps) {
+  const { visible, revision, kind, duration, autoDismiss, reduceMotion, hapticsEnabled, enableSwipeDismiss } = props;
+  const top = toastTopFor(useSafeAreaInsets().top);
+  const [isMounted, setMounted] = useState(false);
+  const [isLeaving, setLeaving] = useState(false);
+  const heightSV = useSharedValue(kind === 'card' ? props.cardHeight : TOAST_MIN_HEIGHT);
+  const axisSV = useSharedValue<SwipeAxis>('y');
+  const offsetSV = useSharedValue(0);
+  const shownSV = useSharedValue(0);
+  const isDraggedSV = useSharedValue(false);
+  const touchSV = useSharedValue({ x: 0, y: 0 });
+
+  const latest = useRef({ props, top });
+  useEffect(() => {
+    latest.current = { props, top };
+  });
+
+  const [stay] = useState(() => {
+    const moveOut = (exit: SwipeExit) => {
+      const axis = exit === 'up' ? 'y' : 'x';
+      const travel = swipeTravelFor(axis, latest.current.top, heightSV.get(), SCREEN_WIDTH) * DIRECTION[exit];
+      axisSV.set(axis);
+      offsetSV.set(withTiming(travel, { duration: EXIT_MS, easing: Easing.in(Easing.quad) }));
+    };
+    return new ToastStay({
+      onLeave(exit) {
+        setLeaving(true);
+        if (!latest.current.props.reduceMotion) {
+          moveOut(exit);
+          return EXIT_MS + EXIT_SLACK_MS;
+        }
+        shownSV.set(withTiming(0, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
+        return REDUCED_FADE_MS + EXIT_SLACK_MS;
+      },
+      onGone() {
+        setMounted(false);
+        latest.current.props.onToastDismiss();
+      },
+    });
+  });
+  useEffect(() => () => stay.end(), [stay]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each revision is a toast of its own, or starts its time anew
+  useEffect(() => {
+    if (!visible) {
+      stay.leave('up');
+      return;
+    }
+    const came = stay.show(autoDismiss ? duration : 0);
+    if (!came) return;
+    setMounted(true);
+    setLeaving(false);
+    axisSV.set('y');
+    if (reduceMotion) {
+      offsetSV.set(0);
+      shownSV.set(withTiming(1, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
+    } else {
+      shownSV.set(1);
+      offsetSV.set(-swipeTravelFor('y', top, heightSV.get(), SCREEN_WIDTH));
+      offsetSV.set(withSpring(0, SPRING_SETTLE));
+    }
+    props.onToastShow?.();
+  }, [visible, revision]);
+
+  const swipeOut = (exit: SwipeExit) => {
+    if (hapticsEnabled) hapticImpact('light');
+    stay.leave(exit);
+  };
+  const pan = usePanGesture({
+    enabled: enableSwipeDismiss && !isLeaving,
+    minDistance: DRAG_SLOP,
+    onBegin: ({ absoluteX, absoluteY }) => {
+      touchSV.set({ x: absoluteX, y: absoluteY });
+      isDraggedSV.set(false);
+      scheduleOnRN(stay.hold);
+    },
+    onActivate: ({ absoluteX, absoluteY }) => {
+      isDraggedSV.set(true);
+      // The translation starts from here, so the way so far has to tell the axis.
+      const { x, y } = touchSV.get();
+      axisSV.set(dragAxisFor(absoluteX - x, absoluteY - y));
+    },
+    onUpdate: ({ translationX, translationY }) => {
+      const axis = axisSV.get();
+      offsetSV.set(dragOffsetFor(axis, axis === 'x' ? translationX : translationY, heightSV.get()));
+    },
+    onDeactivate: ({ velocityX, velocityY, canceled }) => {
+      const axis = axisSV.get();
+      const [velocity, size] = axis === 'x' ? [velocityX, SCREEN_WIDTH] : [velocityY, heightSV.get()];
+      const exit = canceled ? null : swipeExitFor(axis, offsetSV.get(), velocity, size);
+      if (exit) scheduleOnRN(swipeOut, exit);
+      else offsetSV.set(withSpring(0, SPRING_SETTLE));
+    },
+    onFinalize: () => scheduleOnRN(stay.release),
+  });
+
+  const motion = useAnimatedStyle(() => {
+    const offset = offsetSV.get();
+    return {
+      opacity: shownSV.get(),
+      transform: axisSV.get() === 'x' ? [{ translateX: offset }] : [{ translateY: offset }],
+    };
+  });
+
+  if (!isMounted) return null;
+  const isCard = kind === 'card';
+  return (
+    <View style={styles.layer} pointerEvents={isLeaving ? 'none' : 'box-none'}>
+      <GestureDetector gesture={pan}>
+        <Animated.View
+          style={[styles.toast, { top }, motion]}
+          onLayout={(event) => heightSV.set(event.nativeEvent.layout.height)}
+        >
+          <Pressable
+            onPress={() => {
+              // The touch that ends a drag is no tap.
+              if (!isDraggedSV.get()) props.onToastPress();
+            }}
+            style={[
+              styles.surface,
+              { backgroundColor: props.surfaceColor, borderColor: withAlpha(props.inkColor, 0.08) },
+              isCard && { height: props.cardHeight, borderRadius: ISLAND_CARD_RADIUS },
+            ]}
+          >
+            {isCard ? <SummaryCard {...props} /> : <ToastFace {...props} />}
+          </Pressable>
+        </Animated.View>
+      </GestureDetector>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  layer: { position: 'absolute', top: 0, left: 0, right: 0 },
+  toast: { position: 'absolute', left: TOAST_MARGIN, right: TOAST_MARGIN, alignItems: 'center' },
+  surface: {
+    width: '100%',
+    maxWidth: 480,
+    minHeight: TOAST_MIN_HEIGHT,
+    borderRadius: TOAST_RADIUS,
+    borderWidth: 1,
+    boxShadow: '0 8px 28px rgba(20,13,7,0.2)',
+  },
+});

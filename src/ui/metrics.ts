@@ -1,0 +1,73 @@
+import { Dimensions } from 'react-native';
+
+// Read once: the app follows neither a rotation nor a change of its window. Mind the names: SCREEN is the app's
+// window, WINDOW the whole display.
+const { width: SCREEN_WIDTH, height: SCREEN_HEIGHT } = Dimensions.get('window');
+const { width: WINDOW_WIDTH, height: WINDOW_HEIGHT } = Dimensions.get('screen');
+
+export { SCREEN_HEIGHT, SCREEN_WIDTH, WINDOW_HEIGHT, WINDOW_WIDTH };
+
+// Rows and lists
+
+/** Every row of a day list, whatever it holds; half of it rounds the row's ends. */
+export const ROW_HEIGHT = 60;
+export const CHECKBOX_SIZE = 26;
+export const EDITING_ROW_OPACITY = 0.4;
+export const DRAG_HANDLE_REST_OPACITY = 0.6;
+/** An active filter that is absent means this one too. Ids of lists are texts, so none can equal it. */
+export const LIST_FILTER_ALL = { name: 'All', id: 10 };
+export const MAX_LISTS = 100;
+
+// Composer and action sheet
+
+/** What the action sheet assumes until a keyboard has been seen. */
+export const ESTIMATED_KEYBOARD_HEIGHT = 300;
+/** The composer pill with one line. */
+export const MIN_WRAPPER_HEIGHT = 50;
+/** The block at the top of the composer's panel: 8 above the bar, the bar's 5, and 2 below. */
+export const GRABBER_BLOCK_HEIGHT = 15;
+/** From the panel's top edge to the middle of the bar. */
+export const GRABBER_CENTER = 10.5;
+
+// Home screen
+
+/** Below the top inset, with the row of weekdays. */
+export const HOME_HEADER_HEIGHT = 83;
+/** 13 above the pills, the pills' 44, and 7 below. */
+export const FILTERS_HEIGHT = 64;
+/** The home screen's backdrop is a plain view here, never a blur. */
+export const IS_IOS = false;
+
+// Calendar
+
+export const CALENDAR_HEIGHT = 240;
+/** The month grid's clip, unfolded. */
+export const CALENDAR_CLIP_HEIGHT = 250;
+/** The diameter of a day's circle. */
+export const DAY_SIZE = 32;
+export const CALENDAR_PADDING = 5;
+export const DAY_ITEM_WIDTH = (WINDOW_WIDTH - 2 * CALENDAR_PADDING) / 7;
+/** Left and right of the circle within its column. */
+export const DAY_PADDING = (DAY_ITEM_WIDTH - DAY_SIZE) / 2;
+export const WEEK_ROW_HEIGHT = 48;
+export const WEEK_VERTICAL_MARGIN = 4;
+export const SELECTION_CIRCLE_DROP = 0;
+/** The finger's way through a whole fold, and how far everything below the calendar moves with it. */
+export const CALENDAR_COLLAPSE_DISTANCE = CALENDAR_CLIP_HEIGHT - WEEK_ROW_HEIGHT;
+
+export const textDayFontFamily = 'Inter-Regular';
+export const textDayFontSize = 18;
+export const textMonthFontSize = 28;
+export const dayTextColor = '#2d4150';
+export const textDisabledColor = '#d9e1e8';
+export const textInactiveColor = '#d9e1e8';
+export const selectedDayTextColor = 'black';
+export const todayAndSelectedBackgroundColor = '#DE2E2B';
+/** Disabled, inactive and today's dots take it as well. */
+export const dotColor = '#d9e1e8';
+export const selectedDotColor = 'white';
+
+// Settings pages
+
+export const SETTINGS_ROW_PADDING = 12;
+export const SETTINGS = { SIZE: { SETTINGS_ROW_PADDING, SETTINGS_SAFE_AREA_PADDING: 16 } };

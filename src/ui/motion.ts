@@ -1,0 +1,78 @@
+import { Easing, ReduceMotion } from 'react-native-reanimated';
+
+export interface Spring {
+  mass: number;
+  stiffness: number;
+  damping: number;
+}
+
+/** `period` is the undamped one, in seconds; half of `factor` is the damping ratio. */
+function spring(period: number, factor: number): Spring {
+  const stiffness = ((2 * Math.PI) / period) ** 2;
+  return { mass: 1, stiffness, damping: factor * Math.sqrt(stiffness) };
+}
+
+export const SPRING_SNAPPY = spring(0.25, 1.6);
+export const SPRING_SETTLE = spring(0.4, 1.5);
+export const SPRING_BOUNCY = spring(0.5, 1.2);
+export const SPRING_GENTLE = spring(0.6, 1.8);
+export const SPRING_STORY = spring(1.4, 1.6);
+/** No preset is damped less. */
+export const MIN_DAMPING_RATIO = 0.6;
+
+/** The calendar's fold and the home screen's session. */
+export const DEFAULT_ANIMATION_CONFIG = {
+  damping: 20,
+  mass: 0.2,
+  stiffness: 100,
+  overshootClamping: false,
+  restSpeedThreshold: 0.2,
+  restDisplacementThreshold: 0.2,
+};
+/** Critically damped: a page never swings past its place. */
+export const PAGER_SPRING_CONFIG = { damping: 12, mass: 0.2, stiffness: 180 };
+
+/** The story is told by its motion, so it runs in full also when the system asks for less. */
+export const STORY_CLOCK = { duration: 1600, easing: Easing.inOut(Easing.cubic), reduceMotion: ReduceMotion.Never };
+
+export const SCRIM_FADE_MS = 200;
+/** The home screen's backdrop; once hidden it also moves out of sight. */
+export const HOLD_ITEM_TRANSFORM_DURATION = 150;
+
+function dampingOf({ mass, stiffness, damping }: Spring) {
+  'worklet';
+  const omega = Math.sqrt(stiffness / mass);
+  const ratio = damping / (2 * Math.sqrt(stiffness * mass));
+  return { omega, ratio, decay: ratio * omega, damped: omega * Math.sqrt(Math.max(0, 1 - ratio * ratio)) };
+}
+
+/** Milliseconds until a spring released at rest first reaches its target; for underdamped springs. */
+export function springArrivalMs(config: Spring): number {
+  const { ratio, damped } = dampingOf(config);
+  return ((Math.PI - Math.acos(ratio)) / damped) * 1000;
+}
+
+/** Milliseconds until the swing stays within `tolerance` of the travel; for underdamped springs. */
+export function springSettleMs(config: Spring, tolerance = 0.001): number {
+  const { decay, damped } = dampingOf(config);
+  const amplitude = Math.sqrt(1 + (decay / damped) ** 2);
+  return (Math.log(amplitude / tolerance) / decay) * 1000;
+}
+
+/** The part of the way, 0 to about 1, that a spring released at rest has gone after `ms`. */
+export function springFromRest(config: Spring, ms: number): number {
+  'worklet';
+  if (!(ms > 0)) return 0;
+
+  const t = ms / 1000;
+  const { omega, ratio, decay, damped } = dampingOf(config);
+  if (ratio < 1) {
+    return 1 - Math.exp(-decay * t) * (Math.cos(damped * t) + (decay / damped) * Math.sin(damped * t));
+  }
+  if (ratio === 1) return 1 - Math.exp(-omega * t) * (1 + omega * t);
+
+  const root = omega * Math.sqrt(ratio * ratio - 1);
+  const fast = -decay - root;
+  const slow = -decay + root;
+  return 1 + (fast * Math.exp(slow * t) - slow * Math.exp(fast * t)) / (slow - fast);
+}

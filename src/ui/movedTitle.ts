@@ -1,0 +1,23 @@
+import i18n from '../i18n/i18n';
+import { daysBetween, formatShortMonthDay, fromMarkingFormat, getWeekdayName } from '../lib/dates';
+import { formatTimeOfDay } from './timeText';
+
+// Lithuanian bends the name of the day, so each language writes the whole title itself.
+const TITLES = {
+  en: { moved: 'Moved to', nearDays: ['yesterday', 'today', 'tomorrow'], weekday: (name: string) => name },
+  lt: {
+    moved: 'Perkelta į',
+    nearDays: ['vakarykštę dieną', 'šiandieną', 'rytdieną'],
+    weekday: (name: string) => name.replace(/is$/, 'į'),
+  },
+};
+
+/** The title of the undo after a row moved to `day`; `time` is a task's reminder, which a note does not have. */
+export function formatMovedTitle(day: string, today: string, time?: string | null): string {
+  const { moved, nearDays, weekday } = i18n.language === 'lt' ? TITLES.lt : TITLES.en;
+  const date = fromMarkingFormat(day);
+  const ahead = daysBetween(fromMarkingFormat(today), date);
+  const farDay = ahead > 1 && ahead < 7 ? weekday(getWeekdayName(date)) : formatShortMonthDay(date.getTime());
+  const title = `${moved} ${nearDays[ahead + 1] ?? farDay}`;
+  return time ? `${title}, ${formatTimeOfDay(new Date(time))}` : title;
+}

@@ -1,0 +1,117 @@
+import { makeMutable } from 'react-native-reanimated';
+import { DRAG_HANDLE_REST_OPACITY } from './metrics';
+
+// One catalogue for the parts that move together at the keyboard's frame rate. Both threads read and write; the last
+// write wins. Flags are the numbers 0 and 1, lengths are points, tags are native view tags with 0 for none. A value
+// that nobody writes keeps its last one.
+
+// Keyboard
+
+/** The height that the store has accepted. */
+export const keyboardHeightSV = makeMutable(0);
+/** The height frame by frame, as all that follows the keyboard draws it. */
+export const liveKeyboardHeightSV = makeMutable(0);
+/** Where the last move ended; −1 while a move is under way and before the first has ended. */
+export const keyboardSettledHeightSV = makeMutable(-1);
+/** Where the current or last move heads. */
+export const keyboardTargetSV = makeMutable(0);
+/** Milliseconds of the current or last move. */
+export const keyboardDurationSV = makeMutable(250);
+/** Counts the moves begun: work put off to the next frame learns from it whether another move began meanwhile. */
+export const keyboardTransitionSV = makeMutable(0);
+/** 1 while a finger drags the keyboard. */
+export const keyboardInteractiveSV = makeMutable(0);
+
+// Session: mirrors of the store, which the UI thread may set ahead of it
+
+/** The values of `composerFieldSV`; 0 is no field. */
+export const COMPOSER_FIELD_DOCK = 1;
+export const COMPOSER_FIELD_FLAP = 2;
+
+/** 1 while a composer or edit session is open. */
+export const composerMenuVisibleSV = makeMutable(0);
+/** 1 while the composer's or the flap's field has the focus. */
+export const composerFocusedSV = makeMutable(0);
+/** The live text field. */
+export const composerFieldSV = makeMutable(0);
+/** The row being edited. */
+export const currentlyEditingTaskIdSV = makeMutable<string | null>(null);
+/** 1 while the action sheet stands in for the keyboard. */
+export const scheduleSheetOpenSV = makeMutable(0);
+/** Counts the requests to open the action sheet, also while it is open. */
+export const scheduleMenuOpenRequestSV = makeMutable(0);
+
+// Text inputs: a keyboard event names the tag of the input it serves
+
+export const composerInputTagSV = makeMutable(0);
+export const flapInputTagSV = makeMutable(0);
+/** The text field of an action-sheet pane. */
+export const paneInputTagSV = makeMutable(0);
+/** That field's bottom edge, from the top of the sheet. */
+export const paneInputBottomSV = makeMutable(0);
+
+// Composer, flap and the sheet standing in for the keyboard
+
+/** The dock's measured height, less the room kept for its growth. */
+export const composerHeightSV = makeMutable(0);
+export const composerSessionHeightSV = makeMutable(0);
+/** What the composer gains as its text wraps; it follows its target with a spring. */
+export const composerGrowthSV = makeMutable(0);
+export const composerGrowthTargetSV = makeMutable(0);
+/** The rise of the in-row edit flap, 0 to 1. */
+export const flapProgressSV = makeMutable(0);
+/** The keyboard height that the flap rests on; −1 while the flap rises ahead of the keyboard. */
+export const flapBaseSV = makeMutable(0);
+/** How far the action sheet stands in for the keyboard, 0 to 1. */
+export const sheetStandInSV = makeMutable(0);
+/** The bottom safe-area inset: the gap under the composer at rest. */
+export const restingGapSV = makeMutable(0);
+
+// Action sheet and its panes
+
+/** The room that the sheet takes where the keyboard was. */
+export const actionMenuHeightSV = makeMutable(0);
+/** The sheet's offset while it is dragged, expanded or lifted; negative is up. */
+export const sheetDragSV = makeMutable(0);
+/** From the sheet's resting height to its expanded one. */
+export const sheetExpandHeightSV = makeMutable(0);
+export const sheetExpandedSV = makeMutable(0);
+export const sheetDragActiveSV = makeMutable(0);
+/** 1 while the keyboard serves a pane's field inside the open sheet. */
+export const paneKeyboardSV = makeMutable(0);
+export const paneKeyboardFullSV = makeMutable(0);
+/** How far the sheet lifts to keep the pane's field above that keyboard. */
+export const paneLiftSV = makeMutable(0);
+
+// Filter pills and session strips
+
+export const filterScrollXSV = makeMutable(0);
+/** 1 while a drag that began over the pills moves the open sheet; the pills do not scroll meanwhile. */
+export const filterScrollLockedSV = makeMutable(0);
+/** 1 while such a drag began with the keyboard up: it pulls the keyboard down. */
+export const filterKeyboardCatchSV = makeMutable(0);
+/** The pills' top in the window. */
+export const filterPillsYSV = makeMutable(0);
+export const attachmentStripWantedSV = makeMutable(0);
+export const assigneeStripWantedSV = makeMutable(0);
+/** How far the attachment strip makes room for the assignee strip. */
+export const assigneeStripLiftSV = makeMutable(0);
+
+// Room above the open sheet
+
+/** The calendar's bottom edge in pick mode, as last laid out. */
+export const pickCalendarBottomSV = makeMutable(0);
+/** Which optional strips fit above the open sheet; both while it is closed. */
+export const menuRoomSV = makeMutable({ photos: true, people: true });
+/** 1 when the attachment strip fits only with the month grid folded to its week row. */
+export const menuGridFoldSV = makeMutable(0);
+/** By how many whole points the sheet may lift in pick mode. */
+export const menuLiftRoomSV = makeMutable(0);
+
+// Calendar, notes view and rows
+
+/** 1 while the notes view is on; the day pager then turns no page. */
+export const notesViewSV = makeMutable(0);
+/** How far the calendar's selection circle is shown, 0 to 1. */
+export const selectionShownSV = makeMutable(1);
+export const dragHandleOpacitySV = makeMutable(DRAG_HANDLE_REST_OPACITY);

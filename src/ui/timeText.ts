@@ -1,0 +1,35 @@
+import { device } from '../platform/device';
+
+export interface TimeParts {
+  /** 0 to 23, or 1 to 12 when a period goes with it. */
+  hour: number;
+  minute: number;
+  period: 'am' | 'pm' | null;
+  is24: boolean;
+}
+
+export function is24Hour(): boolean {
+  try {
+    return device().locale.uses24HourClock();
+  } catch {
+    // A device that cannot say gets the 12-hour clock, which names its half of the day.
+    return false;
+  }
+}
+
+export function getTimeParts(time: Date, is24 = is24Hour()): TimeParts {
+  const hour = time.getHours();
+  const minute = time.getMinutes();
+  if (is24) return { hour, minute, period: null, is24 };
+  return { hour: hour % 12 || 12, minute, period: hour < 12 ? 'am' : 'pm', is24 };
+}
+
+export function to24Hour(hour: number, period: string | null): number {
+  return period ? (hour % 12) + (period === 'pm' ? 12 : 0) : hour;
+}
+
+/** "9:05" or "9:05am", whatever the app's language. */
+export function formatTimeOfDay(time: Date, is24?: boolean): string {
+  const { hour, minute, period } = getTimeParts(time, is24);
+  return `${hour}:${String(minute).padStart(2, '0')}${period ?? ''}`;
+}

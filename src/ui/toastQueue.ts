@@ -1,0 +1,243 @@
+import type { ToastOperations, ToastOptions, ToastRecord } from './toast';
+import { SUMMARY_HOLD_MS } from './toastGeometry';
+
+export const TOAST_DURATION_MS = 3000;
+/** Between one toast's departure and the next one's arrival. */
+export const TOAST_GAP_MS = 50;
+
+export const variantConfig = {
+  success: { icon: 'checkmark.circle.fill' },
+  error: { icon: 'xmark.circle.fill' },
+  info: { icon: 'info.circle.fill' },
+  warning: { icon: 'exclamationmark.triangle.fill' },
+  loading: { icon: 'arrow.triangle.2.circlepath', autoDismiss: false },
+};
+
+export interface ToastSettings {
+  /** Merged under every new record. */
+  defaultConfig?: ToastRecord;
+  /** The most records that may wait; no limit when absent or negative. */
+  maxQueue?: number;
+}
+
+/** What the view draws. `revision` changes with every new or changed toast, and its countdown starts again with it. */
+export interface ShownToast {
+  record: ToastRecord | null;
+  visible: boolean;
+  revision: number;
+}
+
+export interface ToastQueue {
+  operations: ToastOperations;
+  /** What the view reports. The queue moves on only when it says that a toast is gone. */
+  dismissed(): void;
+  pressed(): void;
+  actionPressed(): void;
+  shown(): ShownToast;
+  subscribe(listener: () => void): () => void;
+  /** Stops the timers. */
+  stop(): void;
+}
+
+const asRecord = (message: string | ToastRecord | undefined): ToastRecord =>
+  typeof message === 'string' ? { title: message } : { ...message };
+
+/** One toast on the screen, the others in their order behind it. */
+export function createToastQueue(settings: () => ToastSettings, announce: (text: string) => void): ToastQueue {
+  let shown: ShownToast = { record: null, visible: false, revision: 0 };
+  let waiting: ToastRecord[] = [];
+  let isActive = false;
+  let isHiding = false;
+  let isTimedOut = false;
+  let timeOut: ReturnType<typeof setTimeout> | undefined;
+  let gap: ReturnType<typeof setTimeout> | undefined;
+  let idCount = 0;
+  const listeners = new Set<() => void>();
+
+  function draw(next: Partial<ShownToast>): void {
+    shown = { ...shown, ...next };
+    for (const listener of listeners) listener();
+  }
+
+  function stopTimeOut(): void {
+    clearTimeout(timeOut);
+    isTimedOut = false;
+  }
+
+  // The view itself takes the toast away. This only tells, once it has, that the time had run out.
+  function startTimeOut({ autoDismiss = true, duration = TOAST_DURATION_MS }: ToastRecord): void {
+    stopTimeOut();
+    if (autoDismiss && duration > 0) {
+      timeOut = setTimeout(() => {
+        isTimedOut = true;
+      }, duration);
+    }
+  }
+
+  function announceRecord({ accessibilityAnnouncement, title, message }: ToastRecord): void {
+    const text = accessibilityAnnouncement ?? [title, message].filter(Boolean).join('. ');
+    if (text) announce(text);
+  }
+
+  function present(record: ToastRecord): void {
+    isActive = true;
+    isHiding = false;
+    startTimeOut(record);
+    draw({ record, visible: true, revision: shown.revision + 1 });
+    announceRecord(record);
+    record.onShow?.();
+  }
+
+  function hide(): void {
+    stopTimeOut();
+    isHiding = true;
+    draw({ visible: false });
+  }
+
+  function rest(): void {
+    isActive = false;
+    draw({ record: null, visible: false });
+  }
+
+  function advance(): void {
+    if (!waiting.length) {
+      rest();
+      return;
+    }
+    isHiding = true;
+    draw({ visible: false });
+    clearTimeout(gap);
+    // The next record goes on waiting until then, so that it can still be changed or taken back.
+    gap = setTimeout(() => {
+      const next = waiting.shift();
+      if (next) present(next);
+      else rest();
+    }, TOAST_GAP_MS);
+  }
+
+  function isCurrentLive(id: string): boolean {
+    return shown.record?.id === id && !isHiding && !isTimedOut;
+  }
+
+  function enqueue(record: ToastRecord): void {
+    if (!isActive) {
+      present(record);
+      return;
+    }
+    waiting.push(record);
+    const { maxQueue = -1 } = settings();
+    if (maxQueue >= 0) waiting = waiting.slice(Math.max(0, waiting.length - maxQueue));
+  }
+
+  function show(own: ToastRecord, { force = false }: ToastOptions = {}): string {
+    const id = own.id ?? `toast-${++idCount}-${Date.now()}`;
+    if (own.id && !force && operations.isLive(id)) {
+      const isOnScreen = isCurrentLive(id);
+      operations.update(id, own);
+      if (isOnScreen) announceRecord(own);
+      return id;
+    }
+
+    const record = { ...settings().defaultConfig, ...own, id };
+    if (force && isActive) {
+      waiting.unshift(record);
+      if (shown.record?.kind !== 'card') hide();
+    } else {
+      enqueue(record);
+    }
+    return id;
+  }
+
+  const variant =
+    ({ icon, ...defaults }: { icon: string; autoDismiss?: boolean }): ToastOperations['success'] =>
+    (title, record, options) =>
+      show({ ...defaults, ...record, title, icon: record?.icon || icon }, options);
+
+  const operations: ToastOperations = {
+    show,
+    success: variant(variantConfig.success),
+    error: variant(variantConfig.error),
+    info: variant(variantConfig.info),
+    warning: variant(variantConfig.warning),
+    loading: variant(variantConfig.loading),
+
+    summary: ({ title, message, ...summary }) =>
+      show({ kind: 'card', title, message, summary, duration: SUMMARY_HOLD_MS }, { force: true }),
+
+    update(id, patch) {
+      const place = waiting.findIndex((record) => record.id === id);
+      if (place >= 0) {
+        waiting[place] = { ...waiting[place], ...patch, id };
+      } else if (shown.record?.id === id) {
+        const record = { ...shown.record, ...patch, id };
+        startTimeOut(record);
+        draw({ record, revision: shown.revision + 1 });
+      }
+    },
+
+    isLive: (id) => waiting.some((record) => record.id === id) || isCurrentLive(id),
+
+    promise(promise, { loading, success, error }) {
+      const id = show({ ...variantConfig.loading, ...asRecord(loading) });
+      const settle =
+        <Result>(icon: string, outcome: typeof success | typeof error) =>
+        (result: Result) => {
+          const message = typeof outcome === 'function' ? (outcome as (result: Result) => string)(result) : outcome;
+          operations.update(id, { icon, autoDismiss: true, duration: TOAST_DURATION_MS, ...asRecord(message) });
+        };
+      promise.then(settle(variantConfig.success.icon, success), settle(variantConfig.error.icon, error));
+      return promise;
+    },
+
+    dismiss(id) {
+      if (id !== undefined) waiting = waiting.filter((record) => record.id !== id);
+      if (id === undefined || shown.record?.id === id) hide();
+    },
+
+    dismissAll() {
+      waiting = [];
+      hide();
+    },
+  };
+
+  return {
+    operations,
+
+    dismissed() {
+      const { record } = shown;
+      const ranOut = isTimedOut;
+      stopTimeOut();
+      try {
+        if (ranOut) record?.onAutoDismiss?.();
+        record?.onHide?.();
+      } finally {
+        // A caller's mistake must not keep the others waiting for ever.
+        advance();
+      }
+    },
+
+    pressed() {
+      const { record } = shown;
+      if (!record || isHiding || !(record.onPress || record.kind === 'card')) return;
+      record.onPress?.();
+      hide();
+    },
+
+    actionPressed() {
+      const action = isHiding ? null : shown.record?.action;
+      if (action && action.onPress() !== 'keep') hide();
+    },
+
+    shown: () => shown,
+
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+
+    stop() {
+      clearTimeout(timeOut);
+      clearTimeout(gap);
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { Stay } from './stay';
+import type { SwipeExit } from './toastGeometry';
+
+interface ToastStayEvents {
+  /** Starts the way out and gives the milliseconds that it takes. */
+  onLeave(exit: SwipeExit): number;
+  /** Once for each toast that left. */
+  onGone(): void;
+}
+
+/** A toast's time on the screen. It never leaves under a finger: time that runs out meanwhile counts at the release. */
+export class ToastStay {
+  private stay: Stay;
+  private countdown: ReturnType<typeof setTimeout> | undefined;
+  private isHeld = false;
+  private isOver = false;
+
+  constructor(private events: ToastStayEvents) {
+    this.stay = new Stay(events.onGone);
+  }
+
+  /** 0 stays until it is sent away. Shown again, the time starts anew. False when the toast was there already. */
+  show(duration: number): boolean {
+    clearTimeout(this.countdown);
+    this.isOver = false;
+    if (duration > 0) {
+      this.countdown = setTimeout(() => {
+        this.isOver = true;
+        if (!this.isHeld) this.leave('up');
+      }, duration);
+    }
+    return this.stay.enter();
+  }
+
+  leave(exit: SwipeExit): void {
+    if (!this.stay.isStaying()) return;
+    clearTimeout(this.countdown);
+    this.isHeld = false;
+    this.stay.leave(this.events.onLeave(exit));
+  }
+
+  hold = (): void => {
+    this.isHeld = true;
+  };
+
+  release = (): void => {
+    this.isHeld = false;
+    if (this.isOver) this.leave('up');
+  };
+
+  end(): void {
+    clearTimeout(this.countdown);
+    this.stay.end();
+  }
+}

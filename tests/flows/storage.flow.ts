@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { appShown, newProfile, type Phone, readStoredDatabase, startPhone, startServer } from './browser';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.stop());
+
+async function newPhone(profile?: string): Promise<Phone> {
+  const phone = await startPhone(profile);
+  onTestFinished(() => phone.close());
+  return phone;
+}
+
+/** Adds tasks as the composer does, a few in each task of the page, until their number is reached or the page ends. */
+const addTasks = (page: Page, count: number) =>
+  page.evaluate(async (wanted) => {
+    const { getStore } = (globalThis as any).__tolvoTest;
+    for (let done = 0; done < wanted; done++) {
+      const payload = {
+        id: crypto.randomUUID(),
+        text: `Task ${done}`,
+        dateString: '2026-12-22',
+        newTaskPosition: 'bottom',
+      };
+      getStore().dispatch({ type: 'tasks/addTask', payload });
+      if (done % 3 === 0) await new Promise((resolve) => setTimeout(resolve));
+    }
+  }, count);
+
+const stored = (page: Page) => page.evaluate(() => (globalThis as any).__tolvoTest.stored());
+
+test('the first start creates the database with its lists, and a reload keeps it', async () => {
+  const phone = await newPhone();
+  const page = await phone.open(`${server.address}/?test`);
+  await stored(page);
+  const first = await readStoredDatabase(page);
+  expect(first.runSync('SELECT version FROM meta').rows).toEqual([{ version: 54 }]);
+  const lists = first.runSync('SELECT id, list FROM lists ORDER BY sortKey').rows;
+  expect(lists.length).toBeGreaterThan(0);
+
+  await page.reload();
+  await appShown(page);
+  await stored(page);
+  const second = await readStoredDatabase(page);
+  expect(second.runSync('SELECT id, list FROM lists ORDER BY sortKey').rows).toEqual(lists);
+  expect(second.runSync('PRAGMA integrity_check').rows).toEqual([{ integrity_check: 'ok' }]);
+});
+
+test('a second tab says that Tolvo is open elsewhere and takes it over with nothing lost', async () => {
+  const phone = await newPhone();
+  const first = await phone.open(`${server.address}/?test`);
+  const second = await phone.context.newPage();
+  await second.goto(`${server.address}/?test`);
+  const takeOver = second.getByRole('button', { name: 'Use it here' });
+  await takeOver.waitFor();
+
+  await addTasks(first, 300);
+  await takeOver.click();
+  await appShown(second);
+  await first.getByText('Tolvo is open elsewhere').waitFor();
+  expect(
+    await second.evaluate(
+      () => (globalThis as any).__tolvoTest.getDb().runSync('SELECT count(*) AS n FROM tasks').rows[0].n,
+    ),
+  ).toBe(300);
+});
+
+test('it starts without a network', async () => {
+  const phone = await newPhone();
+  const lonely = await startServer();
+  onTestFinished(() => lonely.stop());
+  const page = await phone.open(lonely.address);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await lonely.stop();
+
+  await page.reload();
+  await appShown(page);
+});
+
+test('a browser killed while tasks are written keeps each row with its log entry, or neither', async () => {
+  const profile = newProfile();
+  let written = 0;
+  for (let round = 0; round < 3; round++) {
+    const phone = await startPhone(profile);
+    const page = await phone.open(`${server.address}/?test`);
+    void addTasks(page, 100_000).catch(() => undefined);
+    await page.waitForTimeout(100 + 70 * round);
+    await phone.kill();
+
+    const next = await startPhone(profile);
+    const reader = await next.context.newPage();
+    // Any file of the app's origin will do, as long as the app itself stays closed.
+    await reader.goto(`${server.address}/icon.svg`);
+    const db = await readStoredDatabase(reader);
+    const count = (sql: string) => db.runSync(`SELECT count(*) AS n ${sql}`).rows[0].n;
+    expect(db.runSync('PRAGMA integrity_check').rows).toEqual([{ integrity_check: 'ok' }]);
+    expect(count('FROM tasks WHERE id NOT IN (SELECT entityId FROM change_log)')).toBe(0);
+    expect(count("FROM change_log WHERE entityType = 'task' AND entityId NOT IN (SELECT id FROM tasks)")).toBe(0);
+    expect(count('FROM tasks')).toBeGreaterThan(written);
+    written = count('FROM tasks');
+    if (round < 2) await next.context.close();
+    else await next.close();
+  }
+});

@@ -1,0 +1,5 @@
+import '../../browser/page.css';
+import { adoptPhoneHabits } from '../../browser/pageHabits';
+
+adoptPhoneHabits();
+void import('./start');

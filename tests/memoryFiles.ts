@@ -1,0 +1,43 @@
+import { posix } from 'node:path';
+import type { NativeTolvoUtils } from '../src/platform/utils';
+
+type FileCalls = Pick<NativeTolvoUtils, Extract<keyof NativeTolvoUtils, `fs${string}` | 'getAppGroupPath'>>;
+
+const ROOT = '/files';
+
+/** App files as texts by path. A download finds what `downloads` holds for its address. */
+export class MemoryFiles {
+  readonly texts = new Map<string, string>();
+  readonly folders = new Set([ROOT]);
+  readonly downloads = new Map<string, string>();
+
+  readonly calls: FileCalls = {
+    fsAttachmentsRoot: () => ROOT,
+    getAppGroupPath: () => '',
+    fsMkdirp: async (dir) => {
+      for (let folder = dir; folder !== '/'; folder = posix.dirname(folder)) this.folders.add(folder);
+    },
+    fsListDir: async (dir) => {
+      if (!this.folders.has(dir)) throw new Error(`No folder ${dir}`);
+      const paths = [...this.texts.keys(), ...this.folders].filter((path) => posix.dirname(path) === dir);
+      return paths.map((path) => posix.basename(path)).sort();
+    },
+    fsExists: async (path) => this.texts.has(path) || this.folders.has(path),
+    fsFileSize: async (path) => (this.texts.has(path) ? Buffer.byteLength(this.texts.get(path)!) : null),
+    fsMoveFile: async (from, to) => this.put(to, this.texts.get(from)) && (from === to || this.texts.delete(from)),
+    fsCopyFile: async (from, to) => this.put(to, this.texts.get(from)),
+    fsDeleteFile: async (path) => {
+      const isInside = (other: string) => other === path || other.startsWith(`${path}/`);
+      for (const found of [...this.texts.keys()].filter(isInside)) this.texts.delete(found);
+      for (const found of [...this.folders].filter(isInside)) this.folders.delete(found);
+    },
+    fsWriteFile: async (path, text) => this.put(path, text),
+    fsDownloadFile: async (url, path) => this.put(path, this.downloads.get(url)),
+  };
+
+  private put(path: string, text: string | undefined): boolean {
+    if (text === undefined || !this.folders.has(posix.dirname(path))) return false;
+    this.texts.set(path, text);
+    return true;
+  }
+}
