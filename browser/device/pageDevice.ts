@@ -6,14 +6,17 @@ import { createAccessibility } from './accessibility';
 import { createAlerts } from './alerts';
 import { createBackButton } from './backButton';
 import { readClipboardMedia, rememberPastes } from './clipboardMedia';
+import { composerField } from './composerField';
 import { createDeviceInfo } from './deviceInfo';
 import { createErrorReports } from './errorReports';
 import { createEvents } from './events';
 import { fileAddress, fileCalls } from './files';
 import { haptics } from './haptics';
+import { createKeyboard } from './keyboard';
 import { createKeychain } from './keychain';
 import { createLifecycle } from './lifecycle';
 import { createLinks } from './links';
+import { listSurfaces } from './listSurfaces';
 import { createLocale } from './locale';
 import { createNetwork } from './network';
 import { createNotices } from './notices';
@@ -72,6 +75,9 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     hapticPresets: haptics,
     lifecycle: createLifecycle(),
     keychain: createKeychain(),
+    keyboard: createKeyboard(),
+    composerField,
+    listSurfaces,
     info: createDeviceInfo(),
     locale: createLocale(),
     alerts,

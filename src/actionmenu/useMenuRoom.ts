@@ -15,14 +15,7 @@ import {
   pickCalendarBottomSV,
   scheduleSheetOpenSV,
 } from '../ui/sharedValues';
-import {
-  type MenuFit,
-  menuFoldsGrid,
-  menuLiftRoomFor,
-  menuRoomChanged,
-  menuRoomFit,
-  menuRoomFor,
-} from './menuRoom';
+import { type MenuFit, menuFoldsGrid, menuLiftRoomFor, menuRoomChanged, menuRoomFit, menuRoomFor } from './menuRoom';
 
 function measure() {
   'worklet';

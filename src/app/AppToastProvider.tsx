@@ -2,8 +2,8 @@ import { type ReactNode, useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
 import { CALENDAR_HEIGHT, HOME_HEADER_HEIGHT } from '../ui/metrics';
-import { useTheme } from '../ui/theme';
 import { ToastProvider } from '../ui/ToastProvider';
+import { useTheme } from '../ui/theme';
 import { summaryHeightFor } from '../ui/toastGeometry';
 
 const CARD_HEIGHT = summaryHeightFor(HOME_HEADER_HEIGHT, CALENDAR_HEIGHT);

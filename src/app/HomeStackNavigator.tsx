@@ -128,11 +128,7 @@ export function HomeStackNavigator() {
           options={{ ...modal, cardStyle: { backgroundColor: theme.colors.mediaBackdrop } }}
         />
         <Stack.Screen name="NoteEditor" component={rootScreens.NoteEditor} options={modal} />
-        <Stack.Screen
-          name="ManageShare"
-          component={rootScreens.ManageShare}
-          options={{ ...modal, ...headers.sheet }}
-        />
+        <Stack.Screen name="ManageShare" component={rootScreens.ManageShare} options={{ ...modal, ...headers.sheet }} />
         <Stack.Screen
           name="ShareInvites"
           component={rootScreens.ShareInvites}

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
-import { completeOnboarding } from '../store/settingsSlice';
+import { HomeScreen } from '../home/HomeScreen';
 import { getStore } from '../store/access';
+import { completeOnboarding } from '../store/settingsSlice';
 import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
@@ -11,7 +12,7 @@ const Onboarding = () => <PlaceholderScreen onLeave={() => void getStore()?.disp
 type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
 
 export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
-  Home: PlaceholderScreen,
+  Home: HomeScreen,
   VerifyEmail: PlaceholderScreen,
   Onboarding,
   EditListsSettings: PlaceholderScreen,

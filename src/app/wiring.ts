@@ -1,9 +1,18 @@
-import { apiRequest } from '../sync/apiClient';
+import { dismissKeyboard } from '../composer/dismissKeyboard';
 import { onTelemetryPost } from '../diagnostics/telemetryUploader';
 import i18n from '../i18n/i18n';
+import { noteLocalListPrefWrite, onPrefsRefused } from '../sharing/listPrefsSync';
+import { clearSharing, forceFullRepull, refetchSharingState } from '../sharing/sharingState';
+import { onLocalChange } from '../store/syncTrigger';
 import { onBlockedWrite } from '../store/viewerGate';
+import { apiRequest } from '../sync/apiClient';
+import { endSessionLocally } from '../sync/endedSession';
+import { joinSyncNeighbours } from '../sync/neighbours';
+import { onSessionRefused } from '../sync/sessionEvents';
+import { schedulePush } from '../sync/syncEngine';
 import { hapticNotification, preloadHaptics } from '../ui/haptics';
 import { toast } from '../ui/toast';
+import { onDismissKeyboard } from './navigation';
 
 // The one file that knows every subsystem: it fills the places where an earlier one calls a later one.
 
@@ -16,6 +25,12 @@ export function joinSubsystems(): void {
     hapticNotification('warning');
     toast.error(i18n.t(textKey));
   });
+  onLocalChange({ schedulePush, noteLocalListPrefWrite });
+  onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
+  onPrefsRefused(refetchSharingState);
+  onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
+  onDismissKeyboard(dismissKeyboard);
+  joinSyncNeighbours({ refetchSharingState, forceFullRepull, clearSharing });
 }
 
 /** What goes on by itself once the store has been announced. */

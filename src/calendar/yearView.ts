@@ -310,4 +310,3 @@ export function monthPick(month: number, year: number, today: Date): { index: nu
   const index = (year - today.getFullYear()) * 12 + month - today.getMonth();
   return { index, date, selected: index === 0 ? today : date };
 }
-

@@ -147,7 +147,14 @@ export function washProgressFor({ session, flap, focus, ready, held = 0 }: Wash)
 }
 
 /** The cap that the wash keeps while it follows the flap down after a session. */
-export function washCapFor({ session, flapHolds, flap, ready, focus, held = 0 }: Wash & { flapHolds: boolean }): number {
+export function washCapFor({
+  session,
+  flapHolds,
+  flap,
+  ready,
+  focus,
+  held = 0,
+}: Wash & { flapHolds: boolean }): number {
   'worklet';
   if (session) return ready ? 1 : focus;
   return flapHolds || flap <= GONE ? 0 : held;

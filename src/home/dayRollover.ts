@@ -73,8 +73,7 @@ async function rollOver(trigger: RolloverTrigger, screen: RolloverScreen): Promi
 
   const cardHoldMs = dayChanged ? screen.playDayChange(oldToday, today).cardHoldMs : 0;
   const greeting = showDailyGreetingIfNeeded(screen.t, cardHoldMs);
-  if (greeting)
-    recordJournal(greeting).catch((error) => console.warn('[runDayRollover] day journal failed', error));
+  if (greeting) recordJournal(greeting).catch((error) => console.warn('[runDayRollover] day journal failed', error));
   console.info('[runDayRollover] done', {
     trigger,
     dayChanged,

@@ -47,7 +47,7 @@ export function splitTodayTasks(tasks: readonly Task[], today: string): TodaySpl
   const fresh = open.filter((task) => !isCarried(task));
   const planned = fresh
     .filter((task) => isPlannedForToday(task, today))
-    .sort((a, b) => Number(!!b.pinned) - Number(!!a.pinned) || compareSortKey(a, b));
+    .sort((a, b) => Number(!!b.pinned) - Number(!!a.pinned) || compareSortKey(a.sortKey, b.sortKey));
   return {
     carried: open.length - fresh.length,
     fresh: fresh.length,

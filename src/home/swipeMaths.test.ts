@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  deniedSwipeGive,
-  deniedSwipeHapticSide,
-  deniedSwipeTravel,
-  deniedSwipeTurnsPage,
-} from './deniedSwipe';
+import { deniedSwipeGive, deniedSwipeHapticSide, deniedSwipeTravel, deniedSwipeTurnsPage } from './deniedSwipe';
 import { rebasesFilterIndicator, resolveFilterTarget } from './filterSwipeTarget';
 import { pagerReleaseVelocity } from './releaseVelocity';
 

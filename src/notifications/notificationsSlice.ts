@@ -96,10 +96,7 @@ export const notificationsSlice = createSlice({
       placeQuietly(state.items, payload);
     },
 
-    feedOutboxSettled(
-      state,
-      { payload }: PayloadAction<{ rows: NotificationItem[]; pending: PendingFeedEntry[] }>,
-    ) {
+    feedOutboxSettled(state, { payload }: PayloadAction<{ rows: NotificationItem[]; pending: PendingFeedEntry[] }>) {
       for (const row of payload.rows) placeQuietly(state.items, row);
       state.pending = Object.fromEntries(payload.pending.map((entry) => [entry.dedupeKey, entry]));
     },
@@ -109,7 +106,8 @@ export const notificationsSlice = createSlice({
       { payload }: PayloadAction<{ ids: string[] | 'all'; unreadCount: number; readAt: string }>,
     ) {
       const { ids, readAt } = payload;
-      for (const item of state.items) if (!item.readAt && (ids === 'all' || ids.includes(item.id))) item.readAt = readAt;
+      for (const item of state.items)
+        if (!item.readAt && (ids === 'all' || ids.includes(item.id))) item.readAt = readAt;
       state.unreadCount = payload.unreadCount;
     },
 

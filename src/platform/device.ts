@@ -1,4 +1,6 @@
+import type { TolvoComposerField } from './composerField';
 import type { Keyboard } from './keyboard';
+import type { ListSurfaces } from './listSurface';
 import type { SqliteBinding } from './sqlite';
 import type {
   Accessibility,
@@ -45,6 +47,8 @@ export interface Device {
   sounds: Sounds;
   launchScreen: LaunchScreen;
   keyboard?: Keyboard;
+  composerField?: TolvoComposerField;
+  listSurfaces?: ListSurfaces;
   google?: GoogleSignIn;
   apple?: AppleSignIn;
   /** The service's web client in the account provider's form; empty when unset. */

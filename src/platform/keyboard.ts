@@ -21,6 +21,8 @@ export interface Keyboard {
   listen(events: KeyboardEvents): Subscription;
   /** The field that has it loses the focus. */
   dismiss(): void;
+  /** The tag by which events name a text field, given its view; 0 for none. */
+  tagOf(field: unknown): number;
   /** Moves the keyboard with a finger, where the device can. */
   drag: {
     begin(): void;

@@ -86,8 +86,7 @@ export async function pushDirtyListPrefs(): Promise<void> {
     } while (again);
   } finally {
     running = false;
-    if (refused)
-      refetch().catch((error) => console.warn('[listPrefsSync] refetch after a refusal failed', error));
+    if (refused) refetch().catch((error) => console.warn('[listPrefsSync] refetch after a refusal failed', error));
   }
 }
 

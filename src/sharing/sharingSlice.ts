@@ -72,12 +72,7 @@ export const sharingSlice = createSlice({
   },
 });
 
-export const {
-  setSharingState,
-  setSharingStatus,
-  ownedShareUpdated,
-  ownedShareMemberUpdated,
-  clearSharingState,
-} = sharingSlice.actions;
+export const { setSharingState, setSharingStatus, ownedShareUpdated, ownedShareMemberUpdated, clearSharingState } =
+  sharingSlice.actions;
 
 export default sharingSlice.reducer;

@@ -1,4 +1,6 @@
+import { toIsoUtc } from '../db/values';
 import { device } from '../platform/device';
+import { getState } from './access';
 
 const BADGE_DELAY_MS = 250;
 
@@ -31,4 +33,22 @@ export function cancelReminder(taskId: string | null | undefined): void {
   // A reminder that is not there any more is as good as cancelled.
   device().utils.removeNotification(taskId).catch(() => {});
   void unwatch(taskId);
+}
+
+type ScheduleReminder = (taskId: string, text: string, time: string) => void;
+
+let schedule: ScheduleReminder = (taskId, text, time) => {
+  const minutesBefore = Math.max(0, getState().settings?.defaultNotifyBefore || 0);
+  device()
+    .utils.scheduleNotification(taskId, text, toIsoUtc(time) ?? time, minutesBefore * 60)
+    .catch((error) => console.warn('[reminders] scheduling failed', error));
+};
+
+/** The reminders' own part also watches what it schedules and asks for the permissions that ringing needs. */
+export function onScheduleReminder(scheduleAndWatch: ScheduleReminder): void {
+  schedule = scheduleAndWatch;
+}
+
+export function scheduleTaskNotification(taskId: string, text: string, time: string): void {
+  schedule(taskId, text, time);
 }

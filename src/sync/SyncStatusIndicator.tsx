@@ -41,9 +41,7 @@ function forceSync(): void {
 
 /** The sync light of the calendar header, for users who see the debug menu. */
 export function SyncStatusIndicator() {
-  const visible = useSelector(
-    ({ auth }: RootState) => auth.isAuthenticated && auth.user?.flags?.debug_menu === true,
-  );
+  const visible = useSelector(({ auth }: RootState) => auth.isAuthenticated && auth.user?.flags?.debug_menu === true);
   return visible ? <SyncLightButton /> : null;
 }
 

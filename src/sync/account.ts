@@ -140,13 +140,16 @@ export const appleSignIn = account('auth/appleSignIn', async () => {
 });
 
 /** Reloads the profile. Once the address is confirmed, later calls must carry a token issued after that. */
-export const fetchAccount = account('auth/fetchAccount', async (options: { afterGateRefusal?: boolean } | undefined) => {
-  const wasGated = selectEmailGated(getState()) || options?.afterGateRefusal === true;
-  const user = profileToUser(await getAccount());
-  if (wasGated && !user.emailVerificationRequired) await ensureFreshAccessToken();
-  await AuthManager.setUser(user);
-  return user;
-});
+export const fetchAccount = account(
+  'auth/fetchAccount',
+  async (options: { afterGateRefusal?: boolean } | undefined) => {
+    const wasGated = selectEmailGated(getState()) || options?.afterGateRefusal === true;
+    const user = profileToUser(await getAccount());
+    if (wasGated && !user.emailVerificationRequired) await ensureFreshAccessToken();
+    await AuthManager.setUser(user);
+    return user;
+  },
+);
 
 async function storeProfile(profile: AuthUser): Promise<AuthUser> {
   const user = profileToUser(profile);
@@ -233,6 +236,8 @@ export const deleteAccountAndWipe = account(
       release();
     }
     // Widgets catch up at their next reload.
-    await device().utils.reloadWidgets().catch(() => {});
+    await device()
+      .utils.reloadWidgets()
+      .catch(() => {});
   },
 );

@@ -18,7 +18,9 @@ const userEntry = () => entry('tolvo_user');
 
 function tellWidgets(expired: boolean): void {
   // Widgets that missed the notice find out at their next request.
-  device().utils.setWidgetSessionExpired(expired).catch(() => {});
+  device()
+    .utils.setWidgetSessionExpired(expired)
+    .catch(() => {});
 }
 
 /** What survives a restart of a signed-in session, kept in the device's keychain. */

@@ -93,9 +93,12 @@ export const authSlice = createSlice({
       .addCase(setAccountPassword.fulfilled, (state, { payload }) => {
         if (state.user) state.user.hasPassword = payload;
       })
-      .addMatcher(isAnyOf(loginUser.pending, registerUser.pending, appleSignIn.pending, googleSignIn.pending), (state) => {
-        state.isLoading = true;
-      })
+      .addMatcher(
+        isAnyOf(loginUser.pending, registerUser.pending, appleSignIn.pending, googleSignIn.pending),
+        (state) => {
+          state.isLoading = true;
+        },
+      )
       .addMatcher(
         isAnyOf(loginUser.fulfilled, registerUser.fulfilled, appleSignIn.fulfilled, googleSignIn.fulfilled),
         (state, { payload }: PayloadAction<AuthUser>) => {

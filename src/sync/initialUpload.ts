@@ -76,7 +76,7 @@ export function chunkByLimits<Row>(rows: readonly Row[]): Row[][] {
   return chunks;
 }
 
-const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 const isRateLimited = (error: unknown) =>
   error instanceof ApiError && (error.status === 429 || error.code === 'RATE_LIMITED');
@@ -99,11 +99,7 @@ export async function bulkImportWithRetry(clientId: string, entities: ImportEnti
           `[initialUpload] 429 RATE_LIMITED, retry ${rateLimited}/${IMPORT_RATE_LIMIT_RETRIES} after ${IMPORT_RATE_LIMIT_WAIT_MS} ms`,
         );
         await wait(IMPORT_RATE_LIMIT_WAIT_MS);
-      } else if (
-        !isRateLimited(error) &&
-        isTransientImportError(error) &&
-        transient < IMPORT_RETRY_DELAYS_MS.length
-      ) {
+      } else if (!isRateLimited(error) && isTransientImportError(error) && transient < IMPORT_RETRY_DELAYS_MS.length) {
         const delay = IMPORT_RETRY_DELAYS_MS[transient++];
         const cause = error instanceof ApiError ? `status ${error.status}` : String(error);
         console.warn(
@@ -134,7 +130,9 @@ async function settleRejections(rejected: BulkImportResult['rejected'], sent: Im
     JSON.stringify(rejected.slice(0, 3)),
   );
   const notShared = new Set(
-    rejected.filter(({ entity, code }) => entity === 'lists' && code === 'NOT_SHARED').map(({ id }) => id.toLowerCase()),
+    rejected
+      .filter(({ entity, code }) => entity === 'lists' && code === 'NOT_SHARED')
+      .map(({ id }) => id.toLowerCase()),
   );
   for (const { entity, id, code, reason } of rejected) {
     if (code !== 'LIST_NOT_FOUND' || (entity !== 'tasks' && entity !== 'notes')) continue;
@@ -158,8 +156,7 @@ async function settleRejections(rejected: BulkImportResult['rejected'], sent: Im
 }
 
 export type InitialUploadResult =
-  | { skipped: true }
-  | { skipped: false; imported: Record<ImportKind, number>; rejected: BulkImportResult['rejected'] };
+  { skipped: true } | { skipped: false; imported: Record<ImportKind, number>; rejected: BulkImportResult['rejected'] };
 
 /** Sends what the device held before its user signed in, once. A failed upload starts again with the next pass. */
 export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {

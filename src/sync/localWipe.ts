@@ -9,7 +9,7 @@ import { rehydrateFromDatabase } from './rehydrate';
 const WIPE_RETRY_DELAYS_MS = [500, 2000];
 export const LOCAL_WIPE_FAILED = 'LOCAL_WIPE_FAILED';
 
-const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 async function wipeDatabase(): Promise<void> {
   for (const delay of [...WIPE_RETRY_DELAYS_MS, null]) {

@@ -89,7 +89,11 @@ async function timed(metric: string, fields: () => Record<string, unknown>, work
 
 async function push(run: SyncRun): Promise<void> {
   try {
-    await timed('sync.push', () => ({ ...run.pushed }), () => pushLocalChanges(run));
+    await timed(
+      'sync.push',
+      () => ({ ...run.pushed }),
+      () => pushLocalChanges(run),
+    );
     clearRetry();
   } catch (error) {
     if (isTransientPushError(error)) schedulePushRetry();
@@ -98,7 +102,11 @@ async function push(run: SyncRun): Promise<void> {
 }
 
 async function pull(run: SyncRun): Promise<void> {
-  await timed('sync.pull', () => ({ eventCount: run.pulled }), () => pullRemoteChanges(run));
+  await timed(
+    'sync.pull',
+    () => ({ eventCount: run.pulled }),
+    () => pullRemoteChanges(run),
+  );
   await settleAfterPull(run);
 }
 
@@ -123,11 +131,7 @@ function settleFailure(error: unknown): void {
 }
 
 const changedLocalData = (run: SyncRun) =>
-  run.pulled > 0 ||
-  run.pushed.conflict > 0 ||
-  run.pushed.rejected > 0 ||
-  run.healsRan ||
-  run.externalCursorAdvance;
+  run.pulled > 0 || run.pushed.conflict > 0 || run.pushed.rejected > 0 || run.healsRan || run.externalCursorAdvance;
 
 async function skipReason(): Promise<string | null> {
   if (!(await AuthManager.isAuthenticated())) return 'not authenticated';

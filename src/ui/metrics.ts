@@ -12,6 +12,8 @@ export { SCREEN_HEIGHT, SCREEN_WIDTH, WINDOW_HEIGHT, WINDOW_WIDTH };
 /** Every row of a day list, whatever it holds; half of it rounds the row's ends. */
 export const ROW_HEIGHT = 60;
 export const CHECKBOX_SIZE = 26;
+/** How far a row may stick out of the visible band and still count as inside it. */
+export const EDGE_SLACK = 1;
 export const EDITING_ROW_OPACITY = 0.4;
 export const DRAG_HANDLE_REST_OPACITY = 0.6;
 /** An active filter that is absent means this one too. Ids of lists are texts, so none can equal it. */
@@ -24,6 +26,8 @@ export const MAX_LISTS = 100;
 export const ESTIMATED_KEYBOARD_HEIGHT = 300;
 /** The composer pill with one line. */
 export const MIN_WRAPPER_HEIGHT = 50;
+/** The room that the docked pill takes above the bottom inset; lists keep it clear. */
+export const COMPOSER_DOCK_CLEARANCE = MIN_WRAPPER_HEIGHT + 24;
 /** The block at the top of the composer's panel: 8 above the bar, the bar's 5, and 2 below. */
 export const GRABBER_BLOCK_HEIGHT = 15;
 /** From the panel's top edge to the middle of the bar. */

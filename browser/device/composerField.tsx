@@ -1,0 +1,45 @@
+import './composerField.css';
+import { type CSSProperties, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import type { ComposerFieldCommands, ComposerFieldProps, TolvoComposerField } from '../../src/platform/composerField';
+import { ComposerText } from './composerText';
+import { COMPOSER_FIELD_MARK } from './keyboard';
+
+const FONT_SIZE = 16;
+const LINE_HEIGHT = 20;
+
+function View({ ref, right, height, ...props }: ComposerFieldProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const [text] = useState(() => new ComposerText(props));
+  useLayoutEffect(() => text.attach(frame.current!), [text]);
+  useLayoutEffect(() => text.update(props));
+  useImperativeHandle<ComposerFieldCommands, ComposerFieldCommands>(ref, () => text, [text]);
+
+  const style = {
+    right,
+    height,
+    fontSize: FONT_SIZE * props.fontScale,
+    lineHeight: `${LINE_HEIGHT * props.fontScale}px`,
+    '--field-caret': props.caretInk,
+  } as CSSProperties;
+  return (
+    <div ref={frame} className="composer-field" style={style}>
+      <div className="composer-field-measure" aria-hidden />
+      <div className="composer-field-width" aria-hidden />
+      <div className="composer-field-placeholder" aria-hidden />
+      <div className="composer-field-rest" aria-hidden hidden />
+      <textarea
+        {...{ [COMPOSER_FIELD_MARK]: '' }}
+        id={props.nativeID}
+        rows={1}
+        readOnly={!props.editable}
+        tabIndex={props.editable ? 0 : -1}
+        aria-label={props.accessibilityLabel ?? props.placeholder}
+        autoCapitalize={props.capitalize}
+        autoComplete="off"
+        enterKeyHint="done"
+      />
+    </div>
+  );
+}
+
+export const composerField: TolvoComposerField = { contract: 2, View };

@@ -1,0 +1,221 @@
+import type { ComposerFieldCommands, ComposerFieldProps } from '../../src/platform/composerField';
+import { tagOf } from './keyboard';
+
+type Props = Omit<ComposerFieldProps, 'ref' | 'right' | 'height'>;
+
+const PADDING = 30;
+const ROLL_MS = 150;
+/** More text than this fills every line that the field shows, so its measure needs no more. */
+const MEASURED_CHARACTERS = 800;
+const LINE_BREAKS = ['insertLineBreak', 'insertParagraph'];
+
+/** What happens inside the app's text field, apart from its drawing: the text, its size, and the news about both. */
+export class ComposerText implements ComposerFieldCommands {
+  private input: HTMLTextAreaElement | null = null;
+  private frame!: HTMLElement;
+  private focused = false;
+  private resting = false;
+  private selection = '';
+  private size = '';
+  private heldBack = '';
+  private placeholder: string | null = null;
+  private inks: { ink: string; placeholderInk: string } | null = null;
+
+  constructor(private props: Props) {}
+
+  attach(frame: HTMLElement): () => void {
+    this.frame = frame;
+    const input = frame.querySelector('textarea')!;
+    this.input = input;
+    input.value = JSON.parse(this.props.seed).t;
+
+    const listening = new AbortController();
+    const on = <Name extends keyof HTMLElementEventMap>(name: Name, run: (event: HTMLElementEventMap[Name]) => void) =>
+      input.addEventListener(name, run, { signal: listening.signal });
+    on('input', () => this.changed());
+    on('beforeinput', (event) => this.catchReturn(event));
+    on('keydown', (event) => {
+      // A key held down a little too long files no second text.
+      if (event.key === 'Enter' && event.repeat) event.preventDefault();
+    });
+    on('paste', (event) => this.pasted(event));
+    on('focus', () => this.focusChanged());
+    on('blur', () => this.focusChanged());
+    document.addEventListener('selectionchange', () => this.selected(), { signal: listening.signal });
+    const resizes = new ResizeObserver(() => this.measure());
+    resizes.observe(frame);
+    return () => {
+      listening.abort();
+      resizes.disconnect();
+      this.input = null;
+    };
+  }
+
+  update(props: Props): void {
+    this.props = props;
+    if (!this.inks) this.paint(props.ink, props.placeholderInk);
+    this.rollPlaceholder();
+    this.measure();
+  }
+
+  get tag(): number {
+    return tagOf(this.input);
+  }
+
+  present(text: string, revision: number, ink: string | null, capitalize: string, focus: boolean): void {
+    if (!this.input) return;
+    this.input.autocapitalize = capitalize;
+    if (ink) this.frame.style.setProperty('--field-ink', ink);
+    this.write(text, revision, -1, -1);
+    if (focus) this.focus();
+  }
+
+  write(text: string, _revision: number, selectionStart: number, selectionEnd: number): void {
+    if (!this.input) return;
+    this.input.value = text;
+    if (selectionStart >= 0) this.input.setSelectionRange(selectionStart, selectionEnd);
+    this.measure();
+  }
+
+  replaceRange(start: number, end: number, text: string, caret: number): void {
+    if (!this.input) return;
+    this.input.setRangeText(text, start, end, 'end');
+    if (caret >= 0) this.input.setSelectionRange(caret, caret);
+    this.measure();
+  }
+
+  focus(): void {
+    this.input?.focus({ preventScroll: true });
+  }
+
+  blur(): void {
+    this.input?.blur();
+  }
+
+  recoverSuppressedPaste(): void {
+    if (!this.input || !this.heldBack) return;
+    this.input.setRangeText(this.heldBack, this.input.selectionStart, this.input.selectionEnd, 'end');
+    this.heldBack = '';
+    this.changed();
+  }
+
+  setRestLine(on: boolean): void {
+    this.resting = on;
+    this.showRestLine();
+  }
+
+  setInks(ink: string, placeholderInk: string): void {
+    this.inks = { ink, placeholderInk };
+    this.paint(ink, placeholderInk);
+  }
+
+  private paint(ink = '', placeholderInk = ''): void {
+    this.frame.style.setProperty('--field-ink', ink);
+    this.frame.style.setProperty('--field-placeholder', placeholderInk);
+  }
+
+  private changed(): void {
+    const { value: text, selectionStart: start, selectionEnd: end } = this.input!;
+    this.selection = `${start} ${end}`;
+    this.props.onFieldChange({ text, start, end });
+    this.measure();
+  }
+
+  private selected(): void {
+    if (!this.input || document.activeElement !== this.input) return;
+    const { selectionStart: start, selectionEnd: end } = this.input;
+    const selection = `${start} ${end}`;
+    if (selection === this.selection) return;
+    this.selection = selection;
+    this.props.onFieldSelection({ start, end });
+  }
+
+  /** Phone keyboards name no key, but every keyboard asks for the line break. */
+  private catchReturn(event: InputEvent): void {
+    if (!LINE_BREAKS.includes(event.inputType)) return;
+    event.preventDefault();
+    if (!event.isComposing) this.props.onFieldSubmit({ text: this.input!.value });
+  }
+
+  private pasted(event: ClipboardEvent): void {
+    const itemCount = event.clipboardData?.files.length ?? 0;
+    if (!this.props.acceptsMedia || !itemCount) return;
+    event.preventDefault();
+    this.heldBack = event.clipboardData!.getData('text/plain');
+    this.props.onFieldPasteMedia({ itemCount, suppressedText: this.heldBack });
+  }
+
+  /** A window that loses the focus keeps its active element: neither that nor its return is news. */
+  private focusChanged(): void {
+    const focused = document.activeElement === this.input;
+    if (focused === this.focused) return;
+    this.focused = focused;
+    const text = this.input!.value;
+    // In a task of its own: the app's handlers must not run inside the call that moved the focus.
+    setTimeout(() => {
+      if (focused) this.props.onFieldFocus();
+      else this.props.onFieldBlur({ text });
+    });
+  }
+
+  private part(name: string): HTMLElement {
+    return this.frame.querySelector(`.composer-field-${name}`)!;
+  }
+
+  private measure(): void {
+    if (!this.input) return;
+    const { fontScale, maxLines, inlineWidth } = this.props;
+    const text = this.input.value.slice(0, MEASURED_CHARACTERS);
+    this.part('placeholder').hidden = text !== '';
+    this.showRestLine();
+
+    const mirror = this.part('measure');
+    // An empty last line counts as well.
+    mirror.textContent = `${text}\u200b`;
+    const lineHeight = 20 * fontScale;
+    const lines = Math.max(1, Math.round((mirror.offsetHeight - PADDING) / lineHeight));
+    let fitsInline = lines === 1;
+    if (fitsInline && inlineWidth > 0) {
+      const line = this.part('width');
+      line.textContent = text;
+      fitsInline = line.offsetWidth <= inlineWidth;
+    }
+    const height = Math.min(maxLines * 20 + PADDING, lines * lineHeight + PADDING);
+    const size = `${height} ${lines} ${fitsInline}`;
+    if (size === this.size) return;
+    this.size = size;
+    this.input.style.height = `${height}px`;
+    this.props.onFieldSize({ height, lines, fitsInline });
+  }
+
+  private showRestLine(): void {
+    const shown = this.resting && !!this.input?.value;
+    const line = this.part('rest');
+    line.hidden = !shown;
+    if (shown) line.textContent = this.input!.value;
+    this.frame.toggleAttribute('data-resting', shown);
+  }
+
+  private rollPlaceholder(): void {
+    const { placeholder, placeholderRoll: roll, placeholderStay: stay, reduceMotion } = this.props;
+    if (placeholder === this.placeholder) return;
+    const before = this.placeholder;
+    this.placeholder = placeholder;
+    const line = this.part('placeholder');
+    if (!roll || !before || reduceMotion || line.hidden) {
+      line.textContent = placeholder;
+      return;
+    }
+    const span = (text: string, className = '') =>
+      Object.assign(document.createElement('span'), { textContent: text, className });
+    const leaving = span(before.slice(stay), 'leaving');
+    const coming = span(placeholder.slice(stay));
+    line.replaceChildren(span(placeholder.slice(0, stay)), leaving, coming);
+    const away = (direction: number) => ({ transform: `translateY(${direction * 100}%)`, opacity: 0 });
+    const timing = { duration: ROLL_MS, easing: 'ease-out', fill: 'forwards' } as const;
+    coming.animate([away(roll), {}], timing);
+    leaving.animate([{}, away(-roll)], timing).onfinish = () => {
+      if (this.placeholder === placeholder) line.textContent = placeholder;
+    };
+  }
+}

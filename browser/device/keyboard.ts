@@ -1,0 +1,87 @@
+import type { Keyboard } from '../../src/platform/keyboard';
+import { KeyboardReports } from './keyboardReports';
+
+const HEIGHT_KEY = 'tolvo.keyboardHeight';
+const LARGEST_SHARE = 0.5;
+/** On a composer's text field: it is told of a thin keyboard in its own way. */
+export const COMPOSER_FIELD_MARK = 'data-composer-field';
+
+const WITHOUT_KEYS = ['button', 'checkbox', 'color', 'date', 'file', 'radio', 'range', 'reset', 'submit', 'time'];
+
+function textFieldIn(element: Element | null): HTMLElement | null {
+  if (element instanceof HTMLTextAreaElement) return element.readOnly ? null : element;
+  if (element instanceof HTMLInputElement)
+    return element.readOnly || WITHOUT_KEYS.includes(element.type) ? null : element;
+  return element instanceof HTMLElement && element.isContentEditable ? element : null;
+}
+
+const tags = new WeakMap<object, number>();
+let lastTag = 0;
+
+export function tagOf(field: unknown): number {
+  if (!field || typeof field !== 'object') return 0;
+  if (!tags.has(field)) tags.set(field, ++lastTag);
+  return tags.get(field)!;
+}
+
+function measureBottomInset(): number {
+  const probe = document.createElement('div');
+  probe.style.cssText = 'position:fixed;visibility:hidden;padding-bottom:env(safe-area-inset-bottom)';
+  document.body.append(probe);
+  const inset = Number.parseFloat(getComputedStyle(probe).paddingBottom) || 0;
+  probe.remove();
+  return inset;
+}
+
+interface VirtualKeyboard extends EventTarget {
+  overlaysContent: boolean;
+  boundingRect: DOMRect;
+}
+
+/** The page keeps its size under a soft keyboard: the app lifts what must stay in sight by itself. */
+function watchSoftKeyboard(moved: (height: number) => void): void {
+  const { virtualKeyboard } = navigator as { virtualKeyboard?: VirtualKeyboard };
+  if (virtualKeyboard) {
+    virtualKeyboard.overlaysContent = true;
+    virtualKeyboard.addEventListener('geometrychange', () => moved(virtualKeyboard.boundingRect.height));
+    return;
+  }
+  const { visualViewport } = window;
+  visualViewport?.addEventListener('resize', () => {
+    window.scrollTo(0, 0);
+    moved(Math.max(0, Math.round(innerHeight - visualViewport.height)));
+  });
+}
+
+/** `?keyboard=320` in the address pretends one of that height. */
+function pretendedHeight(): number {
+  const asked = Number(new URLSearchParams(location.search).get('keyboard'));
+  return asked > 0 ? Math.min(asked, Math.round(innerHeight * LARGEST_SHARE)) : 0;
+}
+
+export function createKeyboard(): Keyboard {
+  let bottomInset: number | null = null;
+  const reports = new KeyboardReports({
+    now: () => performance.now(),
+    frame: (run) => void requestAnimationFrame(run),
+    after: (ms, run) => void setTimeout(run, ms),
+    bottomInset: () => (bottomInset ??= measureBottomInset()),
+    knownHeight: () => Number(localStorage.getItem(HEIGHT_KEY)),
+    rememberHeight: (height) => localStorage.setItem(HEIGHT_KEY, String(height)),
+    blurField: () => textFieldIn(document.activeElement)?.blur(),
+    pretendedHeight: pretendedHeight(),
+  });
+
+  // A window that loses the focus keeps its active element, and so does not count as a blur.
+  const look = () => {
+    const field = textFieldIn(document.activeElement);
+    reports.focusMoved(tagOf(field), !!field?.hasAttribute(COMPOSER_FIELD_MARK));
+  };
+  // First the field's own news reach the app, in a task of their own; the keyboard comes a frame later.
+  const lookSoon = () => void setTimeout(() => requestAnimationFrame(look));
+  document.addEventListener('focusin', lookSoon);
+  document.addEventListener('focusout', lookSoon);
+  watchSoftKeyboard((height) => reports.realKeyboardMoved(height));
+
+  return { ...reports.contract, tagOf };
+}

@@ -1,0 +1,115 @@
+import { memo, useCallback, useEffect, useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { GestureDetector, useTapGesture } from 'react-native-gesture-handler';
+import Animated, {
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+} from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
+import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
+import { Filters } from '../lists/ListFilterBar';
+import type { ListFilter } from '../lists/slidingIndicator';
+import { composerSessionOf } from '../store/sessionSelectors';
+import type { RootState } from '../store/state';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { CALENDAR_COLLAPSE_DISTANCE } from '../ui/metrics';
+import { Portal } from '../ui/portal';
+import { composerGrowthSV, filterPillsYSV, sheetDragSV } from '../ui/sharedValues';
+import { usePillsSeat } from './usePillsSeat';
+
+/** How long the pills need to be gone from their place in the page. */
+export const PILLS_LEAVE_MS = 300;
+const MEASURE_DELAY_MS = 50;
+
+export interface TeleportedFiltersProps {
+  dateString: string;
+  filterList: readonly ListFilter[];
+  filterSwipeProgress?: SharedValue<number>;
+  collapseProgress?: SharedValue<number>;
+  pagerGesture?: AnyGesture;
+  sheetCatchGesture?: AnyGesture;
+  dragGesture?: AnyGesture;
+  tapGesture: AnyGesture;
+}
+
+/** The list pills, drawn above the page: under the calendar at rest, on the composer while something is written. */
+export const TeleportedFilters = memo(function TeleportedFilters(props: TeleportedFiltersProps) {
+  const { collapseProgress, tapGesture, pagerGesture } = props;
+  const inSession = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
+  const insetBottom = useSafeAreaInsets().bottom;
+  const place = useRef<View>(null);
+  const isMeasured = useRef(false);
+  const expandedYSV = useSharedValue(0);
+  const hasMeasuredSV = useSharedValue(0);
+  usePillsSeat(expandedYSV, collapseProgress, insetBottom);
+
+  const measureInline = useCallback(() => {
+    place.current?.measureInWindow((_x, y) => {
+      expandedYSV.set(y + (collapseProgress?.get() ?? 0) * CALENDAR_COLLAPSE_DISTANCE);
+      if (isMeasured.current) return;
+      isMeasured.current = true;
+      filterPillsYSV.set(y);
+      hasMeasuredSV.set(1);
+    });
+  }, [expandedYSV, hasMeasuredSV, collapseProgress]);
+
+  useEffect(() => {
+    const timer = setTimeout(measureInline, MEASURE_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [measureInline]);
+  useAnimatedReaction(
+    () => collapseProgress?.get() ?? 0,
+    (fold, before) => {
+      const rests = fold === 0 || fold === 1;
+      if (rests && before !== null && before !== 0 && before !== 1) scheduleOnRN(measureInline);
+    },
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: measured again at each edge of a session
+  useEffect(() => {
+    const fold = collapseProgress?.get() ?? 0;
+    // In the middle of a fold the measured place belongs to no fold value that is known.
+    if (isMeasured.current && (fold === 0 || fold === 1)) measureInline();
+  }, [inSession, collapseProgress, measureInline]);
+
+  const sessionTap = useTapGesture({
+    enabled: inSession,
+    maxDistance: TAP_MAX_TRAVEL,
+    cancelsTouchesInView: false,
+    block: pagerGesture ? [tapGesture, pagerGesture] : tapGesture,
+  });
+  const motion = useAnimatedStyle(() => ({
+    opacity: hasMeasuredSV.get(),
+    transform: [{ translateY: filterPillsYSV.get() + sheetDragSV.get() - composerGrowthSV.get() }],
+  }));
+
+  return (
+    <>
+      <View ref={place} style={styles.place} onLayout={measureInline} />
+      <Portal host="editing-overlay">
+        <Animated.View style={[styles.bar, motion]} pointerEvents="box-none">
+          <GestureDetector gesture={sessionTap} touchAction="pan-x">
+            <View>
+              <Filters
+                dateString={props.dateString}
+                filterList={props.filterList}
+                filterSwipeProgress={props.filterSwipeProgress}
+                pagerGesture={inSession ? undefined : pagerGesture}
+                sheetCatchGesture={inSession ? props.sheetCatchGesture : undefined}
+                dragGesture={inSession ? props.dragGesture : undefined}
+              />
+            </View>
+          </GestureDetector>
+        </Animated.View>
+      </Portal>
+    </>
+  );
+});
+
+const styles = StyleSheet.create({
+  place: { width: 0, height: 0 },
+  bar: { position: 'absolute', top: 0, left: 0, right: 0, zIndex: 1001 },
+});

@@ -1,0 +1,36 @@
+import { useNavigation } from '@react-navigation/native';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { ChevronIcon, CrossIcon } from '../ui/icons';
+import { useTheme } from '../ui/theme';
+
+const SIZE = 36;
+
+/** For the header of a pushed page. */
+export function BackButton() {
+  const navigation = useNavigation();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.back}>
+      <Pressable onPress={() => navigation.goBack()} role="button" aria-label="Back">
+        <ChevronIcon size={SIZE} color={colors.icon} style={styles.turned} />
+      </Pressable>
+    </View>
+  );
+}
+
+/** For the header of a page that closes. */
+export function CloseButton() {
+  const navigation = useNavigation();
+  const { colors } = useTheme();
+  return (
+    <Pressable style={styles.close} onPress={() => navigation.goBack()} role="button" aria-label="Close">
+      <CrossIcon size={SIZE} color={colors.icon} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  back: { height: SIZE, marginLeft: 8 },
+  turned: { transform: [{ rotate: '180deg' }] },
+  close: { marginHorizontal: 8 },
+});

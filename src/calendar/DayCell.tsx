@@ -1,0 +1,254 @@
+import { memo, type RefObject, useCallback, useMemo, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import Animated, {
+  interpolateColor,
+  type SharedValue,
+  useAnimatedStyle,
+  useDerivedValue,
+} from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import type { InfinitePagerHandle } from '../home/InfinitePager';
+import { fromMarkingFormat } from '../lib/dates';
+import { getState, getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { countGesture, GESTURE } from '../store/gestures';
+import { composerSessionOf } from '../store/sessionSelectors';
+import { clearActiveFilter } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
+import { matchingAlpha } from '../ui/colors';
+import { hapticImpact } from '../ui/haptics';
+import { DAY_ITEM_WIDTH, DAY_SIZE, LIST_FILTER_ALL, textDayFontFamily, textDayFontSize } from '../ui/metrics';
+import { selectionShownSV } from '../ui/sharedValues';
+import { type ThemeColors, useTheme } from '../ui/theme';
+import { TABULAR } from '../ui/typography';
+import { type CircleTravel, circleX } from './circleTravel';
+import { DayDots } from './DayDots';
+import { CIRCLE_FAR, CIRCLE_RADIUS, type CircleNear, isFar, nearOffset, wrapFor } from './dayDotsGeometry';
+import { createDayDotsSelector, type DayDot } from './dayDotsSelector';
+import { useDotWrap } from './dotWrap';
+import { type MonthFade, monthOfDate, monthOfDay, monthShare } from './monthFade';
+import { selectionInk, selectionOpacity, selectionScale } from './selectionCircle';
+
+const OTHER_MONTH_DIM = 0.3;
+const WEEKEND_OPACITY = 0.5;
+
+const selectDots = createDayDotsSelector();
+
+/** What a page hands to all of its days. */
+export interface DayHost {
+  todayDate: string;
+  infinitePagerRef: RefObject<InfinitePagerHandle | null>;
+  /** The day pager's translation. */
+  secondSyncNode?: SharedValue<number>;
+  /** Counts the days chosen on this page; its circles pop at each. */
+  selectionEpoch: SharedValue<number>;
+  /** Takes the chosen day while an item is being given its day. */
+  onCalendarPickDate?(day: string): void;
+}
+
+interface DayPlace {
+  dayString: string;
+  /** The way of the circle in the day's week. */
+  travel: CircleTravel;
+  columnX: number;
+  /** The week strip's; a month page has `currentMonth` instead. */
+  monthFade?: MonthFade;
+}
+
+interface CalendarDayProps extends DayHost, DayPlace {
+  /** A date in the page's month: a day outside it is dimmed, and choosing it turns the page. */
+  currentMonth?: Date;
+  /** The selection circle is within a day of this one. */
+  near: boolean;
+}
+
+type DayState = 'today' | 'selected' | 'disabled' | '';
+
+type Choice = Pick<CalendarDayProps, 'dayString' | 'currentMonth'> &
+  Pick<DayHost, 'infinitePagerRef' | 'selectionEpoch' | 'onCalendarPickDate'>;
+
+function chooseDay({ dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate }: Choice): void {
+  const { nonPersistent: session, app } = getState();
+  if (composerSessionOf(session) && !session.calendarPickMode) return;
+
+  hapticImpact('light');
+  const months = currentMonth ? monthOfDay(dayString) - monthOfDate(currentMonth) : 0;
+  if (months > 0) void infinitePagerRef.current?.incrementPage({ animated: true });
+  if (months < 0) void infinitePagerRef.current?.decrementPage({ animated: true });
+  selectionEpoch.set(selectionEpoch.get() + 1);
+
+  if (session.calendarPickMode && onCalendarPickDate) {
+    onCalendarPickDate(dayString);
+    return;
+  }
+  const isSelected = app.selectedDate === dayString;
+  const filter = session.activeFilterId ?? LIST_FILTER_ALL.id;
+  if (isSelected && filter !== LIST_FILTER_ALL.id) {
+    countGesture(GESTURE.listDayRetap);
+    getStore()?.dispatch(clearActiveFilter());
+    return;
+  }
+  if (!isSelected) countGesture(GESTURE.dayCalendarTap);
+  getStore()?.dispatch(setSelectedDate(dayString));
+}
+
+/** A day of the calendar: its number, the dots of its lists, and the choice of it by a tap. */
+export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
+  const { dayString, currentMonth, todayDate, infinitePagerRef, selectionEpoch, onCalendarPickDate, near } = props;
+  const dots = useSelector(({ tasks, lists, app }: RootState) => {
+    const dayTasks = tasks.tasks[dayString];
+    return dayTasks?.length ? selectDots(dayString, dayTasks, lists.lists, app.todayDate) : undefined;
+  });
+  const isSelected = useSelector(({ app }: RootState) => app.selectedDate === dayString);
+
+  // Few days ever meet the circle. Those that do stay able to move with it.
+  const [moves, setMoves] = useState(near);
+  if ((near || isSelected) && !moves) setMoves(true);
+
+  const onPress = useCallback(
+    () => chooseDay({ dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate }),
+    [dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate],
+  );
+
+  let state: DayState = isSelected ? 'selected' : '';
+  if (dayString === todayDate) state = 'today';
+  if (currentMonth && monthOfDay(dayString) !== monthOfDate(currentMonth)) state = 'disabled';
+  return (
+    <View style={styles.column}>
+      <Day
+        dayString={dayString}
+        state={state}
+        dots={dots}
+        travel={props.travel}
+        columnX={props.columnX}
+        monthFade={props.monthFade}
+        syncNode={moves ? props.secondSyncNode : undefined}
+        onPress={onPress}
+      />
+    </View>
+  );
+});
+
+interface DayProps extends DayPlace {
+  state: DayState;
+  dots: DayDot[] | undefined;
+  /** Left out for a day that the circle is not near. */
+  syncNode?: SharedValue<number>;
+  onPress(): void;
+}
+
+const Day = memo(function Day({ onPress, ...day }: DayProps) {
+  const { state, syncNode, monthFade } = day;
+  return (
+    <Pressable
+      onPress={onPress}
+      role={state === 'disabled' ? undefined : 'button'}
+      style={[styles.day, state === 'today' && styles.today]}
+    >
+      {syncNode || monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />}
+    </Pressable>
+  );
+});
+
+type DayFace = Omit<DayProps, 'onPress'>;
+
+interface NumberLook {
+  ink: string;
+  /** Of a day in the month shown. */
+  monthOpacity: number;
+  otherMonthOpacity: number;
+}
+
+const dimmed = ({ textPrimary, textDim, background }: ThemeColors) =>
+  matchingAlpha(textPrimary, textDim, OTHER_MONTH_DIM, background);
+
+function useNumberLook({ dayString, state }: DayFace): NumberLook {
+  const { colors } = useTheme();
+  const isToday = state === 'today';
+  const isWeekend = fromMarkingFormat(dayString).getDay() % 6 === 0;
+  const otherMonthOpacity = useMemo(() => dimmed(colors), [colors]);
+  return {
+    ink: isToday ? colors.accentInk : colors.textPrimary,
+    monthOpacity: isWeekend && !isToday ? WEEKEND_OPACITY : 1,
+    otherMonthOpacity,
+  };
+}
+
+const dayNumber = (dayString: string) => String(Number(dayString.slice(8)));
+
+function RestingDay(day: DayFace) {
+  const { ink, monthOpacity, otherMonthOpacity } = useNumberLook(day);
+  const opacity = day.state === 'disabled' ? otherMonthOpacity : monthOpacity;
+  return (
+    <>
+      <Text allowFontScaling={false} style={[styles.number, { color: ink, opacity }]}>
+        {dayNumber(day.dayString)}
+      </Text>
+      <DayDots dots={day.dots} />
+    </>
+  );
+}
+
+const FAR_LEFT: CircleNear = { offset: -CIRCLE_FAR, radius: 0 };
+const FAR_RIGHT: CircleNear = { offset: CIRCLE_FAR, radius: 0 };
+
+/** Where the selection circle is, seen from the day, and how much it covers it: 1 on the day, 0 half a column away. */
+function useCircle({ syncNode, travel, columnX }: DayFace) {
+  const circle = useDerivedValue(() => {
+    if (!syncNode) return FAR_RIGHT;
+    const offset = circleX(syncNode.get(), travel) - columnX;
+    const shown = selectionShownSV.get();
+    const near = selectionOpacity(shown) ? nearOffset(offset) : CIRCLE_FAR * (offset < 0 ? -1 : 1);
+    // The same record while it is far, so that nothing that follows it wakes.
+    if (isFar(near)) return near < 0 ? FAR_LEFT : FAR_RIGHT;
+    return { offset, radius: CIRCLE_RADIUS * selectionScale(shown, false) * selectionOpacity(shown) };
+  });
+  const proximity = useDerivedValue(() => {
+    const cover = Math.max(0, 1 - Math.abs(circle.get().offset) / (DAY_ITEM_WIDTH / 2));
+    return cover * selectionOpacity(selectionShownSV.get());
+  });
+  return { circle, proximity };
+}
+
+function MovingDay(day: DayFace) {
+  const { dayString, state, monthFade } = day;
+  const { ink, monthOpacity, otherMonthOpacity } = useNumberLook(day);
+  const { circle, proximity } = useCircle(day);
+  const sprung = useDotWrap(proximity);
+  const wrap = useDerivedValue(() => wrapFor(sprung.get(), circle.get().offset, proximity.get()));
+  const motion = useMemo(() => ({ proximity: wrap, circle }), [wrap, circle]);
+
+  const month = monthOfDay(dayString);
+  const stateInMonth = state === 'disabled' ? 0 : 1;
+  const fade = state === 'today' ? undefined : monthFade;
+  const look = useAnimatedStyle(() => {
+    const inMonth = fade ? monthShare(month, fade.from.get(), fade.to.get(), fade.progress.get()) : stateInMonth;
+    const rest = otherMonthOpacity + (monthOpacity - otherMonthOpacity) * inMonth;
+    const t = proximity.get() ** 3;
+    return {
+      opacity: rest + (1 - rest) * t,
+      color: t > 0 ? interpolateColor(t, [0, 1], [ink, selectionInk.get()]) : ink,
+    };
+  });
+  return (
+    <>
+      <Animated.Text allowFontScaling={false} style={[styles.number, look]}>
+        {dayNumber(dayString)}
+      </Animated.Text>
+      <DayDots dots={day.dots} motion={motion} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { flex: 1, alignItems: 'center' },
+  day: { width: DAY_SIZE, height: DAY_SIZE, alignItems: 'center' },
+  today: { borderRadius: DAY_SIZE / 2 },
+  number: {
+    marginTop: 5,
+    fontFamily: textDayFontFamily,
+    fontSize: textDayFontSize,
+    ...TABULAR,
+    pointerEvents: 'none',
+  },
+});

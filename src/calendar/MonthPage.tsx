@@ -1,0 +1,160 @@
+import { memo, useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, {
+  Extrapolation,
+  interpolate,
+  type SharedValue,
+  useAnimatedStyle,
+  useDerivedValue,
+} from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import type { PageProps } from '../home/InfinitePager';
+import { daysBetween, fromMarkingFormat, monthPageDays, toMarkingFormat } from '../lib/dates';
+import { clamp } from '../lib/rubberBand';
+import type { RootState } from '../store/state';
+import {
+  CALENDAR_HEIGHT,
+  CALENDAR_PADDING,
+  SCREEN_WIDTH,
+  SELECTION_CIRCLE_DROP,
+  WEEK_VERTICAL_MARGIN,
+} from '../ui/metrics';
+import { selectionShownSV } from '../ui/sharedValues';
+import { useTheme } from '../ui/theme';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import { type CircleTravel, circleX, columnX, monthTravels, pageMonthOf } from './circleTravel';
+import { CalendarDay, type DayHost } from './DayCell';
+import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
+import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
+
+const ROW_HEIGHT_CAL = CALENDAR_HEIGHT / 6;
+/** The part of the fold by which the other weeks' circles have gone. */
+const OTHER_WEEKS_GONE = 0.6;
+
+type CalendarProps = Pick<
+  PageProps,
+  'index' | 'infinitePagerRef' | 'secondSyncNode' | 'collapseProgress' | 'selectedWeekIndexSV' | 'onCalendarPickDate'
+>;
+
+interface RowCircleProps {
+  row: number;
+  travel: CircleTravel;
+  position: SharedValue<number>;
+  dotScale: SharedValue<number>;
+  collapseProgress?: SharedValue<number>;
+  selectedWeekIndexSV?: SharedValue<number>;
+}
+
+/** Each week has a circle of its own: one leaves its week at the right while the next comes in from the left. */
+function RowCircle({ row, travel, position, dotScale, collapseProgress, selectedWeekIndexSV }: RowCircleProps) {
+  const still = useReduceMotion();
+  const look = useAnimatedStyle(() => {
+    const shown = selectionShownSV.get();
+    const isSelectedWeek = !selectedWeekIndexSV || selectedWeekIndexSV.get() === row;
+    const fold = isSelectedWeek ? 0 : (collapseProgress?.get() ?? 0);
+    return {
+      backgroundColor: selectionFill.get(),
+      opacity: selectionOpacity(shown) * interpolate(fold, [0, OTHER_WEEKS_GONE], [1, 0], Extrapolation.CLAMP),
+      transform: [
+        { translateX: circleX(position.get(), travel) },
+        { scale: dotScale.get() * selectionScale(shown, still) },
+      ],
+    };
+  });
+  const top = WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + row * ROW_HEIGHT_CAL;
+  return <Animated.View style={[CIRCLE, { top }, look]} />;
+}
+
+interface GridProps extends DayHost {
+  index: number;
+  travels: CircleTravel[];
+  days: Date[];
+}
+
+const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: GridProps) {
+  const today = fromMarkingFormat(host.todayDate);
+  const daysToFirst = daysBetween(today, days[0]);
+  const under = useDaysNearCircle(host.secondSyncNode, daysToFirst, daysToFirst + days.length - 1);
+  const currentMonth = useMemo(() => pageMonthOf(fromMarkingFormat(host.todayDate), index), [host.todayDate, index]);
+  const rows = Array.from({ length: days.length / 7 }, (_, row) => days.slice(row * 7, row * 7 + 7));
+  return rows.map((week, row) => (
+    <View key={row} style={styles.week}>
+      {week.map((date, column) => {
+        const dayString = toMarkingFormat(date);
+        const day = daysToFirst + row * 7 + column;
+        return (
+          <CalendarDay
+            key={dayString}
+            {...host}
+            dayString={dayString}
+            currentMonth={currentMonth}
+            travel={travels[row]}
+            columnX={columnX(column)}
+            near={under !== null && (day === under || day === under + 1)}
+          />
+        );
+      })}
+    </View>
+  ));
+});
+
+/** One month of the calendar. While the calendar folds, the page moves up to the selected day's week. */
+export const Calendar = memo(function Calendar(props: CalendarProps) {
+  const { index, infinitePagerRef, secondSyncNode, collapseProgress, selectedWeekIndexSV, onCalendarPickDate } = props;
+  const { background } = useTheme().colors;
+  const firstDayOfTheWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
+  const todayDate = useSelector(({ app }: RootState) => app.todayDate);
+  const { selectionEpoch, dotScale } = useCirclePop();
+
+  const { days, travels } = useMemo(() => {
+    const today = fromMarkingFormat(todayDate);
+    return {
+      days: monthPageDays(pageMonthOf(today, index), firstDayOfTheWeek),
+      travels: monthTravels(today, index, firstDayOfTheWeek),
+    };
+  }, [todayDate, index, firstDayOfTheWeek]);
+
+  // Held at the page's ends, so that the circles of other months rest while the pager moves.
+  const end = travels[5].inputValues[0];
+  const start = travels[0].inputValues[8];
+  const position = useDerivedValue(() => clamp(secondSyncNode?.get() ?? start, end, start));
+  const fold = useAnimatedStyle(() => ({
+    transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * ROW_HEIGHT_CAL }],
+  }));
+  return (
+    <View style={[styles.page, { backgroundColor: background }]}>
+      <Animated.View style={[styles.content, fold]}>
+        <View style={styles.circles} pointerEvents="none">
+          {travels.map((travel, row) => (
+            <RowCircle
+              key={row}
+              row={row}
+              travel={travel}
+              position={position}
+              dotScale={dotScale}
+              collapseProgress={collapseProgress}
+              selectedWeekIndexSV={selectedWeekIndexSV}
+            />
+          ))}
+        </View>
+        <MonthGrid
+          index={index}
+          travels={travels}
+          days={days}
+          todayDate={todayDate}
+          infinitePagerRef={infinitePagerRef}
+          secondSyncNode={secondSyncNode}
+          selectionEpoch={selectionEpoch}
+          onCalendarPickDate={onCalendarPickDate}
+        />
+      </Animated.View>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  page: { height: CALENDAR_HEIGHT, width: SCREEN_WIDTH },
+  content: { height: CALENDAR_HEIGHT, paddingHorizontal: CALENDAR_PADDING },
+  circles: { position: 'absolute', top: 0, left: 0, right: 0, height: CALENDAR_HEIGHT, overflow: 'hidden' },
+  week: { flexDirection: 'row', marginVertical: WEEK_VERTICAL_MARGIN },
+});

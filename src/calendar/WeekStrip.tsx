@@ -1,0 +1,126 @@
+import { memo, useEffect, useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, {
+  ReduceMotion,
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import type { PageProps } from '../home/InfinitePager';
+import { addDays, addMonths, daysBetween, fromMarkingFormat, startOfWeek, toMarkingFormat } from '../lib/dates';
+import type { RootState } from '../store/state';
+import {
+  CALENDAR_PADDING,
+  SCREEN_WIDTH,
+  SELECTION_CIRCLE_DROP,
+  WEEK_ROW_HEIGHT,
+  WEEK_VERTICAL_MARGIN,
+} from '../ui/metrics';
+import { selectionShownSV } from '../ui/sharedValues';
+import { useTheme } from '../ui/theme';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import { type CircleTravel, circleX, columnX, weekTravel } from './circleTravel';
+import { CalendarDay } from './DayCell';
+import { type MonthFade, monthFadeFrom, monthOfDate } from './monthFade';
+import { CIRCLE, useCirclePop } from './pageCircle';
+import { CALENDAR_CROSSFADE, selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
+
+const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
+
+type WeekStripProps = Pick<PageProps, 'index' | 'infinitePagerRef' | 'secondSyncNode' | 'onCalendarPickDate'>;
+
+function useMonthFade(shownMonth: number): MonthFade {
+  const from = useSharedValue(shownMonth);
+  const to = useSharedValue(shownMonth);
+  const progress = useSharedValue(1);
+  const fadeTarget = useSharedValue(shownMonth);
+  useEffect(() => fadeTarget.set(shownMonth), [shownMonth, fadeTarget]);
+
+  useAnimatedReaction(
+    () => fadeTarget.get(),
+    (target, previous) => {
+      if (previous === null || target === previous) return;
+      const next = monthFadeFrom(from.get(), to.get(), progress.get(), target);
+      if (!next) return;
+      from.set(next.from);
+      to.set(next.to);
+      progress.set(next.progress);
+      progress.set(withTiming(1, MONTH_FADE));
+    },
+  );
+  return useMemo(() => ({ from, to, progress }), [from, to, progress]);
+}
+
+interface WeekCircleProps {
+  travel: CircleTravel;
+  syncNode?: SharedValue<number>;
+  dotScale: SharedValue<number>;
+}
+
+function WeekCircle({ travel, syncNode, dotScale }: WeekCircleProps) {
+  const still = useReduceMotion();
+  const look = useAnimatedStyle(() => {
+    const shown = selectionShownSV.get();
+    return {
+      backgroundColor: selectionFill.get(),
+      opacity: syncNode ? selectionOpacity(shown) : 0,
+      transform: [
+        { translateX: syncNode ? circleX(syncNode.get(), travel) : 0 },
+        { scale: dotScale.get() * selectionScale(shown, still) },
+      ],
+    };
+  });
+  return <Animated.View style={[CIRCLE, styles.circle, look]} pointerEvents="none" />;
+}
+
+/** One week of the folded calendar. */
+export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
+  const { index, infinitePagerRef, secondSyncNode, onCalendarPickDate } = props;
+  const { background } = useTheme().colors;
+  const firstDayOfTheWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
+  const todayDate = useSelector(({ app }: RootState) => app.todayDate);
+  const pageIndex = useSelector(({ nonPersistent }: RootState) => nonPersistent.currentPageIndex);
+  const { selectionEpoch, dotScale } = useCirclePop();
+  const monthFade = useMonthFade(monthOfDate(addMonths(fromMarkingFormat(todayDate), pageIndex)));
+
+  const { days, travel } = useMemo(() => {
+    const today = fromMarkingFormat(todayDate);
+    const first = addDays(startOfWeek(today, firstDayOfTheWeek), 7 * index);
+    return {
+      days: Array.from({ length: 7 }, (_, column) => toMarkingFormat(addDays(first, column))),
+      travel: weekTravel(daysBetween(today, first)),
+    };
+  }, [todayDate, firstDayOfTheWeek, index]);
+
+  return (
+    <View style={[styles.strip, { backgroundColor: background }]}>
+      <WeekCircle travel={travel} syncNode={secondSyncNode} dotScale={dotScale} />
+      <View style={styles.week}>
+        {days.map((dayString, column) => (
+          <CalendarDay
+            key={dayString}
+            dayString={dayString}
+            todayDate={todayDate}
+            infinitePagerRef={infinitePagerRef}
+            secondSyncNode={secondSyncNode}
+            selectionEpoch={selectionEpoch}
+            onCalendarPickDate={onCalendarPickDate}
+            travel={travel}
+            columnX={columnX(column)}
+            monthFade={monthFade}
+            near
+          />
+        ))}
+      </View>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  strip: { height: WEEK_ROW_HEIGHT, width: SCREEN_WIDTH, paddingHorizontal: CALENDAR_PADDING, overflow: 'hidden' },
+  circle: { top: WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP },
+  week: { flexDirection: 'row', marginVertical: WEEK_VERTICAL_MARGIN },
+});

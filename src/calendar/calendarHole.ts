@@ -1,0 +1,95 @@
+import { addMonths, fromMarkingFormat, monthPageDays, toMarkingFormat, weekColumn, weeksBetween } from '../lib/dates';
+import type { RootState } from '../store/state';
+import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_SIZE, SELECTION_CIRCLE_DROP, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
+
+// While an item is written or edited the calendar is dark but for a round hole over that item's day. Where is it?
+
+export interface HoleCell {
+  column: number;
+  /** Weeks after the week that holds today; also the week pager's page. */
+  week: number;
+  /** The row on the month page shown; −1 when that page does not hold the day. */
+  monthRow: number;
+}
+
+/** The cell of the row whose edit is starting, announced before the store knows of the edit. */
+export interface HoleAhead {
+  id: string;
+  cell: HoleCell | null;
+}
+
+export interface CalendarShown {
+  todayDate: string;
+  /** Months after today's month. */
+  pageIndex?: number;
+  firstDayOfTheWeek?: number;
+}
+
+export const CALENDAR_HOLE_RADIUS = DAY_SIZE / 2;
+/** Above the calendar, which is then dark all over. */
+export const CALENDAR_HOLE_PARKED = { x: 0, y: -4 * CALENDAR_HOLE_RADIUS };
+const HOLE_Y = WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + DAY_SIZE / 2;
+const ROW_PITCH = DAY_SIZE + 2 * WEEK_VERTICAL_MARGIN;
+
+/** The edited item's day, or the selected one for a draft. */
+export function sessionDayOf({ app, nonPersistent }: RootState): string {
+  return (nonPersistent.currentlyEditingTaskId && nonPersistent.tempTask?.dateString) || app.selectedDate;
+}
+
+export function calendarHoleCell(
+  dateString: string,
+  { todayDate, pageIndex = 0, firstDayOfTheWeek = 0 }: CalendarShown,
+): HoleCell | null {
+  const day = fromMarkingFormat(dateString);
+  const today = fromMarkingFormat(todayDate);
+  if (Number.isNaN(day.getTime()) || Number.isNaN(today.getTime())) return null;
+
+  const page = monthPageDays(addMonths(today, pageIndex), firstDayOfTheWeek);
+  return {
+    column: weekColumn(day.getDay(), firstDayOfTheWeek),
+    week: weeksBetween(today, day, firstDayOfTheWeek),
+    monthRow: Math.floor(page.findIndex((date) => toMarkingFormat(date) === dateString) / 7),
+  };
+}
+
+export function calendarHoleCellForRow(state: RootState, row: { dateString?: string | null }): HoleCell | null {
+  return calendarHoleCell(row.dateString || state.app.selectedDate, {
+    todayDate: state.app.todayDate,
+    pageIndex: state.nonPersistent.currentPageIndex,
+    firstDayOfTheWeek: state.settings.firstDayOfTheWeek,
+  });
+}
+
+export function sameHoleCell(a: HoleCell | null, b: HoleCell | null): boolean {
+  'worklet';
+  if (a === b) return true;
+  return !!a && !!b && a.column === b.column && a.week === b.week && a.monthRow === b.monthRow;
+}
+
+/** An announced cell counts for the row that it was announced for. */
+export function calendarHoleShown(
+  ahead: HoleAhead | null,
+  editingId: string | null,
+  cell: HoleCell | null,
+): HoleCell | null {
+  'worklet';
+  return ahead && ahead.id === editingId ? ahead.cell : cell;
+}
+
+/** The hole's middle in the calendar area; null when the calendar does not show the cell. */
+export function calendarHoleCentre(
+  cell: HoleCell | null,
+  collapse: number,
+  foldRow: number,
+  weekTranslate: number,
+  pageWidth: number,
+): { x: number; y: number } | null {
+  'worklet';
+  if (!cell) return null;
+  const x = CALENDAR_PADDING + (cell.column + 0.5) * DAY_ITEM_WIDTH;
+  if (collapse >= 1) {
+    const offset = cell.week * pageWidth + weekTranslate;
+    return Math.abs(offset) >= pageWidth ? null : { x: x + offset, y: HOLE_Y };
+  }
+  return cell.monthRow < 0 ? null : { x, y: HOLE_Y + ROW_PITCH * (cell.monthRow - foldRow * collapse) };
+}

@@ -1,0 +1,58 @@
+import { Extrapolation, interpolate } from 'react-native-reanimated';
+import { addMonths, daysBetween, startOfMonth, weekColumn, weekRowInMonth } from '../lib/dates';
+import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, WINDOW_WIDTH } from '../ui/metrics';
+
+// The selection circle follows the day pager. The pager's translation is −d page widths on the day d days after today,
+// and each week maps it to the place of its own circle.
+
+/** Pager translations, ascending, and the circle's x at each. */
+export interface CircleTravel {
+  inputValues: number[];
+  outputValues: number[];
+}
+
+const PARKED_RIGHT = WINDOW_WIDTH + 2 * CALENDAR_PADDING + DAY_PADDING;
+const PARKED_LEFT = 3 * CALENDAR_PADDING - DAY_ITEM_WIDTH;
+
+/** The left edge of a column's cell, and of the circle over it. */
+export function columnX(column: number): number {
+  return CALENDAR_PADDING + DAY_PADDING + column * DAY_ITEM_WIDTH;
+}
+
+/** The day in the month of page `index` that its rows are counted from: today, or the first of another month. */
+export function pageMonthOf(today: Date, index: number): Date {
+  return index === 0 ? today : startOfMonth(addMonths(today, index));
+}
+
+/** Before its week a row's circle waits beyond the left edge, after it beyond the right one. */
+export function getInterpolationValuesForOffset(daysToFirst: number): CircleTravel {
+  const columns = [7, 6, 5, 4, 3, 2, 1, 0, -1];
+  return {
+    inputValues: columns.map((column) => -WINDOW_WIDTH * (daysToFirst + column)),
+    outputValues: [PARKED_RIGHT, ...columns.slice(1, -1).map(columnX), PARKED_LEFT],
+  };
+}
+
+/** The travels of the six rows of a month page. */
+export function monthTravels(today: Date, index: number, firstDayOfWeek: number): CircleTravel[] {
+  const reference = pageMonthOf(today, index);
+  const daysToFirst =
+    daysBetween(today, reference) -
+    weekColumn(reference.getDay(), firstDayOfWeek) -
+    7 * weekRowInMonth(reference, firstDayOfWeek);
+  return Array.from({ length: 6 }, (_, row) => getInterpolationValuesForOffset(daysToFirst + 7 * row));
+}
+
+/** One circle for the whole week: it comes out of the week before on a straight line and leaves into the next. */
+export function weekTravel(daysToFirst: number): CircleTravel {
+  const columns = Array.from({ length: 21 }, (_, index) => 13 - index);
+  return {
+    inputValues: columns.map((column) => -WINDOW_WIDTH * (daysToFirst + column)),
+    outputValues: columns.map(columnX),
+  };
+}
+
+export function circleX(translate: number, { inputValues, outputValues }: CircleTravel): number {
+  'worklet';
+  return interpolate(translate, inputValues, outputValues, Extrapolation.CLAMP);
+}

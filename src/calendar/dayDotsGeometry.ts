@@ -1,0 +1,208 @@
+import { clamp } from '../lib/rubberBand';
+import { DAY_ITEM_WIDTH, DAY_SIZE, SELECTION_CIRCLE_DROP } from '../ui/metrics';
+
+// Where the dots under a day stand. Points count from the middle of the day's circle, y downwards; angles turn from the
+// positive x axis towards positive y, so π / 2 is straight down. Places are kept in polar form, so that a dot on its way
+// turns around the circle instead of crossing it.
+
+export const CIRCLE_RADIUS = DAY_SIZE / 2;
+/** Below the top of the day's square. */
+export const CIRCLE_CENTRE_Y = DAY_SIZE / 2 + SELECTION_CIRCLE_DROP;
+export const DOT_SIZE = 4;
+export const ROW_BELOW_CENTRE = 10.5;
+const RESTING_PITCH = 6;
+const RESTING_DOTS = 3;
+/** Also the number of dots that a day always draws. */
+export const MAX_ARC_DOTS = 5;
+export const ORBIT_RADIUS = CIRCLE_RADIUS + 5;
+export const ARC_PITCH = 6 / ORBIT_RADIUS;
+const FAN_CENTRE_ANGLE = Math.PI - Math.asin(ROW_BELOW_CENTRE / ORBIT_RADIUS);
+const SEAT_TOP_ANGLE = Math.PI - Math.asin(4.5 / ORBIT_RADIUS);
+/** How far a dot keeps outside the selection circle. */
+export const DOT_BEYOND = ORBIT_RADIUS - CIRCLE_RADIUS;
+const AVOID_SOFT = 2.5;
+/** No selection circle is near this day. */
+export const CIRCLE_FAR = 10000;
+export const CIRCLE_NEAR_RANGE = Math.max(48, DAY_ITEM_WIDTH / 2);
+const DOT_PHASE = 0.07;
+const DOT_SPAN = 0.72;
+const OVERFLOW_GAP = 1.1;
+const OVERFLOW_INK_INSET = 0.75;
+export const OVERFLOW_FONT_SIZE = 9;
+export const OVERFLOW_LETTER_SPACING = -0.5;
+const LABEL_RIM_GAP = 2.5;
+
+export interface DotRowLayout {
+  /** Dots seated around the circle. */
+  count: number;
+  restingCount: number;
+  /** The lists left out, "+2"; null when all have a dot. */
+  restingLabel: string | null;
+  fanLabel: string | null;
+  labelWidth: number;
+  dotsWidth: number;
+  rowWidth: number;
+}
+
+/** From the row under the number to the seat at the circle. */
+export interface Track {
+  restX: number;
+  restAngle: number;
+  restRadius: number;
+  seatAngle: number;
+  seatRadius: number;
+}
+
+export interface DotTrack extends Track {
+  /** Visible in the row. */
+  resting: boolean;
+}
+
+export interface LabelTrack extends Track {
+  seatX: number;
+  seatY: number;
+  reachBeyondCircle: number;
+}
+
+export function overflowWidth(text: string | null): number {
+  if (!text) return 0;
+  return Math.round(text.length * OVERFLOW_FONT_SIZE * 0.648 + OVERFLOW_LETTER_SPACING * (text.length - 1));
+}
+
+export function rowLayout(n: number): DotRowLayout {
+  const count = Math.min(n, MAX_ARC_DOTS);
+  const restingCount = Math.min(n, RESTING_DOTS);
+  const restingLabel = n > restingCount ? `+${n - restingCount}` : null;
+  const labelWidth = overflowWidth(restingLabel);
+  const dotsWidth = restingCount > 0 ? (restingCount - 1) * RESTING_PITCH + DOT_SIZE : 0;
+  return {
+    count,
+    restingCount,
+    restingLabel,
+    fanLabel: n > count ? `+${n - count}` : null,
+    labelWidth,
+    dotsWidth,
+    rowWidth: dotsWidth + (labelWidth > 0 ? OVERFLOW_GAP + labelWidth : 0),
+  };
+}
+
+export function labelRestX({ rowWidth, dotsWidth, labelWidth }: DotRowLayout): number {
+  return -rowWidth / 2 + dotsWidth + OVERFLOW_GAP + labelWidth / 2;
+}
+
+export function polar(x: number, y: number): { angle: number; radius: number } {
+  return { angle: Math.atan2(y, x), radius: Math.hypot(x, y) };
+}
+
+export function seatAngle(index: number, count: number): number {
+  'worklet';
+  return Math.min(FAN_CENTRE_ANGLE + ((count - 1) / 2) * ARC_PITCH, SEAT_TOP_ANGLE) - index * ARC_PITCH;
+}
+
+/** A dot without a place in the row starts from under the count. */
+export function dotPath(index: number, layout: DotRowLayout): DotTrack {
+  const resting = index < layout.restingCount;
+  const restX = resting ? -layout.rowWidth / 2 + DOT_SIZE / 2 + index * RESTING_PITCH : labelRestX(layout);
+  const rest = polar(restX, ROW_BELOW_CENTRE);
+  return {
+    resting,
+    restX,
+    restAngle: rest.angle,
+    restRadius: rest.radius,
+    seatAngle: seatAngle(index, layout.count),
+    seatRadius: ORBIT_RADIUS,
+  };
+}
+
+/** The count's ink touches a ring around the circle. Where the cell is too narrow for that, it moves down along the ring. */
+export function labelPath(layout: DotRowLayout): LabelTrack {
+  const width = Math.max(layout.labelWidth, overflowWidth(layout.fanLabel));
+  const ring = CIRCLE_RADIUS + LABEL_RIM_GAP;
+  const hit = Math.sqrt(ring ** 2 - ROW_BELOW_CENTRE ** 2);
+  const seatX = Math.min(hit - OVERFLOW_INK_INSET + width / 2, DAY_ITEM_WIDTH / 2 - 2 - width / 2);
+  const ink = seatX - width / 2 + OVERFLOW_INK_INSET;
+  const seatY = ink >= hit ? ROW_BELOW_CENTRE : Math.sqrt(ring ** 2 - Math.max(0, ink) ** 2);
+  const restX = labelRestX(layout);
+  const rest = polar(restX, ROW_BELOW_CENTRE);
+  const seat = polar(seatX, seatY);
+  return {
+    restX,
+    seatX,
+    seatY,
+    restAngle: rest.angle,
+    restRadius: rest.radius,
+    seatAngle: seat.angle,
+    seatRadius: seat.radius,
+    reachBeyondCircle: seat.radius - CIRCLE_RADIUS,
+  };
+}
+
+/** The dots set off one after the other. */
+export function slotProgress(proximity: number, index: number): number {
+  'worklet';
+  return clamp((proximity - index * DOT_PHASE) / DOT_SPAN, 0, 1);
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+export function steer({ restAngle, restRadius, seatAngle: toAngle, seatRadius }: Track, t: number): Point {
+  'worklet';
+  const angle = restAngle + (toAngle - restAngle) * t;
+  const radius = restRadius + (seatRadius - restRadius) * t;
+  return { x: radius * Math.cos(angle), y: radius * Math.sin(angle) };
+}
+
+/** Eases a point that comes within `reach` outwards, without a corner in its way. */
+export function pushedRadius(distance: number, reach: number): number {
+  'worklet';
+  if (distance >= reach) return distance;
+  if (distance <= reach - 2 * AVOID_SOFT) return reach - AVOID_SOFT;
+  return distance + (reach - distance) ** 2 / (4 * AVOID_SOFT);
+}
+
+/** Keeps a point out of the circle around (`circleX`, 0). */
+export function avoid({ x, y }: Point, circleX: number, reach: number): Point {
+  'worklet';
+  const dx = x - circleX;
+  const distance = Math.hypot(dx, y);
+  if (distance >= reach || distance === 0) return { x, y };
+  const push = pushedRadius(distance, reach) / distance;
+  return { x: circleX + dx * push, y: y * push };
+}
+
+export function isFar(offset: number): boolean {
+  'worklet';
+  return Math.abs(offset) >= CIRCLE_FAR;
+}
+
+export function nearOffset(offset: number): number {
+  'worklet';
+  if (offset <= -CIRCLE_NEAR_RANGE) return -CIRCLE_FAR;
+  return offset >= CIRCLE_NEAR_RANGE ? CIRCLE_FAR : offset;
+}
+
+export function wrapCurve(t: number): number {
+  'worklet';
+  return t * t * (3 - 2 * t);
+}
+
+/** A circle that has passed the day takes the dots back no later than it goes. */
+export function wrapFor(wrap: number, offset: number, proximity: number): number {
+  'worklet';
+  return offset >= 0 ? wrap : Math.min(wrap, wrapCurve(proximity));
+}
+
+export interface CircleNear {
+  offset: number;
+  radius: number;
+}
+
+/** The point at `t` of the way, out of the selection circle's reach. */
+export function placed(track: Track, t: number, { offset, radius }: CircleNear, beyond: number): Point {
+  'worklet';
+  const point = steer(track, t);
+  return isFar(offset) || radius <= 0 ? point : avoid(point, offset, radius + beyond);
+}

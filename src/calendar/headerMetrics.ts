@@ -1,0 +1,10 @@
+// From the top inset down: the date row and the row of weekdays. `HOME_HEADER_HEIGHT` in ui/metrics is their sum.
+
+export const HOME_HEADER_DATE_MARGIN_TOP = 6;
+export const HOME_HEADER_DATE_HEIGHT = 48;
+/** At the date row's left and right end. */
+export const HOME_HEADER_DATE_PADDING_VERTICAL = 17;
+export const HOME_HEADER_WEEKDAYS_MARGIN_TOP = 11;
+export const HOME_HEADER_WEEKDAYS_HEIGHT = 18;
+export const HOME_HEADER_WEEKDAY_FONT_SIZE = 12;
+export const HOME_HEADER_DAY_MARGIN_TOP = 1.3;

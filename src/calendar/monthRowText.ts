@@ -1,0 +1,32 @@
+import type { AppSettings } from '../db/records';
+import { isSameMonth, isSameYear } from '../lib/dates';
+import {
+  DEFAULT_DATE_HEADER_FORMAT,
+  formatDateHeader,
+  formatMonthHeader,
+  formatMonthYearHeader,
+} from './dateHeaderFormats';
+
+/** A row of the header's month drum. */
+export interface MonthRowText {
+  /** Today's day, when the text begins with it. */
+  dayNumber: string | null;
+  rest: string;
+}
+
+const FORMATS_WITH_NUMBER = ['monthDayCompact', 'monthDay'];
+
+/** Today's month shows today's date, any other its name, with the year when that is not today's. */
+export function monthRowText(
+  month: Date,
+  today: Date,
+  { dateHeaderFormat, language }: Pick<AppSettings, 'dateHeaderFormat' | 'language'>,
+): MonthRowText {
+  if (!isSameYear(month, today)) return { dayNumber: null, rest: formatMonthYearHeader(month, language) };
+  if (!isSameMonth(month, today)) return { dayNumber: null, rest: formatMonthHeader(month, language) };
+
+  const format = dateHeaderFormat || DEFAULT_DATE_HEADER_FORMAT;
+  const text = formatDateHeader(today, format, language);
+  const dayNumber = FORMATS_WITH_NUMBER.includes(format) ? (/^\d+/.exec(text)?.[0] ?? null) : null;
+  return { dayNumber, rest: text.slice(dayNumber?.length ?? 0) };
+}

@@ -1,0 +1,21 @@
+// The name of the weekday under the day pager is lit, and the light slides on with the pager. It goes around the week:
+// from the last column to the first.
+
+const aroundWeek = (columns: number) => {
+  'worklet';
+  return ((columns % 7) + 7) % 7;
+};
+
+/** The column under the pager, with a fraction while it moves. `translate` is −1 page width on the day after today. */
+export function weekdayLightAt(translate: number, todayColumn: number, pageWidth: number): number {
+  'worklet';
+  return pageWidth > 0 ? aroundWeek(todayColumn - translate / pageWidth) : todayColumn;
+}
+
+/** How much the name in `column` is lit, 0 to 1. */
+export function weekdayLight(translate: number, todayColumn: number, column: number, pageWidth: number): number {
+  'worklet';
+  if (pageWidth <= 0) return 0;
+  const apart = aroundWeek(weekdayLightAt(translate, todayColumn, pageWidth) - column);
+  return Math.max(0, 1 - Math.min(apart, 7 - apart));
+}

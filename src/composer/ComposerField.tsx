@@ -1,0 +1,215 @@
+import { type RefObject, useCallback, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { Text, useWindowDimensions, View } from 'react-native';
+import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
+import type { ComposerFieldCommands } from '../platform/composerField';
+import { device } from '../platform/device';
+import { userText } from '../ui/typography';
+import {
+  FIELD_FONT_SIZE,
+  FIELD_FRAME_HEIGHT,
+  FIELD_LINE_HEIGHT,
+  FIELD_MAX_LINES,
+  FIELD_PADDING_VERTICAL,
+  fieldFontScale,
+} from './fieldMetrics';
+import { holdFieldNode } from './fieldNodes';
+import { nextRevision, rangeEdit } from './fieldRevision';
+import type { PillPlace } from './pillDress';
+import type { ComposerFieldHandle } from './sessionField';
+
+/** The commands and events that the app's logic counts on. */
+const FIELD_CONTRACT = 2;
+const BEHIND_NOTICE = 'The installed app is older than its logic; rebuild it to type here.';
+
+/** "submit" keeps the focus in the field after the return key. */
+export type SubmitBehavior = 'submit' | 'blurAndSubmit';
+
+export interface FieldInks {
+  ink: string;
+  placeholderInk: string;
+}
+
+export interface ComposerFieldProps {
+  fieldRef: RefObject<ComposerFieldHandle | null>;
+  /** Kept equal to the field's text. */
+  textRef: { current: string };
+  pill: PillPlace;
+  /** The field's tag as it comes, and 0 with the former one as it goes. */
+  onTag(tag: number, previous: number): void;
+  onFocus(): void;
+  onBlur(text: string): void;
+  onChangeText(text: string): void;
+  onSelectionChange(start: number, end: number): void;
+  onSubmit(text: string): void;
+  onPasteMedia(event: { suppressedText: string }): void;
+  onSize(height: number, lines: number, fitsInline: boolean): void;
+  submitBehavior: SubmitBehavior;
+  sizeSV: SharedValue<number>;
+  /** 1 while the text needs the row to itself. */
+  rowSV: SharedValue<number>;
+  /** 1 while the field rests with one line of its text. */
+  restSV?: SharedValue<number>;
+  /** In place of `ink` and `placeholderInk`, changed by the UI thread. */
+  inks?: SharedValue<FieldInks | null>;
+  ink: string;
+  placeholderInk: string;
+  caretInk: string;
+  placeholder: string;
+  placeholderRoll: number;
+  placeholderStay: number;
+  capitalize: 'sentences' | 'characters';
+  editable: boolean;
+  acceptsMedia: boolean;
+  inlineWidth: number;
+  reduceMotion: boolean;
+  right: number;
+  nativeID: string;
+  accessibilityLabel?: string;
+  onLockedPress?(): void;
+}
+
+function NativeComposerField(props: ComposerFieldProps) {
+  const { fieldRef, textRef, pill, onTag, submitBehavior, sizeSV, rowSV, restSV, inks } = props;
+  const { View: Field } = device().composerField!;
+  const view = useRef<ComposerFieldCommands>(null);
+  const focused = useRef(false);
+  const { fontScale } = useWindowDimensions();
+  const [seed] = useState(() => JSON.stringify({ t: '', r: nextRevision() }));
+
+  useImperativeHandle(fieldRef, (): ComposerFieldHandle => {
+    const write = (text: string, caret = -1) => {
+      textRef.current = text;
+      view.current?.write(text, nextRevision(), caret, caret);
+    };
+    return {
+      focus: () => view.current?.focus(),
+      blur: () => view.current?.blur(),
+      isFocused: () => focused.current,
+      present: ({ text, ink, capitalize = 'sentences', focus = false }) => {
+        textRef.current = text;
+        view.current?.present(text, nextRevision(), ink ?? null, capitalize, focus);
+      },
+      write: (text, options) => write(text, options?.caret),
+      clear: () => write(''),
+      edit: (text, caret = -1) => {
+        const { start, end, text: inserted } = rangeEdit(textRef.current, text);
+        textRef.current = text;
+        view.current?.replaceRange(start, end, inserted, caret, nextRevision());
+      },
+      recoverSuppressedPaste: () => view.current?.recoverSuppressedPaste(),
+    };
+  }, [textRef]);
+
+  useLayoutEffect(() => {
+    const tag = view.current?.tag ?? 0;
+    textRef.current = '';
+    const release = holdFieldNode(pill, view);
+    onTag(tag, 0);
+    return () => {
+      release();
+      onTag(0, tag);
+    };
+  }, [pill, textRef, onTag]);
+
+  useAnimatedReaction(
+    () => restSV?.get() === 1,
+    (resting, before) => {
+      if (resting !== before) view.current?.setRestLine(resting);
+    },
+  );
+  useAnimatedReaction(
+    () => inks?.get() ?? null,
+    (now, before) => {
+      if (now && (now.ink !== before?.ink || now.placeholderInk !== before?.placeholderInk))
+        view.current?.setInks(now.ink, now.placeholderInk);
+    },
+  );
+
+  return (
+    <Field
+      ref={view}
+      seed={seed}
+      ink={props.ink}
+      placeholderInk={props.placeholderInk}
+      caretInk={props.caretInk}
+      placeholder={props.placeholder}
+      placeholderRoll={props.placeholderRoll}
+      placeholderStay={props.placeholderStay}
+      capitalize={props.capitalize}
+      editable={props.editable}
+      acceptsMedia={props.acceptsMedia}
+      maxLines={FIELD_MAX_LINES}
+      inlineWidth={props.inlineWidth}
+      fontScale={fieldFontScale(fontScale)}
+      reduceMotion={props.reduceMotion}
+      right={props.right}
+      height={FIELD_FRAME_HEIGHT}
+      nativeID={props.nativeID}
+      accessibilityLabel={props.accessibilityLabel}
+      onFieldChange={({ text }) => {
+        textRef.current = text;
+        props.onChangeText(text);
+      }}
+      onFieldSelection={({ start, end }) => props.onSelectionChange(start, end)}
+      onFieldSize={({ height, lines, fitsInline }) => {
+        sizeSV.set(height);
+        rowSV.set(fitsInline ? 0 : 1);
+        props.onSize(height, lines, fitsInline);
+      }}
+      onFieldFocus={() => {
+        focused.current = true;
+        props.onFocus();
+      }}
+      onFieldBlur={({ text }) => {
+        focused.current = false;
+        props.onBlur(text);
+      }}
+      onFieldSubmit={({ text }) => {
+        props.onSubmit(text);
+        if (submitBehavior !== 'submit') view.current?.blur();
+      }}
+      onFieldPasteMedia={({ suppressedText }) => props.onPasteMedia({ suppressedText })}
+    />
+  );
+}
+
+/** Where the installed app lacks the field or has an older one. */
+function BehindField({ fieldRef, textRef, placeholderInk, onLockedPress }: ComposerFieldProps) {
+  useLayoutEffect(() => {
+    textRef.current = '';
+    console.warn('[ComposerField]', BEHIND_NOTICE);
+  }, [textRef]);
+  const keep = useCallback(
+    (text: string) => {
+      textRef.current = text;
+    },
+    [textRef],
+  );
+  useImperativeHandle(
+    fieldRef,
+    (): ComposerFieldHandle => ({
+      focus: () => {},
+      blur: () => {},
+      isFocused: () => false,
+      present: ({ text }) => keep(text),
+      write: keep,
+      clear: () => keep(''),
+      edit: keep,
+      recoverSuppressedPaste: () => {},
+    }),
+    [keep],
+  );
+  const type = userText(FIELD_FONT_SIZE, {}, { lineHeight: FIELD_LINE_HEIGHT, color: placeholderInk });
+  return (
+    <View style={{ position: 'absolute', top: 0, left: 0, paddingTop: FIELD_PADDING_VERTICAL }}>
+      <Text numberOfLines={1} style={type} onPress={onLockedPress}>
+        {BEHIND_NOTICE}
+      </Text>
+    </View>
+  );
+}
+
+export function ComposerField(props: ComposerFieldProps) {
+  const isThere = (device().composerField?.contract ?? 0) >= FIELD_CONTRACT;
+  return isThere ? <NativeComposerField {...props} /> : <BehindField {...props} />;
+}

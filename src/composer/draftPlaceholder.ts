@@ -1,0 +1,68 @@
+import { daysBetween, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
+
+// The composer's placeholder says where a new task will go. When that changes, only the words that differ roll.
+
+type Translate = (key: string, values?: Record<string, string>) => string;
+type Day = string | null | undefined;
+
+export interface PlaceholderRecord {
+  text: string;
+  day: string;
+  /** The armed draft bookmark's id. */
+  bookmark: string | null;
+}
+
+export interface PlaceholderRoll {
+  roll: -1 | 0 | 1;
+  /** How many leading characters stay where they are. */
+  stay: number;
+}
+
+const NO_ROLL: PlaceholderRoll = Object.freeze({ roll: 0, stay: 0 });
+
+const daysFrom = (a: string, b: string) => daysBetween(fromMarkingFormat(a), fromMarkingFormat(b));
+
+/** Null for today. */
+export function draftDayWhen(day: Day, today: Day): { key: string; params?: { date: string } } | null {
+  if (!day || !today || day === today) return null;
+  const days = daysFrom(today, day);
+  if (days === 1) return { key: 'composer.day.tomorrow' };
+  if (days === -1) return { key: 'composer.day.yesterday' };
+  const date = fromMarkingFormat(day);
+  if (days > 1 && days < 7) return { key: `composer.day.weekday.${date.getDay()}` };
+  return { key: 'composer.day.date', params: { date: formatShortMonthDay(date.getTime()) } };
+}
+
+/** `bookmarkLabel` is null without an armed bookmark; an empty label is one without a name. */
+export function draftPlaceholder(t: Translate, day: Day, today: Day, bookmarkLabel: string | null = null): string {
+  if (bookmarkLabel !== null)
+    return t('composer.placeholderBookmark', { label: bookmarkLabel || t('bookmarkRow.untitled') });
+  const when = draftDayWhen(day, today);
+  return when ? t('composer.placeholderDay', { when: t(when.key, when.params) }) : t('composer.placeholder');
+}
+
+export function rollDirection(a: Day, b: Day): PlaceholderRoll['roll'] {
+  if (!a || !b || a === b) return 0;
+  return Math.sign(daysFrom(a, b)) as PlaceholderRoll['roll'];
+}
+
+/** Whole words stay; the word in which the texts part rolls whole. */
+export function rollStay(before: string, after: string): number {
+  const shorter = Math.min(before.length, after.length);
+  const longer = before.length >= after.length ? before : after;
+  let same = 0;
+  while (same < shorter && before[same] === after[same]) same++;
+  if (same === shorter && (same === longer.length || longer[same] === ' ')) return same;
+  return same && before.lastIndexOf(' ', same - 1) + 1;
+}
+
+export function placeholderRollFor(
+  previous: PlaceholderRecord | null,
+  next: PlaceholderRecord | null,
+): PlaceholderRoll {
+  if (!previous || !next || previous.text === next.text) return NO_ROLL;
+  let roll: PlaceholderRoll['roll'];
+  if (previous.bookmark !== next.bookmark) roll = next.bookmark ? 1 : -1;
+  else roll = next.bookmark ? 0 : rollDirection(previous.day, next.day);
+  return roll ? { roll, stay: rollStay(previous.text, next.text) } : NO_ROLL;
+}

@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { pushDraftAttachment } from '../attachments/attachmentsSlice';
+import type { Attachment } from '../db/records';
+import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
+import { armDraftBookmark, setActiveFilter, setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
+import { createDraftSession, type DraftSession } from './draftSession';
+
+const NOW = '2026-03-10T08:00:00.000Z';
+const DAY = '2026-03-10';
+const LATER = '2026-03-12';
+
+let app: TestApp;
+let draft: DraftSession;
+let clearComposerText: ReturnType<typeof vi.fn<() => void>>;
+
+async function open(rows = {}, preset: Partial<RootState> = {}) {
+  app = await openTestApp(
+    {
+      lists: [
+        { id: 'home', list: 'Home', sortKey: 'Z0' },
+        { id: 'shop', list: 'Shop', sortKey: 'b00' },
+      ],
+      ...rows,
+    },
+    preset,
+  );
+  app.dispatch(setTodayDate(DAY));
+  app.dispatch(setSelectedDate(DAY));
+  clearComposerText = vi.fn<() => void>();
+  draft = createDraftSession({ mention: { reset: () => {} }, clearComposerText });
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(NOW) });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const session = () => app.getState().nonPersistent;
+const carry = (fields: Partial<TempTask>) =>
+  app.dispatch(setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value }))));
+
+/** Writes one task as the user does, and gives its id. */
+function write(text: string, fields: Partial<TempTask> = {}): string {
+  draft.beginComposerSession();
+  carry(fields);
+  const { id } = session().tempTask;
+  draft.submit(text);
+  return id as string;
+}
+
+test('ten tasks in a row are all stored, each once, the newest first', async () => {
+  await open();
+  const ids = Array.from({ length: 10 }, (_, index) => write(` task ${index} `));
+
+  const rows = await Promise.all(ids.map((id) => app.row('tasks', id)));
+  expect(rows.map(({ text }) => text)).toEqual(ids.map((_, index) => `task ${index}`));
+  const keys = rows.map(({ sortKey }) => sortKey as string);
+  expect(keys).toEqual([...keys].sort().reverse());
+  expect((await app.changes()).map(({ entityId }) => entityId)).toEqual(ids);
+  expect(session()).toMatchObject({ composerMenuVisible: false, activeFilterId: 'home' });
+});
+
+test('white space files nothing and leaves the session open', async () => {
+  await open();
+  const id = write(' \n ');
+  expect(await app.row('tasks', id)).toEqual({});
+  expect(session().composerMenuVisible).toBe(true);
+  expect(clearComposerText).not.toHaveBeenCalled();
+});
+
+test('written on a past day, a task goes on today and counts from the past day', async () => {
+  await open();
+  app.dispatch(setSelectedDate('2026-03-08'));
+  const id = write('late');
+  expect(await app.row('tasks', id)).toMatchObject({ dateString: DAY, firstDueDate: '2026-03-08' });
+  expect(app.getState().app.selectedDate).toBe(DAY);
+});
+
+test.each([
+  {
+    reminder: 'an offset preset counts from the submit',
+    fields: { scheduleOptionId: 'soon', time: '2026-03-10T07:50:00.000Z' },
+    time: '2026-03-10T09:00:00.000Z',
+  },
+  {
+    reminder: 'a deleted preset leaves its instant',
+    fields: { scheduleOptionId: 'gone', time: '2026-03-12T07:50:00.000Z' },
+    time: '2026-03-12T07:50:00.000Z',
+  },
+  {
+    reminder: 'a time of today moves onto the selected day',
+    fields: { time: '2026-03-10T15:30:00.000Z' },
+    time: '2026-03-12T15:30:00.000Z',
+  },
+])('$reminder', async ({ fields, time }) => {
+  await open({ schedule_options: [{ id: 'soon', text: 'In an hour', type: 'offset', offset: 3600 }] });
+  app.dispatch(setSelectedDate(LATER));
+  const id = write('call', fields);
+  expect((await app.row('tasks', id)).time).toBe(time);
+  expect(app.device.alarmList.pending()).toMatchObject([{ id, text: 'call', time }]);
+});
+
+test('the attachments go with the task, and the next draft starts without them', async () => {
+  await open();
+  draft.beginComposerSession();
+  const id = session().tempTask.id as string;
+  const attachment = { id: 'photo', taskId: id, status: 'ready', sortOrder: 0, createdDate: NOW } as Attachment;
+  app.dispatch(pushDraftAttachment({ draftId: id, attachment }));
+  draft.submit('with a photo');
+
+  expect(app.getState().attachments).toMatchObject({ byTaskId: { [id]: [{ id: 'photo' }] }, draftByDraftId: {} });
+  expect(session().tempTask.id).not.toBe(id);
+});
+
+test('under an armed bookmark the task stands right below it, and the filter stays', async () => {
+  await open({
+    bookmarks: [{ id: 'mark', label: 'Later', dateString: DAY, sortKey: 'a1', createdDate: NOW, updatedDate: NOW }],
+    tasks: [
+      { id: 'above', text: 'above', dateString: DAY, sortKey: 'a0' },
+      { id: 'below', text: 'below', dateString: DAY, sortKey: 'a2' },
+    ],
+  });
+  draft.beginComposerSession();
+  app.dispatch(armDraftBookmark('mark'));
+  const id = session().tempTask.id as string;
+  draft.submit('between');
+
+  const { sortKey } = await app.row('tasks', id);
+  expect(sortKey! > 'a1' && sortKey! < 'a2').toBe(true);
+  expect(session().activeFilterId).toBeNull();
+});
+
+test('a refused task keeps its text, its list and the session', async () => {
+  await open();
+  app.dispatch(setActiveFilter('shop'));
+  draft.beginComposerSession();
+  const { id } = session().tempTask;
+  app.dispatch({ type: 'sharing/setSharingState', payload: {} });
+  const { sharing } = app.getState();
+  await open({}, { sharing: { ...sharing, roleByResourceId: { shop: 'viewer' } } });
+  app.dispatch(setActiveFilter('shop'));
+  draft.beginComposerSession();
+  carry({ id });
+  draft.submit('not allowed');
+
+  expect(await app.row('tasks', id as string)).toEqual({});
+  expect(clearComposerText).not.toHaveBeenCalled();
+  expect(session()).toMatchObject({ composerMenuVisible: true, tempTask: { id, listId: 'shop' } });
+});
+
+test.each([
+  { text: 'half a thought', kept: true },
+  { text: ' ', kept: false },
+])('closed with "$text", the draft keeps what it carries: $kept', async ({ text, kept }) => {
+  await open();
+  draft.beginComposerSession();
+  const { id } = session().tempTask;
+  carry({ time: '2026-03-10T15:30:00.000Z', listId: 'shop', assigneeUserIds: ['ona'] });
+  draft.close(text);
+  draft.beginComposerSession();
+  expect(session().tempTask).toEqual(
+    kept
+      ? {
+          id,
+          type: 'draft',
+          listId: 'shop',
+          time: '2026-03-10T15:30:00.000Z',
+          assigneeUserIds: ['ona'],
+          scheduleOptionId: null,
+        }
+      : { id, type: 'draft', listId: 'home', scheduleOptionId: null },
+  );
+});

@@ -1,0 +1,198 @@
+import { useMemo } from 'react';
+import { useSelector } from 'react-redux';
+import { moveDraftAttachmentsToTask, selectDraftAttachments } from '../attachments/attachmentsSlice';
+import { draftBookmarkOf } from '../day/bookmarkReach';
+import { announceArrival } from '../day/rowArrivals';
+import { newRowDay, newRowSortKey, rowsBeside, sectionSortKey } from '../day/rowPlacement';
+import type { NewTaskPosition } from '../db/records';
+import { newId } from '../lib/ids';
+import { onTaskDay, presetReminderDate } from '../notifications/reminderDates';
+import { getState, getStore, getStoreView } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { selectFallbackList } from '../store/listsSlice';
+import refs, { bustSortCaches } from '../store/refManager';
+import { draftListIdFor, draftOf } from '../store/sessionSelectors';
+import {
+  clearTempTaskProps,
+  setActiveFilter,
+  setComposerMenuVisible,
+  setScheduleMenuVisible,
+  setTempTaskProps,
+  type TempTask,
+} from '../store/sessionSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { addTask } from '../store/tasksSlice';
+import { neighbours } from './neighbours';
+
+export interface DraftSessionHost {
+  mention: { reset(text: string): void };
+  /** Empties the dock field. */
+  clearComposerText(): void;
+}
+
+export interface DraftSession {
+  beginComposerSession(): void;
+  /** Files the draft as a new task and ends the session. */
+  submit(text: string | null | undefined): void;
+  /** Ends the session. A draft closed with text keeps what it carries for the next time. */
+  close(text: string | null | undefined): void;
+  /** The text went somewhere else: the draft loses what belonged to it. */
+  textTaken(): void;
+}
+
+const NO_PEOPLE: string[] = [];
+
+const hasReminder = (draft: TempTask) => !!draft.time || !!draft.scheduleOptionId;
+const hasAssignees = (draft: TempTask) => !!draft.assigneeUserIds?.length;
+
+const props = (fields: Partial<TempTask>) =>
+  setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
+
+const NOTHING_CARRIED: Partial<TempTask> = { scheduleOptionId: null, time: null, assigneeUserIds: NO_PEOPLE };
+
+/** An unreadable time counts as past. */
+const liesAhead = (time: string) => Date.parse(time) > Date.now();
+
+function begin({ dispatch }: TolvoStore): void {
+  const state = getState();
+  const { tempTask, activeFilterId } = state.nonPersistent;
+  const fallbackListId = selectFallbackList(getStoreView()?.getState() ?? state)?.id ?? null;
+  const draft: Partial<TempTask> = {
+    id: tempTask.id || newId(),
+    type: 'draft',
+    listId: draftListIdFor(tempTask, activeFilterId, fallbackListId),
+  };
+  // Only a reminder keeps a draft together; the id stays in any case, because attachments are filed under it.
+  if (tempTask.type !== 'draft' || !hasReminder(tempTask)) {
+    dispatch(clearTempTaskProps());
+    dispatch(props(draft));
+  } else if (tempTask.time && !liesAhead(tempTask.time)) {
+    dispatch(props({ ...draft, time: null, scheduleOptionId: null }));
+  } else {
+    dispatch(props(draft));
+  }
+  dispatch(setComposerMenuVisible(true));
+}
+
+/** The reminder as the task gets it: a preset counts from now, a time of day moves onto a later day. */
+function reminderTimeOf(draft: TempTask, shown: RootState): string | null {
+  const day = shown.app.selectedDate;
+  if (draft.scheduleOptionId) {
+    const preset = shown.schedule.scheduleOptions.find(({ id }) => id === draft.scheduleOptionId);
+    return (preset && presetReminderDate(preset, day)?.toISOString()) ?? draft.time ?? null;
+  }
+  if (!draft.time) return null;
+  const picked = new Date(draft.time);
+  if (Number.isNaN(picked.getTime())) return draft.time;
+  const moved = onTaskDay(picked, day);
+  return moved === picked ? draft.time : moved.toISOString();
+}
+
+/** Null without an armed bookmark, and when the keys around it leave no room. */
+function keyUnderBookmark(state: RootState, listId: string | null, day: string, position: NewTaskPosition) {
+  const bookmark = draftBookmarkOf(state, { listId, day });
+  if (!bookmark) return null;
+  const { rows, bookmarks } = rowsBeside(state, { id: null, kind: 'task', dateString: day });
+  try {
+    return sectionSortKey(bookmark, rows, bookmarks, position);
+  } catch {
+    // The task then goes where new tasks go.
+    return null;
+  }
+}
+
+function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): void {
+  const { dispatch } = store;
+  const state = store.getState();
+  const shown = getStoreView()?.getState() ?? state;
+  const draft = state.nonPersistent.tempTask;
+  const { selectedDate } = shown.app;
+  const position: NewTaskPosition = shown.settings.newTaskPosition || 'top';
+
+  const id = draft.id || newId();
+  const time = reminderTimeOf(draft, shown);
+  const listId = draft.listId || selectFallbackList(shown)?.id || null;
+  const day = newRowDay(selectedDate, state.app.todayDate);
+
+  const sectionKey = keyUnderBookmark(state, listId, day, position);
+  if (sectionKey) bustSortCaches(day);
+
+  const earlierAddedRowId = refs.addedRowId;
+  refs.addedRowId = id;
+  announceArrival(id, {
+    slide: (!!sectionKey || listId === state.nonPersistent.activeFilterId) && day === selectedDate,
+  });
+  const added = dispatch(
+    addTask({
+      id,
+      text,
+      dateString: day,
+      // Written on a past day, the task counts its days carried over from there.
+      firstDueDate: selectedDate,
+      listId,
+      newTaskPosition: position,
+      sortKey: sectionKey ?? newRowSortKey(state, { kind: 'task', dateString: day }, position),
+      time,
+      scheduleOptionId: draft.scheduleOptionId,
+      assigneeUserIds: draft.assigneeUserIds,
+    }),
+  );
+  if (!added) {
+    // The user may only view this list by now. The text and all that it carries stay in the composer.
+    refs.addedRowId = earlierAddedRowId;
+    return;
+  }
+
+  if (day !== selectedDate) dispatch(setSelectedDate(day));
+  if (draft.id) {
+    const attachments = selectDraftAttachments(shown, draft.id);
+    dispatch(moveDraftAttachmentsToTask({ draftId: draft.id, realTaskId: id }));
+    for (const attachment of attachments) neighbours.enqueueUpload(attachment.id);
+  }
+  if (!sectionKey) dispatch(setActiveFilter(listId));
+  if (time) neighbours.scheduleReminder(id, text, time);
+
+  host.clearComposerText();
+  host.mention.reset('');
+  // A new id, so that the next draft starts without attachments.
+  dispatch(props({ ...NOTHING_CARRIED, id: newId() }));
+  dispatch(setComposerMenuVisible(false));
+  dispatch(setScheduleMenuVisible(false));
+}
+
+export function createDraftSession(host: DraftSessionHost): DraftSession {
+  const dropCarried = (store: TolvoStore) => {
+    const draft = store.getState().nonPersistent.tempTask;
+    if (draft.type === 'draft' && (hasReminder(draft) || hasAssignees(draft))) store.dispatch(props(NOTHING_CARRIED));
+  };
+  const withStore = (run: (store: TolvoStore) => void) => {
+    const store = getStore();
+    if (store) run(store);
+  };
+  return {
+    beginComposerSession: () => withStore(begin),
+
+    submit(given) {
+      const text = given?.trim();
+      if (text) withStore((store) => submitDraft(store, host, text));
+    },
+
+    close: (text) =>
+      withStore((store) => {
+        store.dispatch(setComposerMenuVisible(false));
+        store.dispatch(setScheduleMenuVisible(false));
+        if (!text?.trim()) dropCarried(store);
+      }),
+
+    textTaken: () => withStore(dropCarried),
+  };
+}
+
+/** The dock composer's draft session. Both members of the host must stay the same functions for its life. */
+export function useDraftSession({ mention, clearComposerText }: DraftSessionHost) {
+  const draftAttachments = useSelector((state: RootState) =>
+    selectDraftAttachments(state, draftOf(state.nonPersistent)?.id ?? ''),
+  );
+  const session = useMemo(() => createDraftSession({ mention, clearComposerText }), [mention, clearComposerText]);
+  return { ...session, draftAttachments };
+}

@@ -1,0 +1,340 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { makeMutable } from 'react-native-reanimated';
+import { calendarHoleCellForRow } from '../calendar/calendarHole';
+import type { DayBuckets } from '../db/records';
+import { device } from '../platform/device';
+import { getState, getStore } from '../store/access';
+import { updateBookmark } from '../store/bookmarksSlice';
+import { countGesture, GESTURE } from '../store/gestures';
+import {
+  afterHeldRender,
+  ownSessionDispatches,
+  sessionEdge,
+  sessionRenderHeld,
+  whenSessionRenders,
+} from '../store/heldView';
+import { selectFallbackList } from '../store/listsSlice';
+import { updateNote } from '../store/notesSlice';
+import refs from '../store/refManager';
+import {
+  EDIT_TEXT_FIELD,
+  editKindOf,
+  originalTextOf,
+  type RowKind,
+  type SessionRow,
+  savedTextFor,
+} from '../store/sessionSelectors';
+import { endSession, setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { updateTask } from '../store/tasksSlice';
+import { hapticImpact } from '../ui/haptics';
+import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV, flapBaseSV } from '../ui/sharedValues';
+import { dismissKeyboard } from './dismissKeyboard';
+import { FLAP_LEADS } from './sessionEntrance';
+import { barPickSV, calendarHoleAheadSV, editSurfacesFor, pillWashSV, sheetFillSV } from './sessionSurfaces';
+import { armEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_BEGUN_BY_WAIT, EDIT_FOCUS_WAIT_MS } from './startGate';
+
+const SAVE_DELAY_MS = 300;
+
+export type Capitalize = 'characters' | 'sentences';
+
+/** What the edit session asks of the flap's text field. */
+export interface EditField {
+  present(text: { text: string; ink: string; capitalize: Capitalize; focus: boolean }): void;
+  write(text: string): void;
+  focus(): void;
+  isFocused(): boolean;
+}
+
+export interface EditSessionHost {
+  fieldRef: { readonly current: EditField | null };
+  /** The field's live text. */
+  textRef: { readonly current: string };
+  accent: string;
+  mention: { reset(text: string): void; holdsSave(): boolean };
+  setInputText(text: string): void;
+  /** Whether the field's text differs from the row's text before the edit. */
+  setEdited(edited: boolean): void;
+  /** Dresses the flap for a row before its edit begins. */
+  dressAhead(state: RootState, row: SessionRow): void;
+  composerHoldsKeyboard(): boolean;
+}
+
+export function capitalizeFor(kind: RowKind): Capitalize {
+  return kind === 'bookmark' ? 'characters' : 'sentences';
+}
+
+/** The row as it is stored now, on whatever day a sync or midnight has put it since the edit began. */
+export function findEditedRow(state: RootState, copy: { id?: string; _kind?: string }): SessionRow | undefined {
+  const buckets = {
+    task: state.tasks.tasks,
+    note: state.notes.notes,
+    bookmark: state.bookmarks.bookmarks,
+  }[editKindOf(copy)] as DayBuckets<SessionRow>;
+  for (const bucket of Object.values(buckets)) {
+    const row = bucket.find(({ id }) => id === copy.id);
+    if (row) return row;
+  }
+  return undefined;
+}
+
+/** Changes the text alone: all else stays as the row has it now, whoever changed it. */
+function textEditOf(kind: RowKind, row: SessionRow, text: string) {
+  const ref = { id: row.id, dateString: row.dateString ?? '' };
+  if (kind === 'note') return updateNote({ ...ref, title: text });
+  if (kind === 'bookmark') return updateBookmark({ ...ref, label: text });
+  const { time, listId, scheduleOptionId } = row;
+  return updateTask({ ...ref, text, time, listId, scheduleOptionId });
+}
+
+/**
+ * The editing of one row's text in place. It follows the store itself rather than what the screens show, which may
+ * lag behind while the keyboard moves, so that no end of an edit finds it with unsaved text.
+ */
+export function createEditSession(host: () => EditSessionHost) {
+  /** The row whose start is armed and not yet committed; read and cleared on the UI thread as well. */
+  const armedEdit = makeMutable<string | null>(null);
+  /** Set once the edit is ending: what the field reports from then on is late. */
+  const endedEditRef = { current: false };
+  /** Stays after the edit, for a save that comes late. */
+  let copy: TempTask | null = null;
+  let editingId: string | null = null;
+  let armedAheadId: string | null = null;
+  let pending: string | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** While the next row's start is armed, the field already holds that row's text. */
+  const sessionIsLive = () => !!editingId && !armedAheadId;
+
+  function drop(): void {
+    clearTimeout(timer);
+    pending = null;
+  }
+
+  function save(text: string): void {
+    drop();
+    const store = getStore();
+    if (!copy?.id || !store) return;
+
+    const kind = editKindOf(copy);
+    const field = EDIT_TEXT_FIELD[kind];
+    const known = copy[field] ?? '';
+    const saved = savedTextFor(kind, text, copy.originalText ?? known);
+    const row = findEditedRow(store.getState(), copy);
+    const { id } = copy;
+    ownSessionDispatches(() => {
+      // Without a change of the user's own, a text that came from elsewhere meanwhile stays.
+      if (row && saved !== known && saved !== (row[field] ?? '')) store.dispatch(textEditOf(kind, row, saved));
+      if (store.getState().nonPersistent.currentlyEditingTaskId === id)
+        store.dispatch(setTempTaskProps([{ key: field, value: saved }]));
+    });
+  }
+
+  function flush(): void {
+    if (pending !== null) save(pending);
+  }
+
+  function saveSoon(text: string): void {
+    clearTimeout(timer);
+    pending = text;
+    timer = setTimeout(flush, SAVE_DELAY_MS);
+  }
+
+  const showEdited = (text: string) => host().setEdited(text !== (copy?.originalText ?? ''));
+
+  /** Puts a row's text into the field, which takes the focus. */
+  function present(row: SessionRow, text: string, ink: string): void {
+    drop();
+    endedEditRef.current = false;
+    host().mention.reset(text);
+    host().fieldRef.current?.present({ text, ink, capitalize: capitalizeFor(editKindOf(row)), focus: true });
+  }
+
+  const surfacesOf = (state: RootState, item: SessionRow) =>
+    editSurfacesFor({ state, item, fallbackList: selectFallbackList(state), accent: host().accent });
+
+  /** The edit was begun by somebody else, so the field still has to be prepared. */
+  function takeUp(state: RootState): void {
+    const row = state.nonPersistent.tempTask as TempTask & { id: string };
+    const text = row.originalText ?? '';
+    host().setEdited(false);
+    present(row, text, surfacesOf(state, row).ink);
+    if (host().fieldRef.current) host().setInputText(text);
+  }
+
+  function followStore(store: TolvoStore): void {
+    const { currentlyEditingTaskId, tempTask } = store.getState().nonPersistent;
+    if (currentlyEditingTaskId === editingId) {
+      if (editingId) copy = tempTask;
+      return;
+    }
+    const preparedId = armedAheadId;
+    editingId = currentlyEditingTaskId;
+    armedAheadId = null;
+    flush();
+    if (!editingId) {
+      endedEditRef.current = true;
+      host().setEdited(false);
+      return;
+    }
+    copy = tempTask;
+    if (preparedId !== editingId) takeUp(store.getState());
+  }
+
+  function beginArmed(item: SessionRow, earlier: string, begin: () => void, cause?: string): void {
+    armedEdit.set(null);
+    if (host().fieldRef.current?.isFocused()) {
+      composerFieldSV.set(COMPOSER_FIELD_FLAP);
+      composerFocusedSV.set(1);
+    }
+    if (cause === EDIT_BEGUN_BY_WAIT) flapBaseSV.set(FLAP_LEADS);
+    sessionEdge(begin, cause === EDIT_BEGUN_BY_KEYBOARD ? { expects: 'up' } : undefined);
+    if (armedAheadId === item.id) armedAheadId = null;
+    // Typed while the keyboard was still on its way.
+    const text = host().textRef.current ?? earlier;
+    if (text !== earlier) saveSoon(text);
+    whenSessionRenders(() => {
+      if (editingId !== item.id) return;
+      const shown = host().textRef.current ?? earlier;
+      host().setInputText(shown);
+      showEdited(shown);
+    });
+  }
+
+  /** False when the caller must begin the edit itself. */
+  function startEditNow(item: SessionRow, begin: () => void): boolean {
+    if (!item.id || !host().fieldRef.current) return false;
+    if (sessionRenderHeld()) {
+      afterHeldRender(() => {
+        if (!refs.startComposerEdit?.(item, begin)) begin();
+      });
+      return true;
+    }
+    const state = getState();
+    if (state.nonPersistent.currentlyEditingTaskId === item.id || host().composerHoldsKeyboard()) return false;
+
+    const earlier = originalTextOf(item);
+    // A start that still waits runs now, and what was typed for its row is saved with that row.
+    armEditStart((cause) => beginArmed(item, earlier, begin, cause), { wait: EDIT_FOCUS_WAIT_MS });
+    flush();
+    armedAheadId = item.id;
+    armedEdit.set(item.id);
+
+    const surfaces = surfacesOf(state, item);
+    sheetFillSV.set(surfaces.sheet);
+    pillWashSV.set(surfaces.pill);
+    barPickSV.set(surfaces.pick);
+    host().dressAhead(state, item);
+    calendarHoleAheadSV.set({ id: item.id, cell: calendarHoleCellForRow(state, item) });
+
+    present(item, earlier, surfaces.ink);
+    return true;
+  }
+
+  return {
+    armedEdit,
+    endedEditRef,
+    startEditNow,
+    flush,
+    changeIsLate: () => endedEditRef.current,
+
+    /** To be called while the flap is mounted; gives what ends it. */
+    follow(store: TolvoStore): () => void {
+      const unsubscribe = store.subscribe(() => followStore(store));
+      return () => {
+        unsubscribe();
+        flush();
+      };
+    },
+
+    onTextChanged(text: string): void {
+      if (!sessionIsLive()) return;
+      showEdited(text);
+      saveSoon(text);
+      if (host().mention.holdsSave()) clearTimeout(timer);
+    },
+
+    onMentionPick(text: string): void {
+      if (!sessionIsLive()) return;
+      showEdited(text);
+      saveSoon(text);
+    },
+
+    onMentionHoldReleased(): void {
+      if (sessionIsLive()) save(host().textRef.current);
+    },
+
+    onCleared(): void {
+      if (!sessionIsLive()) return;
+      showEdited('');
+      saveSoon('');
+    },
+
+    onUndoPress(): void {
+      if (!sessionIsLive()) return;
+      hapticImpact('light');
+      drop();
+      const original = copy?.originalText ?? '';
+      const { fieldRef, mention, setInputText, setEdited } = host();
+      if (fieldRef.current) {
+        fieldRef.current.write(original);
+        setInputText(original);
+      }
+      mention.reset(original);
+      save(original);
+      setEdited(false);
+      fieldRef.current?.focus();
+    },
+
+    onTrashPress(): void {
+      const id = getState().nonPersistent?.currentlyEditingTaskId;
+      if (!id) return;
+      hapticImpact('medium');
+      drop();
+      endedEditRef.current = true;
+      const deleteRow = refs.rowDeleters[id];
+      if (deleteRow) {
+        deleteRow();
+        return;
+      }
+      getStore()?.dispatch(endSession());
+      dismissKeyboard();
+    },
+
+    /** The return key. */
+    submit(text: string): void {
+      countGesture(GESTURE.closeReturnKey);
+      save(text);
+      endedEditRef.current = true;
+      getStore()?.dispatch(endSession());
+    },
+  };
+}
+
+/** Bound to the edit flap, which is mounted once for the home screen's life. */
+export function useEditSession(given: Omit<EditSessionHost, 'setEdited'>) {
+  const [edited, setEdited] = useState(false);
+  const host = useRef<EditSessionHost>({ ...given, setEdited });
+  const [session] = useState(() => createEditSession(() => host.current));
+  useLayoutEffect(() => {
+    host.current = { ...given, setEdited };
+  });
+
+  useEffect(() => {
+    const store = getStore();
+    const unfollow = store && session.follow(store);
+    const start = session.startEditNow;
+    refs.startComposerEdit = start;
+    // A hidden app may never come back.
+    const lifecycle = device().lifecycle.onChange((state) => {
+      if (state !== 'active') session.flush();
+    });
+    return () => {
+      lifecycle.remove();
+      if (refs.startComposerEdit === start) refs.startComposerEdit = null;
+      unfollow?.();
+    };
+  }, [session]);
+
+  return { ...session, edited };
+}

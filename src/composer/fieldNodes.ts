@@ -1,0 +1,27 @@
+import type { RefObject } from 'react';
+import { makeMutable } from 'react-native-reanimated';
+import type { ComposerFieldCommands } from '../platform/composerField';
+import { COMPOSER_FIELD_DOCK, COMPOSER_FIELD_FLAP, composerFieldSV } from '../ui/sharedValues';
+import { PILL_FLAP, type PillPlace } from './pillDress';
+
+interface FieldNode {
+  ref: RefObject<ComposerFieldCommands | null>;
+}
+
+// Here the UI thread finds the fields without a hop.
+const dockNodeSV = makeMutable<FieldNode | null>(null);
+const flapNodeSV = makeMutable<FieldNode | null>(null);
+
+export function holdFieldNode(place: PillPlace, ref: FieldNode['ref']): () => void {
+  const holder = place === PILL_FLAP ? flapNodeSV : dockNodeSV;
+  holder.set({ ref });
+  return () => holder.set(null);
+}
+
+/** Blurs the field that holds the session. */
+export function blurComposerFieldOnUI(): void {
+  'worklet';
+  const field = composerFieldSV.get();
+  if (field === COMPOSER_FIELD_FLAP) flapNodeSV.get()?.ref.current?.blur();
+  else if (field === COMPOSER_FIELD_DOCK) dockNodeSV.get()?.ref.current?.blur();
+}

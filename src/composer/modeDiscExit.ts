@@ -1,0 +1,27 @@
+import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
+
+// The disc beside the dock's pill leans towards the pill as a session begins, then leaves past the screen's edge.
+
+const MODE_DISC_LEAN_KICK = 200;
+export const MODE_DISC_LEAN_SPRING = { ...SPRING_SETTLE, velocity: -MODE_DISC_LEAN_KICK };
+/** From the lean to the exit. */
+export const MODE_DISC_LEAN_MS = 70;
+export const MODE_DISC_OVERRUN = 30;
+export const MODE_DISC_EXIT_SPRING = SPRING_SETTLE;
+export const MODE_DISC_RETURN_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
+
+interface ModeDisc {
+  out: number;
+  lean: number;
+  /** 0 to 1: how far the pill has widened over the seat. */
+  layout: number;
+  seatWidth: number;
+  reduceMotion: boolean;
+}
+
+export function modeDiscFrame({ out, lean, layout, seatWidth, reduceMotion }: ModeDisc) {
+  'worklet';
+  const pushed = Math.max(0, seatWidth * layout);
+  if (reduceMotion) return { translateX: pushed, opacity: Math.min(1, Math.max(0, 1 - layout)) };
+  return { translateX: Math.max(out, pushed) + lean, opacity: 1 };
+}

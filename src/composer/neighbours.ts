@@ -1,0 +1,52 @@
+import type { AttachmentRecord } from '../attachments/attachmentsSlice';
+import { device } from '../platform/device';
+import { getState } from '../store/access';
+
+export interface AttachmentOwner {
+  kind: 'draft' | 'task';
+  id: string;
+}
+
+/** Resolves to undefined when the user picked nothing; `onStaged` hears of the stand-in while the file is prepared. */
+export type PickAttachment = (request: {
+  taskId: string;
+  onStaged(attachment: AttachmentRecord): void;
+}) => Promise<AttachmentRecord | undefined>;
+
+/**
+ * What the composer starts in subsystems that come after it. They join their own functions on; until then each does the
+ * least that is right, and an action whose function is null is not offered.
+ */
+export interface ComposerNeighbours {
+  scheduleReminder(taskId: string, text: string, time: string): void;
+  enqueueUpload(attachmentId: string): void;
+  openCamera: ((owner: AttachmentOwner) => void) | null;
+  pickGalleryImage: PickAttachment | null;
+  pickFile: PickAttachment | null;
+  openNote(request: { noteId: string; dateString: string; fresh: boolean }): void;
+  /** Whether the action sheet has its tiles and panes; without them nothing that only opens it is offered. */
+  hasActionMenu: boolean;
+}
+
+const joined: ComposerNeighbours = {
+  scheduleReminder(taskId, text, time) {
+    const lead = Math.max(0, Number(getState().settings.defaultNotifyBefore) || 0);
+    device()
+      .utils.scheduleNotification(taskId, text, time, lead * 60)
+      .catch((error) => console.warn('[composer] reminder not scheduled', error));
+  },
+  // A file that has not been queued waits as pending, and the next pass over the stored rows finds it.
+  enqueueUpload() {},
+  openCamera: null,
+  pickGalleryImage: null,
+  pickFile: null,
+  // The note stands in its day's list, from where it can be opened.
+  openNote() {},
+  hasActionMenu: false,
+};
+
+export const neighbours: Readonly<ComposerNeighbours> = joined;
+
+export function joinComposerNeighbours(functions: Partial<ComposerNeighbours>): void {
+  Object.assign(joined, functions);
+}

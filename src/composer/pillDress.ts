@@ -1,0 +1,160 @@
+import { COMPOSER_PANEL_ENABLED } from './sessionSurfaces';
+
+// Which controls a composer pill shows, decided in one place. Both threads read a dress by field name, so every field
+// is a plain number: 0 or 1, but for `badge` and `glyph`.
+
+/** At the bottom of the home screen. */
+export const PILL_DOCK = 'dock';
+/** Seated on the action sheet while a row is edited. */
+export const PILL_FLAP = 'flap';
+export type PillPlace = typeof PILL_DOCK | typeof PILL_FLAP;
+
+export const GLYPH_PLUS = 0;
+export const GLYPH_KEYBOARD = 1;
+export const GLYPH_LOCK = 2;
+
+export interface PillDressInputs {
+  place: PillPlace;
+  /** The dock is the only pill, and carries row edits too. */
+  sole?: boolean;
+  live?: boolean;
+  editing?: boolean;
+  kind?: 'task' | 'note' | 'bookmark' | null;
+  hasText?: boolean;
+  /** The text differs from the one before the edit. */
+  edited?: boolean;
+  menuOpen?: boolean;
+  /** The user may only view the list. */
+  locked?: boolean;
+  reminder?: boolean;
+  attachments?: number;
+  quickAvailable?: boolean;
+  /** The quick action is the new-task position, which sits in the leading seat. */
+  quickLeads?: boolean;
+  /** Notes have a view of their own. */
+  split?: boolean;
+  inbox?: boolean;
+  /** The notes view is on. */
+  newNote?: boolean;
+  bookmark?: boolean;
+}
+
+export interface PillDress {
+  live: number;
+  edit: number;
+  panel: number;
+  grabber: number;
+  /** The field spans the pill, under the controls. */
+  spans: number;
+  trash: number;
+  toggleSeat: number;
+  toggle: number;
+  lead: number;
+  clear: number;
+  clearFollowed: number;
+  undo: number;
+  /** A count. */
+  badge: number;
+  quickSeat: number;
+  quick: number;
+  /** The quick action will show once the session is live. */
+  quickAhead: number;
+  plus: number;
+  glyph: number;
+  plusMuted: number;
+  disc: number;
+  inboxSeat: number;
+  inbox: number;
+  discLive: number;
+  locked: number;
+  opensNote: number;
+  label: number;
+  capitals: number;
+  chip: number;
+}
+
+export function pillDressFor(inputs: PillDressInputs): PillDress {
+  'worklet';
+  const flag = (on: unknown) => (on ? 1 : 0);
+  const dock = inputs.place !== PILL_FLAP;
+  // While a row is edited elsewhere, the situation is not the dock's.
+  const mine = dock ? inputs.sole || !inputs.editing : inputs.editing;
+  const on = mine && inputs.live;
+  const edit = mine && inputs.editing;
+  const lock = dock && inputs.locked;
+  const { quickLeads: leads, quickAvailable: can, menuOpen: menu, attachments = 0 } = inputs;
+
+  const trash = flag(edit && inputs.kind !== 'bookmark');
+  const toggleSeat = flag(dock && leads && !lock);
+  const toggle = flag(toggleSeat && on && can);
+  const undo = flag(edit && inputs.edited);
+  const badge = dock && !on && attachments > 0 ? attachments : 0;
+  const quickAhead = flag(!lock && can && !leads);
+  const quick = flag(on && quickAhead);
+  const plus = flag(on || lock);
+  const inboxSeat = flag(dock && !inputs.split);
+  const opensNote = flag(dock && inputs.newNote && !lock);
+  const panel = flag(on && COMPOSER_PANEL_ENABLED);
+  let glyph = GLYPH_PLUS;
+  if (lock) glyph = GLYPH_LOCK;
+  else if (menu) glyph = GLYPH_KEYBOARD;
+
+  return {
+    live: flag(on),
+    edit: flag(edit),
+    panel,
+    grabber: panel,
+    spans: flag(on),
+    trash,
+    toggleSeat,
+    toggle,
+    lead: flag(trash || toggle),
+    clear: flag((dock || edit) && inputs.hasText),
+    clearFollowed: flag(undo || badge > 0 || quick || plus),
+    undo,
+    badge,
+    quickSeat: flag(!leads),
+    quick,
+    quickAhead,
+    plus,
+    glyph,
+    plusMuted: flag(lock || (inputs.reminder && !menu)),
+    disc: flag(dock && inputs.split),
+    inboxSeat,
+    inbox: flag(inboxSeat && inputs.inbox),
+    discLive: flag(!on),
+    locked: flag(lock),
+    opensNote,
+    label: flag(lock && !edit),
+    capitals: flag(edit && inputs.kind === 'bookmark'),
+    chip: flag(dock && !on && inputs.bookmark && !lock && !opensNote),
+  };
+}
+
+type EditInputs = Pick<PillDressInputs, 'kind' | 'hasText' | 'reminder' | 'quickAvailable' | 'quickLeads'>;
+
+/** For the flap before the edit's first render. */
+export function flapEditDress(inputs: EditInputs): PillDress {
+  'worklet';
+  return pillDressFor({ ...inputs, place: PILL_FLAP, live: true, editing: true });
+}
+
+/** The controls keep the places and looks of the last edit while the flap leaves. */
+export function flapRestDress(inputs: Pick<EditInputs, 'kind' | 'quickAvailable' | 'quickLeads'>): PillDress {
+  'worklet';
+  return { ...flapEditDress({ ...inputs, hasText: true }), live: 0, edit: 0 };
+}
+
+/** `ahead`: the session has begun, but the render that shows it has not come yet. */
+export function dockSeenDress({
+  rendered,
+  session,
+  ahead,
+}: {
+  rendered: PillDress;
+  session: PillDress;
+  ahead: boolean;
+}): PillDress {
+  'worklet';
+  return ahead && rendered.live !== 1 ? session : rendered;
+}

@@ -1,0 +1,105 @@
+import { useAnimatedReaction, useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
+import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
+import { SPRING_SNAPPY } from '../ui/motion';
+import {
+  COMPOSER_FIELD_FLAP,
+  composerFieldSV,
+  composerFocusedSV,
+  composerGrowthSV,
+  composerGrowthTargetSV,
+  composerMenuVisibleSV,
+} from '../ui/sharedValues';
+import { pillGrowthTarget } from './growthMetrics';
+
+const KEEP = -1;
+
+const flapHolds = () => {
+  'worklet';
+  return composerFieldSV.get() === COMPOSER_FIELD_FLAP;
+};
+
+const dockIsLive = () => {
+  'worklet';
+  return composerFocusedSV.get() === 1 || composerMenuVisibleSV.get() === 1;
+};
+
+const growthHasSettled = () => {
+  'worklet';
+  return composerGrowthSV.get() === composerGrowthTargetSV.get();
+};
+
+/**
+ * The pill's height follows its text. Dock and flap share one growth, which only the pill with the live field writes;
+ * the dock stays one line high while the flap has it.
+ */
+export function usePillGrowth(isFlap: boolean) {
+  const inputHeightSV = useSharedValue(MIN_WRAPPER_HEIGHT);
+  const controlsRowSV = useSharedValue(0);
+  const lineBoxSV = useSharedValue(MIN_WRAPPER_HEIGHT);
+
+  useAnimatedReaction(
+    () => ({
+      own: flapHolds() === isFlap,
+      target: pillGrowthTarget(
+        isFlap || dockIsLive(),
+        inputHeightSV.get(),
+        controlsRowSV.get() === 1,
+        lineBoxSV.get(),
+      ),
+    }),
+    ({ own, target }, before) => {
+      if (!own || (before?.own && before.target === target)) return;
+      composerGrowthTargetSV.set(target);
+      const atOnce = !before || (isFlap && !before.own);
+      composerGrowthSV.set(atOnce ? target : withSpring(target, SPRING_SNAPPY));
+    },
+  );
+
+  const growthMuted = useSharedValue(0);
+  useAnimatedReaction(
+    () => {
+      if (isFlap) return 0;
+      if (flapHolds()) return 1;
+      return dockIsLive() || growthHasSettled() ? 0 : KEEP;
+    },
+    (muted) => {
+      if (muted !== KEEP && muted !== growthMuted.get()) growthMuted.set(muted);
+    },
+  );
+
+  const restLineSV = useSharedValue(isFlap ? 0 : 1);
+  useAnimatedReaction(
+    () => {
+      if (isFlap) return 0;
+      if (flapHolds()) return 1;
+      if (dockIsLive()) return 0;
+      return growthMuted.get() === 1 || growthHasSettled() ? 1 : KEEP;
+    },
+    (resting) => {
+      if (resting !== KEEP && resting !== restLineSV.get()) restLineSV.set(resting);
+    },
+  );
+
+  const controlsRowProgress = useSharedValue(0);
+  useAnimatedReaction(
+    () => {
+      const needed = controlsRowSV.get() === 1;
+      if (isFlap) return { row: needed ? 1 : 0, seen: flapHolds() };
+      return { row: needed && !flapHolds() && dockIsLive() ? 1 : 0, seen: true };
+    },
+    ({ row, seen }, before) => {
+      if (before && before.row === row) return;
+      controlsRowProgress.set(before && seen ? withSpring(row, SPRING_SNAPPY) : row);
+    },
+  );
+
+  // The pill grows upwards: its bottom stays in place.
+  const containerMotion = useAnimatedStyle(() => ({
+    marginTop: growthMuted.get() === 1 ? 0 : -composerGrowthSV.get(),
+  }));
+  const wrapperMotion = useAnimatedStyle(() => ({
+    height: MIN_WRAPPER_HEIGHT + (growthMuted.get() === 1 ? 0 : composerGrowthSV.get()),
+  }));
+
+  return { inputHeightSV, controlsRowSV, lineBoxSV, restLineSV, controlsRowProgress, containerMotion, wrapperMotion };
+}

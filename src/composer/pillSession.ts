@@ -1,0 +1,96 @@
+import { useEffect, useLayoutEffect } from 'react';
+import { type SharedValue, useAnimatedReaction, useDerivedValue, useSharedValue, withTiming } from 'react-native-reanimated';
+import {
+  actionMenuHeightSV,
+  COMPOSER_FIELD_FLAP,
+  composerFieldSV,
+  composerMenuVisibleSV,
+  flapBaseSV,
+  flapProgressSV,
+  liveKeyboardHeightSV,
+  restingGapSV,
+  sheetStandInSV,
+} from '../ui/sharedValues';
+import type { FieldInks } from './ComposerField';
+import { dockSeenDress, type PillDress } from './pillDress';
+import { ENTRANCE_LAYOUT_MS, flapShown, washCapFor, washProgressFor } from './sessionEntrance';
+import { pillWashSV } from './sessionSurfaces';
+
+/** From this much of the wash on, text is written in the inks that read well on it. */
+const WASH_TAKES_INKS = 0.5;
+
+interface PillSession {
+  isFlap: boolean;
+  dress: PillDress;
+  /** The dock's dress as it will be once its session is live. */
+  sessionDress?: PillDress;
+  /** The flap's dress, which may change ahead of its render. */
+  dressSV?: SharedValue<PillDress | null>;
+  restInk: string;
+}
+
+const flapHolds = () => {
+  'worklet';
+  return composerFieldSV.get() === COMPOSER_FIELD_FLAP;
+};
+
+const dockSession = () => {
+  'worklet';
+  return composerMenuVisibleSV.get() === 1 && !flapHolds();
+};
+
+const flapReach = () => {
+  'worklet';
+  return flapShown({
+    seat: actionMenuHeightSV.get(),
+    keyboard: liveKeyboardHeightSV.get(),
+    standIn: sheetStandInSV.get(),
+    flap: flapProgressSV.get(),
+    flapBase: flapBaseSV.get(),
+    inset: restingGapSV.get(),
+  });
+};
+
+/** What the pill wears and how far it has the session's colour, followed frame by frame ahead of any render. */
+export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, restInk }: PillSession) {
+  const focusProgress = useSharedValue(0);
+  const { live } = dress;
+  useEffect(() => focusProgress.set(withTiming(live, { duration: ENTRANCE_LAYOUT_MS })), [live, focusProgress]);
+
+  const washReady = useSharedValue(0);
+  const dockDresses = useSharedValue({ rendered: dress, session: sessionDress });
+  useLayoutEffect(() => dockDresses.set({ rendered: dress, session: sessionDress }), [dress, sessionDress, dockDresses]);
+  const seenDress = useDerivedValue((): PillDress | null => {
+    if (dressSV) return dressSV.get();
+    return dockSeenDress({ ...dockDresses.get(), ahead: dockSession() && washReady.get() === 1 });
+  });
+
+  const washCap = useSharedValue(0);
+  const wash = () => {
+    'worklet';
+    return {
+      session: dockSession(),
+      flap: flapReach(),
+      focus: focusProgress.get(),
+      ready: washReady.get() === 1,
+      held: washCap.get(),
+    };
+  };
+  useAnimatedReaction(
+    () => washCapFor({ ...wash(), flapHolds: flapHolds() }),
+    (cap) => {
+      if (!isFlap && cap !== washCap.get()) washCap.set(cap);
+    },
+  );
+  const washProgress = useDerivedValue(() => (isFlap ? 1 : washProgressFor(wash())));
+
+  const inks = useDerivedValue((): FieldInks | null => {
+    if (isFlap) return null;
+    const colors = pillWashSV.get();
+    return colors?.textInk && washProgress.get() >= WASH_TAKES_INKS
+      ? { ink: colors.textInk, placeholderInk: colors.placeholderInk }
+      : { ink: restInk, placeholderInk: restInk };
+  });
+
+  return { focusProgress, washReady, seenDress, washProgress, inks };
+}

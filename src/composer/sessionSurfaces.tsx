@@ -1,0 +1,250 @@
+import { useLayoutEffect, useState } from 'react';
+import { StyleSheet, View, type ViewProps } from 'react-native';
+import { makeMutable, type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
+import type { List } from '../db/records';
+import { getState } from '../store/access';
+import { selectFallbackList } from '../store/listsSlice';
+import {
+  draftListIdFor,
+  editSessionFieldsFor,
+  listColorFor,
+  makePillColorSelector,
+  makeSessionColorSelector,
+  pillColorFor,
+  restingWashColorFor,
+  type SessionRow,
+  surfaceListIdFor,
+} from '../store/sessionSelectors';
+import type { SessionState } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
+import { contrastRatio, flattenOver, INK_DARK, INK_LIGHT, onColorFor, parseHexColor, withAlpha } from '../ui/colors';
+import { GRABBER_BLOCK_HEIGHT } from '../ui/metrics';
+import { composerMenuVisibleSV, flapProgressSV } from '../ui/sharedValues';
+import { PALETTE, useTheme } from '../ui/theme';
+
+// During a session the pill, the sheet under it and the strips above it take the colour of the item's list.
+
+/** The panel takes the session list's colours. */
+export const COMPOSER_PANEL_ENABLED = true;
+export const PANEL_RADIUS = 40;
+export const GRABBER_WIDTH = 36;
+export const GRABBER_HEIGHT = 5;
+export const GRABBER_PAD_TOP = 8;
+export const GRABBER_PAD_BOTTOM = 2;
+export const GRABBER_ALPHA = 0.28;
+/** The composer's space above the pill at rest; during a session the grabber takes its place. */
+export const COMPOSER_REST_PAD_TOP = 8;
+
+/** The inks and fills that read well on one panel colour. */
+export interface MenuSurfaceTokens {
+  panel: string;
+  ink: string;
+  inkMuted: string;
+  inkFaint: string;
+  divider: string;
+  tileFill: string;
+  glyphInk: string;
+  pressedOverlay: string;
+  accent: string;
+  onAccent: string;
+  raisedSurface: string;
+  raisedSurfaceSolid: string;
+}
+
+export interface SheetFillColors {
+  panel: string;
+  grabber: string;
+}
+
+export interface PillWashColors {
+  fill: string;
+  ring: string;
+  /** Behind the pill's glyphs. */
+  disc: string;
+  textInk: string;
+  placeholderInk: string;
+}
+
+export interface SessionSurfaces {
+  sheet: SheetFillColors;
+  pill: PillWashColors;
+  ink: string;
+  /** The list that the filter bar shows as picked. */
+  pick: string | null;
+}
+
+/** Read on the UI thread; replaced whole, never changed in place. Null: nothing has been shown yet. */
+export const sheetFillSV = makeMutable<SheetFillColors | null>(null);
+export const pillWashSV = makeMutable<PillWashColors | null>(null);
+export const barPickSV = makeMutable<string | null>(null);
+/** The calendar cell of a row that is about to be edited. */
+export const calendarHoleAheadSV = makeMutable<{ id: string; cell: unknown } | null>(null);
+
+const mix = (ink: string, panel: string, alpha: number) =>
+  parseHexColor(ink) && parseHexColor(panel) ? flattenOver(withAlpha(ink, alpha), panel) : ink;
+
+/** The lowest opacity, in hundredths, at which the ink stands out enough from the panel. */
+function lowestAlpha(ink: string, panel: string, contrast: number, from: number, to: number): string | null {
+  for (let hundredths = from; hundredths <= to; hundredths++) {
+    const alpha = hundredths / 100;
+    if (contrastRatio(mix(ink, panel, alpha), panel) >= contrast) return withAlpha(ink, alpha);
+  }
+  return null;
+}
+
+const TEXT_CONTRAST = 4.5;
+const MARK_CONTRAST = 3;
+const TILE_CONTRAST = 1.08;
+
+export function menuSurfaceTokens(panel: string): MenuSurfaceTokens {
+  const ink = onColorFor(panel);
+  return {
+    panel,
+    ink,
+    inkMuted: lowestAlpha(ink, panel, TEXT_CONTRAST, 55, 99) ?? ink,
+    inkFaint: lowestAlpha(ink, panel, MARK_CONTRAST, 55, 99) ?? ink,
+    divider: withAlpha(ink, 0.12),
+    tileFill:
+      lowestAlpha(INK_LIGHT, panel, TILE_CONTRAST, 1, 24) ??
+      lowestAlpha(ink, panel, TILE_CONTRAST, 1, 99) ??
+      withAlpha(ink, 0.08),
+    glyphInk: ink,
+    pressedOverlay: withAlpha(ink, 0.08),
+    accent: PALETTE.lime,
+    onAccent: INK_DARK,
+    raisedSurface: withAlpha(ink, 0.1),
+    raisedSurfaceSolid: parseHexColor(panel) ? mix(ink, panel, 0.1) : panel,
+  };
+}
+
+export function grabberInkOf({ ink, panel }: MenuSurfaceTokens): string {
+  return flattenOver(withAlpha(ink, GRABBER_ALPHA), panel);
+}
+
+export function sheetFillOf(panel: string): SheetFillColors {
+  return { panel, grabber: grabberInkOf(menuSurfaceTokens(panel)) };
+}
+
+export function pillWashOf(ring: string): PillWashColors {
+  const tokens = menuSurfaceTokens(ring);
+  return {
+    fill: tokens.raisedSurfaceSolid,
+    ring,
+    disc: tokens.panel,
+    textInk: tokens.ink,
+    placeholderInk: tokens.inkFaint,
+  };
+}
+
+export function barPickOf(id: string | number | null | undefined): string | null {
+  return id === null || id === undefined ? null : String(id);
+}
+
+interface SurfacesRequest {
+  state: RootState;
+  fallbackList: List | null;
+  accent: string;
+}
+
+export function sessionSurfacesFor({ state, fallbackList, accent }: SurfacesRequest): SessionSurfaces {
+  const ring = pillColorFor(state, fallbackList, accent);
+  const panel = listColorFor({
+    listId: surfaceListIdFor(state.nonPersistent, fallbackList?.id ?? null),
+    lists: state.lists.lists,
+    fallbackList,
+    accent,
+  });
+  return {
+    sheet: sheetFillOf(panel),
+    pill: pillWashOf(ring),
+    ink: onColorFor(ring),
+    pick: barPickOf(state.nonPersistent.tempTask?.listId),
+  };
+}
+
+/** The surfaces as they will be once the row is being edited. */
+export function editSurfacesFor({ state, item, ...rest }: SurfacesRequest & { item: SessionRow }): SessionSurfaces {
+  const nonPersistent = { ...state.nonPersistent, ...editSessionFieldsFor(item) };
+  return sessionSurfacesFor({ state: { ...state, nonPersistent }, ...rest });
+}
+
+/** At rest the composer has less above its pill than in a session. */
+export function sessionComposerHeight(height: number, sessionLive: boolean): number {
+  return sessionLive ? height : height + GRABBER_BLOCK_HEIGHT - COMPOSER_REST_PAD_TOP;
+}
+
+export function useActiveListColor({ preferFallbackList = false } = {}): string {
+  const { accent } = useTheme().colors;
+  return useSelector((state: RootState) => {
+    const fallbackList = selectFallbackList(state);
+    const listId = surfaceListIdFor(state.nonPersistent, fallbackList?.id ?? null);
+    return listColorFor({ listId, lists: state.lists.lists, fallbackList, accent, preferFallbackList });
+  });
+}
+
+type LiveTest = (session: SessionState) => boolean;
+
+/** Keeps its last colour between sessions, so that a closing sheet does not change. */
+export function useSessionListColor(isLive?: LiveTest): string {
+  const { accent } = useTheme().colors;
+  const [select] = useState(() => makeSessionColorSelector(selectFallbackList, isLive));
+  return useSelector((state: RootState) => select(state, accent));
+}
+
+export function usePillSessionColor(isLive?: LiveTest): string {
+  const { accent } = useTheme().colors;
+  const [select] = useState(() => makePillColorSelector(selectFallbackList, isLive));
+  return useSelector((state: RootState) => select(state, accent));
+}
+
+const PARKED = 0.001;
+
+interface PillWashProps {
+  /** Set to 1 while the wash shows the colour that the pill will rest in. */
+  washReady: SharedValue<number>;
+  focusProgress: SharedValue<number>;
+}
+
+/** Keeps the dock pill in the session's colour until it has come to rest. Draws nothing. */
+export function PillWash({ washReady, focusProgress }: PillWashProps) {
+  const { accent } = useTheme().colors;
+  const open = useSelector((state: RootState) => state.nonPersistent.composerMenuVisible);
+  const sessionColor = useSelector((state: RootState) => pillColorFor(state, selectFallbackList(state), accent));
+  const restingColor = useSelector((state: RootState) => restingWashColorFor(state, selectFallbackList(state), accent));
+  const draftListId = useSelector((state: RootState) => {
+    const { tempTask, activeFilterId } = state.nonPersistent;
+    return draftListIdFor(tempTask, activeFilterId, selectFallbackList(state)?.id ?? null);
+  });
+
+  const [held, setHeld] = useState<string | null>(null);
+  if (open && held !== sessionColor) setHeld(sessionColor);
+  const color = open ? sessionColor : (held ?? restingColor);
+
+  useLayoutEffect(() => pillWashSV.set(pillWashOf(color)), [color]);
+  useLayoutEffect(() => {
+    if (!open) washReady.set(color === restingColor ? 1 : 0);
+  }, [open, color, restingColor, washReady]);
+  useLayoutEffect(() => {
+    if (!open) barPickSV.set(barPickOf(draftListId));
+  }, [open, draftListId]);
+
+  const release = () => {
+    if (!getState().nonPersistent.composerMenuVisible) setHeld(null);
+  };
+  useAnimatedReaction(
+    () => composerMenuVisibleSV.get() === 0 && flapProgressSV.get() <= PARKED && focusProgress.get() <= PARKED,
+    (parked, before) => {
+      if (parked && before === false) scheduleOnRN(release);
+    },
+  );
+  return null;
+}
+
+/** The plain surface of the round discs and capsules that lie on the home screen. */
+export function ChromeSurfaceComponent({ style, blurred: _blurred, ...rest }: ViewProps & { blurred?: boolean }) {
+  const { chromeFill, chromeEdge } = useTheme().colors;
+  const chrome = { borderWidth: StyleSheet.hairlineWidth, borderColor: chromeEdge, backgroundColor: chromeFill };
+  return <View {...rest} style={[chrome, style]} />;
+}

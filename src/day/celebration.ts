@@ -1,0 +1,101 @@
+import { useRef, useState } from 'react';
+import { type SharedValue, useSharedValue, withDelay, withSequence, withTiming } from 'react-native-reanimated';
+import type { Task } from '../db/records';
+import { hapticPreset, preloadHaptics } from '../ui/haptics';
+
+export const DAY_COMPLETE_PRESET = 'triumph';
+export const LIST_COMPLETE_PRESET = 'chime';
+
+const CHIP_RISE_MS = 260;
+const CHIP_HOLD_MS = 620;
+const CHIP_FALL_MS = 420;
+
+export type CompletionScope = 'day' | 'list';
+
+export interface CompletionQuestion {
+  /** The day's tasks of all lists, from before the completion. */
+  tasks: ReadonlyArray<Pick<Task, 'id' | 'listId' | 'completed'>>;
+  hiddenListIds: ReadonlySet<string>;
+  /** Null under All. */
+  activeListId: string | null;
+}
+
+/** What a completion finishes. Tasks of lists that All leaves out neither hold a day open nor complete it. */
+export function resolveCompletionScope({
+  tasks,
+  hiddenListIds,
+  activeListId,
+  completedId,
+}: CompletionQuestion & { completedId: string }): CompletionScope | null {
+  const task = tasks.find(({ id }) => id === completedId);
+  if (!task || task.completed) return null;
+
+  const others = tasks.filter((other) => other !== task && !other.completed);
+  const countsForDay = ({ listId }: Pick<Task, 'listId'>) => !hiddenListIds.has(listId ?? '');
+  if (countsForDay(task) && !others.some(countsForDay)) return 'day';
+  const inList = ({ listId }: Pick<Task, 'listId'>) => listId === activeListId;
+  return activeListId !== null && inList(task) && !others.some(inList) ? 'list' : null;
+}
+
+export function playDayCompleteHaptic(): void {
+  hapticPreset(DAY_COMPLETE_PRESET);
+}
+
+export function playListCompleteHaptic(): void {
+  hapticPreset(LIST_COMPLETE_PRESET);
+}
+
+export function preloadDayCompleteHaptics(): void {
+  preloadHaptics([DAY_COMPLETE_PRESET, LIST_COMPLETE_PRESET]);
+}
+
+export interface CompletionCheck extends CompletionQuestion {
+  task: Pick<Task, 'id' | 'listId'>;
+  completing: boolean;
+  dateString: string;
+}
+
+/** Celebrates each scope once, until a task of it is reopened. */
+export function createCompletionCheck(): (check: CompletionCheck) => CompletionScope | null {
+  const celebrated = new Set<string>();
+  const listKey = (dateString: string, listId: string | null | undefined) => `${dateString}|${listId}`;
+  return ({ task, completing, dateString, ...question }) => {
+    if (!completing) {
+      celebrated.delete(dateString);
+      celebrated.delete(listKey(dateString, task.listId));
+      return null;
+    }
+    const scope = resolveCompletionScope({ ...question, completedId: task.id });
+    if (!scope) return null;
+    const key = scope === 'day' ? dateString : listKey(dateString, question.activeListId);
+    if (celebrated.has(key)) return null;
+    celebrated.add(key);
+    if (scope === 'day') playDayCompleteHaptic();
+    else playListCompleteHaptic();
+    return scope;
+  };
+}
+
+export interface DayCompleteCelebration {
+  check(check: CompletionCheck): CompletionScope | null;
+  showChip(scope: CompletionScope): void;
+  dayProgress: SharedValue<number>;
+  listProgress: SharedValue<number>;
+}
+
+const chipSequence = () =>
+  withSequence(
+    withTiming(1, { duration: CHIP_RISE_MS }),
+    withDelay(CHIP_HOLD_MS, withTiming(0, { duration: CHIP_FALL_MS })),
+  );
+
+export function useDayCompleteCelebration(): DayCompleteCelebration {
+  const [check] = useState(createCompletionCheck);
+  const dayProgress = useSharedValue(0);
+  const listProgress = useSharedValue(0);
+  const { current: showChip } = useRef((scope: CompletionScope) => {
+    if (scope === 'day') dayProgress.set(chipSequence());
+    else if (scope === 'list') listProgress.set(chipSequence());
+  });
+  return { check, showChip, dayProgress, listProgress };
+}

@@ -1,0 +1,61 @@
+import type { TFunction } from 'i18next';
+import type { ReactElement } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+import type { SharedValue } from 'react-native-reanimated';
+import type { AnyGesture } from '../ui/gestureTypes';
+import type { Theme } from '../ui/theme';
+import type { DayRow, ItemRow, TaskRow } from './dayRow';
+import type { DayRows } from './dayRows';
+
+// The logic of one day page, composed of four hooks that share one record: useDayRows orders and filters, useRowActions
+// answers touches, useViewportTracking follows the scroll, useDayChrome builds what stands around the rows.
+
+export type TapRegion = 'checkbox' | 'label' | 'link' | 'surface';
+export type LinkFinder = (row: DayRow) => { href: string } | null | undefined;
+
+/** What `useRowActions(rows)` gives. */
+export interface DayRowActions {
+  answerRowTap(row: DayRow, region: TapRegion, linkOf: LinkFinder): void;
+  answerRowLongPress(row: DayRow): void;
+  onToggleComplete(task: TaskRow): void;
+  /** The ids of the page's rows as they were dropped, without marker rows. */
+  commitOrder(ids: readonly string[]): void;
+  commitRowDelete(row: ItemRow, day: string): void;
+  toggleCompletedReveal(): void;
+  refreshControl: ReactElement;
+}
+
+/** What `useViewportTracking(rows, actions)` gives. */
+export interface DayViewport {
+  /** Runs on the UI thread at every scroll frame. */
+  onListScroll(offset: number): void;
+  scrollGesture: AnyGesture;
+  onContentSizeChange(width: number, height: number): void;
+}
+
+export interface DayChrome {
+  theme: Theme;
+  translate: TFunction;
+  isActive: boolean;
+  overdueHidden: { above: number; below: number };
+  overdueAboveSV: SharedValue<number>;
+  overdueBelowSV: SharedValue<number>;
+  onOverdueAbovePress(): void;
+  onOverdueBelowPress(): void;
+  bottomChromeHeight: number;
+  newHintLabel: string | null;
+  onNewHintPress(): void;
+  dayCelebrationProgress: SharedValue<number>;
+  listCelebrationProgress: SharedValue<number>;
+  listChip: { label: string; fill: string; ink: string } | null;
+}
+
+/** What `useDayChrome(rows, actions, viewport)` gives. */
+export interface DayChromeParts {
+  chrome: DayChrome;
+  listHeaderComponent: ReactElement;
+  listEmptyComponent: ReactElement;
+  contentContainerStyle: StyleProp<ViewStyle>;
+}
+
+export type DayPageRecord = DayRows & DayRowActions & DayViewport & DayChromeParts;

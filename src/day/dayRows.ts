@@ -1,0 +1,411 @@
+import { type RefObject, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
+import { type SharedValue, useSharedValue } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { shallowEqual, useDispatch, useSelector } from 'react-redux';
+import type { AllClearRow } from '../daylist/allClear';
+import type { List, NewTaskPosition } from '../db/records';
+import type { PageProps } from '../home/InfinitePager';
+import { generateDay } from '../lib/dates';
+import { selectUnseenById } from '../notifications/unseenSlice';
+import { EMPTY_ROW_IDS, newRowIdsIn } from '../notifications/unseenVisits';
+import { selectBookmarksByDate } from '../store/bookmarksSlice';
+import { hidesCompletedOn } from '../store/completedHiding';
+import { selectActiveSortMode } from '../store/listsSlice';
+import { selectNotesAcrossDays, selectNotesByDate } from '../store/notesSlice';
+import refs, { NOTES_VIEW_SORT_KEY } from '../store/refManager';
+import type { RootState, TolvoStore } from '../store/state';
+import { selectTasksByDate } from '../store/tasksSlice';
+import { COMPOSER_DOCK_CLEARANCE, LIST_FILTER_ALL } from '../ui/metrics';
+import { type Theme, useTheme } from '../ui/theme';
+import { type DayRow, type ItemRow, tagBookmark, tagNote, tagTask } from './dayRow';
+import {
+  applyHideCompleted,
+  COMPLETED_TOGGLE_ID,
+  COMPLETED_TOGGLE_KIND,
+  type CompletedToggle,
+  completedToggleAnchor,
+  placeReturned,
+  withCompletedToggle,
+} from './hideCompleted';
+import { sortTasksByMode } from './rowOrder';
+import { allClearRow, useAllClear } from './useAllClear';
+import { useDayOrder } from './useDayOrder';
+
+/** What a body does for the page. The page calls it in callbacks and effects only. */
+export interface DayListBodyHandle {
+  scrollToOffset(y: number, animated: boolean): void;
+  /** Animated; the row lands at a share of the window's height. */
+  scrollToIndex(index: number, viewPosition: number): void;
+  setScrollEnabled(enabled: boolean): void;
+  /** The body itself scrolls revealed completed rows into view. */
+  revealsWithModel: boolean;
+  exit: CompletedExitHandle;
+  /** True when the body plays a motion first and deletes the row at its end. */
+  beginRemoval(row: DayRow): boolean;
+  /** True while rows move, so that their places cannot be trusted. */
+  rowsAway(): boolean;
+  flashAddedRow(flash: { id: string; rowIndex: number; item: DayRow; moved: boolean; target: number | null }): void;
+  flashEditedRow(flash: { id: string; rowIndex: number }): void;
+}
+
+export interface CompletedExitHandle {
+  /** True when a pending exit or way home of the row was called off. */
+  cancel(id: string): boolean;
+  begin(id: string): void;
+  goHome(id: string, completing: boolean): void;
+  collapse(): void;
+  expand(): void;
+}
+
+export interface DayPageHomeHandle {
+  /** Where every row would stand in a fresh sort. */
+  order(): string[];
+  /** Rows have come back to their home places, and landed in this order. */
+  commit(returnedIds: readonly string[], landedOrder: readonly string[]): void;
+}
+
+export interface DayListBodyOptions {
+  body: RefObject<DayListBodyHandle | null>;
+  rowsRef: RefObject<DayRow[]>;
+  homeRef: RefObject<DayPageHomeHandle | null>;
+  /** Rows in the middle of a completed exit, still shown. */
+  leavingIds?: ReadonlySet<string>;
+  completedCollapsing?: boolean;
+  /** Inactive pages take a new filter or sort mode after the active one. */
+  lazy?: boolean;
+}
+
+/**
+ * One page's rows and what its parts share: the row actions, the viewport tracking and the chrome are given this
+ * record. The references and animated values are the same objects for the page's life.
+ */
+export interface DayRows {
+  theme: Theme;
+  dispatch: TolvoStore['dispatch'];
+  page: PageProps;
+  body: RefObject<DayListBodyHandle | null>;
+
+  taskDate: string;
+  taskDateRef: RefObject<string>;
+  todayDate: string;
+  isToday: boolean;
+  /** A list id, or the id of the All filter. */
+  activeFilter: string | number;
+  /** The filtered list's id; null under All. */
+  filterListId: string | null;
+  /** The filtered list; null under All and when it is gone. */
+  filterList: List | null;
+  /** The lists that All leaves out. */
+  hiddenListIds: ReadonlySet<string>;
+  sortMode: string;
+  newTaskPosition: NewTaskPosition;
+  separateNotes: boolean;
+  notesViewActive: boolean;
+  editOnTap: boolean;
+
+  hidesCompleted: boolean;
+  /** The user has opened the completed rows. */
+  completedRevealed: boolean;
+  setCompletedRevealed(revealed: boolean): void;
+  rowsRevealed: boolean;
+  hideActive: boolean;
+  hideActiveRef: RefObject<boolean>;
+  goesHomeRef: RefObject<boolean>;
+  /** Completed rows that the toggle counts. */
+  completedCount: number;
+
+  /** The day's rows of every list, as stored. */
+  items: ItemRow[];
+  /** The same in the page's order. */
+  orderedRows: ItemRow[];
+  listFilteredTasks: ItemRow[];
+  /** What the page shows, with its marker rows. */
+  filteredTasks: DayRow[];
+  /** `filteredTasks` as of the last render, for callbacks. */
+  rowsRef: RefObject<DayRow[]>;
+  itemCount: number;
+  incompleteCount: number;
+  pinnedCount: number;
+  toggleSlot: number;
+  newRowIds: ReadonlySet<string>;
+  /** The key of this page's sort caches in the registry. */
+  sortCacheKey: string;
+  /** Makes the page order its rows anew after a change of its sort caches. */
+  resortRows(): void;
+
+  /** The block's content while every task is done; null otherwise, also when some row keeps it from standing. */
+  allClear: Pick<AllClearRow, 'hint' | 'token' | 'enters'> | null;
+  /** The marker row, when the block stands below rows. */
+  allClearItem: AllClearRow | null;
+  /** The next time the block shows it plays its entrance. Call it before the completion that finishes the day. */
+  armAllClear(): void;
+  onAllClearEntered(token: number): void;
+
+  currentlyEditingTaskId: string | null;
+  isFocusSessionActive: boolean;
+  highlightedTaskId: string | null;
+
+  listScrollOffsetY: SharedValue<number>;
+  containerHeight: SharedValue<number>;
+  containerHeightRef: RefObject<number>;
+  contentHeight: SharedValue<number>;
+  latestScrollOffsetRef: RefObject<number>;
+  preFocusScrollOffsetRef: RefObject<number | null>;
+  expandScrollPendingRef: RefObject<boolean>;
+  /** The row that a delete has just taken, which must not flash when its edit ends. */
+  deletedRowIdRef: RefObject<string | null>;
+  bottomChromeHeight: number;
+  bottomChromeSV: SharedValue<number>;
+}
+
+/** One shared list for everything empty, so that a page without rows sees no change. */
+export const EMPTY_ARRAY = Object.freeze([]) as unknown as never[];
+
+/** Whether two lists hold rows of the same ids in the same order, whatever else of them changed. */
+export function sameRowOrder(
+  a: ReadonlyArray<{ id: string }> | null | undefined,
+  b: ReadonlyArray<{ id: string }>,
+): boolean {
+  return !!a && a.length === b.length && a.every(({ id }, index) => id === b[index].id);
+}
+
+const selectPageSettings = ({ settings, nonPersistent, app, lists }: RootState) => ({
+  todayDate: app.todayDate,
+  lists: lists.lists,
+  separateNotes: !!settings.separateNotes,
+  editOnTap: !!settings.editOnTap,
+  hideCompleted: !!settings.hideCompletedMobile,
+  newTaskPosition: settings.newTaskPosition || 'top',
+  notesView: nonPersistent.viewMode === 'notes',
+  liveFilter: nonPersistent.activeFilterId ?? LIST_FILTER_ALL.id,
+  composerMenuVisible: nonPersistent.composerMenuVisible,
+  currentlyEditingTaskId: nonPersistent.currentlyEditingTaskId,
+  highlightedTaskId: nonPersistent.highlightedTaskId,
+});
+
+type PageSettings = ReturnType<typeof selectPageSettings>;
+
+/** An inactive page may take a new filter and sort mode later, so that the one on screen shows them first. */
+function useFilterAndSort({ liveFilter }: PageSettings, defers: boolean) {
+  const liveSortMode = useSelector(selectActiveSortMode);
+  const laterFilter = useDeferredValue(liveFilter);
+  const laterSortMode = useDeferredValue(liveSortMode);
+  return defers
+    ? { activeFilter: laterFilter, sortMode: laterSortMode }
+    : { activeFilter: liveFilter, sortMode: liveSortMode };
+}
+
+interface ItemsView {
+  taskDate: string;
+  notesViewActive: boolean;
+  separateNotes: boolean;
+  sortMode: string;
+}
+
+/** The day's tasks, notes and bookmarks. Bookmarks divide a list that the user orders by hand, and no other. */
+function useDayItems({ taskDate, notesViewActive, separateNotes, sortMode }: ItemsView) {
+  const showsBookmarks = sortMode === 'manual' && !notesViewActive;
+  const dayTasks = useSelector((state: RootState) => selectTasksByDate(state, taskDate), shallowEqual);
+  const notes = useSelector((state: RootState) => {
+    if (notesViewActive) return selectNotesAcrossDays(state);
+    return separateNotes ? EMPTY_ARRAY : selectNotesByDate(state, taskDate);
+  }, shallowEqual);
+  const bookmarks = useSelector(
+    (state: RootState) => (showsBookmarks ? selectBookmarksByDate(state, taskDate) : EMPTY_ARRAY),
+    shallowEqual,
+  );
+  const items = useMemo<ItemRow[]>(() => {
+    const tasks = notesViewActive ? EMPTY_ARRAY : dayTasks;
+    const rows = [...tasks.map(tagTask), ...notes.map(tagNote), ...bookmarks.map(tagBookmark)];
+    return rows.length ? rows : EMPTY_ARRAY;
+  }, [notesViewActive, dayTasks, notes, bookmarks]);
+  return { dayTasks, items };
+}
+
+/** Under All a row shows unless its list is left out; bookmarks of a list show only under that list. */
+export function filterByList(
+  rows: ItemRow[],
+  filterListId: string | null,
+  hiddenListIds: ReadonlySet<string>,
+): ItemRow[] {
+  const shown = rows.filter(({ _kind, listId }) => {
+    if (filterListId !== null) return listId === filterListId;
+    return !listId || (_kind !== 'bookmark' && !hiddenListIds.has(listId));
+  });
+  return shown.length === rows.length ? rows : shown;
+}
+
+/** What callbacks and the bodies share with a page for its whole life. */
+function usePageReferences(taskDate: string) {
+  return {
+    taskDateRef: useRef(taskDate),
+    hideActiveRef: useRef(false),
+    goesHomeRef: useRef(false),
+    containerHeightRef: useRef(0),
+    latestScrollOffsetRef: useRef(0),
+    preFocusScrollOffsetRef: useRef<number | null>(null),
+    expandScrollPendingRef: useRef(false),
+    deletedRowIdRef: useRef<string | null>(null),
+    listScrollOffsetY: useSharedValue(0),
+    containerHeight: useSharedValue(0),
+    contentHeight: useSharedValue(0),
+  };
+}
+
+function useBottomChrome() {
+  const bottomChromeHeight = useSafeAreaInsets().bottom + COMPOSER_DOCK_CLEARANCE;
+  const bottomChromeSV = useSharedValue(bottomChromeHeight);
+  useEffect(() => bottomChromeSV.set(bottomChromeHeight), [bottomChromeHeight, bottomChromeSV]);
+  return { bottomChromeHeight, bottomChromeSV };
+}
+
+interface ShownInput {
+  rows: ItemRow[];
+  hidesCompleted: boolean;
+  completedRevealed: boolean;
+  rowsRevealed: boolean;
+  leavingIds: ReadonlySet<string>;
+  isToday: boolean;
+  /** The user works on the page: the toggle stays above the row that it stood above. */
+  holdsToggle: boolean;
+}
+
+/** The rows that are not hidden, and among them the toggle that counts the completed ones. */
+function useShownRows(input: ShownInput) {
+  const { rows, hidesCompleted, completedRevealed, rowsRevealed, leavingIds, isToday, holdsToggle } = input;
+  const { rows: visibleRows, completedCount } = useMemo(
+    () =>
+      hidesCompleted ? applyHideCompleted(rows, { revealed: rowsRevealed, leavingIds }) : { rows, completedCount: 0 },
+    [rows, hidesCompleted, rowsRevealed, leavingIds],
+  );
+  const toggleStands = completedCount > 0 && visibleRows.length > 0;
+
+  const anchorRef = useRef<string | null>(null);
+  const heldAnchor = holdsToggle ? anchorRef.current : undefined;
+  const anchor = toggleStands ? completedToggleAnchor(visibleRows, { revealed: rowsRevealed, heldAnchor }) : null;
+  if (toggleStands) anchorRef.current = anchor;
+
+  const shownRows = useMemo<Array<ItemRow | CompletedToggle>>(() => {
+    if (!toggleStands) return visibleRows;
+    const toggle: CompletedToggle = {
+      id: COMPLETED_TOGGLE_ID,
+      _kind: COMPLETED_TOGGLE_KIND,
+      completed: false,
+      pinned: false,
+      count: completedCount,
+      revealed: completedRevealed,
+      today: isToday,
+    };
+    return withCompletedToggle(visibleRows, toggle, anchor);
+  }, [visibleRows, toggleStands, completedCount, completedRevealed, isToday, anchor]);
+  return { visibleRows, completedCount, shownRows, anchorRef };
+}
+
+/** Returned rows keep the place where they landed, also in a frozen order. */
+function commitLanding(key: string, returnedIds: readonly string[], landedOrder: readonly string[]): void {
+  const frozen = refs.frozenOrderIds[key];
+  if (!frozen) return;
+  const held = new Set(frozen);
+  const landed = landedOrder.filter((id) => id !== COMPLETED_TOGGLE_ID);
+  refs.frozenOrderIds[key] = placeReturned(frozen, new Set(returnedIds), landed, (id) => held.has(id));
+}
+
+/** One page's rows: chosen, ordered, filtered, and with the marker rows that stand among them. */
+export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRows {
+  const { body, rowsRef, homeRef, leavingIds = EMPTY_ROW_IDS, completedCollapsing = false, lazy = false } = options;
+  const theme = useTheme();
+  const dispatch = useDispatch<TolvoStore['dispatch']>();
+  const settings = useSelector(selectPageSettings, shallowEqual);
+  const { todayDate, lists, separateNotes, editOnTap, newTaskPosition, currentlyEditingTaskId } = settings;
+  const taskDate = useMemo(() => generateDay(todayDate, page.index), [todayDate, page.index]);
+  const references = usePageReferences(taskDate);
+  const [completedRevealed, setCompletedRevealed] = useState(false);
+
+  const isToday = taskDate === todayDate;
+  const notesViewActive = separateNotes && settings.notesView;
+  const hidesCompleted = settings.hideCompleted && hidesCompletedOn(taskDate, todayDate);
+  const rowsRevealed = completedRevealed || completedCollapsing;
+  const hideActive = hidesCompleted && !completedRevealed;
+  references.taskDateRef.current = taskDate;
+  references.hideActiveRef.current = hideActive;
+  references.goesHomeRef.current = hidesCompleted && completedRevealed;
+
+  const { activeFilter, sortMode } = useFilterAndSort(settings, lazy && !page.isActive);
+  const filterListId = activeFilter === LIST_FILTER_ALL.id ? null : String(activeFilter);
+  const filterList = lists.find(({ id }) => id === filterListId) ?? null;
+  const hiddenListIds = useMemo(
+    () => new Set(lists.filter(({ hiddenFromAll }) => hiddenFromAll).map(({ id }) => id)),
+    [lists],
+  );
+
+  const { dayTasks, items } = useDayItems({ taskDate, notesViewActive, separateNotes, sortMode });
+  const sortCacheKey = notesViewActive ? NOTES_VIEW_SORT_KEY : taskDate;
+  const { orderedRows, resortRows } = useDayOrder({
+    ...{ sortCacheKey, items, sortMode, newTaskPosition, todayDate, taskDate },
+    ...{ currentlyEditingTaskId, activeFilter, notesViewActive },
+  });
+  const listFilteredTasks = useMemo(
+    () => filterByList(orderedRows, filterListId, hiddenListIds),
+    [orderedRows, filterListId, hiddenListIds],
+  );
+
+  const { visibleRows, completedCount, shownRows, anchorRef } = useShownRows({
+    ...{ rows: listFilteredTasks, hidesCompleted, completedRevealed, rowsRevealed, leavingIds, isToday },
+    holdsToggle: !!refs.frozenOrderIds[sortCacheKey] || !!currentlyEditingTaskId,
+  });
+
+  const allClear = useAllClear({
+    ...{ taskDate, activeFilter, dayTasks, filterList, hiddenListIds, visibleRows },
+    showsToday: isToday && !notesViewActive,
+    rows: listFilteredTasks,
+    completedShown: !hidesCompleted || rowsRevealed,
+  });
+  const { isDue, stands, hint, token, enters } = allClear;
+  const allClearItem = useMemo(() => (stands ? allClearRow(hint, token, enters) : null), [stands, hint, token, enters]);
+  const filteredTasks = useMemo<DayRow[]>(
+    () => (allClearItem ? [...shownRows, allClearItem] : shownRows),
+    [shownRows, allClearItem],
+  );
+
+  const unseenById = useSelector(selectUnseenById);
+  const lastNewIds = useRef(EMPTY_ROW_IDS);
+  const newRowIds = useMemo(
+    () => newRowIdsIn(filteredTasks, unseenById, lastNewIds.current),
+    [filteredTasks, unseenById],
+  );
+  lastNewIds.current = newRowIds;
+
+  rowsRef.current = filteredTasks;
+  homeRef.current = {
+    order: () =>
+      sortTasksByMode(items, sortMode, [], [], { newTaskPosition, todayDate }).sortedTasksByMode.map(({ id }) => id),
+    commit: (returnedIds, landedOrder) => {
+      commitLanding(sortCacheKey, returnedIds, landedOrder);
+      const toggleAt = landedOrder.indexOf(COMPLETED_TOGGLE_ID);
+      anchorRef.current = toggleAt < 0 ? null : (landedOrder[toggleAt + 1] ?? null);
+      resortRows();
+    },
+  };
+
+  const openRows = visibleRows.filter(({ completed }) => !completed);
+  return {
+    ...references,
+    ...useBottomChrome(),
+    ...{ theme, dispatch, page, body, rowsRef },
+    ...{ taskDate, todayDate, isToday, activeFilter, filterListId, filterList, hiddenListIds, sortMode },
+    ...{ newTaskPosition, separateNotes, notesViewActive, editOnTap },
+    ...{ hidesCompleted, completedRevealed, setCompletedRevealed, rowsRevealed, hideActive, completedCount },
+    ...{ items, orderedRows, listFilteredTasks, filteredTasks, newRowIds, sortCacheKey, resortRows },
+    itemCount: shownRows.length,
+    incompleteCount: openRows.length,
+    pinnedCount: openRows.filter(({ pinned }) => pinned).length,
+    toggleSlot: filteredTasks.findIndex(({ id }) => id === COMPLETED_TOGGLE_ID),
+    allClear: isDue ? { hint, token, enters } : null,
+    allClearItem,
+    armAllClear: allClear.armAllClear,
+    onAllClearEntered: allClear.onAllClearEntered,
+    currentlyEditingTaskId,
+    isFocusSessionActive: settings.composerMenuVisible || !!currentlyEditingTaskId,
+    highlightedTaskId: settings.highlightedTaskId,
+  };
+}

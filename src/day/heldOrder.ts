@@ -1,0 +1,19 @@
+/**
+ * The page's rows in the order that the list reports after a drop. A row that the list did not know stays under the
+ * row above it on the page.
+ */
+export function heldOrder(order: readonly string[], ids: readonly string[]): string[] {
+  const onPage = new Set(ids);
+  const known = order.filter((id) => onPage.has(id));
+  if (known.length === ids.length) return known;
+
+  const knownIds = new Set(known);
+  const atTop: string[] = [];
+  const followers = new Map<string, string[]>(known.map((id) => [id, []]));
+  let current = atTop;
+  for (const id of ids) {
+    if (knownIds.has(id)) current = followers.get(id) ?? atTop;
+    else current.push(id);
+  }
+  return [...atTop, ...known.flatMap((id) => [id, ...(followers.get(id) ?? [])])];
+}

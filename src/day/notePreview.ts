@@ -1,0 +1,20 @@
+const LINE_BREAK = /<br\s*\/?>/gi;
+const BLOCK_END = /<\/(?:p|div|li|h[1-6]|blockquote|pre)>/gi;
+
+/** One line that stands for a note: its title, else the first words of its body. Null when it has neither. */
+export function notePreviewText(title: string | null | undefined, body: string | null | undefined): string | null {
+  const text = title?.trim();
+  if (text) return text;
+  const plain = (body ?? '')
+    .replace(LINE_BREAK, ' ')
+    .replace(BLOCK_END, ' ')
+    .replace(/<[^>]*>/g, '')
+    .replaceAll('&nbsp;', ' ')
+    .replaceAll('&lt;', '<')
+    .replaceAll('&gt;', '>')
+    // Last, or a written "&lt;" would turn into a bracket.
+    .replaceAll('&amp;', '&')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return plain || null;
+}

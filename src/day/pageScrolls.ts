@@ -1,0 +1,162 @@
+import { useEffect, useRef, useState } from 'react';
+import { onHeldExit } from '../store/heldView';
+import refs, { clearOwnEntry } from '../store/refManager';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import type { DayRows } from './dayRows';
+import { expandScrollTarget } from './hideCompleted';
+import { revealOffsetFor, rowOnPage } from './rowGeometry';
+
+// Scrolls that a page makes by itself, and the flashes that go with them.
+
+/** The bodies clear a highlight after it. An edit that ends within it does not flash a row that was just added. */
+export const ROW_HIGHLIGHT_CLEAR_MS = 2200;
+const HIGHLIGHT_SCROLL_DELAY_MS = 300;
+export const REVEALED_ROW_POSITION = 0.3;
+
+const placesOf = (page: DayRows) => ({
+  rowHeight: ROW_HEIGHT,
+  headerOffset: FILTERS_HEIGHT,
+  offset: page.latestScrollOffsetRef.current,
+  viewport: page.containerHeightRef.current,
+  bottomInset: page.bottomChromeHeight,
+});
+
+/** The page as of its last render, for callbacks that live longer. */
+export function useLatestPage(page: DayRows): { readonly current: DayRows } {
+  const latest = useRef(page);
+  latest.current = page;
+  return latest;
+}
+
+/** The list holds still during a session, and afterwards stands where it stood before. */
+export function useSessionScroll(page: DayRows): void {
+  const { isFocusSessionActive, currentlyEditingTaskId } = page;
+  const { isActive } = page.page;
+  const latest = useLatestPage(page);
+  const editStoppedPager = useRef(false);
+
+  const [freePager] = useState(() => () => {
+    if (!editStoppedPager.current) return false;
+    editStoppedPager.current = false;
+    latest.current.page.infinitePagerRef.current?.setGesturesDisabled(false);
+    return true;
+  });
+  const [endFocusSession] = useState(() => () => {
+    const { body, preFocusScrollOffsetRef } = latest.current;
+    body.current?.setScrollEnabled(true);
+    freePager();
+    const offset = preFocusScrollOffsetRef.current;
+    preFocusScrollOffsetRef.current = null;
+    if (offset !== null) requestAnimationFrame(() => body.current?.scrollToOffset(offset, true));
+  });
+
+  useEffect(() => {
+    const { body, preFocusScrollOffsetRef, latestScrollOffsetRef } = latest.current;
+    if (isFocusSessionActive) {
+      preFocusScrollOffsetRef.current = latestScrollOffsetRef.current;
+      body.current?.setScrollEnabled(false);
+    } else endFocusSession();
+  }, [isFocusSessionActive, latest, endFocusSession]);
+
+  // At the session's edge itself: the list is back in place while the keyboard still goes down.
+  useEffect(() => (isActive ? onHeldExit(endFocusSession) : undefined), [isActive, endFocusSession]);
+
+  useEffect(() => {
+    if (currentlyEditingTaskId) {
+      editStoppedPager.current = true;
+      latest.current.page.infinitePagerRef.current?.setGesturesDisabled(true);
+    } else if (freePager()) latest.current.body.current?.setScrollEnabled(true);
+  }, [currentlyEditingTaskId, latest, freePager]);
+}
+
+/** Brings highlighted, added and moved rows into view, and flashes those that were added, moved or edited. */
+export function useRowReveals(page: DayRows): void {
+  const { highlightedTaskId, filteredTasks, currentlyEditingTaskId, itemCount } = page;
+  const { isActive } = page.page;
+  const latest = useLatestPage(page);
+  const lastAdded = useRef<{ id: string; at: number } | null>(null);
+  const lastEditedId = useRef<string | null>(null);
+
+  useEffect(() => {
+    const index = highlightedTaskId ? filteredTasks.findIndex(({ id }) => id === highlightedTaskId) : -1;
+    if (index < 0) return;
+    const timer = setTimeout(
+      () => latest.current.body.current?.scrollToIndex(index, REVEALED_ROW_POSITION),
+      HIGHLIGHT_SCROLL_DELAY_MS,
+    );
+    return () => clearTimeout(timer);
+  }, [highlightedTaskId, filteredTasks, latest]);
+
+  useEffect(() => {
+    const id = refs.addedRowId;
+    if (!id || !isActive) return;
+    const isFlashed = refs.addedRowHighlightId === id;
+    const moved = refs.addedRowHighlightKind === 'moved';
+    refs.addedRowId = null;
+    refs.addedRowHighlightId = null;
+    refs.addedRowHighlightKind = null;
+
+    const { body, preFocusScrollOffsetRef } = latest.current;
+    const rowIndex = filteredTasks.findIndex((row) => row.id === id);
+    const target = revealOffsetFor({ index: rowIndex, ...placesOf(latest.current) });
+    if (isFlashed && rowIndex >= 0) {
+      lastAdded.current = { id, at: Date.now() };
+      body.current?.flashAddedRow({ id, rowIndex, item: filteredTasks[rowIndex], moved, target });
+    }
+    if (target === null) return;
+    // The session's end must not scroll back over it.
+    preFocusScrollOffsetRef.current = null;
+    requestAnimationFrame(() => body.current?.scrollToOffset(target, true));
+  }, [filteredTasks, isActive, latest]);
+
+  useEffect(() => {
+    const id = lastEditedId.current;
+    lastEditedId.current = currentlyEditingTaskId;
+    if (!id || currentlyEditingTaskId) return;
+
+    const { deletedRowIdRef, body, filteredTasks: rows, page: props } = latest.current;
+    const deletedId = deletedRowIdRef.current;
+    deletedRowIdRef.current = null;
+    if (deletedId === id || !props.isActive) return;
+    const added = lastAdded.current;
+    if (added?.id === id && Date.now() - added.at < ROW_HIGHLIGHT_CLEAR_MS) return;
+    const rowIndex = rows.findIndex((row) => row.id === id);
+    if (rowIndex >= 0) body.current?.flashEditedRow({ id, rowIndex });
+  }, [currentlyEditingTaskId, latest]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it waits for the rows that the reveal brings.
+  useEffect(() => {
+    const { expandScrollPendingRef, body, toggleSlot } = latest.current;
+    if (!expandScrollPendingRef.current) return;
+    expandScrollPendingRef.current = false;
+    if (body.current?.revealsWithModel) return;
+    const target = expandScrollTarget({ toggleSlot, lastSlot: itemCount - 1, ...placesOf(latest.current) });
+    if (target !== null) requestAnimationFrame(() => body.current?.scrollToOffset(target, true));
+  }, [filteredTasks, itemCount, latest]);
+}
+
+/** What other parts reach the page by: the filter bar scrolls it to its top, the lightbox looks for a row. */
+export function usePageHandles(page: DayRows): void {
+  const { taskDate } = page;
+  const { isActive } = page.page;
+  const latest = useLatestPage(page);
+
+  useEffect(() => {
+    const scrollToTop = () => latest.current.body.current?.scrollToOffset(0, true);
+    refs.taskListScrollToTop[taskDate] = scrollToTop;
+    return () => clearOwnEntry(refs.taskListScrollToTop, taskDate, scrollToTop);
+  }, [taskDate, latest]);
+
+  useEffect(() => {
+    if (!isActive) return;
+    const locate = (rowId: string) => {
+      const { body, filteredTasks } = latest.current;
+      if (body.current?.rowsAway()) return null;
+      return rowOnPage({ index: filteredTasks.findIndex(({ id }) => id === rowId), ...placesOf(latest.current) });
+    };
+    refs.locateDayListRow = locate;
+    return () => {
+      if (refs.locateDayListRow === locate) refs.locateDayListRow = null;
+    };
+  }, [isActive, latest]);
+}

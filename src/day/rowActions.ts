@@ -1,0 +1,383 @@
+import { useRef, useState } from 'react';
+import { openNoteScreen } from '../app/navigation';
+import { dismissKeyboard } from '../composer/dismissKeyboard';
+import { allClearInSight, allClearStands, isAllClear } from '../daylist/allClear';
+import type { Task } from '../db/records';
+import { DBUpdateTaskSortKey } from '../db/taskRows';
+import i18n from '../i18n/i18n';
+import { getCurrentDateTimeString } from '../lib/dates';
+import { unseenRowTouched } from '../notifications/unseenVisits';
+import { device } from '../platform/device';
+import { getState } from '../store/access';
+import { removeBookmark, setBookmarkSortKey } from '../store/bookmarksSlice';
+import { countGesture, GESTURE } from '../store/gestures';
+import { removeNote, setNoteSortKey } from '../store/notesSlice';
+import refs, { bustSortCaches } from '../store/refManager';
+import { beginEdit, clearSessionCompletedTasks, endSession, setSessionCompletedTasks } from '../store/sessionSlice';
+import { selectCanReorderRow, selectIsViewerForItem } from '../store/sharingRights';
+import { removeTask, setTaskCompleted, setTasksForDate } from '../store/tasksSlice';
+import { notifyReadOnly } from '../store/viewerGate';
+import { hapticImpact, hapticNotification } from '../ui/haptics';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { playSound } from '../ui/sounds';
+import { type DayCompleteCelebration, useDayCompleteCelebration } from './celebration';
+import type { BookmarkRow, DayRow, ItemRow, TaskRow } from './dayRow';
+import type { DayRows } from './dayRows';
+import { isCompletedToggle } from './hideCompleted';
+import { announceArrival } from './rowArrivals';
+import { rowOnPage } from './rowGeometry';
+import { planReorder } from './rowReorder';
+import {
+  dismissCompletedUndoToast,
+  findLiveTask,
+  revealRow,
+  scheduleReminderAgain,
+  showCompletedUndoToast,
+  showNoteDeleteUndoToast,
+  showTaskDeleteUndoToast,
+} from './undoStack';
+
+/** Where on a row a tap landed. */
+export type TapRegion = 'checkbox' | 'label' | 'link' | 'surface';
+/** The link under the tap, or null. */
+export type LinkFinder = (row: DayRow) => { href: string } | null;
+
+export interface RowActions {
+  answerRowTap(row: DayRow, region: TapRegion, findLink: LinkFinder): void;
+  answerRowLongPress(row: DayRow): void;
+  onToggleComplete(task: TaskRow): void;
+  /** Deletes at once; tasks and notes can be brought back from a toast. */
+  commitRowDelete(row: ItemRow, day: string): void;
+  /** For the row being edited, and for a bookmark whose delete was confirmed. */
+  deleteRow(id: string, fallback?: ItemRow): void;
+  /** Takes the page's rows in the order of a drop, and the row that was dragged. */
+  commitOrder(ids: readonly string[], movedId?: string): void;
+  toggleCompletedReveal(): void;
+  /** Lets completed rows fall into their zone. */
+  resetSortCaches(): void;
+}
+
+/** What the actions read of a page, as of its last render. */
+export type ActionsPage = Pick<
+  DayRows,
+  | 'dispatch'
+  | 'page'
+  | 'body'
+  | 'taskDate'
+  | 'activeFilter'
+  | 'filterListId'
+  | 'hiddenListIds'
+  | 'notesViewActive'
+  | 'editOnTap'
+  | 'completedRevealed'
+  | 'setCompletedRevealed'
+  | 'hideActive'
+  | 'goesHomeRef'
+  | 'items'
+  | 'orderedRows'
+  | 'filteredTasks'
+  | 'sortCacheKey'
+  | 'resortRows'
+  | 'armAllClear'
+  | 'containerHeightRef'
+  | 'latestScrollOffsetRef'
+  | 'expandScrollPendingRef'
+  | 'deletedRowIdRef'
+  | 'bottomChromeHeight'
+>;
+
+const isItem = (row: DayRow): row is ItemRow => !isCompletedToggle(row) && !isAllClear(row);
+const itemsOf = (rows: readonly DayRow[]): ItemRow[] => rows.filter(isItem);
+const isEdited = (row: DayRow) => getState().nonPersistent.currentlyEditingTaskId === row.id;
+
+/** Undone from a toast, a completion slides back in only where the user still sees the same rows. */
+const viewKeyOf = (page: ActionsPage) => `${page.taskDate}|${page.activeFilter}|${page.notesViewActive}`;
+
+/** Keeps the rows where they stand, until something asks for a fresh order. */
+function freezeOrder({ sortCacheKey, filteredTasks }: ActionsPage): void {
+  if (refs.frozenOrderIds[sortCacheKey]) return;
+  const rows: Array<{ id: string }> = refs.previousSortOrders[sortCacheKey] ?? filteredTasks;
+  refs.frozenOrderIds[sortCacheKey] = rows.map(({ id }) => id);
+}
+
+/** Whether the all-clear block will stand in view once the task is done. */
+function allClearWillBeSeen(page: ActionsPage, task: TaskRow): boolean {
+  const { hideActive, filteredTasks } = page;
+  const rows = itemsOf(filteredTasks).filter(({ id }) => !hideActive || id !== task.id);
+  // With no row left the empty page shows the block.
+  if (!allClearStands(rows, { completedShown: !hideActive })) return true;
+  return allClearInSight(
+    rowOnPage({
+      index: filteredTasks.length,
+      rowHeight: ROW_HEIGHT,
+      headerOffset: FILTERS_HEIGHT,
+      offset: page.latestScrollOffsetRef.current,
+      viewport: page.containerHeightRef.current,
+      bottomInset: page.bottomChromeHeight,
+    }),
+  );
+}
+
+/** `read` gives the page as of its last render, also long after an action began. */
+export function createRowActions(
+  read: () => ActionsPage,
+  celebration: Pick<DayCompleteCelebration, 'check' | 'showChip'>,
+): RowActions {
+  function applyCompletion(task: Task, day: string): void {
+    const { dispatch } = read();
+    const completed = !task.completed;
+    dispatch(setSessionCompletedTasks({ id: task.id }));
+    dispatch(setTaskCompleted({ id: task.id, dateString: day, completed }));
+    if (!completed) scheduleReminderAgain({ ...task, completed });
+  }
+
+  function checkCelebration(task: Task, completing: boolean) {
+    const { taskDate, hiddenListIds, filterListId } = read();
+    return celebration.check({
+      tasks: getState().tasks.tasks[taskDate] ?? [],
+      hiddenListIds,
+      activeListId: filterListId,
+      task,
+      completing,
+      dateString: taskDate,
+    });
+  }
+
+  function undoCompletedFromToast(taskId: string, viewKey: string): void {
+    const task = findLiveTask(getState(), taskId);
+    if (!task?.completed) return;
+
+    const page = read();
+    const { isActive } = page.page;
+    const isShown = isActive && page.filteredTasks.some(({ id }) => id === taskId);
+    const isSameView = isActive && viewKeyOf(page) === viewKey;
+    playSound('taskUncomplete');
+    // The day can be finished, and celebrated, once more.
+    checkCelebration(task, false);
+    if (isShown) {
+      const exit = page.body.current?.exit;
+      if (!exit?.cancel(taskId) && page.goesHomeRef.current) exit?.goHome(taskId, false);
+    } else if (isSameView) {
+      refs.addedRowId = taskId;
+      announceArrival(taskId, { slide: true });
+    }
+    applyCompletion(task, task.dateString);
+    if (!isShown && !isSameView) revealRow(task);
+  }
+
+  function onToggleComplete(task: TaskRow): void {
+    if (!task) return;
+    if (selectIsViewerForItem(getState(), task)) {
+      notifyReadOnly();
+      return;
+    }
+    const page = read();
+    const completing = !task.completed;
+    const scope = checkCelebration(task, completing);
+    if (!scope) hapticImpact('medium');
+    else if (allClearWillBeSeen(page, task)) page.armAllClear();
+    else celebration.showChip(scope);
+    playSound(completing ? 'taskComplete' : 'taskUncomplete');
+    freezeOrder(page);
+
+    const exit = page.body.current?.exit;
+    if (!exit?.cancel(task.id)) {
+      if (completing && page.hideActive) {
+        const viewKey = viewKeyOf(page);
+        exit?.begin(task.id);
+        showCompletedUndoToast(task, () => undoCompletedFromToast(task.id, viewKey));
+      } else if (page.goesHomeRef.current) exit?.goHome(task.id, completing);
+    }
+    if (!completing) dismissCompletedUndoToast(task.id);
+    applyCompletion(task, page.taskDate);
+  }
+
+  function beginRowEdit(row: ItemRow): void {
+    if (selectIsViewerForItem(getState(), row)) {
+      notifyReadOnly();
+      return;
+    }
+    const { page, dispatch } = read();
+    hapticImpact('heavy');
+    // They come back when the edit ends.
+    page.infinitePagerRef.current?.setGesturesDisabled(true);
+    const begin = () => void dispatch(beginEdit({ item: row }));
+    if (!refs.startComposerEdit?.(row, begin)) begin();
+  }
+
+  function commitRowDelete(row: ItemRow, day: string): void {
+    const { dispatch } = read();
+    const { id, dateString } = row;
+    // The gate gives nothing back for a delete that it dropped: the user may have lost the right to it meanwhile.
+    if (row._kind === 'bookmark') dispatch(removeBookmark({ id, dateString }));
+    else if (row._kind === 'note') {
+      const stored = getState().notes.notes[dateString]?.find((note) => note.id === id);
+      if (dispatch(removeNote({ id, dateString }))) showNoteDeleteUndoToast(stored ?? row);
+    } else {
+      const stored = getState().tasks.tasks[day]?.find((task) => task.id === id);
+      if (!dispatch(removeTask({ id, dateString: day }))) return;
+      hapticNotification('success');
+      showTaskDeleteUndoToast(stored ?? row);
+    }
+  }
+
+  function deleteRow(id: string, fallback?: ItemRow): void {
+    const { filteredTasks, body, deletedRowIdRef, dispatch, taskDate } = read();
+    const shown = itemsOf(filteredTasks).find((row) => row.id === id);
+    const row = shown ?? fallback;
+    const isLeaving = !!shown && !!body.current?.beginRemoval(shown);
+    deletedRowIdRef.current = id;
+    dispatch(endSession());
+    dismissKeyboard();
+    if (row && !isLeaving) commitRowDelete(row, taskDate);
+  }
+
+  function confirmBookmarkDelete(bookmark: BookmarkRow): void {
+    if (selectIsViewerForItem(getState(), bookmark)) {
+      notifyReadOnly();
+      return;
+    }
+    hapticImpact('heavy');
+    device().alerts.show({
+      title: i18n.t('bookmarkRow.deleteTitle'),
+      message: bookmark.label?.trim() ? bookmark.label : i18n.t('bookmarkRow.untitled'),
+      buttons: [
+        {
+          text: i18n.t('bookmarkRow.delete'),
+          style: 'destructive',
+          onPress() {
+            hapticImpact('medium');
+            deleteRow(bookmark.id, bookmark);
+          },
+        },
+        { text: i18n.t('bookmarkRow.cancel'), style: 'cancel' },
+      ],
+    });
+  }
+
+  function resetSortCaches(): void {
+    const { sortCacheKey, dispatch, resortRows } = read();
+    refs.previousSortOrders[sortCacheKey] = null;
+    refs.initiallyCompletedTasks[sortCacheKey] = null;
+    refs.frozenOrderIds[sortCacheKey] = null;
+    dispatch(clearSessionCompletedTasks());
+    resortRows();
+  }
+
+  function toggleCompletedReveal(): void {
+    const { body, completedRevealed, expandScrollPendingRef, setCompletedRevealed } = read();
+    hapticImpact('light');
+    resetSortCaches();
+    if (completedRevealed) body.current?.exit.collapse();
+    else body.current?.exit.expand();
+    expandScrollPendingRef.current = !completedRevealed;
+    setCompletedRevealed(!completedRevealed);
+  }
+
+  function openLink(href: string): void {
+    hapticImpact('light');
+    device()
+      .links.open(href)
+      .catch((error) => console.warn('[Tasks] openLink failed:', error));
+  }
+
+  function answerRowTap(row: DayRow, region: TapRegion, findLink: LinkFinder): void {
+    if (isCompletedToggle(row)) toggleCompletedReveal();
+    if (!isItem(row) || isEdited(row)) return;
+    if (row._kind === 'bookmark' && region !== 'label') return;
+
+    unseenRowTouched(row.id);
+    const link = row._kind === 'bookmark' ? null : findLink(row);
+    const { editOnTap } = read();
+    if (link) openLink(link.href);
+    else if (row._kind === 'note') {
+      hapticImpact('light');
+      openNoteScreen({ noteId: row.id, dateString: row.dateString });
+    } else if (row._kind === 'task' && (region === 'checkbox' || !editOnTap)) onToggleComplete(row);
+    else {
+      countGesture(GESTURE.editTap);
+      beginRowEdit(row);
+    }
+  }
+
+  function answerRowLongPress(row: DayRow): void {
+    if (!isItem(row)) return;
+    unseenRowTouched(row.id);
+    if (row._kind === 'bookmark') confirmBookmarkDelete(row);
+    else if (!isEdited(row)) {
+      countGesture(GESTURE.editLongPress);
+      beginRowEdit(row);
+    }
+  }
+
+  function commitOrder(ids: readonly string[], movedId?: string): void {
+    const { dispatch, taskDate, items, orderedRows, filteredTasks, sortCacheKey, resortRows } = read();
+    const itemById = new Map(items.map((item) => [item.id, item]));
+    const ordered = orderedRows.filter(({ id }) => itemById.has(id));
+    const known = new Set(ordered.map(({ id }) => id));
+    const stamp = getCurrentDateTimeString();
+    const { rows, changed } = planReorder(
+      {
+        ids,
+        movedId,
+        visible: itemsOf(filteredTasks),
+        all: [...ordered, ...items.filter(({ id }) => !known.has(id))],
+      },
+      (row) => selectCanReorderRow(getState(), row),
+      stamp,
+    );
+    if (changed.length) countGesture(GESTURE.reorderDrag);
+    refs.previousSortOrders[sortCacheKey] = rows;
+    refs.initiallyCompletedTasks[sortCacheKey] = [];
+    refs.frozenOrderIds[sortCacheKey] = null;
+    resortRows();
+
+    const taskIds = rows.filter(({ _kind }) => _kind === 'task').map(({ id }) => id);
+    if (taskIds.length) commitTaskOrder(taskIds, changed, stamp);
+    for (const { _kind, id, dateString, sortKey } of changed) {
+      const move = { id, sortKey: sortKey ?? '', sortKeyUpdatedAt: stamp };
+      if (_kind === 'note') dispatch(setNoteSortKey({ ...move, dateString: dateString || taskDate }));
+      else if (_kind === 'bookmark') dispatch(setBookmarkSortKey({ ...move, dateString: taskDate }));
+    }
+  }
+
+  function commitTaskOrder(taskIds: readonly string[], changed: readonly ItemRow[], stamp: string): void {
+    const { dispatch, taskDate } = read();
+    const newKeys = new Map(changed.map(({ id, sortKey }) => [id, sortKey ?? '']));
+    const place = new Map(taskIds.map((id, index) => [id, index]));
+    // The stored tasks, not the page's: these may be from before a change that the page has yet to draw.
+    const tasks = (getState().tasks.tasks[taskDate] ?? [])
+      .map((task) => {
+        const sortKey = newKeys.get(task.id);
+        return sortKey ? { ...task, sortKey, sortKeyUpdatedAt: stamp, updatedDate: stamp } : task;
+      })
+      .sort((a, b) => (place.get(a.id) ?? taskIds.length) - (place.get(b.id) ?? taskIds.length));
+    if (!dispatch(setTasksForDate({ dateString: taskDate, tasks, logReorder: true }))) return;
+
+    const moved = tasks.filter(({ id }) => newKeys.has(id));
+    if (!moved.length) return;
+    Promise.all(moved.map(({ id, sortKey }) => DBUpdateTaskSortKey(id, sortKey ?? '', stamp)))
+      .then(() => device().utils.reloadWidgets())
+      .catch((error) => console.warn('[Tasks] sort keys not stored', error));
+  }
+
+  return {
+    answerRowTap,
+    answerRowLongPress,
+    onToggleComplete,
+    commitRowDelete,
+    deleteRow,
+    commitOrder,
+    toggleCompletedReveal,
+    resetSortCaches,
+  };
+}
+
+/** The actions keep their identity for the page's life and always act on what it last drew. */
+export function useRowActions(page: ActionsPage): RowActions & { celebration: DayCompleteCelebration } {
+  const celebration = useDayCompleteCelebration();
+  const latest = useRef(page);
+  latest.current = page;
+  const [actions] = useState(() => createRowActions(() => latest.current, celebration));
+  return { ...actions, celebration };
+}

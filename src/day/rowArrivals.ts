@@ -1,0 +1,191 @@
+import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
+
+// What is arriving on the day pages and leaving them at this moment. One arrival of the user's own, one of a sync and
+// one leave at a time, for the whole app.
+
+/** How long the user's own arrival lasts, and what remains of a sync's once its rows are there. */
+export const ARRIVAL_WINDOW_MS = 350;
+const SYNC_ARRIVAL_MS = 2000;
+/** A leave that nobody settles ends by itself. */
+export const SYNC_LEAVE_MAX_MS = 2000;
+
+export interface Arrival {
+  id: string;
+  /** The rows below make room in a motion. */
+  slide: boolean;
+  until: number;
+}
+
+export interface SyncArrival {
+  ids: ReadonlySet<string>;
+  until: number;
+}
+
+let arrival: Arrival | null = null;
+let syncArrival: SyncArrival | null = null;
+
+export function announceArrival(id: string, { slide, now = Date.now() }: { slide: boolean; now?: number }): void {
+  arrival = { id, slide, until: now + ARRIVAL_WINDOW_MS };
+}
+
+export function arrivalAt(now = Date.now()): Arrival | null {
+  if (arrival && now > arrival.until) arrival = null;
+  return arrival;
+}
+
+/** False when there is nothing to announce. */
+export function announceSyncArrival(ids: ReadonlySet<string> | null | undefined, now = Date.now()): boolean {
+  if (!ids?.size) return false;
+  const live = syncArrivalAt(now);
+  syncArrival = { ids: new Set([...(live?.ids ?? []), ...ids]), until: now + SYNC_ARRIVAL_MS };
+  return true;
+}
+
+/** The rows are on screen: what remains of the arrival is short. */
+export function landSyncArrival(now = Date.now()): void {
+  if (syncArrival) syncArrival = { ...syncArrival, until: Math.min(syncArrival.until, now + ARRIVAL_WINDOW_MS) };
+}
+
+export function syncArrivalAt(now = Date.now()): SyncArrival | null {
+  if (syncArrival && now > syncArrival.until) syncArrival = null;
+  return syncArrival;
+}
+
+/** The store's slices of rows; one that could not be read is missing. */
+export interface RowSlices {
+  tasks?: { tasks: DayBuckets<Task> } | null;
+  notes?: { notes: DayBuckets<Note> } | null;
+  bookmarks?: { bookmarks: DayBuckets<Bookmark> } | null;
+}
+
+type AnyRow = Partial<Task & Note & Bookmark> & { id: string };
+
+const bucketsOf = ({ tasks, notes, bookmarks }: RowSlices): Array<DayBuckets<AnyRow> | undefined> => [
+  tasks?.tasks,
+  notes?.notes,
+  bookmarks?.bookmarks,
+];
+
+function rowChanged(before: AnyRow, after: AnyRow): boolean {
+  return (
+    before.updatedDate !== after.updatedDate ||
+    before.dateString !== after.dateString ||
+    (before.listId ?? null) !== (after.listId ?? null) ||
+    !!before.completed !== !!after.completed ||
+    (before.archivedDate ?? null) !== (after.archivedDate ?? null)
+  );
+}
+
+/** The rows that differ between two states; a row that moved to another day is changed, not removed. */
+export function syncedRowChanges(before: RowSlices, after: RowSlices): { ids: Set<string>; removed: Set<string> } {
+  const ids = new Set<string>();
+  const removed = new Set<string>();
+  const old = bucketsOf(before);
+  bucketsOf(after).forEach((buckets, slice) => {
+    if (!buckets) return;
+    const gone = new Map(
+      Object.values(old[slice] ?? {})
+        .flat()
+        .map((row) => [row.id, row]),
+    );
+    for (const row of Object.values(buckets).flat()) {
+      const previous = gone.get(row.id);
+      if (!previous || rowChanged(previous, row)) ids.add(row.id);
+      gone.delete(row.id);
+    }
+    for (const id of gone.keys()) {
+      ids.add(id);
+      removed.add(id);
+    }
+  });
+  return { ids, removed };
+}
+
+/** The visible list's way of fading rows out before the data without them is shown. */
+export interface LeavePlayer {
+  fade(removed: ReadonlySet<string>): { ids: readonly string[]; ms: number } | null;
+  unfade(ids: readonly string[]): void;
+}
+
+interface Leave {
+  ids: ReadonlySet<string>;
+  watchdog: ReturnType<typeof setTimeout>;
+}
+
+let player: LeavePlayer | null = null;
+let leave: Leave | null = null;
+
+/** The returned function takes the player away while it is still this one. */
+export function setSyncLeave(registered: LeavePlayer): () => void {
+  player = registered;
+  return () => {
+    if (player === registered) player = null;
+  };
+}
+
+/** Null when nothing fades. `settle` ends the leave and shows every row again that is not to be kept hidden. */
+export function playSyncLeave(
+  removed: ReadonlySet<string> | null | undefined,
+): { ms: number; settle(kept?: ReadonlySet<string>): void } | null {
+  if (!removed?.size || !player || leave) return null;
+  const own = player;
+  const fading = own.fade(removed);
+  if (!fading?.ids.length) return null;
+
+  const settle = (kept?: ReadonlySet<string>) => {
+    if (leave !== current) return;
+    clearTimeout(current.watchdog);
+    leave = null;
+    own.unfade(fading.ids.filter((id) => !kept?.has(id)));
+  };
+  const current: Leave = { ids: new Set(fading.ids), watchdog: setTimeout(settle, SYNC_LEAVE_MAX_MS) };
+  leave = current;
+  return { ms: fading.ms, settle };
+}
+
+export function syncLeavingIds(): ReadonlySet<string> | null {
+  return leave?.ids ?? null;
+}
+
+type Rows = ReadonlyArray<{ id?: string }>;
+
+export function leavingRowsOnScreen(list: {
+  rows: Rows | null | undefined;
+  removed: ReadonlySet<string> | null | undefined;
+  offset: number;
+  rowHeight: number;
+  headerOffset: number;
+  viewport: number;
+}): string[] {
+  const { rows, removed, offset, rowHeight, headerOffset, viewport } = list;
+  if (!removed?.size || !rows || !(viewport > 0)) return [];
+  return rows.flatMap(({ id }, index) => {
+    const top = headerOffset + index * rowHeight - offset;
+    return id && removed.has(id) && top + rowHeight > headerOffset && top < viewport ? id : [];
+  });
+}
+
+/** How far the scroll offset must move so that the rows on screen stay where they are. */
+export function arrivalScrollShift(lists: {
+  before: Rows;
+  after: Rows;
+  offset: number;
+  rowHeight: number;
+  changed?: ReadonlySet<string> | null;
+  /** The largest offset of the new content. */
+  maxOffset?: number;
+}): number {
+  const { before, after, offset, rowHeight, changed, maxOffset } = lists;
+  if (!before.length || !after.length || !(rowHeight > 0)) return 0;
+  const slots = new Map(after.map(({ id }, index) => [id, index]));
+  // The lowest row that is more than a point above the top of the visible band, and then the ones above it.
+  const lowest = Math.min(before.length - 1, Math.ceil((offset - 1) / rowHeight) - 1);
+  for (let index = lowest; index >= 0; index--) {
+    const { id } = before[index];
+    const slot = id && !changed?.has(id) ? slots.get(id) : undefined;
+    if (slot === undefined) continue;
+    const shift = (slot - index) * rowHeight;
+    return shift > 0 && maxOffset !== undefined ? Math.min(shift, Math.max(0, maxOffset - offset)) : shift;
+  }
+  return 0;
+}

@@ -1,0 +1,239 @@
+import { elapsedAge, reminderDueMs } from '../notifications/reminderDates';
+import type { DayRow } from './dayRow';
+import { isCompletedToggle } from './hideCompleted';
+import {
+  bookmarkFragment,
+  noteFragment,
+  type RowEnv,
+  type RowState,
+  taskFragment,
+  toggleFragment,
+} from './rowFragments';
+import type { ModelTransition } from './rowTransitions';
+
+// The text in which a day page hands its rows to the list view: one JSON object, keys short and left out when they do
+// not apply. A flag is the number 1.
+
+export const ROW_KEYS = [
+  ...['id', 'k', 'r', 't', 'h', 'ln', 'c', 'p', 'col', 'ro', 'tm', 'od'],
+  ...['a', 'ta', 'td', 'tf', 'pl', 'ch', 'av', 'avo', 'nw', 'dr', 'ar', 'o'],
+] as const;
+export const CHIP_KEYS = ['n', 'u', 'fl', 'fc', 'v', 's'] as const;
+export const AVATAR_KEYS = ['u', 'i'] as const;
+export const MODEL_KEYS = ['v', 'ack', 'rule', 'transition', 'enter', 'fold', 'reveal', 'rows'] as const;
+
+type Flag = 1;
+export type FragmentKind = 'task' | 'note' | 'bookmark' | 'toggle';
+
+/** The last attachment of a task. */
+export interface RowChip {
+  /** How many attachments the task has. */
+  n: number;
+  /** The thumbnail's address. */
+  u?: string;
+  /** Label and colour that stand in for a file. */
+  fl?: string;
+  fc?: string;
+  /** A video. */
+  v?: Flag;
+  /** The upload is under way, or has failed. */
+  s?: 'u' | 'f';
+}
+
+/** Empty for a person that the device does not know. */
+export interface RowAvatar {
+  /** The picture's address on the device. */
+  u?: string;
+  /** The initial. */
+  i?: string;
+}
+
+export interface RowFragment {
+  id: string;
+  k: FragmentKind;
+  /** Changes exactly when the row was formatted anew; 0 in a row that stands alone. */
+  r: number;
+  t: string;
+  /** `t` stands in for a text that the row lacks. */
+  h?: Flag;
+  /** Links in `t`: start and end in 16-bit units, end exclusive. */
+  ln?: Array<[start: number, end: number]>;
+  c?: Flag;
+  p?: Flag;
+  /** The list's colour. */
+  col?: string;
+  /** The user may only read the row. */
+  ro?: Flag;
+  /** The reminder's time of day or, with `od`, how long ago it fell due. */
+  tm?: string;
+  od?: Flag;
+  /** What a screen reader says; `ta` adds the days carried over. */
+  a: string;
+  ta?: string;
+  /** Days carried over, and the share of the checkbox that they fill. */
+  td?: number;
+  tf?: number;
+  /** The mark of a task that was planned for today. */
+  pl?: string;
+  ch?: RowChip;
+  av?: RowAvatar[];
+  /** Assignees beyond those in `av`. */
+  avo?: number;
+  /** The colour of the dot that marks a new row. */
+  nw?: string;
+  /** The user may drag the row. */
+  dr?: Flag;
+  ar?: Flag;
+  /** The completed rows are open. */
+  o?: Flag;
+}
+
+export interface DayListModel {
+  v: number;
+  /** The highest event number that the page has answered. */
+  ack?: number;
+  /** The row under which the zones are divided by a line. */
+  rule?: number;
+  /** How to get here from the model before; absent means in place. */
+  transition?: 'swap' | 'arrival' | 'sync' | 'collapse' | 'expand';
+  /** With "swap", the row that comes in. */
+  enter?: string;
+  /** Rows that fold away, no longer among `rows`. */
+  fold?: string[];
+  /** The scroll offset that shows the rows just revealed; the view goes there itself. */
+  reveal?: number;
+  rows: RowFragment[];
+}
+
+/** What differs from one model to the next, beside the rows themselves. */
+export interface ModelOptions {
+  v?: number;
+  ack?: number;
+  transition?: ModelTransition;
+  fold?: readonly string[];
+  reveal?: number | null;
+  nowMs: number;
+  isNew(id: string): boolean;
+  /** Always the same list for a task without attachments. */
+  attachmentsOf(taskId: string): RowState['attachments'];
+  thumbOf: RowState['thumbOf'];
+  avatarOf: RowState['avatarOf'];
+  /** Grows whenever a thumbnail or an avatar has become known. */
+  mediaVersion?: number;
+  onUnknownAssignee(): void;
+}
+
+const NO_ATTACHMENTS: RowState['attachments'] = [];
+const NO_MEDIA = -1;
+
+interface FragmentCacheEntry {
+  env: RowEnv;
+  isNew: boolean;
+  attachments: RowState['attachments'];
+  dueMs: number;
+  ageKey: string;
+  /** The media version that the row was built with; −1 for a row that shows none. */
+  media: number;
+  json: string;
+}
+
+// A row record never changes, so its text holds as long as the record does. All pages share the texts and the serials.
+const fragments = new WeakMap<object, FragmentCacheEntry>();
+let lastSerial = 0;
+
+export function rowKind(row: { _kind?: string }): FragmentKind {
+  if (row._kind === 'note' || row._kind === 'bookmark') return row._kind;
+  return isCompletedToggle(row) ? 'toggle' : 'task';
+}
+
+const dueMsOf = (row: DayRow) =>
+  row._kind === 'task' && row.time && !row.completed ? reminderDueMs(row.time) : Number.NaN;
+
+function stateOf(row: DayRow, options: ModelOptions, dueMs: number, env: RowEnv): RowState {
+  const kind = rowKind(row);
+  const { thumbOf, avatarOf, onUnknownAssignee } = options;
+  return {
+    isNew: kind !== 'toggle' && options.isNew(row.id),
+    attachments: kind === 'task' ? options.attachmentsOf(row.id) : NO_ATTACHMENTS,
+    age: elapsedAge(dueMs, options.nowMs, env.todayDate),
+    thumbOf,
+    avatarOf,
+    onUnknownAssignee,
+  };
+}
+
+function fragmentOf(row: DayRow, env: RowEnv, state: RowState): RowFragment {
+  switch (row._kind) {
+    case 'note':
+      return noteFragment(row, env, state);
+    case 'bookmark':
+      return bookmarkFragment(row, env, state);
+    case 'task':
+      return taskFragment(row, env, state);
+    case 'completedToggle':
+      return toggleFragment(row, env);
+    default:
+      throw new Error(`The list view draws no ${row._kind} row`);
+  }
+}
+
+/** One row that stands alone. */
+export function buildRow(row: DayRow, env: RowEnv, options: ModelOptions): RowFragment {
+  return fragmentOf(row, env, stateOf(row, options, dueMsOf(row), env));
+}
+
+function rowText(row: DayRow, env: RowEnv, options: ModelOptions): { json: string; wakeAtMs: number } {
+  const cached = fragments.get(row);
+  const dueMs = cached ? cached.dueMs : dueMsOf(row);
+  const state = stateOf(row, options, dueMs, env);
+  const { isNew, attachments, age } = state;
+  const ageKey = age ? `${age.unit}${age.n}` : '';
+  const wakeAtMs = age?.changesAtMs ?? (Number.isFinite(dueMs) ? dueMs : Infinity);
+  const mediaVersion = options.mediaVersion ?? 0;
+  if (
+    cached?.env === env &&
+    cached.isNew === isNew &&
+    cached.attachments === attachments &&
+    cached.ageKey === ageKey &&
+    (cached.media === NO_MEDIA || cached.media === mediaVersion)
+  )
+    return { json: cached.json, wakeAtMs };
+
+  const fragment = fragmentOf(row, env, state);
+  fragment.r = ++lastSerial;
+  const json = JSON.stringify(fragment);
+  const media = fragment.av || fragment.ch ? mediaVersion : NO_MEDIA;
+  fragments.set(row, { env, isNew, attachments, dueMs, ageKey, media, json });
+  return { json, wakeAtMs };
+}
+
+/** The row under which the pinned rows end; −1 when nothing follows them, or the toggle does. */
+export function zoneRuleIndexFor(rows: readonly DayRow[]): number {
+  const pinned = rows.filter((row) => !isCompletedToggle(row) && !row.completed && row.pinned).length;
+  return !pinned || pinned >= rows.length || isCompletedToggle(rows[pinned]) ? -1 : pinned - 1;
+}
+
+/**
+ * The model's text, and the instant at which some row changes by the clock alone. Only rows that changed are formatted;
+ * the others keep their text, by which the view knows them.
+ */
+export function buildDayListModel(
+  rows: readonly DayRow[],
+  env: RowEnv,
+  options: ModelOptions,
+): { model: string; wakeAtMs: number } {
+  const texts = rows.map((row) => rowText(row, env, options));
+  const { v = 0, ack = 0, transition, fold, reveal } = options;
+  const rule = zoneRuleIndexFor(rows);
+  const envelope: Omit<DayListModel, 'rows'> = { v };
+  if (ack > 0) envelope.ack = ack;
+  if (rule >= 0) envelope.rule = rule;
+  if (transition && transition.kind !== 'update') envelope.transition = transition.kind;
+  if (transition?.enter != null) envelope.enter = transition.enter;
+  if (fold?.length) envelope.fold = [...fold];
+  if (Number.isFinite(reveal)) envelope.reveal = reveal as number;
+  return {
+    model: `${JSON.stringify(envelope).slice(0, -1)},"rows":[${texts.map(({ json }) => json).join(',')}]}`,
+    wakeAtMs: Math.min(Infinity, ...texts.map((text) => text.wakeAtMs)),
+  };
+}

@@ -1,0 +1,231 @@
+import type { NewTaskPosition } from '../db/records';
+import { parseUtcMillis } from '../db/values';
+import { compareText } from '../lib/sortKeys';
+import { trailingDays } from './carriedOver';
+
+// The order of a day's rows: pinned, then open, then completed, each zone by the sort mode. Rows that the page already
+// shows keep their places; only rows new to a zone are placed by the mode.
+
+/** What the order reads of a task, note or bookmark. */
+export interface SortableRow {
+  id: string;
+  completed?: boolean;
+  pinned?: boolean;
+  sortKey?: string | null;
+  createdDate?: string;
+  updatedDate?: string;
+  time?: string | null;
+  firstDueDate?: string | null;
+  text?: string;
+  title?: string;
+  label?: string;
+}
+
+export type Sorted<Row> = Row & { sortOrder: number };
+
+export interface SortOptions {
+  newTaskPosition?: NewTaskPosition;
+  todayDate?: string;
+}
+
+export interface SortResult<Row> {
+  sortedTasksByMode: Array<Sorted<Row>>;
+  /** The completed rows of a first sort; the caller hands them to every later one. */
+  initiallyCompletedTasks: Array<Sorted<Row>>;
+}
+
+type Compare = (a: SortableRow, b: SortableRow) => number;
+
+const isKey = (key: unknown): key is string => typeof key === 'string' && key !== '';
+
+/** Takes keys, not rows. Plain code-unit order; a missing key comes last. */
+export function compareSortKey(a: string | null | undefined, b: string | null | undefined): number {
+  if (isKey(a) && isKey(b)) return compareText(a, b);
+  return Number(isKey(b)) - Number(isKey(a));
+}
+
+const byLocale = new Intl.Collator().compare;
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const newestFirst: Compare = (a, b) => byLocale(textOf(b.createdDate), textOf(a.createdDate));
+const displayText = (row: SortableRow) => row.text ?? row.title ?? row.label ?? '';
+const openFirst: Compare = (a, b) => Number(!!a.completed) - Number(!!b.completed);
+const byKey: Compare = (a, b) => compareSortKey(a.sortKey, b.sortKey);
+
+/** Rows with a reminder first, the earliest on top. */
+export function compareByReminder(a: SortableRow, b: SortableRow): number {
+  const [first, second] = [textOf(a.time), textOf(b.time)];
+  if (!first !== !second) return first ? -1 : 1;
+  if (first !== second) {
+    // The service writes the same instant in more than one form, so the texts alone may order two times wrongly.
+    const difference = parseUtcMillis(first) - parseUtcMillis(second);
+    const order = Number.isNaN(difference) ? byLocale(first, second) : difference;
+    if (order) return order;
+  }
+  return newestFirst(a, b);
+}
+
+function compareCarried(todayDate: string | undefined, direction: 1 | -1): Compare {
+  return (a, b) =>
+    direction * (trailingDays(a, todayDate) - trailingDays(b, todayDate)) || byKey(a, b) || newestFirst(a, b);
+}
+
+/** Undefined for a mode without a rule, which leaves the order as it came. */
+function comparisonOf(mode: string, todayDate: string | undefined): Compare | undefined {
+  switch (mode) {
+    case 'created':
+      return newestFirst;
+    case 'updated':
+      return (a, b) => byLocale(textOf(b.updatedDate), textOf(a.updatedDate));
+    case 'alphabetical':
+      return (a, b) => byLocale(displayText(a), displayText(b));
+    case 'reminder':
+      return compareByReminder;
+    case 'carriedMost':
+      return compareCarried(todayDate, -1);
+    case 'carriedLeast':
+      return compareCarried(todayDate, 1);
+    default:
+      return undefined;
+  }
+}
+
+export interface Zones<Row> {
+  pinned: Row[];
+  unpinned: Row[];
+  completed: Row[];
+}
+
+const ZONES = ['pinned', 'unpinned', 'completed'] as const;
+
+/** A completed row is in the completed zone, also when it is pinned. */
+export function zoneOf(row: Pick<SortableRow, 'completed' | 'pinned'>): keyof Zones<unknown> {
+  return row.completed ? 'completed' : row.pinned ? 'pinned' : 'unpinned';
+}
+
+export function partitionByZone<Row extends SortableRow>(rows: readonly Row[]): Zones<Row> {
+  const zones: Zones<Row> = { pinned: [], unpinned: [], completed: [] };
+  for (const row of rows) zones[zoneOf(row)].push(row);
+  return zones;
+}
+
+const numbered = <Row extends SortableRow>(rows: readonly Row[]): Array<Sorted<Row>> =>
+  rows.map((row, sortOrder) => ({ ...row, sortOrder }));
+
+const idsOf = (rows: readonly SortableRow[]) => new Set(rows.map(({ id }) => id));
+
+/** The rows that were there before, in their previous order, and the others. */
+function splitKept<Row extends SortableRow>(rows: readonly Row[], previous: readonly SortableRow[]) {
+  const byId = new Map(rows.map((row) => [row.id, row]));
+  const known = idsOf(previous);
+  return {
+    kept: previous.flatMap(({ id }) => byId.get(id) ?? []),
+    fresh: rows.filter(({ id }) => !known.has(id)),
+  };
+}
+
+function insertBefore<Row>(rows: Row[], row: Row, isPlace: (other: Row) => boolean): void {
+  const index = rows.findIndex(isPlace);
+  rows.splice(index < 0 ? rows.length : index, 0, row);
+}
+
+export interface ZoneSort<Row> {
+  rows: readonly Row[];
+  mode: string;
+  /** The zone as the page last showed it, with the flags that its rows had then. */
+  previous: readonly SortableRow[];
+  /** Rows completed before the visit: what is completed during it stays above them. */
+  held: readonly SortableRow[];
+  newTaskPosition?: NewTaskPosition;
+  /** The ids of the previous completed zone; only an open zone can get rows back from it. */
+  previouslyCompleted?: ReadonlySet<string>;
+  todayDate?: string;
+}
+
+export function sortSlabByMode<Row extends SortableRow>(zone: ZoneSort<Row>): Array<Sorted<Row>> {
+  const { rows, mode, previous, held, todayDate } = zone;
+  if (mode === 'manual') return sortTasksByCustomOrder(zone);
+  const compare = comparisonOf(mode, todayDate);
+  if (!compare) return numbered(rows);
+  if (!previous.length) return numbered(rows.toSorted((a, b) => openFirst(a, b) || compare(a, b)));
+
+  const { kept, fresh } = splitKept(rows, previous);
+  const heldIds = idsOf(held);
+  for (const row of fresh) insertBefore(kept, row, (other) => heldIds.has(other.id) || compare(row, other) < 0);
+  return numbered(kept);
+}
+
+type ManualZone<Row> = Pick<ZoneSort<Row>, 'rows' | 'previous' | 'newTaskPosition' | 'previouslyCompleted'>;
+
+/** The order that the user gave the rows by hand. */
+export function sortTasksByCustomOrder<Row extends SortableRow>(zone: ManualZone<Row>): Array<Sorted<Row>> {
+  const { rows, previous, newTaskPosition, previouslyCompleted } = zone;
+  const byHand: Compare = (a, b) => openFirst(a, b) || byKey(a, b);
+  if (!previous.length) return numbered(rows.toSorted(byHand));
+
+  const { kept, fresh } = splitKept(rows, previous);
+  const returns = ({ id }: Row) => !!previouslyCompleted?.has(id);
+  const added = fresh.filter((row) => !returns(row)).sort(byHand);
+  const wasCompleted = new Map(previous.map(({ id, completed }) => [id, !!completed]));
+  const firstDone = kept.findIndex(({ id }) => wasCompleted.get(id));
+  const keptOpen = firstDone < 0 ? kept : kept.slice(0, firstDone);
+  const keptDone = firstDone < 0 ? [] : kept.slice(firstDone);
+  const newOpen = added.filter(({ completed }) => !completed);
+  const newDone = added.filter(({ completed }) => completed);
+
+  const open = newTaskPosition === 'bottom' ? [...keptOpen, ...newOpen] : [...newOpen, ...keptOpen];
+  const list = [...open, ...newDone, ...keptDone];
+  for (const row of fresh.filter(returns).sort(byKey)) insertBefore(list, row, (other) => byKey(other, row) > 0);
+  return numbered(list);
+}
+
+/** `previous` is the page's last result, with the flags of that time; without it everything is sorted afresh. */
+export function sortTasksByMode<Row extends SortableRow>(
+  rows: readonly Row[] = [],
+  mode = 'manual',
+  previous: readonly SortableRow[] | null = [],
+  initiallyCompleted: readonly SortableRow[] | null = [],
+  { newTaskPosition = 'top', todayDate }: SortOptions = {},
+): SortResult<Row> {
+  const zones = partitionByZone(rows);
+  const before = partitionByZone(previous ?? []);
+  const completedBefore = idsOf(before.completed);
+  const sorted = ZONES.flatMap((zone) => {
+    const there = idsOf(before[zone]);
+    return sortSlabByMode({
+      rows: zones[zone],
+      mode,
+      previous: before[zone],
+      held: (initiallyCompleted ?? []).filter(({ id }) => there.has(id)),
+      newTaskPosition,
+      previouslyCompleted: zone === 'completed' ? undefined : completedBefore,
+      todayDate,
+    });
+  });
+  const sortedTasksByMode = sorted.map((row, sortOrder) => ({ ...row, sortOrder }));
+  return {
+    sortedTasksByMode,
+    initiallyCompletedTasks: previous?.length ? [] : sortedTasksByMode.filter(({ completed }) => completed),
+  };
+}
+
+/** Rows in the frozen order; one that it does not name goes right under its neighbour above in the sorted order. */
+export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[], frozenIds: readonly string[]): Row[] {
+  const waiting = new Map(rows.map((row) => [row.id, row]));
+  const result: Row[] = [];
+  for (const id of frozenIds) {
+    const row = waiting.get(id);
+    if (!row) continue;
+    result.push(row);
+    waiting.delete(id);
+  }
+  rows.forEach((row, index) => {
+    if (waiting.has(row.id)) result.splice(index ? result.indexOf(rows[index - 1]) + 1 : 0, 0, row);
+  });
+  return result;
+}
+
+/** The same objects in the same places. */
+export function sameRows(a: readonly unknown[] | null | undefined, b: readonly unknown[] | null | undefined): boolean {
+  if (a === b) return true;
+  return !!a && !!b && a.length === b.length && a.every((row, index) => row === b[index]);
+}

@@ -1,0 +1,70 @@
+import { withAlpha } from '../ui/colors';
+import type { Theme } from '../ui/theme';
+import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from './rowPressTint';
+
+// Every colour that a row is painted with, and those that are the same whatever the theme.
+
+export const DONE_TITLE_INK_LIGHT = 'rgba(22,22,26,0.4)';
+export const DONE_TITLE_INK_DARK = 'rgba(255,255,255,0.4)';
+export const ON_MEDIA_INK = '#FFFFFF';
+export const CHIP_BADGE_FILL = '#0086FF';
+export const CHIP_UPLOAD_SCRIM = 'rgba(0,0,0,0.35)';
+export const CHIP_FAILED_SCRIM = 'rgba(220,53,69,0.7)';
+/** How strong the band is that crosses a row on its completion. */
+export const SWEEP_PEAK_LIGHT = 0.3;
+export const SWEEP_PEAK_DARK = 0.42;
+/** How strong a row flashes. */
+export const ROW_HIGHLIGHT_STRENGTH = 0.15;
+
+/** The names under which the list views take the colours, in their order. */
+export const ROW_PALETTE_PROPS = [
+  'inkColor',
+  'doneInkColor',
+  'secondaryInkColor',
+  'hintInkColor',
+  'muteInkColor',
+  'linkInkColor',
+  'ringColor',
+  'lineColor',
+  'ruleColor',
+  'overdueFillColor',
+  'overdueInkColor',
+  'pageColor',
+  'placeholderColor',
+  'avatarFillColor',
+  'onMediaColor',
+  'chipBadgeColor',
+  'uploadScrimColor',
+  'failedScrimColor',
+  'pressTintColor',
+  'sweepColor',
+  'flashColor',
+] as const;
+
+export type RowPalette = Record<(typeof ROW_PALETTE_PROPS)[number], string>;
+
+export function rowPaletteFor({ dark, colors }: Theme): RowPalette {
+  return {
+    inkColor: colors.textPrimary,
+    doneInkColor: dark ? DONE_TITLE_INK_DARK : DONE_TITLE_INK_LIGHT,
+    secondaryInkColor: colors.textSecondary,
+    hintInkColor: colors.textHint,
+    muteInkColor: colors.textMute,
+    linkInkColor: colors.accentInk,
+    ringColor: colors.checkbox,
+    lineColor: colors.border,
+    ruleColor: colors.separator,
+    overdueFillColor: colors.overdueFill,
+    overdueInkColor: colors.overdueInk,
+    pageColor: colors.background,
+    placeholderColor: colors.surfaceSecondary,
+    avatarFillColor: colors.red,
+    onMediaColor: ON_MEDIA_INK,
+    chipBadgeColor: CHIP_BADGE_FILL,
+    uploadScrimColor: CHIP_UPLOAD_SCRIM,
+    failedScrimColor: CHIP_FAILED_SCRIM,
+    pressTintColor: dark ? ROW_PRESS_TINT_DARK : ROW_PRESS_TINT_LIGHT,
+    sweepColor: withAlpha(colors.accent, dark ? SWEEP_PEAK_DARK : SWEEP_PEAK_LIGHT),
+    flashColor: withAlpha(colors.accent, ROW_HIGHLIGHT_STRENGTH),
+  };
+}

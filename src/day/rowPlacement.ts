@@ -1,0 +1,183 @@
+import { homeOnTop, openNoteScreen } from '../app/navigation';
+import type { Bookmark, Note, Task } from '../db/records';
+import { newId } from '../lib/ids';
+import { isValidSortKey, keyBetween } from '../lib/sortKeys';
+import { getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { addNote } from '../store/notesSlice';
+import refs from '../store/refManager';
+import type { RowKind } from '../store/sessionSelectors';
+import type { RootState } from '../store/state';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import { compareSortKey } from './rowOrder';
+
+// Where a row goes that is created, or moved by a command. What is dragged gets its keys in rowActions.
+
+/** What placing reads of a task, a note or a bookmark. */
+export interface PlacedRow {
+  id: string;
+  sortKey?: string | null;
+  completed?: boolean;
+  pinned?: boolean;
+}
+
+export type Zone = 'completed' | 'pinned' | 'unpinned';
+export type RowPosition = 'top' | 'bottom';
+/** A list id, or the id of the All filter. */
+export type FilterId = string | number;
+
+export interface RowsBeside {
+  row: Task | Note | null;
+  rows: PlacedRow[];
+  bookmarks: Bookmark[];
+}
+
+export function zoneOf(row: Pick<PlacedRow, 'completed' | 'pinned'>): Zone {
+  if (row.completed) return 'completed';
+  return row.pinned ? 'pinned' : 'unpinned';
+}
+
+/** The rows that share a row's order. Separate notes share one view across all days. */
+export function rowsBeside(
+  state: RootState,
+  { id, kind, dateString }: { id?: string | null; kind: RowKind; dateString: string },
+): RowsBeside {
+  const tasks = state.tasks.tasks[dateString] ?? [];
+  const notes = state.notes.notes[dateString] ?? [];
+  const bookmarks = state.bookmarks.bookmarks[dateString] ?? [];
+  const rows: PlacedRow[] = [...tasks, ...notes, ...bookmarks];
+  if (kind === 'note' && state.settings.separateNotes) {
+    for (const [day, bucket] of Object.entries(state.notes.notes)) {
+      if (day !== dateString) rows.push(...bucket.filter((note) => !note.archivedDate));
+    }
+  }
+  const own: Array<Task | Note> = kind === 'note' ? notes : tasks;
+  return { row: own.find((row) => row.id === id) ?? null, rows, bookmarks };
+}
+
+/** Nothing new is filed on a past day. */
+export function newRowDay(day: string, today: string | null | undefined): string {
+  return today && day < today ? today : day;
+}
+
+const keysOf = (rows: readonly PlacedRow[]): string[] => rows.map((row) => row.sortKey).filter(isValidSortKey);
+
+const smallest = (keys: readonly string[]): string | null =>
+  keys.reduce<string | null>((least, key) => (least === null || key < least ? key : least), null);
+
+const largest = (keys: readonly string[]): string | null =>
+  keys.reduce<string | null>((most, key) => (most === null || key > most ? key : most), null);
+
+export function newRowSortKey(
+  state: RootState,
+  target: { kind: RowKind; dateString: string },
+  position: RowPosition | null | undefined,
+): string {
+  const keys = keysOf(rowsBeside(state, target).rows);
+  return position === 'bottom' ? keyBetween(largest(keys), null) : keyBetween(null, smallest(keys));
+}
+
+/** Keys that move a row to the edges of its zone; null where it already stands there. */
+export function edgeSortKeys(
+  row: PlacedRow | null | undefined,
+  rows: readonly PlacedRow[],
+): { top: string | null; bottom: string | null } {
+  const others = row ? keysOf(rows.filter((other) => other.id !== row.id && zoneOf(other) === zoneOf(row))) : [];
+  const first = smallest(others);
+  const last = largest(others);
+  if (!row || first === null || last === null) return { top: null, bottom: null };
+
+  const own = isValidSortKey(row.sortKey) ? row.sortKey : null;
+  return {
+    top: own !== null && own < first ? null : keyBetween(null, first),
+    bottom: own !== null && own > last ? null : keyBetween(last, null),
+  };
+}
+
+const filterOf = (bookmark: Pick<Bookmark, 'listId'>): FilterId => bookmark.listId ?? LIST_FILTER_ALL.id;
+
+/** A bookmark divides one view only: that of its list, or All when it has none. */
+export function bookmarkShownIn(bookmark: Pick<Bookmark, 'listId'>, filterId: FilterId): boolean {
+  return filterOf(bookmark) === filterId;
+}
+
+/** The rows that a section can hold, with a place below the given key. */
+const openRowsBelow = (rows: readonly PlacedRow[], key: string, id: string) =>
+  rows.filter((row) => row.id !== id && zoneOf(row) === 'unpinned' && isValidSortKey(row.sortKey) && row.sortKey > key);
+
+/** The key of a new task in a bookmark's section. Throws when the rows' keys leave no room. */
+export function sectionSortKey(
+  bookmark: Bookmark | null | undefined,
+  rows: readonly PlacedRow[],
+  bookmarks: readonly Bookmark[],
+  position: RowPosition | null | undefined,
+): string | null {
+  if (!bookmark || !isValidSortKey(bookmark.sortKey)) return null;
+  const start = bookmark.sortKey;
+  const openKeys = keysOf(openRowsBelow(rows, start, bookmark.id));
+  if (position !== 'bottom') return keyBetween(start, smallest(openKeys));
+
+  const shown = bookmarks.filter((other) => bookmarkShownIn(other, filterOf(bookmark)));
+  const end = smallest(keysOf(openRowsBelow(shown, start, bookmark.id)));
+  return keyBetween(largest([start, ...openKeys.filter((key) => end === null || key < end)]), end);
+}
+
+/** Moves a row right under the next bookmark below it; null when there is none. */
+export function nextBookmarkMove(
+  row: PlacedRow | null | undefined,
+  rows: readonly PlacedRow[],
+  bookmarks: readonly Bookmark[],
+  filterId: FilterId,
+): { bookmark: Bookmark; sortKey: string } | null {
+  if (!row || zoneOf(row) !== 'unpinned') return null;
+
+  let next: Bookmark | null = null;
+  for (const bookmark of bookmarks) {
+    if (!bookmarkShownIn(bookmark, filterId) || compareSortKey(bookmark.sortKey, row.sortKey) < 0) continue;
+    if (!next || compareSortKey(bookmark.sortKey, next.sortKey) < 0) next = bookmark;
+  }
+  if (!next || !isValidSortKey(next.sortKey)) return null;
+  const below = keysOf(openRowsBelow(rows, next.sortKey, row.id));
+  return { bookmark: next, sortKey: keyBetween(next.sortKey, smallest(below)) };
+}
+
+/** Adds an empty note and opens it in the editor. Gives its id, or null while another screen lies over the home screen. */
+export function openNewNote({ day, title = '' }: { day: string; title?: string }): string | null {
+  const store = getStore();
+  if (!store || !homeOnTop()) return null;
+
+  const state = store.getState();
+  const { activeFilterId } = state.nonPersistent;
+  const position = state.settings.newTaskPosition || 'top';
+  const dateString = newRowDay(day, state.app.todayDate);
+  const id = newId();
+  refs.addedRowId = id;
+  store.dispatch(
+    addNote({
+      id,
+      title,
+      body: '',
+      dateString,
+      listId: activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null,
+      newTaskPosition: position,
+      sortKey: newRowSortKey(state, { kind: 'note', dateString }, position),
+    }),
+  );
+  if (dateString !== day) store.dispatch(setSelectedDate(dateString));
+  openNoteScreen({ noteId: id, dateString, fresh: true });
+  return id;
+}
+
+interface NoteBlock {
+  type?: string;
+  inline?: Array<{ text?: string }>;
+}
+
+export function isBlankNoteBody(blocks: unknown): boolean {
+  return (
+    Array.isArray(blocks) &&
+    (blocks as NoteBlock[]).every(
+      (block) => block?.type === 'paragraph' && (block.inline ?? []).every((run) => !(run?.text ?? '').trim()),
+    )
+  );
+}

@@ -1,0 +1,79 @@
+import type { DayRow, ItemRow } from './dayRow';
+import type { Arrival, SyncArrival } from './rowArrivals';
+
+// How the list view gets from the model that it shows to the next one.
+
+export const TRANSITION_SWAP = 'swap';
+export const TRANSITION_ARRIVAL = 'arrival';
+export const TRANSITION_SYNC = 'sync';
+export const TRANSITION_COLLAPSE = 'collapse';
+export const TRANSITION_EXPAND = 'expand';
+export const TRANSITION_UPDATE = 'update';
+export const TRANSITIONS = [
+  TRANSITION_SWAP,
+  TRANSITION_ARRIVAL,
+  TRANSITION_SYNC,
+  TRANSITION_COLLAPSE,
+  TRANSITION_EXPAND,
+  TRANSITION_UPDATE,
+] as const;
+
+export interface ModelTransition {
+  kind: (typeof TRANSITIONS)[number];
+  /** The row that comes in with a swap. */
+  enter: string | null;
+}
+
+/** What two models are compared by; lists are compared by identity. */
+export interface ModelFrame {
+  rows: readonly DayRow[];
+  /** Day, filter, mode and sort: another key is another view. */
+  viewKey: string;
+  /** The completed rows are open, on a page that hides them. */
+  revealed: boolean;
+}
+
+type Previous = ModelFrame | null | undefined;
+
+const holds = ({ rows }: ModelFrame, id: string) => rows.some((row) => row.id === id);
+
+export function transitionFor(
+  previous: Previous,
+  next: ModelFrame,
+  arrival: Pick<Arrival, 'id' | 'slide'> | null | undefined,
+  syncArrival: SyncArrival | null | undefined,
+): ModelTransition {
+  const of = (kind: ModelTransition['kind'], enter: string | null = null) => ({ kind, enter });
+  if (!previous) return of(TRANSITION_SWAP);
+  const entering = arrival?.id && holds(next, arrival.id) && !holds(previous, arrival.id) ? arrival.id : null;
+  if (previous.viewKey !== next.viewKey || (entering && !arrival?.slide)) return of(TRANSITION_SWAP, entering);
+  if (previous.rows === next.rows) return of(TRANSITION_UPDATE);
+  if (!!previous.revealed !== !!next.revealed) return of(next.revealed ? TRANSITION_EXPAND : TRANSITION_COLLAPSE);
+  if (entering) return of(TRANSITION_ARRIVAL);
+  return of(syncArrival ? TRANSITION_SYNC : TRANSITION_UPDATE);
+}
+
+/** Completed rows that have just been hidden: the view folds them away rather than drop them. */
+export function foldsFor(previous: Previous, next: ModelFrame, hiddenIds: ReadonlySet<string> | undefined): string[] {
+  if (!previous || !hiddenIds?.size || previous.viewKey !== next.viewKey || previous.rows === next.rows) return [];
+  const shown = new Set(next.rows.map(({ id }) => id));
+  return previous.rows.map(({ id }) => id).filter((id) => hiddenIds.has(id) && !shown.has(id));
+}
+
+/** The row as the open edit has it: with the session's list and reminder. */
+export function editedRow<Row extends DayRow>(
+  row: Row | null | undefined,
+  listId: string | null | undefined,
+  time: string | null | undefined,
+): Row | null {
+  if (!row) return null;
+  if (row._kind === 'task') return { ...row, listId: listId || null, time: time || null };
+  if (row._kind === 'note') return { ...row, listId: listId || (row as ItemRow).listId };
+  return row;
+}
+
+/** The same list when the edited row is not in it. */
+export function withEditedRow<Row extends DayRow>(rows: readonly Row[], edited: Row | null): readonly Row[] {
+  const index = edited ? rows.findIndex(({ id }) => id === edited.id) : -1;
+  return edited && index >= 0 ? rows.with(index, edited) : rows;
+}

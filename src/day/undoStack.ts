@@ -1,0 +1,271 @@
+import type { List, Note, Task } from '../db/records';
+import { parseUtcMillis } from '../db/values';
+import i18n from '../i18n/i18n';
+import { listDisplayName } from '../lists/listNames';
+import { getState, getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { restoreList } from '../store/listsSlice';
+import { restoreNote, updateNote } from '../store/notesSlice';
+import { bustSortCaches } from '../store/refManager';
+import { scheduleTaskNotification } from '../store/reminders';
+import { setActiveFilter, setHighlightedTaskId } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
+import { restoreTask, setTaskList } from '../store/tasksSlice';
+import { hapticImpact } from '../ui/haptics';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import { darkTheme } from '../ui/theme';
+import { toast } from '../ui/toast';
+
+// What was done at once is offered back through one toast. While it shows, every further undo joins it.
+
+export const UNDO_TOAST_DURATION = 5000;
+
+export interface UndoEntry {
+  /** A newer entry with the same key takes the older one's place. */
+  key?: string | null;
+  icon: string;
+  title: string;
+  message: string;
+  undo(): void;
+  /** Makes the change final, once no undo can come. */
+  finish?(): unknown;
+}
+
+interface UndoGroup {
+  id: string;
+  /** Oldest first. */
+  entries: UndoEntry[];
+}
+
+let current: UndoGroup | null = null;
+let groupCount = 0;
+
+function forget(group: UndoGroup): void {
+  if (current === group) current = null;
+}
+
+function forgetEndedGroup(): void {
+  if (current && !toast.isLive(current.id)) current = null;
+}
+
+const reportFinish = (error: unknown) => console.error('[undoStack] finish failed', error);
+
+function finishAll(group: UndoGroup): void {
+  forget(group);
+  for (const { finish } of group.entries.splice(0)) {
+    try {
+      Promise.resolve(finish?.()).catch(reportFinish);
+    } catch (error) {
+      reportFinish(error);
+    }
+  }
+}
+
+function undoNewest(group: UndoGroup): 'keep' | undefined {
+  const entry = group.entries.pop();
+  if (entry) {
+    hapticImpact('light');
+    entry.undo();
+    if (current === group && group.entries.length && toast.isLive(group.id)) {
+      present(group);
+      return 'keep';
+    }
+  }
+  forget(group);
+  return undefined;
+}
+
+/** Whether the toast is on its way. */
+function present(group: UndoGroup): boolean {
+  const newest = group.entries[group.entries.length - 1];
+  const older = group.entries.length - 1;
+  const shownId = toast.show({
+    id: group.id,
+    icon: newest.icon,
+    title: older ? i18n.t('undoToast.more', { title: newest.title, count: older }) : newest.title,
+    message: newest.message || undefined,
+    accentColor: darkTheme.colors.accent,
+    duration: UNDO_TOAST_DURATION,
+    action: { label: i18n.t('undoToast.undo'), onPress: () => undoNewest(group) },
+    onHide: () => finishAll(group),
+  });
+  return shownId !== '';
+}
+
+export function pushUndo(entry: UndoEntry): void {
+  forgetEndedGroup();
+  current ??= { id: `undo-${++groupCount}`, entries: [] };
+  const group = current;
+  if (entry.key) group.entries = group.entries.filter(({ key }) => key !== entry.key);
+  group.entries.push(entry);
+  if (!present(group)) finishAll(group);
+}
+
+/** Withdraws an entry without finishing it. */
+export function dropUndo(key: string | null | undefined): void {
+  forgetEndedGroup();
+  if (!current || !key) return;
+  const group = current;
+  const kept = group.entries.filter((entry) => entry.key !== key);
+  if (kept.length === group.entries.length) return;
+  group.entries = kept;
+  if (kept.length) {
+    present(group);
+    return;
+  }
+  forget(group);
+  toast.dismiss(group.id);
+}
+
+export function findLiveTask(state: RootState, taskId: string): Task | null {
+  for (const bucket of Object.values(state.tasks.tasks)) {
+    const task = bucket.find(({ id }) => id === taskId);
+    if (task) return task;
+  }
+  return null;
+}
+
+interface RowPlaceInStore {
+  id: string;
+  dateString: string;
+  listId?: string | null;
+}
+
+function showsUnder(filterId: string | number, listId: string | null | undefined, lists: readonly List[]): boolean {
+  if (filterId !== LIST_FILTER_ALL.id) return filterId === listId;
+  return !lists.some(({ id, hiddenFromAll }) => id === listId && hiddenFromAll);
+}
+
+/** Selects the row's day and, where it would not show, a filter that shows it, and highlights it. */
+export function revealRow(row: RowPlaceInStore): void {
+  const store = getStore();
+  if (!store) return;
+  const { app, nonPersistent, lists } = store.getState();
+  if (app.selectedDate !== row.dateString) store.dispatch(setSelectedDate(row.dateString));
+  if (!showsUnder(nonPersistent.activeFilterId ?? LIST_FILTER_ALL.id, row.listId, lists.lists))
+    store.dispatch(setActiveFilter(row.listId ?? LIST_FILTER_ALL.id));
+  store.dispatch(setHighlightedTaskId(row.id));
+}
+
+/** Schedules the reminder of a task that is open again, unless its time has passed. */
+export function scheduleReminderAgain(task: Pick<Task, 'id' | 'text' | 'time' | 'completed'>): void {
+  if (task.time && !task.completed && parseUtcMillis(task.time) > Date.now())
+    scheduleTaskNotification(task.id, task.text, task.time);
+}
+
+function restoreTaskCopy(copy: Task): void {
+  getStore()?.dispatch(restoreTask(copy));
+  scheduleReminderAgain(copy);
+}
+
+export function showTaskDeleteUndoToast(task: Task): void {
+  if (!task?.id) return;
+  const copy = { ...task };
+  pushUndo({
+    icon: 'trash',
+    title: i18n.t('undoToast.taskDeleted'),
+    message: copy.text,
+    undo() {
+      bustSortCaches(copy.dateString);
+      restoreTaskCopy(copy);
+      revealRow(copy);
+    },
+  });
+}
+
+export function showNoteDeleteUndoToast(note: Note): void {
+  if (!note?.id) return;
+  const copy = { ...note };
+  pushUndo({
+    icon: 'trash',
+    title: i18n.t('undoToast.noteDeleted'),
+    message: copy.title,
+    undo() {
+      bustSortCaches(copy.dateString);
+      getStore()?.dispatch(restoreNote(copy));
+      revealRow(copy);
+    },
+  });
+}
+
+export interface ListDeleteSnapshot {
+  list: List;
+  tasks: Task[];
+  notes: Note[];
+  wasActiveFilter: boolean;
+}
+
+const copiesIn = <Row extends Task | Note>(buckets: Record<string, Row[]>, listId: string): Row[] =>
+  Object.values(buckets)
+    .flat()
+    .filter((row) => row.listId === listId)
+    .map((row) => ({ ...row }));
+
+/** Taken right before a list is deleted; null when the list is not there. */
+export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | null {
+  const state = getState();
+  const list = state.lists?.lists.find(({ id }) => id === listId);
+  if (!list) return null;
+  return {
+    list: { ...list },
+    tasks: copiesIn(state.tasks.tasks, listId),
+    notes: copiesIn(state.notes.notes, listId),
+    wasActiveFilter: state.nonPersistent.activeFilterId === listId,
+  };
+}
+
+function restoreDeletedList({ list, tasks, notes, wasActiveFilter }: ListDeleteSnapshot, tasksWentToo: boolean): void {
+  const store = getStore();
+  if (!store) return;
+  for (const day of new Set([...tasks, ...notes].map(({ dateString }) => dateString))) bustSortCaches(day);
+  store.dispatch(restoreList(list));
+
+  for (const task of tasks) {
+    if (tasksWentToo) {
+      restoreTaskCopy(task);
+      continue;
+    }
+    // Moved to another list, and perhaps to another day since.
+    const live = findLiveTask(store.getState(), task.id);
+    if (live) store.dispatch(setTaskList({ id: live.id, dateString: live.dateString, listId: list.id }));
+  }
+
+  const liveNotes = new Map(
+    Object.values(store.getState().notes.notes)
+      .flat()
+      .map((note) => [note.id, note]),
+  );
+  for (const { id } of notes) {
+    const live = liveNotes.get(id);
+    if (live) store.dispatch(updateNote({ id, dateString: live.dateString, listId: list.id }));
+  }
+  if (wasActiveFilter) store.dispatch(setActiveFilter(list.id));
+}
+
+export function showListDeleteUndoToast(snapshot: ListDeleteSnapshot | null, mode: 'deleteTasks' | 'move'): void {
+  if (!snapshot?.list.id) return;
+  pushUndo({
+    icon: 'trash',
+    title: i18n.t('undoToast.listDeleted'),
+    message: listDisplayName(snapshot.list, i18n.t),
+    undo: () => restoreDeletedList(snapshot, mode === 'deleteTasks'),
+  });
+}
+
+const completedKey = (taskId: string) => `completed:${taskId}`;
+
+export function showCompletedUndoToast(task: Pick<Task, 'id' | 'text'>, undo: () => void): void {
+  if (!task?.id) return;
+  pushUndo({
+    key: completedKey(task.id),
+    icon: 'checkmark.circle.fill',
+    title: i18n.t('undoToast.taskCompleted'),
+    message: task.text,
+    undo,
+  });
+}
+
+/** For a task that was reopened by other means. */
+export function dismissCompletedUndoToast(taskId: string | null | undefined): void {
+  if (taskId) dropUndo(completedKey(taskId));
+}

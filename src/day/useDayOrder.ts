@@ -1,0 +1,77 @@
+import { useCallback, useRef, useState } from 'react';
+import type { NewTaskPosition } from '../db/records';
+import refs from '../store/refManager';
+import type { ItemRow } from './dayRow';
+import { holdFrozenOrder, type SortableRow, sameRows, sortTasksByMode } from './rowOrder';
+
+// The registry remembers, for each day and for the notes view, the order last shown, the rows that were completed at
+// its first sort, and while the user works on the page a frozen order. All pages with the same key share them.
+
+export interface DayOrderInput {
+  sortCacheKey: string;
+  items: ItemRow[];
+  sortMode: string;
+  newTaskPosition: NewTaskPosition;
+  todayDate: string;
+  taskDate: string;
+  /** While a row is edited nothing moves. */
+  currentlyEditingTaskId: string | null;
+  /** The list filter and the view: another one is sorted afresh. */
+  activeFilter: string | number;
+  notesViewActive: boolean;
+}
+
+export function clearSortCaches(key: string): void {
+  refs.previousSortOrders[key] = null;
+  refs.initiallyCompletedTasks[key] = null;
+  refs.frozenOrderIds[key] = null;
+}
+
+function sortedRows(input: DayOrderInput): SortableRow[] {
+  const { sortCacheKey: key, items, sortMode, newTaskPosition, todayDate, currentlyEditingTaskId } = input;
+  const options = { newTaskPosition, todayDate };
+  const previous: SortableRow[] | null | undefined = refs.previousSortOrders[key];
+  if (!previous) {
+    const first = sortTasksByMode(items, sortMode, [], [], options);
+    refs.initiallyCompletedTasks[key] = first.initiallyCompletedTasks;
+    refs.previousSortOrders[key] = first.sortedTasksByMode;
+    return first.sortedTasksByMode;
+  }
+  if (currentlyEditingTaskId) return previous;
+  const next = sortTasksByMode(items, sortMode, previous, refs.initiallyCompletedTasks[key], options);
+  refs.previousSortOrders[key] = next.sortedTasksByMode;
+  return next.sortedTasksByMode;
+}
+
+export function orderDayRows(input: DayOrderInput): ItemRow[] {
+  const sorted = sortedRows(input);
+  const frozen = refs.frozenOrderIds[input.sortCacheKey];
+  const held = frozen?.length ? holdFrozenOrder(sorted, frozen) : sorted;
+  const current = new Map(input.items.map((item) => [item.id, item]));
+  // A row that has gone during an edit stays as it was until the edit ends.
+  return held.map((row) => current.get(row.id) ?? (row as ItemRow));
+}
+
+/** The day's rows in the page's order. The same array comes back while it holds the same rows. */
+export function useDayOrder(input: DayOrderInput): { orderedRows: ItemRow[]; resortRows(): void } {
+  const [version, setVersion] = useState(0);
+  const resortRows = useCallback(() => setVersion((count) => count + 1), []);
+  const last = useRef<{ view: unknown[]; causes: unknown[]; rows: ItemRow[] } | null>(null);
+
+  const { sortCacheKey, items, sortMode, newTaskPosition, todayDate, taskDate, currentlyEditingTaskId } = input;
+  const view = [input.activeFilter, input.notesViewActive];
+  const causes = [
+    ...[sortCacheKey, items, sortMode, newTaskPosition, todayDate, taskDate],
+    ...[currentlyEditingTaskId, version],
+  ];
+  const previous = last.current;
+  if (previous && !sameRows(previous.view, view)) clearSortCaches(sortCacheKey);
+
+  // Ordering writes the shared caches, so it runs only when something that the order depends on has changed. A new
+  // filter alone is no such thing: the rows keep their places under it.
+  const isDue = !previous || !sameRows(previous.causes, causes);
+  const ordered = isDue ? orderDayRows(input) : previous.rows;
+  const orderedRows = previous && sameRows(previous.rows, ordered) ? previous.rows : ordered;
+  last.current = { view, causes, rows: orderedRows };
+  return { orderedRows, resortRows };
+}

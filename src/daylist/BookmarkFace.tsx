@@ -1,0 +1,39 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { EditIcon } from '../ui/icons';
+import { DragHandle } from './DragHandle';
+import type { FaceProps } from './faceProps';
+import { NewRowDotFace, newRowDotLeft } from './newRowDot';
+import { BOOKMARK_LABEL_SLOP_X, BOOKMARK_LABEL_SLOP_Y } from './rowHitTest';
+import { DIVIDER_PENCIL_SIZE } from './rowMetrics';
+import { rowPartId } from './rowParts';
+
+export function BookmarkFace({ row, setting, editing }: FaceProps) {
+  const { styles, palette } = setting.look;
+  const showsHandle = setting.dragEnabled && !!row.dr && !editing;
+  return (
+    <>
+      <View style={styles.divider}>
+        <View nativeID={rowPartId('label', row.id)} style={styles.dividerLabel}>
+          {editing && <EditIcon size={DIVIDER_PENCIL_SIZE} color={palette.hintInkColor} />}
+          <Text numberOfLines={1} style={[styles.dividerText, (editing || row.h) && styles.hintInk]}>
+            {row.t}
+          </Text>
+          <View style={slop.label} />
+        </View>
+        <View style={[styles.line, showsHandle && styles.lineBeforeHandle]} />
+        {showsHandle && <DragHandle setting={setting} style={styles.dividerHandle} />}
+      </View>
+      {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
+    </>
+  );
+}
+
+const slop = StyleSheet.create({
+  label: {
+    position: 'absolute',
+    top: -BOOKMARK_LABEL_SLOP_Y,
+    right: -BOOKMARK_LABEL_SLOP_X,
+    bottom: -BOOKMARK_LABEL_SLOP_Y,
+    left: -BOOKMARK_LABEL_SLOP_X,
+  },
+});

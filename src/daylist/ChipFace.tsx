@@ -1,0 +1,127 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import type { RowChip } from '../day/rowModel';
+import type { RowPalette } from '../day/rowPalette';
+import { Picture } from '../ui/Picture';
+import { mono } from '../ui/typography';
+import { PlayMark } from './PlayMark';
+import {
+  CHIP_BADGE_BORDER,
+  CHIP_BADGE_FONT_SIZE,
+  CHIP_BADGE_HEIGHT,
+  CHIP_BADGE_OVERHANG,
+  CHIP_BADGE_PAD_X,
+  CHIP_FAILED_FONT_SIZE,
+  CHIP_HIT_SLOP,
+  CHIP_LABEL_FONT_SIZE,
+  CHIP_LABEL_LONG_AT,
+  CHIP_LABEL_LONG_FONT_SIZE,
+  CHIP_LABEL_TRACKING,
+  CHIP_PLAY_DISC,
+  CHIP_PLAY_DISC_ALPHA,
+  CHIP_PLAY_GLYPH_HEIGHT,
+  CHIP_PLAY_GLYPH_NUDGE,
+  CHIP_PLAY_GLYPH_WIDTH,
+  CHIP_RADIUS,
+  CHIP_SIZE,
+} from './rowMetrics';
+
+export interface ChipFaceProps {
+  chip: RowChip;
+  palette: RowPalette;
+  /** The native identifier of the thumbnail's frame. */
+  id?: string;
+}
+
+function Content({ chip: { u, fl, fc }, palette }: ChipFaceProps) {
+  if (fl) {
+    const size = fl.length >= CHIP_LABEL_LONG_AT ? CHIP_LABEL_LONG_FONT_SIZE : CHIP_LABEL_FONT_SIZE;
+    return (
+      <View style={[StyleSheet.absoluteFill, styles.centred, { backgroundColor: fc }]}>
+        <Text numberOfLines={1} style={[styles.label, { fontSize: size, color: palette.onMediaColor }]}>
+          {fl}
+        </Text>
+      </View>
+    );
+  }
+  return u ? (
+    <Picture uri={u} style={StyleSheet.absoluteFill} />
+  ) : (
+    <View style={[StyleSheet.absoluteFill, { backgroundColor: palette.placeholderColor }]} />
+  );
+}
+
+/** The small picture of a task's last attachment. */
+export function ChipFace({ chip, palette, id }: ChipFaceProps) {
+  const scrim = { u: palette.uploadScrimColor, f: palette.failedScrimColor };
+  return (
+    <View style={styles.chip}>
+      <View nativeID={id} style={styles.frame}>
+        <View style={styles.thumbnail}>
+          <Content chip={chip} palette={palette} />
+          {chip.v && !chip.s && (
+            <PlayMark
+              disc={CHIP_PLAY_DISC}
+              discAlpha={CHIP_PLAY_DISC_ALPHA}
+              glyphWidth={CHIP_PLAY_GLYPH_WIDTH}
+              glyphHeight={CHIP_PLAY_GLYPH_HEIGHT}
+              nudge={CHIP_PLAY_GLYPH_NUDGE}
+              color={palette.onMediaColor}
+            />
+          )}
+          {chip.s && (
+            <View style={[StyleSheet.absoluteFill, styles.centred, { backgroundColor: scrim[chip.s] }]}>
+              {chip.s === 'u' ? (
+                <ActivityIndicator size={14} color={palette.onMediaColor} />
+              ) : (
+                <Text style={[styles.failed, { color: palette.onMediaColor }]}>!</Text>
+              )}
+            </View>
+          )}
+        </View>
+        <View style={styles.slop} />
+      </View>
+      {chip.n > 1 && (
+        <View style={[styles.badge, { backgroundColor: palette.chipBadgeColor, borderColor: palette.onMediaColor }]}>
+          <Text style={[styles.count, { color: palette.onMediaColor }]}>{chip.n}</Text>
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  chip: { width: CHIP_SIZE, height: CHIP_SIZE },
+  frame: { width: CHIP_SIZE, height: CHIP_SIZE },
+  thumbnail: {
+    ...StyleSheet.absoluteFill,
+    borderRadius: CHIP_RADIUS,
+    overflow: 'hidden',
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  // Touches beside the chip count as its own.
+  slop: {
+    position: 'absolute',
+    top: -CHIP_HIT_SLOP,
+    right: -CHIP_HIT_SLOP,
+    bottom: -CHIP_HIT_SLOP,
+    left: -CHIP_HIT_SLOP,
+  },
+  centred: { alignItems: 'center', justifyContent: 'center' },
+  label: mono(CHIP_LABEL_FONT_SIZE, '600', { letterSpacing: CHIP_LABEL_TRACKING, textAlign: 'center' }),
+  failed: { fontSize: CHIP_FAILED_FONT_SIZE, fontWeight: '700', lineHeight: 18, textAlign: 'center' },
+  badge: {
+    position: 'absolute',
+    right: -CHIP_BADGE_OVERHANG,
+    bottom: -CHIP_BADGE_OVERHANG,
+    minWidth: CHIP_BADGE_HEIGHT,
+    height: CHIP_BADGE_HEIGHT,
+    paddingHorizontal: CHIP_BADGE_PAD_X - CHIP_BADGE_BORDER,
+    borderWidth: CHIP_BADGE_BORDER,
+    borderRadius: CHIP_BADGE_HEIGHT / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  count: mono(CHIP_BADGE_FONT_SIZE, '600', { lineHeight: 12 }),
+});

@@ -1,0 +1,36 @@
+import { Text, View } from 'react-native';
+import { ArchiveIcon, EditIcon } from '../ui/icons';
+import { DragHandle } from './DragHandle';
+import type { FaceProps } from './faceProps';
+import { NewRowDotFace, newRowDotLeft } from './newRowDot';
+import { EDIT_ICON_SIZE, NOTE_DIM_OPACITY, NOTE_DOT_PINNED_SIZE, NOTE_DOT_SIZE, NOTE_ICON_SIZE } from './rowMetrics';
+
+function Glyph({ row, setting, editing }: FaceProps) {
+  const { secondaryInkColor } = setting.look.palette;
+  if (editing) return <EditIcon size={EDIT_ICON_SIZE} color={secondaryInkColor} />;
+  if (row.ar) return <ArchiveIcon size={NOTE_ICON_SIZE} color={secondaryInkColor} />;
+  const size = row.p ? NOTE_DOT_PINNED_SIZE : NOTE_DOT_SIZE;
+  const color = row.col ?? secondaryInkColor;
+  return <View style={{ width: size, height: size, borderRadius: size / 2, backgroundColor: color }} />;
+}
+
+export function NoteFace({ row, setting, editing }: FaceProps) {
+  const { styles } = setting.look;
+  const isDim = !editing && (!row.col || !!row.ar);
+  return (
+    <>
+      <View style={styles.surface}>
+        <View style={[styles.box, isDim && { opacity: NOTE_DIM_OPACITY }]}>
+          <Glyph row={row} setting={setting} editing={editing} />
+        </View>
+        <View style={styles.titleArea}>
+          <Text numberOfLines={1} style={row.h ? styles.emptyTitle : styles.title}>
+            {row.t}
+          </Text>
+        </View>
+        {setting.dragEnabled && row.dr && !editing && <DragHandle setting={setting} style={styles.handle} />}
+      </View>
+      {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
+    </>
+  );
+}

@@ -1,0 +1,55 @@
+import { memo, type ReactNode } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import type { RowFragment } from '../day/rowModel';
+import type { RowLook } from './rowLook';
+import { STRIKE_HEIGHT, STRIKE_OFFSET, strikeDrawMs, TITLE_MAX_LINES } from './rowMetrics';
+import { EASE_OUT_CUBIC, extraStyle } from './styleExtras';
+import { linkTargetId } from './textLinks';
+
+function runsOf({ id, t: text, ln: links = [] }: RowFragment, linkStyle: object): ReactNode[] {
+  let end = 0;
+  const runs = links.flatMap(([start, next], index) => {
+    const before = text.slice(end, start);
+    end = next;
+    return [
+      before,
+      <Text key={linkTargetId(id, index)} nativeID={linkTargetId(id, index)} role="link" style={linkStyle}>
+        {text.slice(start, next)}
+      </Text>,
+    ];
+  });
+  return [...runs, text.slice(end)];
+}
+
+interface RowTitleProps {
+  row: RowFragment;
+  completed: boolean;
+  look: RowLook;
+}
+
+/**
+ * The strike is the background of the text itself, so it runs from line to line as the text does, and grows and shrinks
+ * whenever the row's state changes.
+ */
+export const RowTitle = memo(function RowTitle({ row, completed, look: { styles } }: RowTitleProps) {
+  return (
+    <Text numberOfLines={TITLE_MAX_LINES} style={[styles.title, completed && styles.doneTitle]}>
+      <Text style={[strike.line, completed ? strike.full : strike.none]}>
+        {row.ln ? runsOf(row, completed ? styles.doneLink : styles.link) : row.t}
+      </Text>
+    </Text>
+  );
+});
+
+const strike = StyleSheet.create({
+  line: extraStyle({
+    backgroundImage: 'linear-gradient(currentcolor, currentcolor)',
+    backgroundPosition: `0 calc(50% + ${STRIKE_OFFSET}px)`,
+    backgroundRepeat: 'no-repeat',
+    transitionDuration: `${strikeDrawMs()}ms`,
+    transitionProperty: 'background-size',
+    transitionTimingFunction: EASE_OUT_CUBIC,
+  }),
+  none: extraStyle({ backgroundSize: `0% ${STRIKE_HEIGHT}px` }),
+  full: extraStyle({ backgroundSize: `100% ${STRIKE_HEIGHT}px` }),
+});

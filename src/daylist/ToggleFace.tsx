@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import { Text, View } from 'react-native';
+import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
+import { ChevronIcon } from '../ui/icons';
+import { SPRING_SNAPPY } from '../ui/motion';
+import type { FaceProps } from './faceProps';
+import { TOGGLE_CHEVRON_SIZE } from './rowMetrics';
+
+const CHEVRON_DOWN_DEG = 90;
+const CHEVRON_UP_DEG = -90;
+
+/** The row under which the completed ones are folded away. */
+export function ToggleFace({ row, setting }: Pick<FaceProps, 'row' | 'setting'>) {
+  const { styles, palette } = setting.look;
+  const isOpen = !!row.o;
+  const flip = useSharedValue(isOpen ? 1 : 0);
+  useEffect(() => flip.set(withSpring(isOpen ? 1 : 0, SPRING_SNAPPY)), [flip, isOpen]);
+  const turn = useAnimatedStyle(() => ({
+    transform: [{ rotate: `${CHEVRON_DOWN_DEG + (CHEVRON_UP_DEG - CHEVRON_DOWN_DEG) * flip.get()}deg` }],
+  }));
+  return (
+    <Animated.View style={[styles.toggle, setting.toggleStyle]}>
+      <Animated.View style={turn}>
+        <ChevronIcon size={TOGGLE_CHEVRON_SIZE} color={palette.muteInkColor} />
+      </Animated.View>
+      <Text numberOfLines={1} style={styles.toggleText}>
+        {row.t}
+      </Text>
+      <View style={styles.line} />
+    </Animated.View>
+  );
+}

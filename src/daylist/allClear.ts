@@ -1,0 +1,89 @@
+import type { TFunction } from 'i18next';
+import type { RowPlace } from '../store/refManager';
+import { ROW_HEIGHT } from '../ui/metrics';
+
+export const ALL_CLEAR_ID = 'all-clear';
+export const ALL_CLEAR_KIND = 'allClear';
+/** The one row of a list that is taller than the others. */
+export const ALL_CLEAR_HEIGHT = 2 * ROW_HEIGHT;
+export const ALL_CLEAR_PAD_TOP = 20;
+export const ALL_CLEAR_MARK_SIZE = 26;
+
+export interface AllClearRow {
+  id: typeof ALL_CLEAR_ID;
+  _kind: typeof ALL_CLEAR_KIND;
+  completed: false;
+  pinned: false;
+  hint: string;
+  /** Names the entrance; 0 when none is armed. */
+  token: number;
+  /** An armed entrance has not been played yet. */
+  enters: boolean;
+}
+
+interface CountedRow {
+  _kind?: string;
+  completed?: unknown;
+}
+
+interface DayTask {
+  completed?: unknown;
+  listId?: string | null;
+}
+
+export function isAllClear<Row extends { _kind?: string }>(row: Row | null | undefined): boolean {
+  return row?._kind === ALL_CLEAR_KIND;
+}
+
+/** Notes and bookmarks count for neither. */
+export function viewTaskCounts(rows: readonly CountedRow[]): { done: number; open: number } {
+  const tasks = rows.filter((row) => row._kind === 'task');
+  const done = tasks.filter((task) => task.completed).length;
+  return { done, open: tasks.length - done };
+}
+
+/** Whether the block stands below rows; with none left to show, the empty page draws it. */
+export function allClearStands(rows: readonly CountedRow[], { completedShown }: { completedShown: boolean }): boolean {
+  return rows.some((row) => !row.completed) || (completedShown && rows.length > 0);
+}
+
+/** Whether the block's mark would lie in the visible band. */
+export function allClearInSight(place: RowPlace | null | undefined): boolean {
+  if (!place) return false;
+  const top = place.top + ALL_CLEAR_PAD_TOP;
+  return top >= place.bandTop && top + ALL_CLEAR_MARK_SIZE <= place.bandBottom;
+}
+
+/** The day's open tasks that the filtered list does not show but All would. */
+export function openElsewhere(
+  tasks: readonly DayTask[],
+  { listId, hiddenListIds }: { listId: string; hiddenListIds: readonly string[] | ReadonlySet<string> },
+): number {
+  const hidden = new Set(hiddenListIds);
+  return tasks.filter((task) => !task.completed && task.listId !== listId && !hidden.has(task.listId ?? '')).length;
+}
+
+/** The time of day by the local hour, 0 to 23. */
+export function allClearTail(hour: number): 'night' | 'morning' | 'afternoon' | 'evening' {
+  if (hour < 5 || hour >= 22) return 'night';
+  if (hour < 12) return 'morning';
+  return hour < 17 ? 'afternoon' : 'evening';
+}
+
+export interface AllClearHint {
+  done: number;
+  hour: number;
+  /** The filtered list's name; null under All. */
+  listName: string | null;
+  openElsewhere: number;
+}
+
+export function allClearHint(t: TFunction, { done, hour, listName, openElsewhere: left }: AllClearHint): string {
+  const tail =
+    listName !== null && left > 0
+      ? t('allClear.leftElsewhere', { count: left })
+      : t(`allClear.tail.${allClearTail(hour)}`);
+  return listName === null
+    ? t('allClear.hintAll', { count: done, tail })
+    : t('allClear.hintList', { count: done, list: listName, tail });
+}

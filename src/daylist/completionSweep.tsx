@@ -1,0 +1,111 @@
+import { memo, useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { SWEEP_PEAK_DARK, SWEEP_PEAK_LIGHT } from '../day/rowPalette';
+import { withAlpha } from '../ui/colors';
+import { useTheme } from '../ui/theme';
+import {
+  rowRadius,
+  SWEEP_BAND_SCALE,
+  SWEEP_DELAY_MS,
+  SWEEP_DURATION_MS,
+  SWEEP_FADE_START,
+  SWEEP_STOPS,
+  strikeDrawMs,
+} from './rowMetrics';
+import { linearGradient } from './styleExtras';
+
+export const SWEEP_DELAY = SWEEP_DELAY_MS;
+export const SWEEP_DURATION = SWEEP_DURATION_MS;
+/** The title is struck through by the time the band begins to fade. */
+export const STRIKE_DRAW_DURATION = strikeDrawMs();
+
+/** The band at a point of its way; it comes in at one edge and leaves at the other. */
+export function sweepBandStyle(progress: number, width: number, direction: 1 | -1) {
+  'worklet';
+  const bandWidth = SWEEP_BAND_SCALE * width;
+  const forward = -bandWidth + progress * (width + bandWidth);
+  const hidden = progress <= 0 || progress >= 1 || width === 0;
+  const fading = Math.max(0, progress - SWEEP_FADE_START) / (1 - SWEEP_FADE_START);
+  return {
+    opacity: hidden ? 0 : 1 - fading,
+    transform: [{ translateX: direction === 1 ? forward : width - bandWidth - forward }],
+  };
+}
+
+interface SweepBandProps {
+  direction: 1 | -1;
+  color: string;
+  peak: number;
+  radius: number;
+  onEnd: () => void;
+}
+
+function SweepBand({ direction, color, peak, radius, onEnd }: SweepBandProps) {
+  const [width, setWidth] = useState(0);
+  const progress = useSharedValue(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: One band is one sweep, whatever changes meanwhile.
+  useEffect(() => {
+    const travel = withTiming(1, { duration: SWEEP_DURATION, easing: Easing.out(Easing.cubic) }, (finished) => {
+      if (finished) scheduleOnRN(onEnd);
+    });
+    progress.set(withDelay(SWEEP_DELAY, travel));
+  }, []);
+
+  const motion = useAnimatedStyle(() => sweepBandStyle(progress.get(), width, direction));
+  const gradient = linearGradient(
+    direction === 1 ? 'right' : 'left',
+    SWEEP_STOPS.map(([position, share]) => [position, withAlpha(color, peak * share)]),
+  );
+  return (
+    <View
+      style={[StyleSheet.absoluteFill, styles.clip, { borderRadius: radius }]}
+      onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
+    >
+      {width > 0 && <Animated.View style={[styles.band, gradient, { width: SWEEP_BAND_SCALE * width }, motion]} />}
+    </View>
+  );
+}
+
+export interface CompletionSweepProps {
+  taskId: string;
+  completed: boolean;
+  /** The list's colour. */
+  color?: string | null;
+  /** The row's corner radius. */
+  radius?: number;
+}
+
+/** A band of colour that crosses a row when its task is completed, and back when it is reopened. */
+export const CompletionSweep = memo(function CompletionSweep({
+  taskId,
+  completed,
+  color,
+  radius = rowRadius(),
+}: CompletionSweepProps) {
+  const { dark, colors } = useTheme();
+  const [last, setLast] = useState({ taskId, completed, run: 0, isPlaying: false });
+
+  // A view that was given another task plays nothing.
+  if (last.taskId !== taskId || last.completed !== completed) {
+    setLast({ taskId, completed, run: last.run + 1, isPlaying: last.taskId === taskId });
+  }
+  if (!last.isPlaying) return null;
+  return (
+    <SweepBand
+      key={last.run}
+      direction={last.completed ? 1 : -1}
+      color={color || colors.accent}
+      peak={dark ? SWEEP_PEAK_DARK : SWEEP_PEAK_LIGHT}
+      radius={radius}
+      onEnd={() => setLast((current) => (current.run === last.run ? { ...current, isPlaying: false } : current))}
+    />
+  );
+});
+
+const styles = StyleSheet.create({
+  clip: { overflow: 'hidden', pointerEvents: 'none' },
+  band: { position: 'absolute', top: 0, bottom: 0, left: 0 },
+});

@@ -1,0 +1,115 @@
+import { memo, useEffect, useMemo } from 'react';
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import Animated, {
+  cancelAnimation,
+  Easing,
+  makeMutable,
+  useAnimatedStyle,
+  withRepeat,
+  withTiming,
+} from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from '../day/rowPressTint';
+import { type RightsRow, selectCanReorderRow } from '../store/sharingRights';
+import type { RootState } from '../store/state';
+import { deepenToContrast, flattenOver } from '../ui/colors';
+import { ROW_HEIGHT } from '../ui/metrics';
+import { type Theme, useTheme } from '../ui/theme';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import { NEW_DOT_CENTRE, NEW_DOT_SIZE } from './rowMetrics';
+
+export const NEW_ROW_DOT_SIZE = NEW_DOT_SIZE;
+export const NEW_ROW_DOT_CENTRE = NEW_DOT_CENTRE;
+const MINIMUM_CONTRAST = 3;
+const PULSE_HALF_MS = 1200;
+const PULSE_EASING = Easing.bezier(0.42, 0, 0.58, 1);
+const PULSE_SCALE = 1.4;
+const PULSE_OPACITY = 0.65;
+
+/** One pulse for every dot on every page, 0 to 1 and back. */
+export const newRowPulseSV = makeMutable(0);
+let holders = 0;
+let isRunning = false;
+
+/** Keeps the pulse going until the function that this returns is called. */
+export function holdNewRowPulse(): () => void {
+  holders += 1;
+  if (!isRunning) {
+    isRunning = true;
+    newRowPulseSV.set(withRepeat(withTiming(1, { duration: PULSE_HALF_MS, easing: PULSE_EASING }), -1, true));
+  }
+  let isHeld = true;
+  return () => {
+    if (!isHeld) return;
+    isHeld = false;
+    holders -= 1;
+    // Another page may take the pulse over within this frame; then it goes on without a jolt.
+    requestAnimationFrame(() => {
+      if (holders || !isRunning) return;
+      isRunning = false;
+      cancelAnimation(newRowPulseSV);
+      newRowPulseSV.set(0);
+    });
+  };
+}
+
+/** The style for the dots of a list; they pulse while `active`. */
+export function useNewRowPulse(active: boolean) {
+  const reduceMotion = useReduceMotion();
+  useEffect(() => (active && !reduceMotion ? holdNewRowPulse() : undefined), [active, reduceMotion]);
+  return useAnimatedStyle(() => {
+    const pulse = newRowPulseSV.get();
+    return { opacity: 1 - (1 - PULSE_OPACITY) * pulse, transform: [{ scale: 1 + (PULSE_SCALE - 1) * pulse }] };
+  });
+}
+
+/** A list's colour, deepened until it shows on the page and on a pressed row. */
+export function newRowDotInk(color: string | null | undefined, { dark, colors }: Theme): string {
+  const pressed = flattenOver(dark ? ROW_PRESS_TINT_DARK : ROW_PRESS_TINT_LIGHT, colors.bgCanvas);
+  const backgrounds = [colors.bgCanvas, pressed];
+  return deepenToContrast(color || colors.textSecondary, colors.textPrimary, backgrounds, MINIMUM_CONTRAST);
+}
+
+/** `offset` is from the row's outer left edge to the frame that the dot is placed in. */
+export function newRowDotLeft(offset: number): number {
+  return NEW_ROW_DOT_CENTRE - offset - NEW_ROW_DOT_SIZE / 2;
+}
+
+export interface NewRowDotProps {
+  left: number;
+  /** The list's colour. */
+  color?: string | null;
+  /** The row's motion, so that the dot travels with it. */
+  rowStyle?: StyleProp<ViewStyle>;
+  pulseStyle?: StyleProp<ViewStyle>;
+}
+
+export const NewRowDot = memo(function NewRowDot({ left, color, rowStyle, pulseStyle }: NewRowDotProps) {
+  const theme = useTheme();
+  const ink = useMemo(() => newRowDotInk(color, theme), [color, theme]);
+  return <NewRowDotFace left={left} ink={ink} rowStyle={rowStyle} pulseStyle={pulseStyle} />;
+});
+
+/** The dot alone, in an ink that is settled. */
+export function NewRowDotFace({ left, ink, rowStyle, pulseStyle }: Omit<NewRowDotProps, 'color'> & { ink: string }) {
+  return (
+    <Animated.View style={[styles.frame, { left }, rowStyle]}>
+      <Animated.View style={[styles.disc, { backgroundColor: ink }, pulseStyle]} />
+    </Animated.View>
+  );
+}
+
+export function useCanReorderRow(row: RightsRow): boolean {
+  return useSelector((state: RootState) => selectCanReorderRow(state, row));
+}
+
+const styles = StyleSheet.create({
+  frame: {
+    position: 'absolute',
+    top: (ROW_HEIGHT - NEW_ROW_DOT_SIZE) / 2,
+    width: NEW_ROW_DOT_SIZE,
+    height: NEW_ROW_DOT_SIZE,
+    pointerEvents: 'none',
+  },
+  disc: { width: NEW_ROW_DOT_SIZE, height: NEW_ROW_DOT_SIZE, borderRadius: NEW_ROW_DOT_SIZE / 2 },
+});

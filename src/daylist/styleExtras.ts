@@ -1,0 +1,25 @@
+import type { TextStyle, ViewStyle } from 'react-native';
+
+// Properties that views here understand and the types of React Native do not name yet.
+
+interface StyleExtras {
+  backgroundImage?: string;
+  backgroundPosition?: string;
+  backgroundRepeat?: string;
+  backgroundSize?: string;
+  transitionDuration?: string;
+  transitionProperty?: string;
+  transitionTimingFunction?: string;
+}
+
+export const extraStyle = <Style extends ViewStyle | TextStyle>(style: StyleExtras) => style as Style;
+
+export const EASE_OUT_CUBIC = 'cubic-bezier(0.215, 0.61, 0.355, 1)';
+
+export function linearGradient(
+  direction: 'right' | 'left',
+  stops: ReadonlyArray<readonly [number, string]>,
+): ViewStyle {
+  const colors = stops.map(([position, color]) => `${color} ${position * 100}%`).join(', ');
+  return extraStyle({ backgroundImage: `linear-gradient(to ${direction}, ${colors})` });
+}

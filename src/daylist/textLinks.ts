@@ -1,0 +1,81 @@
+export interface TaskLink {
+  start: number;
+  /** Exclusive, like all offsets here in 16-bit units. */
+  end: number;
+  href: string;
+}
+
+export interface LinkTarget {
+  rowId: string;
+  index: number;
+}
+
+export const LINK_ID_PREFIX = 'tolvo-link:';
+
+/** A bare domain is a link only with one of these endings; others are more often the names of files. */
+const KNOWN_ENDINGS = new Set('com org net edu gov io dev co me eu uk de lt'.split(' '));
+
+const TAIL = '[^\\s<>"]';
+const LABEL = '[a-z0-9](?:[a-z0-9-]*[a-z0-9])?';
+const CANDIDATE = new RegExp(
+  `\\b(?:https?://|www\\.)${TAIL}+|(?<![a-z0-9-])(?:${LABEL}\\.)+[a-z]{2,}(?::\\d{1,5})?(?:[/?#]${TAIL}*)?`,
+  'gi',
+);
+const SCHEME = /^https?:\/\//i;
+const WWW = /^www\./i;
+const CLOSING_MARKS = '.,:;!?\'"’”…';
+const BRACKETS: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
+
+const countOf = (text: string, character: string) => text.split(character).length - 1;
+
+/** Without the punctuation of the sentence around the link; a closing bracket stays when the link opened it. */
+function trimmedEnd(candidate: string): string {
+  let text = candidate;
+  while (text) {
+    const last = text.slice(-1);
+    const opening = BRACKETS[last];
+    const outside = opening ? countOf(text, opening) < countOf(text, last) : CLOSING_MARKS.includes(last);
+    if (!outside) return text;
+    text = text.slice(0, -1);
+  }
+  return text;
+}
+
+function isBareDomain(text: string, start: number, link: string): boolean {
+  if (/[a-z0-9_@.\-/\\]/i.test(text.charAt(start - 1)) || text.charAt(start + link.length) === '@') return false;
+  const host = link.split(/[/?#:]/, 1)[0] ?? '';
+  return KNOWN_ENDINGS.has(host.slice(host.lastIndexOf('.') + 1).toLowerCase());
+}
+
+/** The web links of a task's text in text order; undefined when it has none. */
+export function findLinks(text: unknown): TaskLink[] | undefined {
+  if (typeof text !== 'string' || (!text.includes('.') && !text.includes('://'))) return undefined;
+
+  const links: TaskLink[] = [];
+  for (const match of text.matchAll(CANDIDATE)) {
+    const start = match.index;
+    const link = trimmedEnd(match[0]);
+    const hasScheme = SCHEME.test(link);
+    const isNamed = hasScheme || WWW.test(match[0]);
+    const sound = isNamed
+      ? !!link.replace(hasScheme ? SCHEME : WWW, '') && link.length > 4
+      : isBareDomain(text, start, link);
+    if (sound) links.push({ start, end: start + link.length, href: hasScheme ? link : `https://${link}` });
+  }
+  return links.length ? links : undefined;
+}
+
+/** Names the span of a link, so that a touch on it leads back to the row and the link. */
+export function linkTargetId(rowId: string, index: number): string {
+  return `${LINK_ID_PREFIX}${index}:${rowId}`;
+}
+
+export function linkTargetFromId(id: unknown): LinkTarget | undefined {
+  if (typeof id !== 'string' || !id.startsWith(LINK_ID_PREFIX)) return undefined;
+  const rest = id.slice(LINK_ID_PREFIX.length);
+  const colon = rest.indexOf(':');
+  const index = Number(rest.slice(0, colon));
+  const rowId = rest.slice(colon + 1);
+  if (colon < 1 || !Number.isInteger(index) || index < 0 || !rowId) return undefined;
+  return { rowId, index };
+}

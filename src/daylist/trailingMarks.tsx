@@ -1,0 +1,119 @@
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
+import type { ViewStyle } from 'react-native';
+import Animated, {
+  type AnimatedStyle,
+  ReduceMotion,
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
+import {
+  initialTrailingMarks,
+  nextTrailingMarks,
+  showsTrailingBadge,
+  showsTrailingFill,
+  trailingMarkLeft,
+} from '../day/carriedOver';
+import type { RootState } from '../store/state';
+import { SPRING_SNAPPY } from '../ui/motion';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import { BADGE_SLIDE, REDUCED_FADE_MS } from './rowMetrics';
+
+type Mark = 'badge' | 'fill';
+
+export interface TrailingMarksValue {
+  /** Rows draw the mark; also while it leaves. */
+  showBadge: boolean;
+  showFill: boolean;
+  badgeStyle: AnimatedStyle<ViewStyle> | null;
+  fillStyle: AnimatedStyle<ViewStyle> | null;
+  fillProgress: SharedValue<number> | null;
+}
+
+const NO_MARKS: TrailingMarksValue = {
+  showBadge: false,
+  showFill: false,
+  badgeStyle: null,
+  fillStyle: null,
+  fillProgress: null,
+};
+
+const TrailingMarksContext = createContext(NO_MARKS);
+
+/** The marks of the days that tasks have been carried over, which come and go in all rows at once. */
+export const useTrailingMarks = (): TrailingMarksValue => useContext(TrailingMarksContext);
+
+interface MarkDrive {
+  value: SharedValue<number>;
+  isOn: boolean;
+  reduceMotion: boolean;
+  mark: Mark;
+  onLeft: (mark: Mark) => void;
+}
+
+function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
+  const target = isOn ? 1 : 0;
+  const ended = (finished?: boolean) => {
+    'worklet';
+    if (finished && !isOn) scheduleOnRN(onLeft, mark);
+  };
+  value.set(
+    reduceMotion
+      ? withTiming(target, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }, ended)
+      : withSpring(target, { ...SPRING_SNAPPY, overshootClamping: !isOn }, ended),
+  );
+}
+
+const clamp01 = (value: number) => {
+  'worklet';
+  return Math.min(1, Math.max(0, value));
+};
+
+export function badgeMarkStyle(value: number, reduceMotion: boolean) {
+  'worklet';
+  return { opacity: clamp01(value), transform: [{ translateX: reduceMotion ? 0 : (1 - value) * BADGE_SLIDE }] };
+}
+
+export function fillMarkStyle(value: number, reduceMotion: boolean) {
+  'worklet';
+  return reduceMotion
+    ? { opacity: clamp01(value), transform: [{ scale: 1 }] }
+    : { opacity: 1, transform: [{ scale: Math.max(0.001, value) }] };
+}
+
+/** Stands once, around the whole app. */
+export function TrailingMarksProvider({ children }: { children: ReactNode }) {
+  const badgeOn = useSelector((state: RootState) => showsTrailingBadge(state.settings));
+  const fillOn = useSelector((state: RootState) => showsTrailingFill(state.settings));
+  const reduceMotion = useReduceMotion();
+
+  const [marks, setMarks] = useState(() => initialTrailingMarks(badgeOn, fillOn));
+  const next = nextTrailingMarks(marks, badgeOn, fillOn);
+  if (next !== marks) setMarks(next);
+
+  const badge = useSharedValue(badgeOn ? 1 : 0);
+  const fill = useSharedValue(fillOn ? 1 : 0);
+  const onLeft = useCallback((mark: Mark) => setMarks((current) => trailingMarkLeft(current, mark)), []);
+  useEffect(
+    () => drive({ value: badge, isOn: badgeOn, reduceMotion, mark: 'badge', onLeft }),
+    [badge, badgeOn, reduceMotion, onLeft],
+  );
+  useEffect(
+    () => drive({ value: fill, isOn: fillOn, reduceMotion, mark: 'fill', onLeft }),
+    [fill, fillOn, reduceMotion, onLeft],
+  );
+
+  const badgeStyle = useAnimatedStyle(() => badgeMarkStyle(badge.get(), reduceMotion));
+  const fillStyle = useAnimatedStyle(() => fillMarkStyle(fill.get(), reduceMotion));
+  const showBadge = next.badgeOn || next.badgeLeaving;
+  const showFill = next.fillOn || next.fillLeaving;
+  const value = useMemo(
+    () => ({ showBadge, showFill, badgeStyle, fillStyle, fillProgress: fill }),
+    [showBadge, showFill, badgeStyle, fillStyle, fill],
+  );
+  return <TrailingMarksContext value={value}>{children}</TrailingMarksContext>;
+}

@@ -1,0 +1,43 @@
+import { Pressable, StyleSheet } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
+import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { clamp } from '../lib/rubberBand';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { actionMenuHeightSV, sheetDragSV } from '../ui/sharedValues';
+import { useTheme } from '../ui/theme';
+import { dismissSession } from './endHomeSession';
+import { sessionTakesTouches } from './useDockMotion';
+
+interface EditingScrimProps {
+  opacitySV: SharedValue<number>;
+  gesture: AnyGesture;
+}
+
+/** Darkens the screen while something is written, and ends that with a press. */
+export function EditingScrim({ opacitySV, gesture }: EditingScrimProps) {
+  const { colors, dark } = useTheme();
+  const motion = useAnimatedStyle(() => {
+    const dragged = clamp(sheetDragSV.get() / (actionMenuHeightSV.get() || 1), 0, 1);
+    return {
+      opacity: opacitySV.get() * (1 - 0.6 * dragged),
+      pointerEvents: sessionTakesTouches() ? 'auto' : 'none',
+    };
+  });
+  return (
+    <GestureDetector gesture={gesture}>
+      <Animated.View
+        style={[
+          StyleSheet.absoluteFill,
+          styles.scrim,
+          { backgroundColor: dark ? colors.background : '#000000' },
+          motion,
+        ]}
+        aria-hidden
+      >
+        <Pressable style={StyleSheet.absoluteFill} onPress={dismissSession} focusable={false} />
+      </Animated.View>
+    </GestureDetector>
+  );
+}
+
+const styles = StyleSheet.create({ scrim: { zIndex: 999 } });

@@ -1,0 +1,33 @@
+import { dismissKeyboard } from '../composer/dismissKeyboard';
+import { getState, getStore } from '../store/access';
+import { countGesture, GESTURE } from '../store/gestures';
+import { afterHeldRender, sessionEdge } from '../store/heldView';
+import { composerSessionOf } from '../store/sessionSelectors';
+import { endSession } from '../store/sessionSlice';
+
+const sessionLives = () => composerSessionOf(getState().nonPersistent);
+
+/** Ends whatever is being written or edited; the fields save their text as they lose the focus. */
+export function closeSession(): void {
+  dismissKeyboard();
+  const dispatch = getStore()?.dispatch;
+  if (!dispatch) return;
+  const end = () => {
+    const run = () => void dispatch(endSession());
+    if (!sessionLives()) run();
+    else if (getState().nonPersistent.keyboardHeight > 0) sessionEdge(run, { expects: 'down' });
+    else sessionEdge(run);
+  };
+  if (sessionLives()) afterHeldRender(end);
+  else end();
+}
+
+export function dismissSession(): void {
+  if (sessionLives()) countGesture(GESTURE.closeTapOutside);
+  closeSession();
+}
+
+export function dismissSessionByDrag(): void {
+  if (sessionLives()) countGesture(GESTURE.closeDrag);
+  closeSession();
+}

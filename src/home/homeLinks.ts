@@ -1,0 +1,53 @@
+import { parseTodayLink } from '../lib/todayLink';
+import { device } from '../platform/device';
+import { getState, getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { resolveDefaultListId } from '../store/listsSlice';
+import { setActiveFilter, setHighlightedTaskId } from '../store/sessionSlice';
+import { syncNow } from '../sync/syncEngine';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+
+const TASK_LINK = 'tolvo://task/';
+
+/** Selects the task's day and list and flashes its row; false when the task is not here. */
+function revealTask(taskId: string): boolean {
+  const dispatch = getStore()?.dispatch;
+  for (const [day, tasks] of Object.entries(getState().tasks.tasks)) {
+    const task = tasks.find(({ id }) => id === taskId);
+    if (!task || !dispatch) continue;
+    dispatch(setSelectedDate(day));
+    dispatch(setHighlightedTaskId(taskId));
+    dispatch(setActiveFilter(task.listId ?? LIST_FILTER_ALL.id));
+    return true;
+  }
+  return false;
+}
+
+export function handleDeepLink(link: string | null | undefined, goToToday: () => void): void {
+  if (!link) return;
+  const today = parseTodayLink(link);
+  if (today) {
+    goToToday();
+    const listId = resolveDefaultListId(today.listId, getState().lists.lists);
+    if (listId) getStore()?.dispatch(setActiveFilter(listId));
+  } else if (link.startsWith(TASK_LINK)) {
+    const taskId = link.slice(TASK_LINK.length).split('?')[0];
+    if (revealTask(taskId)) return;
+    // A task that another device has just made.
+    syncNow('pull')
+      .then(() => revealTask(taskId))
+      .catch(() => {});
+  }
+}
+
+/** Handles the link that opened the app, and each later one; gives back what ends that. */
+export function followLinks(goToToday: () => void): () => void {
+  const { links, utils } = device();
+  const handle = (link: string | null) => handleDeepLink(link, goToToday);
+  links.initial().then(handle, () => {});
+  const subscription = links.onLink(handle);
+  const pending = utils.takePendingNotificationLink?.();
+  if (!pending || parseTodayLink(pending) || pending.startsWith(TASK_LINK)) handle(pending ?? null);
+  else links.open(pending).catch(() => {});
+  return () => subscription.remove();
+}

@@ -1,0 +1,143 @@
+import { useEffect } from 'react';
+import { cancelAnimation, useSharedValue } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import {
+  followersKeyboardHeight,
+  isNewKeyboardDuringFall,
+  KEYBOARD_ARRIVED_PT,
+  keyboardCeilingFor,
+  keyboardCeilingSV,
+  keyboardHasArrived,
+  keyboardInPlaceSV,
+  keyboardLentSV,
+  keyboardReleasedAtSV,
+  keyboardReleasedSV,
+  keyboardRestHeightSV,
+  keyboardStaysUp,
+  plausibleKeyboardHeight,
+  RELEASED_FALLING,
+  RELEASED_LANDED,
+  RELEASED_NONE,
+} from '../composer/keyboardMotion';
+import { device } from '../platform/device';
+import type { Keyboard } from '../platform/keyboard';
+import { getState, getStore } from '../store/access';
+import { keyboardArrived, ownSessionDispatches } from '../store/heldView';
+import { setKeyboardHeight, setLastKeyboardHeight, setScheduleMenuVisible } from '../store/sessionSlice';
+import {
+  composerInputTagSV,
+  flapInputTagSV,
+  keyboardDurationSV,
+  keyboardInteractiveSV,
+  keyboardSettledHeightSV,
+  keyboardTargetSV,
+  keyboardTransitionSV,
+  liveKeyboardHeightSV,
+  paneInputTagSV,
+} from '../ui/sharedValues';
+
+/** Whether the keyboard serves the input with this tag; an input that is not mounted has the tag 0. */
+const serves = (target: number, tag: number) => tag > 0 && target === tag;
+
+function noteWillShow({ height, target }: { height: number; target: number }): void {
+  const dispatch = getStore()?.dispatch;
+  if (!dispatch) return;
+  const { scheduleMenuVisible, modalSheetVisible, lastKeyboardHeight } = getState().nonPersistent;
+  const servesComposer = serves(target, composerInputTagSV.get()) || serves(target, flapInputTagSV.get());
+  ownSessionDispatches(() => {
+    dispatch(setKeyboardHeight(height));
+    if (servesComposer && height !== lastKeyboardHeight) dispatch(setLastKeyboardHeight(height));
+    // The keyboard takes the place of the sheet that stood in for it.
+    if (scheduleMenuVisible && !modalSheetVisible && !serves(target, paneInputTagSV.get()))
+      dispatch(setScheduleMenuVisible(false));
+  });
+}
+
+const noteDidHide = () => ownSessionDispatches(() => void getStore()?.dispatch(setKeyboardHeight(0)));
+
+const isStale = (height: number) => {
+  'worklet';
+  return (
+    keyboardReleasedSV.get() !== RELEASED_NONE ||
+    !plausibleKeyboardHeight(height, keyboardTargetSV.get(), keyboardCeilingSV.get())
+  );
+};
+
+function beginMove(height: number, duration: number): void {
+  'worklet';
+  keyboardInteractiveSV.set(0);
+  const isNewOne = height > KEYBOARD_ARRIVED_PT && isNewKeyboardDuringFall(Date.now(), keyboardReleasedAtSV.get());
+  if (isNewOne && keyboardReleasedSV.get() !== RELEASED_NONE) {
+    keyboardReleasedSV.set(RELEASED_NONE);
+    cancelAnimation(liveKeyboardHeightSV);
+  }
+  const live = liveKeyboardHeightSV.get();
+  keyboardInPlaceSV.set(keyboardStaysUp(live, height) || keyboardReleasedSV.get() !== RELEASED_NONE ? 1 : 0);
+  keyboardCeilingSV.set(
+    keyboardCeilingFor({
+      rest: keyboardRestHeightSV.get(),
+      live,
+      target: keyboardTargetSV.get(),
+      inFlight: keyboardSettledHeightSV.get() < 0,
+    }),
+  );
+  keyboardSettledHeightSV.set(-1);
+  keyboardTargetSV.set(height);
+  keyboardDurationSV.set(duration);
+  keyboardTransitionSV.set(keyboardTransitionSV.get() + 1);
+  if (height > KEYBOARD_ARRIVED_PT) keyboardLentSV.set(0);
+}
+
+function endMove(height: number): void {
+  'worklet';
+  keyboardInteractiveSV.set(0);
+  if (keyboardReleasedSV.get() !== RELEASED_FALLING) liveKeyboardHeightSV.set(followersKeyboardHeight(height));
+  if (keyboardReleasedSV.get() === RELEASED_LANDED) keyboardReleasedSV.set(RELEASED_NONE);
+  keyboardSettledHeightSV.set(height);
+  keyboardRestHeightSV.set(height);
+  keyboardCeilingSV.set(height);
+  if (!keyboardInPlaceSV.get() || keyboardReleasedSV.get() === RELEASED_FALLING) return;
+  const move = keyboardTransitionSV.get();
+  requestAnimationFrame(() => {
+    if (keyboardTransitionSV.get() === move) keyboardInPlaceSV.set(0);
+  });
+}
+
+/** Feeds the values that everything at the bottom of the screen follows, and mirrors the keyboard into the store. */
+export function useKeyboardFollowing(): void {
+  /** 0 from the start of a move until a frame reaches its target. */
+  const arrivedSV = useSharedValue(1);
+  useEffect(() => {
+    const keyboard: Keyboard | undefined = device().keyboard;
+    const events = keyboard?.listen({ onWillShow: noteWillShow, onDidHide: noteDidHide });
+    const motion = keyboard?.follow({
+      onStart: ({ height, duration }) => {
+        'worklet';
+        beginMove(height, duration);
+        arrivedSV.set(0);
+      },
+      onMove: ({ height }) => {
+        'worklet';
+        if (isStale(height)) return;
+        liveKeyboardHeightSV.set(followersKeyboardHeight(height));
+        if (arrivedSV.get() || !keyboardHasArrived(height, keyboardTargetSV.get())) return;
+        arrivedSV.set(1);
+        scheduleOnRN(keyboardArrived, keyboardTargetSV.get());
+      },
+      onInteractive: ({ height }) => {
+        'worklet';
+        if (isStale(height)) return;
+        keyboardInteractiveSV.set(1);
+        liveKeyboardHeightSV.set(followersKeyboardHeight(height));
+      },
+      onEnd: ({ height }) => {
+        'worklet';
+        endMove(height);
+      },
+    });
+    return () => {
+      events?.remove();
+      motion?.remove();
+    };
+  }, [arrivedSV]);
+}

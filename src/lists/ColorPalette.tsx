@@ -1,0 +1,47 @@
+import { Pressable, StyleSheet, View } from 'react-native';
+import { onColorFor } from '../ui/colors';
+import { hapticImpact } from '../ui/haptics';
+import { CheckmarkStrokeIcon } from '../ui/icons';
+import { PRESET_COLORS } from './listNames';
+
+interface ColorPaletteProps {
+  /** Any other colour than a preset leaves all unmarked. */
+  selectedColor: string | null;
+  onColorChange(color: string): void;
+}
+
+export function ColorPalette({ selectedColor, onColorChange }: ColorPaletteProps) {
+  return (
+    <View style={styles.grid} role="radiogroup">
+      {PRESET_COLORS.map((color) => (
+        <Pressable
+          key={color}
+          role="radio"
+          aria-checked={color === selectedColor}
+          aria-label={color}
+          onPress={() => {
+            hapticImpact('light');
+            onColorChange(color);
+          }}
+          style={[styles.circle, { backgroundColor: color }, color === selectedColor && styles.selected]}
+        >
+          {color === selectedColor && <CheckmarkStrokeIcon size={14} color={onColorFor(color)} />}
+        </Pressable>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  grid: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+    alignSelf: 'center',
+    width: 228,
+    gap: 12,
+    paddingVertical: 8,
+  },
+  circle: { width: 28, height: 28, borderRadius: 14, alignItems: 'center', justifyContent: 'center' },
+  selected: { borderWidth: 2.5, borderColor: 'rgba(0,0,0,0.25)' },
+});

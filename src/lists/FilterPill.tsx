@@ -1,0 +1,335 @@
+import { memo, useCallback, useEffect, useRef, useState } from 'react';
+import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
+import { GestureDetector, useCompetingGestures, useLongPressGesture } from 'react-native-gesture-handler';
+import Animated, {
+  cancelAnimation,
+  Easing,
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+  withRepeat,
+  withSequence,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { PRESS_TINT_IN_MS, PRESS_TINT_OUT_MS } from '../daylist/rowMetrics';
+import { composerMenuVisibleSV, currentlyEditingTaskIdSV } from '../ui/sharedValues';
+import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
+import { type BarValues, PILL_HEIGHT, PILL_MARGIN } from './barValues';
+import { OverdueBadge } from './OverdueBadge';
+import { PillCountDot } from './PillCountDot';
+import { PillGlyphs } from './PillGlyphs';
+import {
+  DISABLED_PILL_FADE,
+  isUnderIndicator,
+  PILL_PRESS_SCALE,
+  PILL_SHAKE_OFFSETS,
+  pillExitLook,
+  pillLabelColor,
+} from './pillLooks';
+import { PillNewDot } from './pillMarks';
+import type { PillAnchor } from './pillMenuRules';
+import { ShortPillLabel } from './ShortPillLabel';
+import type { ExpansionMap, ShortGeom, ShortGeoms } from './shortNames';
+import type { LiquidSpan, ListFilter, PillLayouts } from './slidingIndicator';
+import { type PillReorderReports, usePillDrag, usePillRoom } from './usePillDrag';
+
+const MENU_HOLD_MS = 350;
+/** A tap so soon after the menu has opened belongs to the press that opened it. */
+const MENU_TAP_GUARD_MS = 600;
+const PRESS_SWELL = { duration: 220, easing: Easing.out(Easing.cubic) };
+const PRESS_RETURN = { duration: 150 };
+const TINT_IN = { duration: PRESS_TINT_IN_MS, easing: Easing.in(Easing.quad) };
+const TINT_OUT = { duration: PRESS_TINT_OUT_MS, easing: Easing.out(Easing.quad) };
+const JIGGLE_DEGREES = 1.4;
+const PILL_MAX_WIDTH = 182;
+
+/** What all pills of the bar get. */
+export interface PillBarProps extends PillReorderReports {
+  values: BarValues;
+  /** The boxes at rest. */
+  pillLayoutsAnim: SharedValue<PillLayouts>;
+  /** The boxes while a pill leaves. */
+  pillDrawnLayoutsAnim: SharedValue<PillLayouts>;
+  indicatorSpanSV: SharedValue<LiquidSpan | null>;
+  /** The fractional index that the indicator heads for. */
+  headSV: SharedValue<number>;
+  dragTargetIndexSV: SharedValue<number>;
+  pillExitIdSV: SharedValue<string | null>;
+  pillExitSV: SharedValue<number>;
+  badgeColor: string;
+  badgeInk: string;
+  bgColorInactive: string;
+  restFill: string;
+  textPrimaryColor: string;
+  pressTintColor: string;
+  reduceMotion: boolean;
+  menuEnabled: boolean;
+  reorderMode: boolean;
+  /** False when the bar refuses the tap. */
+  onPress(filter: ListFilter): boolean | undefined;
+  onMenuOpen(filter: ListFilter, anchor: PillAnchor): void;
+  measurePill(id: string, event: LayoutChangeEvent): void;
+}
+
+interface ShortPillProps {
+  initials: string;
+  pillGeomSV: SharedValue<ShortGeoms>;
+  pillExpandSV: SharedValue<ExpansionMap>;
+  onPillGeom(pillId: string, key: keyof ShortGeom, value: number): void;
+}
+
+interface FilterPillProps {
+  bar: PillBarProps;
+  filter: ListFilter;
+  label: string;
+  isAll?: boolean;
+  isHidden?: boolean;
+  isShared?: boolean;
+  isViewer?: boolean;
+  isNew?: boolean;
+  newA11yLabel?: string;
+  count: number;
+  overdueCount: number;
+  bgColorActive: string;
+  pillDotColor: string;
+  activeLabelColor: string;
+  /** With short names on. */
+  short?: ShortPillProps;
+}
+
+function isSessionLive(): boolean {
+  'worklet';
+  return composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null;
+}
+
+/** The pill and, when it is the active one, the indicator under it swell while it is held; a longer hold opens its menu. */
+function usePillHold(id: string, { filter, bar }: Pick<FilterPillProps, 'filter' | 'bar'>) {
+  const { headSV, onMenuOpen } = bar;
+  const { pillOrderAnim, activePillPressScale } = bar.values;
+  const pressScale = useSharedValue(1);
+  const size = useRef({ width: 0, height: 0 });
+  const opened = useRef({ at: 0, byThisPress: false });
+
+  const openMenu = useCallback(
+    (x: number, y: number) => {
+      opened.current = { at: Date.now(), byThisPress: true };
+      onMenuOpen(filter, { x, y, ...size.current });
+    },
+    [filter, onMenuOpen],
+  );
+
+  const hold = useLongPressGesture({
+    enabled: bar.menuEnabled,
+    minDuration: MENU_HOLD_MS,
+    onBegin: () => {
+      if (isSessionLive()) return;
+      pressScale.set(withTiming(PILL_PRESS_SCALE, PRESS_SWELL));
+      if (pillOrderAnim.get()[Math.round(headSV.get())] === id)
+        activePillPressScale.set(withTiming(PILL_PRESS_SCALE, PRESS_SWELL));
+    },
+    onActivate: ({ x, y, absoluteX, absoluteY }) => {
+      if (!isSessionLive()) scheduleOnRN(openMenu, absoluteX - x, absoluteY - y);
+    },
+    onFinalize: () => {
+      pressScale.set(withTiming(1, PRESS_RETURN));
+      activePillPressScale.set(withTiming(1, PRESS_RETURN));
+    },
+  });
+  return { hold, pressScale, size, opened };
+}
+
+function useJiggle(isOn: boolean): SharedValue<number> {
+  const jiggle = useSharedValue(0);
+  // Each pill has a pace of its own, or the row would swing as one.
+  const [legMs] = useState(() => 105 + 50 * Math.random());
+  useEffect(() => {
+    if (!isOn) return;
+    const leg = { duration: legMs };
+    jiggle.set(
+      withRepeat(withSequence(withTiming(-JIGGLE_DEGREES, leg), withTiming(JIGGLE_DEGREES, leg)), -1, true),
+    );
+    return () => {
+      cancelAnimation(jiggle);
+      jiggle.set(withTiming(0, { duration: 120 }));
+    };
+  }, [isOn, legMs, jiggle]);
+  return jiggle;
+}
+
+/** One pill of the bar: All, or a list. It reads no store; what moves comes in animated values. */
+export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
+  const { bar, filter, label, isAll = false, isHidden = false, isShared = false, isViewer = false } = props;
+  const { isNew = false, newA11yLabel, count, overdueCount, pillDotColor, short } = props;
+  const id = String(filter.id);
+  const { values, reorderMode, reduceMotion, measurePill, onPress, onReorderTap } = bar;
+  const { pillLayoutsAnim, pillDrawnLayoutsAnim, indicatorSpanSV, dragTargetIndexSV, pillExitIdSV, pillExitSV } = bar;
+  const { selectorMode, selectorActiveIdSV, reorderModeSV, barDragSV, scrollOffsetAnim } = values;
+  const { reorderActiveIdSV, dragTranslateXSV, dragStartScrollSV } = values;
+
+  const { hold, pressScale, size, opened } = usePillHold(id, props);
+  const drag = usePillDrag({ ...bar, id, enabled: reorderMode && !isAll });
+  const gesture = useCompetingGestures(drag, hold);
+  const jiggle = useJiggle(reorderMode && !isAll);
+  const aside = usePillRoom(id, values, pillLayoutsAnim, dragTargetIndexSV);
+
+  const shakeX = useSharedValue(0);
+  const pressTintSV = useSharedValue(0);
+  useAnimatedReaction(
+    () => barDragSV.get(),
+    (dragged) => {
+      if (dragged === 1) pressTintSV.set(withTiming(0, TINT_OUT));
+    },
+  );
+
+  const onLayout = useCallback(
+    (event: LayoutChangeEvent) => {
+      const { width, height } = event.nativeEvent.layout;
+      size.current = { width, height };
+      measurePill(id, event);
+    },
+    [id, measurePill, size],
+  );
+
+  const press = () => {
+    if (reorderMode) {
+      onReorderTap();
+      return;
+    }
+    if (opened.current.byThisPress || Date.now() - opened.current.at < MENU_TAP_GUARD_MS) return;
+    if (onPress(filter) === false)
+      shakeX.set(withSequence(...PILL_SHAKE_OFFSETS.map((offset) => withTiming(offset, { duration: 50 }))));
+  };
+
+  const box = useAnimatedStyle(() => {
+    const rotate = `${jiggle.get()}deg`;
+    const exit = pillExitLook(pillExitIdSV.get() === id ? pillExitSV.get() : 0, reduceMotion);
+    const draggedId = reorderActiveIdSV.get();
+    if (draggedId === id) {
+      const translateX = dragTranslateXSV.get() + scrollOffsetAnim.get() - dragStartScrollSV.get();
+      return { zIndex: 100, opacity: 1, transform: [{ translateX }, { scale: PILL_PRESS_SCALE }, { rotate }] };
+    }
+    const atRest = pillLayoutsAnim.get()[id];
+    const drawn = pillDrawnLayoutsAnim.get()[id];
+    const translateX = draggedId !== null ? aside.get() : atRest && drawn ? drawn.x - atRest.x : 0;
+    return { zIndex: 0, opacity: exit.opacity, transform: [{ translateX }, { scale: exit.scale }, { rotate }] };
+  }, [id, reduceMotion]);
+
+  const capsule = useAnimatedStyle(() => ({
+    transform: [{ translateX: shakeX.get() }, { scale: pressScale.get() }],
+  }));
+  const tint = useAnimatedStyle(() => ({ opacity: pressTintSV.get() }));
+
+  const { bgColorActive, activeLabelColor } = props;
+  const { bgColorInactive, textPrimaryColor } = bar;
+  const selector = useAnimatedStyle(() => {
+    const isPicked = selectorMode.get() >= reorderModeSV.get() && selectorActiveIdSV.get() === id;
+    return {
+      opacity: Math.max(selectorMode.get(), reorderModeSV.get()),
+      backgroundColor: isPicked ? bgColorActive : bgColorInactive,
+    };
+  }, [id, bgColorActive, bgColorInactive]);
+  const faded = useAnimatedStyle(() => {
+    const reordering = isAll ? reorderModeSV.get() : 0;
+    const amount = isAll || isViewer ? Math.max(selectorMode.get(), reordering) : 0;
+    return { opacity: DISABLED_PILL_FADE * amount };
+  }, [isAll, isViewer]);
+  const labelColor = useAnimatedStyle(
+    () => ({
+      color: pillLabelColor({
+        rest: textPrimaryColor,
+        active: activeLabelColor || textPrimaryColor,
+        isActive: isUnderIndicator(pillDrawnLayoutsAnim.get()[id], indicatorSpanSV.get()),
+        isPicked: selectorActiveIdSV.get() === id,
+        selectorMode: selectorMode.get(),
+      }),
+    }),
+    [id, textPrimaryColor, activeLabelColor],
+  );
+
+  const a11yLabel = (isNew && newA11yLabel) || label;
+  const glyphs = { isViewer, isShared, isHidden };
+  return (
+    <GestureDetector gesture={gesture} touchAction={reorderMode ? 'none' : 'pan-x'}>
+      <Animated.View style={[styles.box, box]} onLayout={onLayout}>
+        <Animated.View style={[styles.capsule, { backgroundColor: bar.restFill }, capsule]}>
+          <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, selector]} />
+          <Animated.View
+            pointerEvents="none"
+            style={[StyleSheet.absoluteFill, { backgroundColor: bar.pressTintColor }, tint]}
+          />
+          <Pressable
+            role="button"
+            aria-label={a11yLabel}
+            style={[styles.button, !short && styles.capped]}
+            onPressIn={() => {
+              opened.current.byThisPress = false;
+              pressTintSV.set(withTiming(1, TINT_IN));
+            }}
+            onPressOut={() => pressTintSV.set(withTiming(0, TINT_OUT))}
+            onPress={press}
+          >
+            {short ? (
+              <>
+                <View
+                  style={styles.lead}
+                  onLayout={({ nativeEvent: { layout } }) => short.onPillGeom(id, 'lead', layout.x + layout.width)}
+                >
+                  <PillCountDot color={pillDotColor} count={count} />
+                </View>
+                <ShortPillLabel
+                  {...glyphs}
+                  pillId={id}
+                  label={label}
+                  initials={short.initials}
+                  a11yLabel={a11yLabel}
+                  glyphColor={pillDotColor}
+                  textStyle={labelColor}
+                  geom={short.pillGeomSV}
+                  expand={short.pillExpandSV}
+                  onGeom={short.onPillGeom}
+                />
+              </>
+            ) : (
+              <>
+                <PillCountDot color={pillDotColor} count={count} />
+                <PillGlyphs {...glyphs} color={pillDotColor} />
+                <Animated.Text
+                  style={[styles.label, labelColor]}
+                  numberOfLines={1}
+                  ellipsizeMode="tail"
+                  maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+                >
+                  {label}
+                </Animated.Text>
+              </>
+            )}
+          </Pressable>
+          <Animated.View
+            pointerEvents="none"
+            style={[StyleSheet.absoluteFill, { backgroundColor: bgColorInactive }, faded]}
+          />
+        </Animated.View>
+        {!isAll && <PillNewDot color={pillDotColor} shown={isNew} selectorMode={selectorMode} />}
+        {overdueCount > 0 && (
+          <OverdueBadge
+            count={String(overdueCount)}
+            color={bar.badgeColor}
+            ink={bar.badgeInk}
+            selectorMode={selectorMode}
+          />
+        )}
+      </Animated.View>
+    </GestureDetector>
+  );
+});
+
+const styles = StyleSheet.create({
+  box: { marginHorizontal: PILL_MARGIN },
+  capsule: { borderRadius: 999, overflow: 'hidden' },
+  button: { flexDirection: 'row', alignItems: 'center', height: PILL_HEIGHT, paddingHorizontal: 15 },
+  capped: { maxWidth: PILL_MAX_WIDTH },
+  lead: { flexDirection: 'row', flexShrink: 0 },
+  label: { fontFamily: FONTS.sans.semibold, fontSize: 13, flexShrink: 1 },
+});

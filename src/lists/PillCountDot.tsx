@@ -1,0 +1,88 @@
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet } from 'react-native';
+import Animated, {
+  Easing,
+  Extrapolation,
+  interpolate,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { onColorFor } from '../ui/colors';
+import { SPRING_BOUNCY } from '../ui/motion';
+import { FONTS, TABULAR } from '../ui/typography';
+
+export const PILL_COUNT_CAP = 99;
+
+const DOT = { size: 6, radius: 3, after: 8, inside: 0 };
+const DISC = { size: 16, radius: 8, after: 7, inside: 4 };
+const WIDEST_DISC = 48;
+const SHRINK = { duration: 170, easing: Easing.in(Easing.cubic) };
+
+export function formatPillCount(count: number): string {
+  return count > PILL_COUNT_CAP ? `${PILL_COUNT_CAP}+` : String(count);
+}
+
+function shapeAt(growth: number) {
+  'worklet';
+  const between = (dot: number, disc: number) => interpolate(growth, [0, 1], [dot, disc], Extrapolation.CLAMP);
+  const size = between(DOT.size, DISC.size);
+  return {
+    minWidth: size,
+    // The fading number must not keep the dot wide.
+    maxWidth: between(DOT.size, WIDEST_DISC),
+    height: size,
+    borderRadius: between(DOT.radius, DISC.radius),
+    marginRight: between(DOT.after, DISC.after),
+    paddingHorizontal: between(DOT.inside, DISC.inside),
+  };
+}
+
+/** The number follows the spring past its end, so that it pops with the disc. */
+function numberAt(growth: number) {
+  'worklet';
+  return {
+    opacity: interpolate(growth, [0.55, 1], [0, 1], Extrapolation.CLAMP),
+    transform: [
+      { scale: interpolate(growth, [0, 1], [0.4, 1], { extrapolateLeft: 'clamp', extrapolateRight: 'extend' }) },
+    ],
+  };
+}
+
+/** A pill's colour dot; it swells into a disc with the number of open tasks. */
+export function PillCountDot({ color, count }: { color: string; count: number }) {
+  const isGrown = count > 0;
+  const growth = useSharedValue(isGrown ? 1 : 0);
+  const wasGrown = useRef(isGrown);
+  /** Stays readable while the disc shrinks away. */
+  const [lastCount, setLastCount] = useState(count);
+  if (isGrown && lastCount !== count) setLastCount(count);
+
+  useEffect(() => {
+    if (wasGrown.current === isGrown) return;
+    wasGrown.current = isGrown;
+    growth.set(isGrown ? withSpring(1, SPRING_BOUNCY) : withTiming(0, SHRINK));
+  }, [isGrown, growth]);
+
+  const shape = useAnimatedStyle(() => shapeAt(growth.get()));
+  const number = useAnimatedStyle(() => numberAt(growth.get()));
+  return (
+    <Animated.View style={[styles.dot, { backgroundColor: color }, shape]}>
+      {lastCount > 0 && (
+        <Animated.Text
+          style={[styles.number, { color: onColorFor(color) }, number]}
+          numberOfLines={1}
+          allowFontScaling={false}
+        >
+          {formatPillCount(lastCount)}
+        </Animated.Text>
+      )}
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  dot: { alignItems: 'center', justifyContent: 'center' },
+  number: { fontFamily: FONTS.mono.semibold, fontSize: 10, lineHeight: 16, ...TABULAR },
+});

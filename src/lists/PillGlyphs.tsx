@@ -1,0 +1,25 @@
+import { StyleSheet } from 'react-native';
+import { EyeOffIcon, LockIcon, SharedIcon } from '../ui/icons';
+
+interface PillGlyphsProps {
+  isViewer: boolean;
+  isShared: boolean;
+  isHidden: boolean;
+  color: string;
+}
+
+/** Before a list's name: only to be read, or shared; left out of All. */
+export function PillGlyphs({ isViewer, isShared, isHidden, color }: PillGlyphsProps) {
+  return (
+    <>
+      {isViewer ? (
+        <LockIcon size={12} color={color} style={styles.glyph} />
+      ) : (
+        isShared && <SharedIcon size={12} color={color} style={styles.glyph} />
+      )}
+      {isHidden && <EyeOffIcon size={13} color={color} style={styles.glyph} />}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ glyph: { marginRight: 6, flexShrink: 0 } });

@@ -1,0 +1,391 @@
+import { type ComponentType, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
+import { isListSharedWithMe } from '../db/listOrder';
+import type { List } from '../db/records';
+import { device } from '../platform/device';
+import { selectIsResourceShared, selectIsViewerForResource } from '../store/sharingRights';
+import type { RootState } from '../store/state';
+import { SHEET_HOST } from '../ui/BottomSheet';
+import { hapticImpact } from '../ui/haptics';
+import {
+  CheckmarkIcon,
+  ChevronIcon,
+  CrossIcon,
+  DragIcon,
+  EditIcon,
+  EyeIcon,
+  EyeOffIcon,
+  type IconProps,
+  LockIcon,
+  PlusIcon,
+  SharedIcon,
+  ShareIcon,
+  SlidersIcon,
+  SortIcon,
+} from '../ui/icons';
+import { WINDOW_HEIGHT, WINDOW_WIDTH } from '../ui/metrics';
+import { SPRING_SNAPPY } from '../ui/motion';
+import { Portal } from '../ui/portal';
+import { useTheme } from '../ui/theme';
+import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+import { listDisplayName } from './listNames';
+import { PillCountDot } from './PillCountDot';
+import { PillNewDot } from './pillMarks';
+import {
+  MENU_ROW_HEIGHT,
+  markedSortChoice,
+  menuPlaceFor,
+  menuRowsFor,
+  PILL_MENU_ADD_AFTER,
+  PILL_MENU_DELETE,
+  PILL_MENU_EDIT,
+  PILL_MENU_RENAME,
+  PILL_MENU_REORDER,
+  PILL_MENU_SHARE,
+  PILL_MENU_TOGGLE_HIDDEN,
+  type PillMenuRequest,
+  SORT_TEXT_KEYS,
+  type SortChoice,
+  sortChoicesFor,
+} from './pillMenuRules';
+import type { ListFilter } from './slidingIndicator';
+
+const BACKDROP_IN_MS = 120;
+const CLOSE_MS = 110;
+/** The chosen action may open a sheet: the menu's last frame goes first. */
+const ACTION_DELAY_MS = 120;
+const LIFTED_SCALE = 1.07;
+/** The card's bounce when its page changes starts here. */
+const PAGE_TURN = 0.82;
+
+interface FilterPillMenuProps {
+  /** Null keeps the menu closed. */
+  menu: PillMenuRequest | null;
+  canAdd: boolean;
+  canReorder: boolean;
+  canShare: boolean;
+  /** This and `onSelectSort` are called after `onClose`. */
+  onAction(list: List, action: number): void;
+  /** Null returns the list to its owner's order. */
+  onSelectSort(filter: ListFilter, mode: string | null): void;
+  onClose(): void;
+}
+
+/** What a long press on a pill opens. It only reports the choice. */
+export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
+  // The closing menu belongs to its request: another pill's starts afresh.
+  const [shown, setShown] = useState({ menu, key: 0 });
+  if (shown.menu !== menu) setShown({ menu, key: shown.key + 1 });
+  if (!menu) return null;
+  return (
+    <Portal host={SHEET_HOST}>
+      <OpenMenu key={shown.key} menu={menu} {...rest} />
+    </Portal>
+  );
+}
+
+type OpenMenuProps = FilterPillMenuProps & { menu: PillMenuRequest };
+
+function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, onClose }: OpenMenuProps) {
+  const { colors } = useTheme();
+  const { filter, isAll } = menu;
+  const [page, setPage] = useState(isAll ? 'sort' : 'actions');
+  const progress = useSharedValue(0);
+  const backdrop = useSharedValue(0);
+  const isClosing = useRef(false);
+  const chosen = useRef<(() => void) | null>(null);
+
+  const roles = useSelector((state: RootState) => state.sharing.roleByResourceId);
+  const sharedWithMe = !isAll && isListSharedWithMe(filter as List, roles);
+  const hidden = !isAll && !!(filter as List).hiddenFromAll;
+  const rows = menuRowsFor({ sharedWithMe, hidden, canAdd, canReorder, canShare });
+  const sortChoices = sortChoicesFor(menu);
+  const rowCount = page === 'actions' ? rows.length + 1 : sortChoices.length + (isAll ? 0 : 1);
+
+  useEffect(() => {
+    progress.set(withSpring(1, SPRING_SNAPPY));
+    backdrop.set(withTiming(1, { duration: BACKDROP_IN_MS }));
+  }, [progress, backdrop]);
+
+  const latestOnClose = useRef(onClose);
+  useEffect(() => {
+    latestOnClose.current = onClose;
+  });
+  const close = useCallback(
+    (choice?: () => void) => {
+      if (isClosing.current) return;
+      isClosing.current = true;
+      chosen.current = choice ?? null;
+      const finish = () => {
+        latestOnClose.current();
+        const run = chosen.current;
+        chosen.current = null;
+        if (run) setTimeout(run, ACTION_DELAY_MS);
+      };
+      backdrop.set(withTiming(0, { duration: CLOSE_MS }));
+      progress.set(
+        withTiming(0, { duration: CLOSE_MS }, () => {
+          'worklet';
+          scheduleOnRN(finish);
+        }),
+      );
+    },
+    [progress, backdrop],
+  );
+
+  useEffect(() => {
+    const { back } = device();
+    back.overlayChanged(true);
+    const press = back.onPress(() => {
+      close();
+      return true;
+    });
+    return () => {
+      press.remove();
+      back.overlayChanged(false);
+    };
+  }, [close]);
+
+  const turnTo = (next: string) => {
+    hapticImpact('light');
+    setPage(next);
+    progress.set(PAGE_TURN);
+    progress.set(withSpring(1, SPRING_SNAPPY));
+  };
+
+  const backdropMotion = useAnimatedStyle(() => ({ opacity: backdrop.get() }));
+  const cardMotion = useAnimatedStyle(() => cardStyleAt(progress.get()));
+  const place = menuPlaceFor(menu.anchor, rowCount, { width: WINDOW_WIDTH, height: WINDOW_HEIGHT });
+
+  return (
+    <View style={StyleSheet.absoluteFill} role="dialog" aria-modal>
+      <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdrop }, backdropMotion]} />
+      <Pressable style={StyleSheet.absoluteFill} onPress={() => close()} accessible={false} focusable={false} />
+      <LiftedPill menu={menu} />
+      <Animated.View
+        role="menu"
+        style={[
+          styles.card,
+          place,
+          { maxHeight: WINDOW_HEIGHT - 16, backgroundColor: colors.bgRaised, borderColor: colors.line3 },
+          cardMotion,
+        ]}
+      >
+        <ScrollView bounces={false}>
+          {page === 'actions' ? (
+            <ActionsPage
+              menu={menu}
+              rows={rows}
+              onSort={() => turnTo('sort')}
+              onChoose={(action) => {
+                hapticImpact('light');
+                close(() => onAction(filter as List, action));
+              }}
+            />
+          ) : (
+            <SortPage
+              menu={menu}
+              choices={sortChoices}
+              onBack={() => turnTo('actions')}
+              onChoose={(choice) => {
+                hapticImpact('light');
+                const isNew = choice !== markedSortChoice(menu);
+                close(isNew ? () => onSelectSort(filter, choice === 'owner' ? null : choice) : undefined);
+              }}
+            />
+          )}
+        </ScrollView>
+      </Animated.View>
+    </View>
+  );
+}
+
+/** `progress` overshoots with its spring. */
+function cardStyleAt(progress: number) {
+  'worklet';
+  return {
+    opacity: Math.min(progress, 1),
+    transform: [{ translateY: -6 * (1 - progress) }, { scale: 0.85 + 0.15 * progress }],
+  };
+}
+
+function LiftedPill({ menu }: { menu: PillMenuRequest }) {
+  const { t } = useTranslation();
+  const { filter, anchor, isAll, initials, dotColor } = menu;
+  const list = isAll ? null : (filter as List);
+  const isViewer = useSelector((state: RootState) => selectIsViewerForResource(state, list?.id));
+  const isShared = useSelector((state: RootState) => selectIsResourceShared(state, list?.id));
+  const Mark = isViewer ? LockIcon : isShared ? SharedIcon : null;
+  return (
+    <View
+      pointerEvents="none"
+      style={[styles.pill, { left: anchor.x, top: anchor.y, width: anchor.width, height: anchor.height }]}
+    >
+      <View style={[StyleSheet.absoluteFill, { borderRadius: anchor.height / 2, backgroundColor: menu.pillBg }]} />
+      <PillCountDot color={dotColor} count={menu.count} />
+      {!initials && Mark && <Mark size={12} color={dotColor} style={styles.pillMark} />}
+      {!initials && list?.hiddenFromAll && <EyeOffIcon size={13} color={dotColor} style={styles.pillMark} />}
+      <Text
+        style={[styles.pillLabel, { color: menu.labelColor }]}
+        numberOfLines={1}
+        maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+      >
+        {initials ?? (isAll ? t('common.all') : listDisplayName(list, t))}
+      </Text>
+      {list && <PillNewDot color={dotColor} shown={menu.isNew} />}
+    </View>
+  );
+}
+
+type Icon = ComponentType<IconProps>;
+
+const ACTION_ICONS: Record<number, Icon> = {
+  [PILL_MENU_RENAME]: EditIcon,
+  [PILL_MENU_EDIT]: SlidersIcon,
+  [PILL_MENU_SHARE]: ShareIcon,
+  [PILL_MENU_REORDER]: DragIcon,
+  [PILL_MENU_ADD_AFTER]: PlusIcon,
+  [PILL_MENU_DELETE]: CrossIcon,
+};
+
+interface ActionsPageProps {
+  menu: PillMenuRequest;
+  rows: ReturnType<typeof menuRowsFor>;
+  onSort(): void;
+  onChoose(action: number): void;
+}
+
+function ActionsPage({ menu, rows, onSort, onChoose }: ActionsPageProps) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const isHidden = !!(menu.filter as List).hiddenFromAll;
+  const marked = SORT_TEXT_KEYS[markedSortChoice(menu) as SortChoice];
+  return (
+    <>
+      <Row icon={SortIcon} label={t('filterMenu.sort')} onPress={onSort} isFirst>
+        <RowText color={colors.textDim} style={styles.sortMode}>
+          {marked && t(marked)}
+        </RowText>
+        <ChevronIcon size={16} color={colors.textDim} />
+      </Row>
+      {rows.map(({ action, textKey, disabled }) => (
+        <Row
+          key={action}
+          icon={action === PILL_MENU_TOGGLE_HIDDEN ? (isHidden ? EyeIcon : EyeOffIcon) : ACTION_ICONS[action]}
+          label={t(textKey)}
+          color={action === PILL_MENU_DELETE ? colors.menuDestructive : undefined}
+          disabled={disabled}
+          onPress={() => onChoose(action)}
+        />
+      ))}
+    </>
+  );
+}
+
+interface SortPageProps {
+  menu: PillMenuRequest;
+  choices: SortChoice[];
+  onBack(): void;
+  onChoose(choice: SortChoice): void;
+}
+
+function SortPage({ menu, choices, onBack, onChoose }: SortPageProps) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const marked = markedSortChoice(menu);
+  return (
+    <>
+      {!menu.isAll && (
+        <Row icon={BackIcon} label={t('filterMenu.sort')} color={colors.textDim} onPress={onBack} isFirst />
+      )}
+      {choices.map((choice, index) => (
+        <Row
+          key={choice}
+          label={t(SORT_TEXT_KEYS[choice])}
+          checked={choice === marked}
+          onPress={() => onChoose(choice)}
+          isFirst={menu.isAll && index === 0}
+        >
+          {choice === marked && <CheckmarkIcon size={16} color={colors.text} />}
+        </Row>
+      ))}
+    </>
+  );
+}
+
+const BackIcon: Icon = (props) => <ChevronIcon {...props} style={styles.pointsBack} />;
+
+interface RowProps {
+  icon?: Icon;
+  label: string;
+  color?: string;
+  disabled?: boolean;
+  checked?: boolean;
+  /** Without a line above. */
+  isFirst?: boolean;
+  onPress(): void;
+  children?: ReactNode;
+}
+
+function Row({ icon: Icon, label, color, disabled = false, checked, isFirst, onPress, children }: RowProps) {
+  const { colors } = useTheme();
+  const ink = color ?? colors.text;
+  return (
+    <Pressable
+      role={checked === undefined ? 'menuitem' : 'radio'}
+      aria-checked={checked}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        !isFirst && { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line3 },
+        pressed && { backgroundColor: colors.highlight },
+      ]}
+    >
+      <View style={[styles.rowFace, disabled && styles.disabled]}>
+        {Icon && <Icon size={18} color={ink} />}
+        <RowText color={ink} style={styles.rowLabel}>
+          {label}
+        </RowText>
+        {children}
+      </View>
+    </Pressable>
+  );
+}
+
+function RowText({ color, style, children }: { color: string; style: object; children: ReactNode }) {
+  return (
+    <Text style={[sans(16), { color }, style]} numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}>
+      {children}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  pill: {
+    position: 'absolute',
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 15,
+    transform: [{ scale: LIFTED_SCALE }],
+  },
+  pillMark: { marginRight: 6 },
+  pillLabel: { ...sans(13, '600'), flexShrink: 1 },
+  card: {
+    position: 'absolute',
+    borderRadius: 14,
+    borderWidth: 1,
+    overflow: 'hidden',
+    boxShadow: '0 8px 24px rgba(0,0,0,0.25)',
+  },
+  row: { height: MENU_ROW_HEIGHT, paddingHorizontal: 16, justifyContent: 'center' },
+  rowFace: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  rowLabel: { flexGrow: 1, flexShrink: 0 },
+  sortMode: { ...sans(14), flexShrink: 1 },
+  disabled: { opacity: 0.35 },
+  pointsBack: { transform: [{ rotate: '180deg' }] },
+});

@@ -1,0 +1,26 @@
+import type { List, Task } from '../db/records';
+import { isTaskOverdue } from '../notifications/reminderDates';
+
+export interface BarCounts {
+  /** Of the lists that show in All. */
+  all: number;
+  byList: Record<string, number>;
+}
+
+/** The open tasks of a day as the pills count them. */
+export function openTaskCounts(open: readonly Task[], lists: readonly List[]): BarCounts {
+  const hidden = new Set(lists.filter(({ hiddenFromAll }) => hiddenFromAll).map(({ id }) => id));
+  const counts: BarCounts = { all: 0, byList: {} };
+  for (const { listId } of open) {
+    if (!listId || !hidden.has(listId)) counts.all++;
+    if (listId) counts.byList[listId] = (counts.byList[listId] ?? 0) + 1;
+  }
+  return counts;
+}
+
+export function overdueCounts(open: readonly Task[], lists: readonly List[], now: number): BarCounts {
+  return openTaskCounts(
+    open.filter((task) => isTaskOverdue(task, now)),
+    lists,
+  );
+}

@@ -1,0 +1,57 @@
+import type { List } from '../db/records';
+import { countGesture, GESTURE } from '../store/gestures';
+import { updateBookmark } from '../store/bookmarksSlice';
+import { updateNote } from '../store/notesSlice';
+import refs from '../store/refManager';
+import { editKindOf } from '../store/sessionSelectors';
+import { setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import type { TolvoStore } from '../store/state';
+import { type TaskEdit, updateTask } from '../store/tasksSlice';
+import { notifyReadOnly } from '../store/viewerGate';
+import { hapticImpact, hapticNotification } from '../ui/haptics';
+
+/** The row that is being edited moves at once; the viewer gate may still refuse it, with its own notice. */
+function moveEditedRow({ dispatch, getState }: TolvoStore, item: TempTask, listId: string): void {
+  if (!getState().nonPersistent.currentlyEditingTaskId || !item.id || !item.dateString) return;
+  const row = { id: item.id, dateString: item.dateString, listId };
+  const kind = editKindOf(item);
+  if (kind === 'note') dispatch(updateNote(row));
+  else if (kind === 'bookmark') dispatch(updateBookmark(row));
+  else dispatch(updateTask({ ...item, ...row } as TaskEdit));
+}
+
+/** Takes a list that was just made for the session's item. */
+export function takeListForItem(store: TolvoStore, listId: string): void {
+  const item = store.getState().nonPersistent.tempTask;
+  store.dispatch(setTempTaskProps([{ key: 'listId', value: listId }]));
+  moveEditedRow(store, item, listId);
+}
+
+/** A tap on a list's pill during a session. False for a list that the user may only read. */
+export function pickListForItem(store: TolvoStore, { id }: Pick<List, 'id'>): boolean {
+  const { sharing, nonPersistent } = store.getState();
+  if (sharing.roleByResourceId[id] === 'viewer') {
+    if (!notifyReadOnly()) hapticNotification('warning');
+    return false;
+  }
+
+  hapticImpact('light');
+  const item = nonPersistent.tempTask;
+  // Assignees are members of the list that the item leaves.
+  const losesAssignees = (item.listId ?? null) !== id && !!item.assigneeUserIds?.length;
+  store.dispatch(
+    setTempTaskProps([
+      { key: 'listId', value: id },
+      ...(losesAssignees ? [{ key: 'assigneeUserIds' as const, value: [] }] : []),
+    ]),
+  );
+  moveEditedRow(store, item, id);
+  return true;
+}
+
+/** A second tap on the active pill. */
+export function scrollDayToTop(dateString: string): void {
+  hapticImpact('light');
+  countGesture(GESTURE.scrollTopPillRetap);
+  refs.taskListScrollToTop[dateString]?.();
+}

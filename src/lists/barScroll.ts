@@ -1,0 +1,188 @@
+import { type RefObject, useCallback, useEffect, useRef } from 'react';
+import type { LayoutChangeEvent } from 'react-native';
+import type Animated from 'react-native-reanimated';
+import { getState } from '../store/access';
+import { hapticImpact } from '../ui/haptics';
+import { type BarValues, PILL_MARGIN, type PillBoxes } from './barValues';
+import type { BarSide } from './pillMarks';
+import { geomComplete, type ShortGeoms, shortRestLayouts } from './shortNames';
+import {
+  activeFilterIndexOf,
+  type ListFilter,
+  maxScrollAfterExit,
+  PILL_GAP,
+  type PillLayouts,
+  type PillOrder,
+} from './slidingIndicator';
+
+/** A pill this far inside both ends of the view needs no scrolling. */
+const VIEW_MARGIN = 8;
+/** The part of a neighbour that shows beside the pill. */
+const NEIGHBOUR_SHARE = 0.4;
+const RIGHT_REVEAL_GAP = 16;
+const LEFT_REVEAL_GAP = 8;
+
+interface BarView {
+  offset: number;
+  width: number;
+  contentWidth: number;
+}
+
+/** The offset that brings a pill into view with a part of its neighbours; null when it already is, or has no box. */
+export function pillScrollTarget(
+  order: PillOrder,
+  boxes: PillLayouts,
+  index: number,
+  { offset, width, contentWidth }: BarView,
+): number | null {
+  const box = boxes[order[index]];
+  if (!box) return null;
+
+  const left = box.x - PILL_MARGIN;
+  const right = box.x + box.width + PILL_MARGIN;
+  if (left >= offset + VIEW_MARGIN && right <= offset + width - VIEW_MARGIN) return null;
+  if (index === order.length - 1) return Math.max(0, Math.max(contentWidth, right + PILL_GAP) - width);
+
+  const next = boxes[order[index + 1]];
+  const previous = boxes[order[index - 1]];
+  const showsNext = next ? right + NEIGHBOUR_SHARE * (next.width + PILL_GAP) + VIEW_MARGIN - width : 0;
+  const showsPrevious = previous
+    ? previous.x + previous.width + PILL_MARGIN - NEIGHBOUR_SHARE * (previous.width + PILL_GAP) - VIEW_MARGIN
+    : 0;
+  return Math.max(0, showsNext, showsPrevious);
+}
+
+interface BarScrollInput {
+  values: BarValues;
+  boxes: PillBoxes;
+  filterList: readonly ListFilter[];
+  shortNames: boolean;
+  geoms: RefObject<ShortGeoms>;
+}
+
+/** The bar's scrolling on behalf of the app: to the active pill, to a new one, to a mark's pill. */
+export function useBarScroll(input: BarScrollInput) {
+  const { values } = input;
+  const scrollRef = useRef<Animated.ScrollView>(null);
+  const view = useRef({ width: 0, contentWidth: 0 });
+  /** Waits for the content to grow: the pill in view is still widening. */
+  const pendingShort = useRef<{ target: number; animated: boolean } | null>(null);
+  /** A list that was just selected and whose pill may not be measured yet. */
+  const pendingTarget = useRef<string | null>(null);
+  const isArmed = useRef(true);
+  const latest = useRef(input);
+  useEffect(() => {
+    latest.current = input;
+  });
+
+  const scrollTo = useCallback(
+    (x: number, animated: boolean) => {
+      scrollRef.current?.scrollTo({ x, y: 0, animated });
+      if (!animated) values.scrollOffsetAnim.set(x);
+    },
+    [values],
+  );
+
+  const scrollToActivePill = useCallback(
+    (index: number, animated = true) => {
+      const { boxes, filterList, shortNames, geoms } = latest.current;
+      const { width, contentWidth } = view.current;
+      if (!scrollRef.current || !width) return;
+
+      const order = filterList.map(({ id }) => String(id));
+      const measured = boxes.measured();
+      const atRest = shortNames ? shortRestLayouts(order, measured, geoms.current, order[index]) : null;
+      const bar = { offset: values.scrollOffsetAnim.get(), width, contentWidth };
+      const target = pillScrollTarget(order, atRest ?? measured, index, bar);
+      if (target === null) return;
+
+      const isBeyond = shortNames && target > Math.max(0, contentWidth - width) + 0.5;
+      pendingShort.current = isBeyond ? { target, animated } : null;
+      scrollTo(target, animated);
+    },
+    [values, scrollTo],
+  );
+
+  const isMeasured = useCallback((id: string) => {
+    const { boxes, shortNames, geoms, filterList } = latest.current;
+    const hasShortLabel = shortNames && id !== String(filterList[0]?.id);
+    return !!boxes.measured()[id] && (!hasShortLabel || geomComplete(geoms.current[id]));
+  }, []);
+
+  const placeFirst = useCallback(() => {
+    const { filterList } = latest.current;
+    if (!isArmed.current || !view.current.width || !filterList.every(({ id }) => isMeasured(String(id)))) return;
+    isArmed.current = false;
+    scrollToActivePill(activeFilterIndexOf(filterList, getState().nonPersistent.activeFilterId), false);
+  }, [isMeasured, scrollToActivePill]);
+
+  /** After every report of a pill's size. */
+  const onPillMeasured = useCallback(
+    (id: string) => {
+      placeFirst();
+      if (pendingTarget.current !== id || !isMeasured(id)) return;
+      pendingTarget.current = null;
+      const index = latest.current.filterList.findIndex((filter) => String(filter.id) === id);
+      if (index >= 0) scrollToActivePill(index);
+    },
+    [placeFirst, isMeasured, scrollToActivePill],
+  );
+
+  const onLayout = useCallback(
+    (event: LayoutChangeEvent) => {
+      view.current.width = event.nativeEvent.layout.width;
+      values.scrollViewWidthAnim.set(view.current.width);
+      placeFirst();
+    },
+    [values, placeFirst],
+  );
+
+  const onContentSizeChange = useCallback(
+    (contentWidth: number) => {
+      view.current.contentWidth = contentWidth;
+      const pending = pendingShort.current;
+      if (!pending || contentWidth - view.current.width < pending.target - 0.5) return;
+      pendingShort.current = null;
+      scrollTo(pending.target, pending.animated);
+    },
+    [scrollTo],
+  );
+
+  const dropPendingShortScroll = useCallback(() => {
+    pendingShort.current = null;
+  }, []);
+
+  const revealPillAtEdge = useCallback(
+    (side: BarSide, id: string) => {
+      const box = latest.current.boxes.measured()[id];
+      if (!box || !scrollRef.current) return;
+      hapticImpact('light');
+      const right = box.x - view.current.width + box.width + RIGHT_REVEAL_GAP;
+      scrollTo(Math.max(0, side === 'right' ? right : box.x - LEFT_REVEAL_GAP), true);
+    },
+    [scrollTo],
+  );
+
+  const scrollBackFor = useCallback(
+    (exitWidth: number) => {
+      const limit = maxScrollAfterExit(view.current.contentWidth, view.current.width, exitWidth);
+      if (values.scrollOffsetAnim.get() > limit) scrollTo(limit, true);
+    },
+    [values, scrollTo],
+  );
+
+  return {
+    scrollRef,
+    pendingTarget,
+    scrollTo,
+    scrollToActivePill,
+    onPillMeasured,
+    onLayout,
+    onContentSizeChange,
+    dropPendingShortScroll,
+    revealPillAtEdge,
+    scrollBackFor,
+  };
+}
+
+export type BarScroll = ReturnType<typeof useBarScroll>;

@@ -1,0 +1,100 @@
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { makeMutable } from 'react-native-reanimated';
+import type { PillInks } from './pillMarks';
+import { PILL_GAP, type PillLayouts, type PillOrder } from './slidingIndicator';
+
+/** How far the row of pills starts inside the scrolled content. */
+export const ROW_INSET = 8;
+export const PILL_HEIGHT = 44;
+export const PILL_MARGIN = PILL_GAP / 2;
+
+/** The animated values that the pills, the indicator and the marks at the bar's ends share. */
+function makeBarValues(activeIndex: number, isReordering: boolean) {
+  return {
+    /** 0 to 1 as the bar turns into the picker of a session. */
+    selectorMode: makeMutable(0),
+    /** The list picked for the session's item. */
+    selectorActiveIdSV: makeMutable<string | null>(null),
+    activeFilterIndexAnim: makeMutable(activeIndex),
+    activePillPressScale: makeMutable(1),
+
+    pillOrderAnim: makeMutable<PillOrder>([]),
+    /** The boxes as measured. */
+    pillLayoutsAnim: makeMutable<PillLayouts>({}),
+
+    scrollOffsetAnim: makeMutable(0),
+    scrollViewWidthAnim: makeMutable(0),
+    /** 1 while the user drags the bar. */
+    barDragSV: makeMutable(0),
+    /** Overdue tasks by pill id. */
+    overdueMapAnim: makeMutable<Record<string, number>>({}),
+    inksAnim: makeMutable<PillInks>({}),
+
+    reorderScrimSV: makeMutable(isReordering ? 1 : 0),
+    reorderModeSV: makeMutable(0),
+    /** The pill being dragged, or settling after its drop: one at a time. */
+    reorderActiveIdSV: makeMutable<string | null>(null),
+    dragTranslateXSV: makeMutable(0),
+    dragStartScrollSV: makeMutable(0),
+    /** The place in the order where the pill was dropped; −1 otherwise. */
+    dragSettleIndexSV: makeMutable(-1),
+  };
+}
+
+export type BarValues = ReturnType<typeof makeBarValues>;
+
+export function useBarValues(activeIndex: number, isReordering: boolean): BarValues {
+  return useState(() => makeBarValues(activeIndex, isReordering))[0];
+}
+
+/** The pills stand side by side, so their widths say where each is. Those after an unmeasured pill have no box yet. */
+export function boxesInRow(order: PillOrder, widths: Readonly<Record<string, number>>): PillLayouts {
+  const boxes: PillLayouts = {};
+  let x = PILL_MARGIN;
+  for (const id of order) {
+    const width = widths[id];
+    if (width === undefined) break;
+    boxes[id] = { x, width };
+    x += width + PILL_GAP;
+  }
+  return boxes;
+}
+
+/**
+ * The measured boxes of the pills on the screen. Not every platform reports a view that only moved, so a change of one
+ * pill's width or of the order places the others anew.
+ */
+export function usePillBoxes(shownOrder: PillOrder, { pillLayoutsAnim }: BarValues) {
+  const widths = useRef<Record<string, number>>({});
+  const boxes = useRef<PillLayouts>({});
+  const order = useRef(shownOrder);
+
+  const place = useCallback(() => {
+    boxes.current = boxesInRow(order.current, widths.current);
+    pillLayoutsAnim.set(boxes.current);
+  }, [pillLayoutsAnim]);
+
+  useLayoutEffect(() => {
+    order.current = shownOrder;
+    place();
+  }, [shownOrder, place]);
+
+  return useMemo(
+    () => ({
+      measured: () => boxes.current,
+      setWidth(id: string, width: number) {
+        if (widths.current[id] === width) return;
+        widths.current[id] = width;
+        place();
+      },
+      replace(next: PillLayouts) {
+        widths.current = Object.fromEntries(Object.entries(next).map(([id, { width }]) => [id, width]));
+        boxes.current = next;
+        pillLayoutsAnim.set(next);
+      },
+    }),
+    [place, pillLayoutsAnim],
+  );
+}
+
+export type PillBoxes = ReturnType<typeof usePillBoxes>;

@@ -1,0 +1,47 @@
+import { useEffect, useRef } from 'react';
+import type { SharedValue } from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import type { RootState } from '../store/state';
+import { parseHexColor } from '../ui/colors';
+import { activeFilterIndexOf, followActivePill, type ListFilter } from './slidingIndicator';
+
+export const FILTERS_PADDING_TOP = 13;
+export const FILTERS_BOTTOM_PADDING = 7;
+/** Kept for the bar while it stands on the composer; the bar itself stays as high as ever. */
+export const FILTERS_SEATED_HEIGHT = 68;
+
+type Filters = readonly ListFilter[] | null | undefined;
+
+export function useActiveFilterIndex(filterList: Filters): number {
+  return useSelector((state: RootState) => activeFilterIndexOf(filterList, state.nonPersistent.activeFilterId));
+}
+
+export interface ActivePillFollowerProps {
+  filterList: Filters;
+  indexSV: SharedValue<number>;
+  /** A session is live: the active filter may change, but the bar stays where it is. */
+  paused: boolean;
+  scrollToPill(index: number): void;
+}
+
+/** Draws nothing. Apart from the bar, so that a change of the filter does not render the bar. */
+export function ActivePillFollower({ filterList, indexSV, paused, scrollToPill }: ActivePillFollowerProps) {
+  const index = useActiveFilterIndex(filterList);
+  const shown = useRef<number | null>(null);
+
+  useEffect(() => indexSV.set(index), [index, indexSV]);
+  useEffect(() => {
+    const next = followActivePill(shown.current, index, paused);
+    shown.current = next.shown;
+    if (next.scroll) scrollToPill(index);
+  }, [index, paused, scrollToPill]);
+  return null;
+}
+
+/** A colour at an opacity over an opaque one; an unreadable colour leaves the background as it is. */
+export function compositeOver(foreground: string | null | undefined, alpha: number, background: string): string {
+  const above = parseHexColor(foreground);
+  const below = parseHexColor(background);
+  if (!above || !below) return background || '#ffffff';
+  return `rgb(${above.map((channel, i) => Math.round(channel * alpha + below[i] * (1 - alpha))).join(', ')})`;
+}

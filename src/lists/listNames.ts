@@ -1,0 +1,34 @@
+import type { List } from '../db/records';
+
+/** The names that the first lists are stored with. */
+const SEED_NAMES: Record<string, string> = { work: 'Work', personal: 'Personal', groceries: 'Groceries' };
+
+/** In the palette's order; the first one also serves when all are taken. */
+export const PRESET_COLORS = [
+  '#7BA5FF',
+  '#EB95FC',
+  '#F27562',
+  '#FF9E61',
+  '#FCBB2C',
+  '#43CFB7',
+  '#61BD65',
+  '#9F9F9F',
+];
+
+type Translate = (key: string, options: { defaultValue: string }) => string;
+
+/** A first list speaks the user's language until somebody gives it another name. */
+export function listDisplayName(
+  list: Pick<List, 'list' | 'translationKey'> | null | undefined,
+  translate?: Translate,
+): string {
+  const name = list?.list ?? '';
+  const key = list?.translationKey;
+  if (!key || !translate || !Object.hasOwn(SEED_NAMES, key) || name.trim() !== SEED_NAMES[key]) return name;
+  return translate(`lists.${key}`, { defaultValue: name });
+}
+
+export function firstUnusedPresetColor(lists: ReadonlyArray<Pick<List, 'color'>> | null | undefined): string {
+  const used = new Set(lists?.map(({ color }) => color));
+  return PRESET_COLORS.find((color) => !used.has(color)) ?? PRESET_COLORS[0];
+}

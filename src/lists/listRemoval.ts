@@ -1,0 +1,236 @@
+import { captureListDeleteSnapshot, showListDeleteUndoToast } from '../day/undoStack';
+import { dropLeftListLocally } from '../db/fullPullRepairs';
+import { compareListSortKeys, isListSharedWithMe } from '../db/listOrder';
+import type { List } from '../db/records';
+import { getIncompleteTaskCountForList } from '../db/taskRows';
+import i18n from '../i18n/i18n';
+import { device } from '../platform/device';
+import type { AlertButton } from '../platform/system';
+import { displayLabel } from '../sharing/people';
+import type { Person } from '../sharing/records';
+import { removeMember } from '../sharing/sharesApi';
+import { forceFullRepull, refetchSharingState } from '../sharing/sharingState';
+import { getState, getStore } from '../store/access';
+import { reassignListBookmarks, removeListBookmarks } from '../store/bookmarksSlice';
+import { deleteList, forgetList } from '../store/listsSlice';
+import { reassignListNotes, removeListNotes } from '../store/notesSlice';
+import { clearActiveFiltersForList, setActiveFilter } from '../store/sessionSlice';
+import { selectOwnedShareForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
+import type { RootState, TolvoStore } from '../store/state';
+import { reassignListTasks, removeListTasks } from '../store/tasksSlice';
+import { ApiError, statusOf } from '../sync/apiError';
+import { hapticImpact, hapticNotification } from '../ui/haptics';
+import { toast } from '../ui/toast';
+import { listDisplayName } from './listNames';
+import { FINISHED_EXIT, type PillExit } from './pillExit';
+
+export type DeleteMode = 'move' | 'deleteTasks';
+
+export interface DeleteListHost {
+  /** Closes the sheet that the flow was started from, once the user goes on. */
+  dismissHost?(): void;
+  /** For a host that shows the list's pill. */
+  exitPill?(listId: string): PillExit;
+}
+
+const nameOf = (list: List) => listDisplayName(list, i18n.t);
+const labelOf = (person: Person | null | undefined) => displayLabel(person) || i18n.t('sharing.attribution.someone');
+
+/** Where the items of a deleted list may go: never into somebody else's list. */
+export function otherOwnLists(listId: string, { lists, sharing }: RootState): List[] {
+  return lists.lists
+    .filter((list) => list.id !== listId && !isListSharedWithMe(list, sharing.roleByResourceId))
+    .sort(compareListSortKeys);
+}
+
+/** Who loses the list with its owner; empty when nobody does. */
+export function sharedWarningLine(listId: string, state: RootState): string {
+  const members = selectOwnedShareForResource(state, listId)?.members ?? [];
+  const [first, second, ...rest] = members.filter(({ status }) => status === 'accepted').map(labelOf);
+  if (!first) return '';
+  if (!second) return i18n.t('editLists.sharedWarningOne', { name: first });
+  if (!rest.length) return i18n.t('editLists.sharedWarningTwo', { a: first, b: second });
+  return i18n.t('editLists.sharedWarningMany', { name: first, count: rest.length + 1 });
+}
+
+const withSharedWarning = (warning: string, body: string) => (warning ? `${warning}\n\n${body}` : body);
+
+/** What the active filter became; undefined when it was another list's all along. */
+type FilterMove = string | null | undefined;
+
+function moveActiveFilterOff(store: TolvoStore, listId: string): FilterMove {
+  const { nonPersistent, lists } = store.getState();
+  if (nonPersistent.activeFilterId !== listId) return undefined;
+
+  const index = lists.lists.findIndex(({ id }) => id === listId);
+  const neighbour = index < 0 ? undefined : (lists.lists[index + 1] ?? lists.lists[index - 1]);
+  store.dispatch(neighbour ? setActiveFilter(neighbour.id) : clearActiveFiltersForList(listId));
+  return neighbour?.id ?? null;
+}
+
+/** A filter that the user has chosen since stays. */
+function restoreActiveFilter(store: TolvoStore, listId: string, move: FilterMove): void {
+  if (move === undefined) return;
+  if ((store.getState().nonPersistent.activeFilterId ?? null) === move) store.dispatch(setActiveFilter(listId));
+}
+
+/** Lets the list's pill go and moves the active filter away from it. `takeBack` undoes both. */
+function beginRemoval(store: TolvoStore, listId: string, host: DeleteListHost) {
+  host.dismissHost?.();
+  const exit = host.exitPill?.(listId) ?? FINISHED_EXIT;
+  const filterMove = moveActiveFilterOff(store, listId);
+  return {
+    landed: exit.landed,
+    wasActiveFilter: filterMove !== undefined,
+    takeBack: () => {
+      exit.cancel();
+      restoreActiveFilter(store, listId, filterMove);
+    },
+  };
+}
+
+/** The store's copies follow what the deletion does to the rows. */
+function mirrorDeletion({ dispatch }: TolvoStore, fromListId: string, toListId: string | null, mode: DeleteMode): void {
+  dispatch(mode === 'move' ? reassignListTasks({ fromListId, toListId }) : removeListTasks({ listId: fromListId }));
+  dispatch(reassignListNotes({ fromListId, toListId }));
+  dispatch(reassignListBookmarks({ fromListId, toListId: null }));
+}
+
+export async function runListDelete(
+  list: List,
+  mode: DeleteMode,
+  destination: List | null,
+  host: DeleteListHost,
+): Promise<void> {
+  const store = getStore();
+  if (!store) return;
+  hapticNotification('success');
+  const removal = beginRemoval(store, list.id, host);
+  await removal.landed;
+
+  // A sync may have taken the chosen list away while the question was open.
+  const others = otherOwnLists(list.id, store.getState());
+  const target = mode === 'move' ? (others.find(({ id }) => id === destination?.id) ?? others[0]) : null;
+  if (target === undefined) {
+    removal.takeBack();
+    return;
+  }
+
+  const snapshot = captureListDeleteSnapshot(list.id);
+  const destinationId = target?.id ?? null;
+  const taken = store.dispatch(deleteList({ id: list.id, mode, destinationId }));
+  // The gate gives nothing back for what it refused, and the last list stays.
+  if (!taken || store.getState().lists.lists.some(({ id }) => id === list.id)) {
+    removal.takeBack();
+    return;
+  }
+  mirrorDeletion(store, list.id, destinationId, mode);
+  if (snapshot)
+    showListDeleteUndoToast(
+      { ...snapshot, wasActiveFilter: snapshot.wasActiveFilter || removal.wasActiveFilter },
+      mode,
+    );
+}
+
+const genericError = () => i18n.t('sharing.genericError');
+
+/** Gives the text of what went wrong, or null when the user is no member any more. */
+async function endMembership(store: TolvoStore, listId: string): Promise<string | null> {
+  const entryNow = () => selectSharedWithMeEntryForResource(store.getState(), listId);
+  if (!entryNow()) await refetchSharingState();
+  const entry = entryNow();
+  if (!entry) return genericError();
+  try {
+    await removeMember(entry.shareId, entry.memberId);
+  } catch (error) {
+    if (statusOf(error) !== 404) return (error instanceof ApiError && error.message) || genericError();
+  }
+  return null;
+}
+
+export async function runListLeave(list: List, host: DeleteListHost): Promise<void> {
+  const store = getStore();
+  if (!store) return;
+  const { dispatch } = store;
+  const name = nameOf(list);
+  hapticImpact('medium');
+  const removal = beginRemoval(store, list.id, host);
+
+  const failure = await endMembership(store, list.id);
+  if (failure) {
+    removal.takeBack();
+    toast.error(failure);
+    return;
+  }
+
+  const dropped = dropLeftListLocally(list.id).catch((error) =>
+    console.warn('[DeleteListFlow] local drop failed', error),
+  );
+  await Promise.all([removal.landed, dropped]);
+  dispatch(forgetList(list.id));
+  dispatch(removeListTasks({ listId: list.id }));
+  dispatch(removeListNotes({ listId: list.id }));
+  dispatch(removeListBookmarks({ listId: list.id }));
+  toast.info(i18n.t('editLists.left', { name }));
+
+  await refetchSharingState();
+  forceFullRepull().catch((error) => console.warn('[DeleteListFlow] re-pull after leave failed', error));
+}
+
+export function confirmLeaveList(list: List, host: DeleteListHost): void {
+  const owner = selectSharedWithMeEntryForResource(getState(), list.id)?.owner;
+  device().alerts.show({
+    title: i18n.t('editLists.leaveTitle', { name: nameOf(list) }),
+    message: i18n.t('editLists.leaveBody', { owner: labelOf(owner) }),
+    buttons: [
+      { text: i18n.t('editLists.leave'), style: 'destructive', onPress: () => void runListLeave(list, host) },
+      { text: i18n.t('editLists.cancel'), style: 'cancel' },
+    ],
+  });
+}
+
+/** Asks what becomes of the list's items. `chooseDestination` lets the user pick among several lists. */
+export async function confirmDeleteList(
+  list: List,
+  host: DeleteListHost,
+  chooseDestination: (destinations: List[]) => void,
+): Promise<void> {
+  const title = i18n.t('editLists.deleteTitle', { name: nameOf(list) });
+  const others = otherOwnLists(list.id, getState());
+  if (!others.length) {
+    device().alerts.show({ title, message: i18n.t('editLists.lastListMessage') });
+    return;
+  }
+
+  const count = await getIncompleteTaskCountForList(list.id);
+  const cancel: AlertButton = { text: i18n.t('editLists.cancel'), style: 'cancel' };
+  const ask = (body: string, choices: AlertButton[]) =>
+    device().alerts.show({
+      title,
+      message: withSharedWarning(sharedWarningLine(list.id, getState()), body),
+      buttons: [...choices, cancel],
+    });
+  const run = (mode: DeleteMode, destination: List | null) => () => void runListDelete(list, mode, destination, host);
+
+  if (!count) {
+    const onPress = run('move', others[0]);
+    ask(i18n.t('editLists.deleteConfirm', { name: nameOf(list) }), [
+      { text: i18n.t('editLists.delete'), style: 'destructive', onPress },
+    ]);
+    return;
+  }
+  const move =
+    others.length === 1
+      ? { text: i18n.t('editLists.moveTasksTo', { name: nameOf(others[0]) }), onPress: run('move', others[0]) }
+      : {
+          text: i18n.t('editLists.moveTasksChoose'),
+          onPress: () => {
+            host.dismissHost?.();
+            chooseDestination(others);
+          },
+        };
+  ask(i18n.t('editLists.deleteTasksPrompt', { count }), [
+    move,
+    { text: i18n.t('editLists.deleteTasks'), style: 'destructive', onPress: run('deleteTasks', null) },
+  ]);
+}

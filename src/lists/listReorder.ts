@@ -1,0 +1,123 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { type SharedValue, useDerivedValue, withTiming } from 'react-native-reanimated';
+import { useDispatch, useSelector } from 'react-redux';
+import { isListSharedWithMe, planListMove } from '../db/listOrder';
+import type { List } from '../db/records';
+import { getState, getStore } from '../store/access';
+import { commitListOrderWrites } from '../store/listsSlice';
+import { composerSessionOf } from '../store/sessionSelectors';
+import { setListReorderMode } from '../store/sessionSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { hapticImpact } from '../ui/haptics';
+import type { BarValues } from './barValues';
+import { dropIndexFor } from './pillReorder';
+import type { PillLayouts } from './slidingIndicator';
+import type { PillReorderReports } from './usePillDrag';
+
+const MODE_FADE = { duration: 160 };
+/** The lift of the finger after a drop is no tap on the bar. */
+const TAP_GUARD_MS = 400;
+const NUDGE_EVERY_MS = 140;
+const NUDGE = 56;
+
+/** False when the move would change nothing or was refused. */
+export function moveListTo({ dispatch, getState }: TolvoStore, id: string, index: number): boolean {
+  const { lists, sharing } = getState();
+  const writes = planListMove(lists.lists, id, index, (list) => isListSharedWithMe(list, sharing.roleByResourceId));
+  if (!writes.length) return false;
+  commitListOrderWrites(dispatch, writes);
+  const after = getState().lists.lists;
+  return after[Math.max(0, Math.min(index, after.length - 1))]?.id === id;
+}
+
+interface ListReorderInput {
+  values: BarValues;
+  lists: readonly List[];
+  pillLayoutsAnim: SharedValue<PillLayouts>;
+  /** Something else needs the bar: a session, or the schedule presets. */
+  isBarTaken: boolean;
+  scrollTo(x: number, animated: boolean): void;
+}
+
+export function useListReorder({ values, lists, pillLayoutsAnim, isBarTaken, scrollTo }: ListReorderInput) {
+  const dispatch = useDispatch();
+  const reorderMode = useSelector((state: RootState) => state.nonPersistent.listReorderMode);
+  const drag = useRef({ active: false, endedAt: 0 });
+  const isCommitted = useRef(false);
+  const lastNudge = useRef(0);
+
+  const { pillOrderAnim, scrollOffsetAnim, reorderScrimSV, reorderModeSV } = values;
+  const { reorderActiveIdSV, dragTranslateXSV, dragStartScrollSV, dragSettleIndexSV } = values;
+
+  const dragTargetIndexSV = useDerivedValue(() => {
+    const activeId = reorderActiveIdSV.get();
+    if (activeId === null) return -1;
+    if (dragSettleIndexSV.get() >= 0) return dragSettleIndexSV.get();
+    const travel = dragTranslateXSV.get() + scrollOffsetAnim.get() - dragStartScrollSV.get();
+    return dropIndexFor({ order: pillOrderAnim.get(), layouts: pillLayoutsAnim.get(), activeId }, travel);
+  }, [pillLayoutsAnim]);
+
+  const clearDrag = useCallback(() => {
+    isCommitted.current = false;
+    reorderActiveIdSV.set(null);
+    dragTranslateXSV.set(0);
+    dragSettleIndexSV.set(-1);
+  }, [reorderActiveIdSV, dragTranslateXSV, dragSettleIndexSV]);
+
+  useEffect(() => {
+    reorderScrimSV.set(reorderMode ? 1 : 0);
+    reorderModeSV.set(withTiming(reorderMode ? 1 : 0, MODE_FADE));
+    if (reorderMode) return;
+    drag.current.active = false;
+    clearDrag();
+  }, [reorderMode, reorderScrimSV, reorderModeSV, clearDrag]);
+
+  const mustEnd = reorderMode && (isBarTaken || lists.length < 2);
+  useEffect(() => {
+    if (mustEnd) dispatch(setListReorderMode(false));
+  }, [mustEnd, dispatch]);
+  useEffect(
+    () => () => {
+      if (getState().nonPersistent.listReorderMode) getStore()?.dispatch(setListReorderMode(false));
+    },
+    [],
+  );
+
+  // The dropped pill already rests on its new place: its drag ends with the drawing of the new order, not before.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for the new order.
+  useLayoutEffect(() => {
+    if (isCommitted.current) clearDrag();
+  }, [lists, clearDrag]);
+
+  const reports = useMemo<PillReorderReports>(
+    () => ({
+      onReorderTap() {
+        if (drag.current.active || Date.now() - drag.current.endedAt < TAP_GUARD_MS) return;
+        if (!getState().nonPersistent.listReorderMode) return;
+        hapticImpact('light');
+        getStore()?.dispatch(setListReorderMode(false));
+      },
+      onReorderDragState(active) {
+        drag.current = { active, endedAt: active ? drag.current.endedAt : Date.now() };
+        if (active) hapticImpact('medium');
+      },
+      onAutoScrollNudge(direction) {
+        const now = Date.now();
+        if (now - lastNudge.current < NUDGE_EVERY_MS) return;
+        lastNudge.current = now;
+        scrollTo(Math.max(0, scrollOffsetAnim.get() + direction * NUDGE), true);
+      },
+      onCommitDrag(id, index) {
+        const store = getStore();
+        // Set first: the new order may be drawn before the dispatch returns.
+        isCommitted.current = true;
+        if (!store || !moveListTo(store, id, index)) clearDrag();
+      },
+    }),
+    [scrollTo, scrollOffsetAnim, clearDrag],
+  );
+
+  return { reorderMode, dragTargetIndexSV, reports };
+}
+
+export const selectSessionLive = (state: RootState) => composerSessionOf(state.nonPersistent);

@@ -1,0 +1,44 @@
+import { interpolateColor } from 'react-native-reanimated';
+import type { PillBox, Span } from './slidingIndicator';
+
+export const PILL_PRESS_SCALE = 1.07;
+export const PILL_SHAKE_OFFSETS = [-6, 5, -4, 3, -2, 0];
+export const PILL_EXIT_FADE_END = 0.6;
+export const PILL_EXIT_SCALE = 0.5;
+/** Over pills that a session's picker does not offer. */
+export const DISABLED_PILL_FADE = 0.6;
+
+/** A pill on its way out, at an exit progress that a spring may take beyond 1. */
+export function pillExitLook(progress: number, reduceMotion: boolean) {
+  'worklet';
+  const p = Math.min(Math.max(progress, 0), 1);
+  if (reduceMotion) return { opacity: 1 - p, scale: 1 };
+  return { opacity: 1 - Math.min(p / PILL_EXIT_FADE_END, 1), scale: 1 - (1 - PILL_EXIT_SCALE) * p };
+}
+
+/** Whether the indicator covers more than half of a pill. */
+export function isUnderIndicator(box: PillBox | undefined, span: Span | null): boolean {
+  'worklet';
+  if (!box?.width || !span) return false;
+  const shared = Math.min(box.x + box.width, span.x + span.w) - Math.max(box.x, span.x);
+  return shared / box.width > 0.5;
+}
+
+interface LabelColors {
+  rest: string;
+  active: string;
+  /** Under the indicator. */
+  isActive: boolean;
+  /** The picked list's pill during a session. */
+  isPicked: boolean;
+  selectorMode: number;
+}
+
+export function pillLabelColor({ rest, active, isActive, isPicked, selectorMode }: LabelColors): string {
+  'worklet';
+  const inFilter = isActive ? active : rest;
+  const inPicker = isPicked ? active : rest;
+  if (inFilter === inPicker || selectorMode < 0.01) return inFilter;
+  if (selectorMode > 0.99) return inPicker;
+  return interpolateColor(selectorMode, [0, 1], [inFilter, inPicker]);
+}

@@ -1,0 +1,104 @@
+import { LIST_SORT_MODES, type ListSortMode } from '../db/listSortModes';
+import type { ListFilter } from './slidingIndicator';
+
+export const PILL_MENU_RENAME = 0;
+export const PILL_MENU_ADD_AFTER = 1;
+export const PILL_MENU_DELETE = 2;
+export const PILL_MENU_EDIT = 3;
+export const PILL_MENU_REORDER = 4;
+export const PILL_MENU_SHARE = 5;
+export const PILL_MENU_TOGGLE_HIDDEN = 6;
+
+export interface PillAnchor {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** What the menu shows of the pressed pill. */
+export interface PillMenuRequest {
+  filter: ListFilter;
+  /** In window coordinates. */
+  anchor: PillAnchor;
+  isAll: boolean;
+  /** The mode in force. */
+  currentSortMode: string;
+  /** Where a choice is stored: on the device, with the list, or with the user's own preferences. */
+  sortTarget: 'device' | 'list' | 'pref';
+  /** With "pref": the user's own mode, null while the owner's order is followed. */
+  userSortMode: string | null;
+  pillBg: string;
+  dotColor: string;
+  labelColor: string;
+  count: number;
+  isNew: boolean;
+  /** In place of the name while the pill shows its short form. */
+  initials: string | null;
+}
+
+/** "owner" stands for no mode of the user's own. */
+export type SortChoice = ListSortMode | 'owner';
+
+export const SORT_TEXT_KEYS: Record<SortChoice, string> = {
+  owner: 'sort.ownerOrder',
+  created: 'sort.created',
+  updated: 'sort.updated',
+  alphabetical: 'sort.alphabetically',
+  reminder: 'sort.reminder',
+  carriedMost: 'sort.carriedMost',
+  carriedLeast: 'sort.carriedLeast',
+  manual: 'sort.manual',
+};
+
+type SortFields = Pick<PillMenuRequest, 'sortTarget' | 'userSortMode' | 'currentSortMode'>;
+
+export function sortChoicesFor({ sortTarget }: Pick<SortFields, 'sortTarget'>): SortChoice[] {
+  return sortTarget === 'pref' ? ['owner', ...LIST_SORT_MODES] : [...LIST_SORT_MODES];
+}
+
+export function markedSortChoice({ sortTarget, userSortMode, currentSortMode }: SortFields): string {
+  return sortTarget === 'pref' ? (userSortMode ?? 'owner') : currentSortMode;
+}
+
+export interface MenuRow {
+  action: number;
+  textKey: string;
+  disabled: boolean;
+}
+
+interface MenuFacts {
+  sharedWithMe: boolean;
+  hidden: boolean;
+  canAdd: boolean;
+  canReorder: boolean;
+  canShare: boolean;
+}
+
+export function menuRowsFor({ sharedWithMe, hidden, canAdd, canReorder, canShare }: MenuFacts): MenuRow[] {
+  const row = (action: number, name: string, disabled = false) => ({ action, textKey: `filterMenu.${name}`, disabled });
+  return [
+    ...(sharedWithMe ? [] : [row(PILL_MENU_RENAME, 'rename')]),
+    row(PILL_MENU_EDIT, 'editList'),
+    ...(canShare ? [row(PILL_MENU_SHARE, sharedWithMe ? 'sharingOptions' : 'share')] : []),
+    row(PILL_MENU_TOGGLE_HIDDEN, hidden ? 'showInAll' : 'hideFromAll'),
+    row(PILL_MENU_REORDER, 'reorder', !canReorder),
+    row(PILL_MENU_ADD_AFTER, 'addAfter', !canAdd),
+    row(PILL_MENU_DELETE, sharedWithMe ? 'leave' : 'delete'),
+  ];
+}
+
+export const MENU_ROW_HEIGHT = 46;
+const MENU_WIDTH = 250;
+const MENU_PADDING = 12;
+const EDGE_GAP = 8;
+const ANCHOR_GAP = 10;
+
+/** Under the pill, but inside the window. */
+export function menuPlaceFor(anchor: PillAnchor, rowCount: number, window: { width: number; height: number }) {
+  const height = rowCount * MENU_ROW_HEIGHT + MENU_PADDING;
+  const left = Math.max(EDGE_GAP, Math.min(anchor.x, window.width - MENU_WIDTH - EDGE_GAP));
+  const below = anchor.y + anchor.height + ANCHOR_GAP;
+  const top = Math.max(EDGE_GAP, Math.min(below, window.height - height - EDGE_GAP));
+  return { left, top, width: MENU_WIDTH };
+}

@@ -1,0 +1,112 @@
+import type { List } from '../db/records';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+
+/** A pill's box in the row of pills, without its margins. */
+export interface PillBox {
+  x: number;
+  width: number;
+}
+/** By the text of the pill's id. */
+export type PillLayouts = Record<string, PillBox>;
+/** Texts of the pills' ids as they stand in the bar; the All pill comes first. */
+export type PillOrder = string[];
+export type ListFilter = List | typeof LIST_FILTER_ALL;
+
+export interface Span {
+  x: number;
+  w: number;
+}
+
+export const PILL_GAP = 8;
+export const INDICATOR_MAX_SQUASH = 0.12;
+
+/** The boxes once a pill has left the row. */
+export function closePillGap(layouts: PillLayouts, removedId: string | number): PillLayouts {
+  const gone = layouts[removedId];
+  const rest: PillLayouts = {};
+  for (const [id, box] of Object.entries(layouts)) {
+    if (id === String(removedId)) continue;
+    rest[id] = gone && box.x > gone.x ? { x: box.x - gone.width - PILL_GAP, width: box.width } : box;
+  }
+  return rest;
+}
+
+/** The boxes while a pill leaves. At 1 they stand where `closePillGap` puts them; a spring may overshoot. */
+export function drawnPillLayouts(layouts: PillLayouts, exitId: string | null, progress: number): PillLayouts {
+  'worklet';
+  const gone = exitId === null ? undefined : layouts[exitId];
+  if (!gone || progress === 0) return layouts;
+
+  const shift = (gone.width + PILL_GAP) * progress;
+  const drawn: PillLayouts = {};
+  for (const id in layouts) {
+    const box = layouts[id];
+    drawn[id] = box.x > gone.x ? { x: box.x - shift, width: box.width } : box;
+  }
+  return drawn;
+}
+
+export function maxScrollAfterExit(contentWidth: number, viewWidth: number, exitWidth: number): number {
+  return Math.max(0, contentWidth - exitWidth - PILL_GAP - viewWidth);
+}
+
+/** 0, the All filter, also when the active one is not there. */
+export function activeFilterIndexOf(
+  filters: ReadonlyArray<{ id: string | number }> | null | undefined,
+  activeId: string | number | null | undefined,
+): number {
+  const wanted = activeId ?? LIST_FILTER_ALL.id;
+  return Math.max(0, filters?.findIndex(({ id }) => id === wanted) ?? 0);
+}
+
+/** Fills `out` with the box at a fractional place in the order; beyond either end the last box slides on. */
+export function pillSpanAt(layouts: PillLayouts, order: PillOrder, p: number, out: Span): Span | null {
+  'worklet';
+  const last = order.length - 1;
+  if (last < 0) return null;
+
+  const low = Math.min(Math.max(Math.floor(p), 0), last);
+  const box = layouts[order[low]];
+  if (!box) return null;
+
+  const beyond = p < 0 ? p : Math.max(0, p - last);
+  const next = beyond === 0 ? layouts[order[Math.min(low + 1, last)]] : undefined;
+  const part = next ? p - low : 0;
+  out.x = box.x + beyond * box.width + (next ? (next.x - box.x) * part : 0);
+  out.w = box.width + (next ? (next.width - box.width) * part : 0);
+  return out;
+}
+
+export interface LiquidSpan extends Span {
+  scaleY: number;
+}
+
+/** The indicator from where it heads to where its tail still is, flatter the more it stretches. */
+export function liquidSpan(layouts: PillLayouts, order: PillOrder, head: number, tail: number): LiquidSpan | null {
+  'worklet';
+  const at = pillSpanAt(layouts, order, head, { x: 0, w: 0 });
+  if (!at) return null;
+  if (tail === head) return { x: at.x, w: at.w, scaleY: 1 };
+
+  const behind = pillSpanAt(layouts, order, tail, { x: 0, w: 0 }) ?? at;
+  const left = Math.min(at.x, behind.x);
+  const w = Math.max(at.x + at.w, behind.x + behind.w) - left;
+  const stretch = at.w > 0 ? Math.min(Math.max(w / at.w - 1, 0), 1) : 0;
+  return { x: left, w, scaleY: 1 - INDICATOR_MAX_SQUASH * stretch };
+}
+
+/** A head that jumps from one pill to another takes its tail along; one that glides draws it behind. */
+export function tailSnaps(previous: number | null | undefined, next: number): boolean {
+  'worklet';
+  if (previous == null) return true;
+  return previous !== next && Number.isInteger(previous) && Number.isInteger(next);
+}
+
+/** The bar follows the active pill, but not during a session; it catches up afterwards. */
+export function followActivePill(
+  shown: number | null,
+  next: number,
+  paused: boolean,
+): { shown: number | null; scroll: boolean } {
+  return paused ? { shown, scroll: false } : { shown: next, scroll: next !== shown };
+}

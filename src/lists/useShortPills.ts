@@ -1,0 +1,158 @@
+import { useCallback, useLayoutEffect, useRef } from 'react';
+import {
+  type SharedValue,
+  useAnimatedReaction,
+  useDerivedValue,
+  useSharedValue,
+  withSpring,
+} from 'react-native-reanimated';
+import { scheduleOnUI } from 'react-native-worklets';
+import { SPRING_SETTLE } from '../ui/motion';
+import {
+  blendExpansion,
+  type ExpansionMap,
+  filterExpansion,
+  NO_EXPANSION,
+  NO_TRAVEL,
+  type ShortGeom,
+  type ShortGeoms,
+  selectionExpansion,
+  shortBarLayouts,
+  travelArrived,
+  travelFrom,
+} from './shortNames';
+import type { PillLayouts, PillOrder } from './slidingIndicator';
+
+/** Below this the picker does not show, and a pick is taken at once. */
+const PICKER_SHOWS = 0.01;
+
+export interface ShortPillsInput {
+  shortNames: boolean;
+  /** A fractional index into the order; without it the active index serves. */
+  filterSwipeProgress?: SharedValue<number>;
+  activeFilterIndexAnim: SharedValue<number>;
+  pillOrderAnim: SharedValue<PillOrder>;
+  pillLayoutsAnim: SharedValue<PillLayouts>;
+  selectorMode: SharedValue<number>;
+  selectorActiveIdSV: SharedValue<string | null>;
+  onGeomChange?(pillId: string): void;
+}
+
+export type ShortPills = ReturnType<typeof useShortPills>;
+
+/** Which pills are open to their full names, and where all pills stand with it. Off, it hands the boxes through. */
+export function useShortPills(input: ShortPillsInput) {
+  const { shortNames, filterSwipeProgress, activeFilterIndexAnim, pillOrderAnim, pillLayoutsAnim } = input;
+  const { selectorMode, selectorActiveIdSV, onGeomChange } = input;
+  const headSV = filterSwipeProgress ?? activeFilterIndexAnim;
+
+  const pillGeomRef = useRef<ShortGeoms>({});
+  const pillGeomSV = useSharedValue<ShortGeoms>({});
+  const expandTravelSV = useSharedValue(NO_TRAVEL);
+  const selTravelSV = useSharedValue<{ toId: string | null; e0: ExpansionMap }>({ toId: null, e0: NO_EXPANSION });
+  const selProgressSV = useSharedValue(1);
+
+  const replaceGeoms = useCallback(
+    (geoms: ShortGeoms) => {
+      pillGeomRef.current = geoms;
+      pillGeomSV.set(geoms);
+    },
+    [pillGeomSV],
+  );
+
+  const reportPillGeom = useCallback(
+    (pillId: string, key: keyof ShortGeom, value: number) => {
+      const geoms = pillGeomRef.current;
+      if (geoms[pillId]?.[key] === value) return;
+      replaceGeoms({ ...geoms, [pillId]: { ...geoms[pillId], [key]: value } });
+      onGeomChange?.(pillId);
+    },
+    [replaceGeoms, onGeomChange],
+  );
+
+  const dropPillGeom = useCallback(
+    (pillId: string) => {
+      if (!pillGeomRef.current[pillId]) return;
+      const { [pillId]: _, ...rest } = pillGeomRef.current;
+      replaceGeoms(rest);
+    },
+    [replaceGeoms],
+  );
+
+  // Before the labels of the new mode report theirs.
+  useLayoutEffect(() => {
+    if (shortNames) return;
+    replaceGeoms({});
+    expandTravelSV.set(NO_TRAVEL);
+  }, [shortNames, replaceGeoms, expandTravelSV]);
+
+  const filterExpandSV = useDerivedValue(
+    () => (shortNames ? filterExpansion(pillOrderAnim.get(), headSV.get(), expandTravelSV.get()) : NO_EXPANSION),
+    [shortNames, headSV],
+  );
+
+  // The active filter may change without a tap while the head still has to get there.
+  useAnimatedReaction(
+    () => ({ head: headSV.get(), index: activeFilterIndexAnim.get() }),
+    ({ head, index }, before) => {
+      if (!shortNames || (before && before.head === head && before.index === index)) return;
+      const travel = expandTravelSV.get();
+      const ends = travel.to >= 0 && (travelArrived(head, travel) || head === index);
+      if (ends) expandTravelSV.set(NO_TRAVEL);
+      const to = ends ? NO_TRAVEL.to : travel.to;
+      if (before && index !== before.index && index !== to && index !== head)
+        expandTravelSV.set(travelFrom(pillOrderAnim.get(), head, index, filterExpandSV.get()));
+    },
+    [shortNames, headSV],
+  );
+
+  /** Call it before the head springs to a pill: those on its way then stay closed. */
+  const beginTravel = useCallback(
+    (target: number) => {
+      if (!shortNames) return;
+      scheduleOnUI(() => {
+        'worklet';
+        expandTravelSV.set(travelFrom(pillOrderAnim.get(), headSV.get(), target, filterExpandSV.get()));
+      });
+    },
+    [shortNames, expandTravelSV, pillOrderAnim, headSV, filterExpandSV],
+  );
+
+  const selExpandSV = useDerivedValue(() => {
+    const { toId, e0 } = selTravelSV.get();
+    return shortNames ? selectionExpansion(toId, e0, selProgressSV.get()) : NO_EXPANSION;
+  }, [shortNames]);
+
+  useAnimatedReaction(
+    () => selectorActiveIdSV.get(),
+    (toId) => {
+      if (!shortNames || toId === selTravelSV.get().toId) return;
+      const glides = selectorMode.get() > PICKER_SHOWS;
+      selTravelSV.set({ toId, e0: glides ? selExpandSV.get() : NO_EXPANSION });
+      selProgressSV.set(glides ? 0 : 1);
+      if (glides) selProgressSV.set(withSpring(1, SPRING_SETTLE));
+    },
+    [shortNames],
+  );
+
+  const pillExpandSV = useDerivedValue(
+    () => (shortNames ? blendExpansion(filterExpandSV.get(), selExpandSV.get(), selectorMode.get()) : NO_EXPANSION),
+    [shortNames],
+  );
+
+  const pillBaseLayoutsAnim = useDerivedValue(() => {
+    const measured = pillLayoutsAnim.get();
+    if (!shortNames) return measured;
+    return shortBarLayouts(pillOrderAnim.get(), measured, pillGeomSV.get(), pillExpandSV.get()) ?? measured;
+  }, [shortNames]);
+
+  return {
+    pillGeomRef,
+    pillGeomSV,
+    reportPillGeom,
+    dropPillGeom,
+    pillExpandSV,
+    pillBaseLayoutsAnim,
+    beginTravel,
+  };
+}

@@ -1,0 +1,117 @@
+import type { ScheduleOption, Task } from '../db/records';
+import { parseUtcMillis } from '../db/values';
+import { addDays, daysBetween, fromMarkingFormat, toMarkingFormat } from '../lib/dates';
+
+// Reminder times: how long ago they fell due, and where they go when a task has another day. Instants are epoch
+// milliseconds, NaN for none; every comparison with none is false.
+
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
+
+type Day = string | null | undefined;
+
+/** NaN when there is no reminder to read. */
+export function reminderDueMs(time: string | number | null | undefined): number {
+  return parseUtcMillis(time);
+}
+
+type Timed = Partial<Pick<Task, 'time' | 'completed'>>;
+
+export function isTaskOverdue(task: Timed | null | undefined, nowMs = Date.now()): boolean {
+  return !!task?.time && !task.completed && reminderDueMs(task.time) <= nowMs;
+}
+
+/** How long ago something was, in the largest whole unit; days are calendar days. */
+export interface ElapsedAge {
+  unit: 'now' | 'm' | 'h' | 'd';
+  n: number;
+  /** The instant at which this record changes; Infinity for days, which change with the date. */
+  changesAtMs: number;
+}
+
+function daysSince(startMs: number, nowMs: number, todayDate: Day): number {
+  const days = todayDate ? daysBetween(new Date(startMs), fromMarkingFormat(todayDate)) : Number.NaN;
+  return Math.max(1, Number.isNaN(days) ? Math.floor((nowMs - startMs) / DAY_MS) : days);
+}
+
+/** Null for an instant that is still ahead. */
+export function elapsedAge(startMs: number | null | undefined, nowMs: number, todayDate: Day): ElapsedAge | null {
+  if (typeof startMs !== 'number' || !(startMs <= nowMs)) return null;
+  const elapsed = nowMs - startMs;
+  if (elapsed < MINUTE_MS) return { unit: 'now', n: 0, changesAtMs: startMs + MINUTE_MS };
+  if (elapsed >= DAY_MS) return { unit: 'd', n: daysSince(startMs, nowMs, todayDate), changesAtMs: Infinity };
+  const [unit, unitMs] = elapsed < HOUR_MS ? (['m', MINUTE_MS] as const) : (['h', HOUR_MS] as const);
+  const n = Math.floor(elapsed / unitMs);
+  return { unit, n, changesAtMs: startMs + (n + 1) * unitMs };
+}
+
+const isDate = (date: Date) => !Number.isNaN(date.getTime());
+
+/** Null when the key names no day. */
+function timeOnDay(day: Day, time: Date, precise = false): Date | null {
+  const date = day ? fromMarkingFormat(day) : null;
+  if (!date || !isDate(date)) return null;
+  if (precise) date.setHours(time.getHours(), time.getMinutes(), time.getSeconds(), time.getMilliseconds());
+  else date.setHours(time.getHours(), time.getMinutes(), 0, 0);
+  return date;
+}
+
+/** The next whole hour. */
+export function defaultReminderDate(now = new Date()): Date {
+  const date = new Date(now);
+  date.setHours(now.getHours() + 1, 0, 0, 0);
+  return date;
+}
+
+/** Moves a reminder to a task's future day. The very date that was given comes back when nothing moves. */
+export function onTaskDay(date: Date, taskDay: Day, now = new Date()): Date {
+  if (!taskDay || taskDay <= toMarkingFormat(now) || toMarkingFormat(date) >= taskDay) return date;
+  return timeOnDay(taskDay, date, true) ?? date;
+}
+
+type Preset = Pick<ScheduleOption, 'type' | 'offset' | 'time'>;
+
+/** A time of day that has passed stays on today. Null for a preset that says no time. */
+export function presetReminderDate(preset: Preset | null | undefined, taskDay: Day, now = new Date()): Date | null {
+  if (preset?.type === 'offset') return new Date(now.getTime() + (preset.offset ?? 0) * 1000);
+  if (preset?.type !== 'atTime') return null;
+  const [hours, minutes] = (preset.time ?? '').split(':').map(Number);
+  const date = new Date(now);
+  date.setHours(hours, minutes, 0, 0);
+  return isDate(date) ? onTaskDay(date, taskDay, now) : null;
+}
+
+/** Only hours and minutes of `picked` count; a time that has passed means the next day. */
+export function pickedReminderDate(picked: Date, taskDay: Day, now = new Date()): Date {
+  const today = toMarkingFormat(now);
+  const future = taskDay && taskDay > today ? timeOnDay(taskDay, picked) : null;
+  const date = future ?? timeOnDay(today, picked) ?? now;
+  return date <= now ? addDays(date, 1) : date;
+}
+
+/** An expired reminder at the same time of a picked day; null when it has not expired or that time has passed too. */
+export function expiredReminderOnDay(
+  time: string | number | null | undefined,
+  day: Day,
+  now = new Date(),
+): Date | null {
+  const dueMs = reminderDueMs(time);
+  if (!(dueMs <= now.getTime())) return null;
+  const date = timeOnDay(day, new Date(dueMs));
+  return date && date > now ? date : null;
+}
+
+/** The reminder that a switch turns on: the last one while it is still ahead. */
+export function switchOnDate(date: Date, now = new Date()): Date {
+  return date > now ? date : defaultReminderDate(now);
+}
+
+export function hasReminder(task: Partial<Pick<Task, 'time' | 'scheduleOptionId'>> | null | undefined): boolean {
+  return !!task && (!Number.isNaN(reminderDueMs(task.time)) || !!task.scheduleOptionId);
+}
+
+/** Whether a row follows its reminder to that day; it never goes to a past one. */
+export function reminderDayTakesRow(date: Date, now = new Date()): boolean {
+  return toMarkingFormat(date) >= toMarkingFormat(now);
+}

@@ -1,0 +1,62 @@
+import type { ComponentType, Ref } from 'react';
+
+/** Commands take effect in the order given. Positions count 16-bit text units; −1 stands for none. */
+export interface ComposerFieldCommands {
+  /** The tag by which keyboard events name the field. */
+  readonly tag: number;
+  present(text: string, revision: number, ink: string | null, capitalize: string, focus: boolean): void;
+  write(text: string, revision: number, selectionStart: number, selectionEnd: number): void;
+  replaceRange(start: number, end: number, text: string, caret: number, revision: number): void;
+  focus(): void;
+  blur(): void;
+  /** Inserts the text that the last paste of media held back, and reports the change. */
+  recoverSuppressedPaste(): void;
+  /** While on, one line of the text shows, cut off with an ellipsis. */
+  setRestLine(on: boolean): void;
+  setInks(ink: string, placeholderInk: string): void;
+}
+
+/** The field owns its text and reports it; text that came by a command is not reported. */
+export interface ComposerFieldEvents {
+  onFieldChange(event: { text: string; start: number; end: number }): void;
+  onFieldSelection(event: { start: number; end: number }): void;
+  onFieldSize(event: { height: number; lines: number; fitsInline: boolean }): void;
+  onFieldFocus(): void;
+  onFieldBlur(event: { text: string }): void;
+  /** The return key; never while an input method composes. */
+  onFieldSubmit(event: { text: string }): void;
+  onFieldPasteMedia(event: { itemCount: number; suppressedText: string }): void;
+}
+
+export interface ComposerFieldProps extends ComposerFieldEvents {
+  ref: Ref<ComposerFieldCommands>;
+  /** JSON {t, r}: the first text and its revision. */
+  seed: string;
+  ink?: string;
+  placeholderInk?: string;
+  caretInk?: string;
+  placeholder: string;
+  /** The direction in which a changed placeholder rolls in, 0 for none. */
+  placeholderRoll: number;
+  /** How many of its leading characters stay meanwhile. */
+  placeholderStay: number;
+  capitalize: string;
+  /** When false, presses go through to what lies behind the field. */
+  editable: boolean;
+  acceptsMedia: boolean;
+  maxLines: number;
+  /** The width within which the text counts as fitting beside the controls; 0: one line does. */
+  inlineWidth: number;
+  fontScale: number;
+  reduceMotion: boolean;
+  right: number;
+  height: number;
+  nativeID?: string;
+  accessibilityLabel?: string;
+}
+
+/** The app's own text field. */
+export interface TolvoComposerField {
+  contract: number;
+  View: ComponentType<ComposerFieldProps>;
+}
