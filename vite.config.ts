@@ -100,7 +100,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
       : ['src/**/*.test.{ts,tsx}', 'browser/**/*.test.ts', 'service/**/*.test.ts', 'tests/**/*.test.ts'],
     exclude: ['tests/flows/**', 'node_modules/**'],
     setupFiles: [at('tests/setup.ts')],
-    server: { deps: { inline: [/react-native/] } },
+    server: { deps: { inline: [/react-native/, /@react-navigation/] } },
     env: { TZ: 'Europe/Vilnius' },
   },
 }));

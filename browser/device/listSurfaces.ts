@@ -25,8 +25,9 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   let isHeld = false;
 
   const touchAt = (event: PointerEvent): SurfaceTouch => {
-    const { x, y } = view.getBoundingClientRect();
-    return { x: event.clientX - x, y: event.clientY - y, windowX: event.clientX, windowY: event.clientY };
+    const { x, y, width } = view.getBoundingClientRect();
+    const { clientX, clientY, timeStamp: time } = event;
+    return { x: clientX - x, y: clientY - y, windowX: clientX, windowY: clientY, width, time };
   };
   const letGo = () => {
     pointer = null;

@@ -67,11 +67,7 @@ export function BookmarkChip({ dress, shown, label, accessibilityLabel, color, h
 
   return (
     <Animated.View style={[{ height }, roomMotion]}>
-      <Animated.View
-        pointerEvents={shown ? 'box-none' : 'none'}
-        aria-hidden={!shown}
-        style={[styles.slot, slotMotion]}
-      >
+      <Animated.View pointerEvents={shown ? 'box-none' : 'none'} aria-hidden={!shown} style={[styles.slot, slotMotion]}>
         <View onLayout={measure}>
           <Pressable
             role="button"

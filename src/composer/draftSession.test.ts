@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { pushDraftAttachment } from '../attachments/attachmentsSlice';
 import type { Attachment } from '../db/records';
+import sharing from '../sharing/sharingSlice';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { armDraftBookmark, setActiveFilter, setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
@@ -137,16 +138,11 @@ test('under an armed bookmark the task stands right below it, and the filter sta
 });
 
 test('a refused task keeps its text, its list and the session', async () => {
-  await open();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await open({}, { sharing: { ...sharing(undefined, { type: '' }), roleByResourceId: { shop: 'viewer' } } });
   app.dispatch(setActiveFilter('shop'));
   draft.beginComposerSession();
   const { id } = session().tempTask;
-  app.dispatch({ type: 'sharing/setSharingState', payload: {} });
-  const { sharing } = app.getState();
-  await open({}, { sharing: { ...sharing, roleByResourceId: { shop: 'viewer' } } });
-  app.dispatch(setActiveFilter('shop'));
-  draft.beginComposerSession();
-  carry({ id });
   draft.submit('not allowed');
 
   expect(await app.row('tasks', id as string)).toEqual({});

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { makeMutable } from 'react-native-reanimated';
 import { calendarHoleCellForRow } from '../calendar/calendarHole';
 import type { DayBuckets } from '../db/records';
@@ -311,6 +311,8 @@ export function createEditSession(host: () => EditSessionHost) {
   };
 }
 
+export type EditSession = ReturnType<typeof createEditSession>;
+
 /** Bound to the edit flap, which is mounted once for the home screen's life. */
 export function useEditSession(given: Omit<EditSessionHost, 'setEdited'>) {
   const [edited, setEdited] = useState(false);
@@ -336,5 +338,5 @@ export function useEditSession(given: Omit<EditSessionHost, 'setEdited'>) {
     };
   }, [session]);
 
-  return { ...session, edited };
+  return useMemo(() => ({ ...session, edited }), [session, edited]);
 }

@@ -1,4 +1,5 @@
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
+import type { SlotAction } from '../db/composerSlots';
 import { device } from '../platform/device';
 import { getState } from '../store/access';
 
@@ -23,7 +24,6 @@ export interface ComposerNeighbours {
   openCamera: ((owner: AttachmentOwner) => void) | null;
   pickGalleryImage: PickAttachment | null;
   pickFile: PickAttachment | null;
-  openNote(request: { noteId: string; dateString: string; fresh: boolean }): void;
   /** Whether the action sheet has its tiles and panes; without them nothing that only opens it is offered. */
   hasActionMenu: boolean;
 }
@@ -40,12 +40,23 @@ const joined: ComposerNeighbours = {
   openCamera: null,
   pickGalleryImage: null,
   pickFile: null,
-  // The note stands in its day's list, from where it can be opened.
-  openNote() {},
   hasActionMenu: false,
 };
 
 export const neighbours: Readonly<ComposerNeighbours> = joined;
+
+const OFFERED: Partial<Record<SlotAction, () => boolean>> = {
+  camera: () => !!joined.openCamera,
+  gallery: () => !!joined.pickGalleryImage,
+  attach: () => !!joined.pickFile,
+  setReminder: () => joined.hasActionMenu,
+  addBookmark: () => joined.hasActionMenu,
+  newList: () => joined.hasActionMenu,
+  assign: () => joined.hasActionMenu,
+};
+
+/** Whether what carries the action out has been joined on. */
+export const canCarryOut = (action: SlotAction) => OFFERED[action]?.() ?? true;
 
 export function joinComposerNeighbours(functions: Partial<ComposerNeighbours>): void {
   Object.assign(joined, functions);

@@ -40,12 +40,7 @@ export function usePillGrowth(isFlap: boolean) {
   useAnimatedReaction(
     () => ({
       own: flapHolds() === isFlap,
-      target: pillGrowthTarget(
-        isFlap || dockIsLive(),
-        inputHeightSV.get(),
-        controlsRowSV.get() === 1,
-        lineBoxSV.get(),
-      ),
+      target: pillGrowthTarget(isFlap || dockIsLive(), inputHeightSV.get(), controlsRowSV.get() === 1, lineBoxSV.get()),
     }),
     ({ own, target }, before) => {
       if (!own || (before?.own && before.target === target)) return;

@@ -1,5 +1,11 @@
 import { useEffect, useLayoutEffect } from 'react';
-import { type SharedValue, useAnimatedReaction, useDerivedValue, useSharedValue, withTiming } from 'react-native-reanimated';
+import {
+  type SharedValue,
+  useAnimatedReaction,
+  useDerivedValue,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
 import {
   actionMenuHeightSV,
   COMPOSER_FIELD_FLAP,
@@ -59,7 +65,10 @@ export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, r
 
   const washReady = useSharedValue(0);
   const dockDresses = useSharedValue({ rendered: dress, session: sessionDress });
-  useLayoutEffect(() => dockDresses.set({ rendered: dress, session: sessionDress }), [dress, sessionDress, dockDresses]);
+  useLayoutEffect(
+    () => dockDresses.set({ rendered: dress, session: sessionDress }),
+    [dress, sessionDress, dockDresses],
+  );
   const seenDress = useDerivedValue((): PillDress | null => {
     if (dressSV) return dressSV.get();
     return dockSeenDress({ ...dockDresses.get(), ahead: dockSession() && washReady.get() === 1 });

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { openNoteScreen } from '../app/navigation';
 import { dismissKeyboard } from '../composer/dismissKeyboard';
 import { allClearInSight, allClearStands, isAllClear } from '../daylist/allClear';
@@ -12,7 +12,7 @@ import { getState } from '../store/access';
 import { removeBookmark, setBookmarkSortKey } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
 import { removeNote, setNoteSortKey } from '../store/notesSlice';
-import refs, { bustSortCaches } from '../store/refManager';
+import refs, { clearOwnEntry } from '../store/refManager';
 import { beginEdit, clearSessionCompletedTasks, endSession, setSessionCompletedTasks } from '../store/sessionSlice';
 import { selectCanReorderRow, selectIsViewerForItem } from '../store/sharingRights';
 import { removeTask, setTaskCompleted, setTasksForDate } from '../store/tasksSlice';
@@ -21,9 +21,11 @@ import { hapticImpact, hapticNotification } from '../ui/haptics';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { playSound } from '../ui/sounds';
 import { type DayCompleteCelebration, useDayCompleteCelebration } from './celebration';
+import type { DayRowActions, LinkFinder, TapRegion } from './dayPageRecord';
 import type { BookmarkRow, DayRow, ItemRow, TaskRow } from './dayRow';
 import type { DayRows } from './dayRows';
 import { isCompletedToggle } from './hideCompleted';
+import { useRefreshControl } from './refreshControl';
 import { announceArrival } from './rowArrivals';
 import { rowOnPage } from './rowGeometry';
 import { planReorder } from './rowReorder';
@@ -37,22 +39,11 @@ import {
   showTaskDeleteUndoToast,
 } from './undoStack';
 
-/** Where on a row a tap landed. */
-export type TapRegion = 'checkbox' | 'label' | 'link' | 'surface';
-/** The link under the tap, or null. */
-export type LinkFinder = (row: DayRow) => { href: string } | null;
-
-export interface RowActions {
-  answerRowTap(row: DayRow, region: TapRegion, findLink: LinkFinder): void;
-  answerRowLongPress(row: DayRow): void;
-  onToggleComplete(task: TaskRow): void;
-  /** Deletes at once; tasks and notes can be brought back from a toast. */
-  commitRowDelete(row: ItemRow, day: string): void;
+export interface RowActions extends Omit<DayRowActions, 'refreshControl'> {
   /** For the row being edited, and for a bookmark whose delete was confirmed. */
   deleteRow(id: string, fallback?: ItemRow): void;
   /** Takes the page's rows in the order of a drop, and the row that was dragged. */
   commitOrder(ids: readonly string[], movedId?: string): void;
-  toggleCompletedReveal(): void;
   /** Lets completed rows fall into their zone. */
   resetSortCaches(): void;
 }
@@ -131,16 +122,10 @@ export function createRowActions(
     if (!completed) scheduleReminderAgain({ ...task, completed });
   }
 
-  function checkCelebration(task: Task, completing: boolean) {
-    const { taskDate, hiddenListIds, filterListId } = read();
-    return celebration.check({
-      tasks: getState().tasks.tasks[taskDate] ?? [],
-      hiddenListIds,
-      activeListId: filterListId,
-      task,
-      completing,
-      dateString: taskDate,
-    });
+  function checkCelebration(task: Task, completing: boolean, dateString: string) {
+    const { hiddenListIds, filterListId } = read();
+    const tasks = getState().tasks.tasks[dateString] ?? [];
+    return celebration.check({ tasks, hiddenListIds, activeListId: filterListId, task, completing, dateString });
   }
 
   function undoCompletedFromToast(taskId: string, viewKey: string): void {
@@ -153,7 +138,7 @@ export function createRowActions(
     const isSameView = isActive && viewKeyOf(page) === viewKey;
     playSound('taskUncomplete');
     // The day can be finished, and celebrated, once more.
-    checkCelebration(task, false);
+    checkCelebration(task, false, task.dateString);
     if (isShown) {
       const exit = page.body.current?.exit;
       if (!exit?.cancel(taskId) && page.goesHomeRef.current) exit?.goHome(taskId, false);
@@ -173,7 +158,7 @@ export function createRowActions(
     }
     const page = read();
     const completing = !task.completed;
-    const scope = checkCelebration(task, completing);
+    const scope = checkCelebration(task, completing, page.taskDate);
     if (!scope) hapticImpact('medium');
     else if (allClearWillBeSeen(page, task)) page.armAllClear();
     else celebration.showChip(scope);
@@ -373,11 +358,23 @@ export function createRowActions(
   };
 }
 
+/** While a row of the page on screen is edited, the edit's delete button deletes it through the page. */
+function useRowDeleter({ page, currentlyEditingTaskId }: DayRows, deleteRow: RowActions['deleteRow']): void {
+  const { isActive } = page;
+  useEffect(() => {
+    if (!isActive || !currentlyEditingTaskId) return;
+    const deleteEdited = () => deleteRow(currentlyEditingTaskId);
+    refs.rowDeleters[currentlyEditingTaskId] = deleteEdited;
+    return () => clearOwnEntry(refs.rowDeleters, currentlyEditingTaskId, deleteEdited);
+  }, [isActive, currentlyEditingTaskId, deleteRow]);
+}
+
 /** The actions keep their identity for the page's life and always act on what it last drew. */
-export function useRowActions(page: ActionsPage): RowActions & { celebration: DayCompleteCelebration } {
+export function useRowActions(page: DayRows) {
   const celebration = useDayCompleteCelebration();
   const latest = useRef(page);
   latest.current = page;
   const [actions] = useState(() => createRowActions(() => latest.current, celebration));
-  return { ...actions, celebration };
+  useRowDeleter(page, actions.deleteRow);
+  return { ...actions, celebration, refreshControl: useRefreshControl(page, actions.resetSortCaches) };
 }

@@ -1,4 +1,4 @@
-import type { DayRow, ItemRow } from './dayRow';
+import type { DayRow } from './dayRow';
 import type { Arrival, SyncArrival } from './rowArrivals';
 
 // How the list view gets from the model that it shows to the next one.
@@ -61,19 +61,18 @@ export function foldsFor(previous: Previous, next: ModelFrame, hiddenIds: Readon
 }
 
 /** The row as the open edit has it: with the session's list and reminder. */
-export function editedRow<Row extends DayRow>(
-  row: Row | null | undefined,
+export function editedRow(
+  row: DayRow | null | undefined,
   listId: string | null | undefined,
   time: string | null | undefined,
-): Row | null {
-  if (!row) return null;
-  if (row._kind === 'task') return { ...row, listId: listId || null, time: time || null };
-  if (row._kind === 'note') return { ...row, listId: listId || (row as ItemRow).listId };
-  return row;
+): DayRow | null {
+  if (row?._kind === 'task') return { ...row, listId: listId || null, time: time || null };
+  if (row?._kind === 'note') return { ...row, listId: listId || row.listId };
+  return row ?? null;
 }
 
 /** The same list when the edited row is not in it. */
-export function withEditedRow<Row extends DayRow>(rows: readonly Row[], edited: Row | null): readonly Row[] {
+export function withEditedRow(rows: readonly DayRow[], edited: DayRow | null): readonly DayRow[] {
   const index = edited ? rows.findIndex(({ id }) => id === edited.id) : -1;
   return edited && index >= 0 ? rows.with(index, edited) : rows;
 }

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
 import type { ViewStyle } from 'react-native';
-import Animated, {
+import {
   type AnimatedStyle,
   ReduceMotion,
   type SharedValue,

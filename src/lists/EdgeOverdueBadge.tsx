@@ -22,7 +22,10 @@ interface PillsBeyond {
 }
 
 /** The pills whose overdue badge lies beyond an end of the view; the nearest comes first. */
-export function overduePillsBeyond(side: BarSide, { order, layouts, counts, offset, viewWidth }: PillsBeyond): string[] {
+export function overduePillsBeyond(
+  side: BarSide,
+  { order, layouts, counts, offset, viewWidth }: PillsBeyond,
+): string[] {
   'worklet';
   if (!viewWidth) return [];
   const beyond = order.filter((id) => {
@@ -84,7 +87,12 @@ export function EdgeOverdueBadge({ side, values, layouts, color, ink, onPress }:
       pointerEvents={isShown ? 'auto' : 'none'}
       aria-hidden={!isShown}
     >
-      <Pressable hitSlop={8} onPress={reveal} focusable={isShown} style={[badgeStyles.disc, { backgroundColor: color }]}>
+      <Pressable
+        hitSlop={8}
+        onPress={reveal}
+        focusable={isShown}
+        style={[badgeStyles.disc, { backgroundColor: color }]}
+      >
         <Animated.Text allowFontScaling={false} style={[badgeStyles.number, { color: ink }]}>
           {isShown ? formatPillCount(total) : ''}
         </Animated.Text>

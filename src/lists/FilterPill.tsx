@@ -73,13 +73,6 @@ export interface PillBarProps extends PillReorderReports {
   measurePill(id: string, event: LayoutChangeEvent): void;
 }
 
-interface ShortPillProps {
-  initials: string;
-  pillGeomSV: SharedValue<ShortGeoms>;
-  pillExpandSV: SharedValue<ExpansionMap>;
-  onPillGeom(pillId: string, key: keyof ShortGeom, value: number): void;
-}
-
 interface FilterPillProps {
   bar: PillBarProps;
   filter: ListFilter;
@@ -95,8 +88,11 @@ interface FilterPillProps {
   bgColorActive: string;
   pillDotColor: string;
   activeLabelColor: string;
-  /** With short names on. */
-  short?: ShortPillProps;
+  /** In place of the name while the bar shows short names. */
+  initials?: string;
+  pillGeomSV?: SharedValue<ShortGeoms>;
+  pillExpandSV?: SharedValue<ExpansionMap>;
+  onPillGeom?(pillId: string, key: keyof ShortGeom, value: number): void;
 }
 
 function isSessionLive(): boolean {
@@ -147,9 +143,7 @@ function useJiggle(isOn: boolean): SharedValue<number> {
   useEffect(() => {
     if (!isOn) return;
     const leg = { duration: legMs };
-    jiggle.set(
-      withRepeat(withSequence(withTiming(-JIGGLE_DEGREES, leg), withTiming(JIGGLE_DEGREES, leg)), -1, true),
-    );
+    jiggle.set(withRepeat(withSequence(withTiming(-JIGGLE_DEGREES, leg), withTiming(JIGGLE_DEGREES, leg)), -1, true));
     return () => {
       cancelAnimation(jiggle);
       jiggle.set(withTiming(0, { duration: 120 }));
@@ -161,7 +155,8 @@ function useJiggle(isOn: boolean): SharedValue<number> {
 /** One pill of the bar: All, or a list. It reads no store; what moves comes in animated values. */
 export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
   const { bar, filter, label, isAll = false, isHidden = false, isShared = false, isViewer = false } = props;
-  const { isNew = false, newA11yLabel, count, overdueCount, pillDotColor, short } = props;
+  const { isNew = false, newA11yLabel, count, overdueCount, pillDotColor } = props;
+  const { initials, pillGeomSV, pillExpandSV, onPillGeom } = props;
   const id = String(filter.id);
   const { values, reorderMode, reduceMotion, measurePill, onPress, onReorderTap } = bar;
   const { pillLayoutsAnim, pillDrawnLayoutsAnim, indicatorSpanSV, dragTargetIndexSV, pillExitIdSV, pillExitSV } = bar;
@@ -262,7 +257,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
           <Pressable
             role="button"
             aria-label={a11yLabel}
-            style={[styles.button, !short && styles.capped]}
+            style={[styles.button, !initials && styles.capped]}
             onPressIn={() => {
               opened.current.byThisPress = false;
               pressTintSV.set(withTiming(1, TINT_IN));
@@ -270,11 +265,11 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
             onPressOut={() => pressTintSV.set(withTiming(0, TINT_OUT))}
             onPress={press}
           >
-            {short ? (
+            {initials && pillGeomSV && pillExpandSV && onPillGeom ? (
               <>
                 <View
                   style={styles.lead}
-                  onLayout={({ nativeEvent: { layout } }) => short.onPillGeom(id, 'lead', layout.x + layout.width)}
+                  onLayout={({ nativeEvent: { layout } }) => onPillGeom(id, 'lead', layout.x + layout.width)}
                 >
                   <PillCountDot color={pillDotColor} count={count} />
                 </View>
@@ -282,13 +277,13 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
                   {...glyphs}
                   pillId={id}
                   label={label}
-                  initials={short.initials}
+                  initials={initials}
                   a11yLabel={a11yLabel}
                   glyphColor={pillDotColor}
                   textStyle={labelColor}
-                  geom={short.pillGeomSV}
-                  expand={short.pillExpandSV}
-                  onGeom={short.onPillGeom}
+                  geom={pillGeomSV}
+                  expand={pillExpandSV}
+                  onGeom={onPillGeom}
                 />
               </>
             ) : (

@@ -1,6 +1,6 @@
 import type { List } from '../db/records';
-import { countGesture, GESTURE } from '../store/gestures';
 import { updateBookmark } from '../store/bookmarksSlice';
+import { countGesture, GESTURE } from '../store/gestures';
 import { updateNote } from '../store/notesSlice';
 import refs from '../store/refManager';
 import { editKindOf } from '../store/sessionSelectors';

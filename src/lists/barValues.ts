@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { makeMutable } from 'react-native-reanimated';
 import type { PillInks } from './pillMarks';
 import { PILL_GAP, type PillLayouts, type PillOrder } from './slidingIndicator';
@@ -64,24 +64,23 @@ export function boxesInRow(order: PillOrder, widths: Readonly<Record<string, num
  * The measured boxes of the pills on the screen. Not every platform reports a view that only moved, so a change of one
  * pill's width or of the order places the others anew.
  */
-export function usePillBoxes(shownOrder: PillOrder, { pillLayoutsAnim }: BarValues) {
+export function usePillBoxes({ pillLayoutsAnim }: BarValues) {
   const widths = useRef<Record<string, number>>({});
   const boxes = useRef<PillLayouts>({});
-  const order = useRef(shownOrder);
+  const order = useRef<PillOrder>([]);
 
   const place = useCallback(() => {
     boxes.current = boxesInRow(order.current, widths.current);
     pillLayoutsAnim.set(boxes.current);
   }, [pillLayoutsAnim]);
 
-  useLayoutEffect(() => {
-    order.current = shownOrder;
-    place();
-  }, [shownOrder, place]);
-
   return useMemo(
     () => ({
       measured: () => boxes.current,
+      setOrder(shown: PillOrder) {
+        order.current = shown;
+        place();
+      },
       setWidth(id: string, width: number) {
         if (widths.current[id] === width) return;
         widths.current[id] = width;

@@ -4,16 +4,7 @@ import type { List } from '../db/records';
 const SEED_NAMES: Record<string, string> = { work: 'Work', personal: 'Personal', groceries: 'Groceries' };
 
 /** In the palette's order; the first one also serves when all are taken. */
-export const PRESET_COLORS = [
-  '#7BA5FF',
-  '#EB95FC',
-  '#F27562',
-  '#FF9E61',
-  '#FCBB2C',
-  '#43CFB7',
-  '#61BD65',
-  '#9F9F9F',
-];
+export const PRESET_COLORS = ['#7BA5FF', '#EB95FC', '#F27562', '#FF9E61', '#FCBB2C', '#43CFB7', '#61BD65', '#9F9F9F'];
 
 type Translate = (key: string, options: { defaultValue: string }) => string;
 

@@ -5,7 +5,6 @@ import { isListSharedWithMe, planListMove } from '../db/listOrder';
 import type { List } from '../db/records';
 import { getState, getStore } from '../store/access';
 import { commitListOrderWrites } from '../store/listsSlice';
-import { composerSessionOf } from '../store/sessionSelectors';
 import { setListReorderMode } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
@@ -34,12 +33,11 @@ interface ListReorderInput {
   values: BarValues;
   lists: readonly List[];
   pillLayoutsAnim: SharedValue<PillLayouts>;
-  /** Something else needs the bar: a session, or the schedule presets. */
-  isBarTaken: boolean;
+  sessionLive: boolean;
   scrollTo(x: number, animated: boolean): void;
 }
 
-export function useListReorder({ values, lists, pillLayoutsAnim, isBarTaken, scrollTo }: ListReorderInput) {
+export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, scrollTo }: ListReorderInput) {
   const dispatch = useDispatch();
   const reorderMode = useSelector((state: RootState) => state.nonPersistent.listReorderMode);
   const drag = useRef({ active: false, endedAt: 0 });
@@ -72,7 +70,7 @@ export function useListReorder({ values, lists, pillLayoutsAnim, isBarTaken, scr
     clearDrag();
   }, [reorderMode, reorderScrimSV, reorderModeSV, clearDrag]);
 
-  const mustEnd = reorderMode && (isBarTaken || lists.length < 2);
+  const mustEnd = reorderMode && (sessionLive || lists.length < 2);
   useEffect(() => {
     if (mustEnd) dispatch(setListReorderMode(false));
   }, [mustEnd, dispatch]);
@@ -119,5 +117,3 @@ export function useListReorder({ values, lists, pillLayoutsAnim, isBarTaken, scr
 
   return { reorderMode, dragTargetIndexSV, reports };
 }
-
-export const selectSessionLive = (state: RootState) => composerSessionOf(state.nonPersistent);

@@ -48,7 +48,9 @@ export function firstGrapheme(text: string | null | undefined): string {
 
 export function listInitials(name: unknown): string {
   const initials: string[] = [];
-  for (const word of String(name ?? '').trim().split(SEPARATORS)) {
+  for (const word of String(name ?? '')
+    .trim()
+    .split(SEPARATORS)) {
     const first = firstGrapheme(word.replace(LEADING_MARKS, ''));
     if (first) initials.push(first.toUpperCase());
     if (initials.length === MAX_INITIALS) break;
@@ -63,7 +65,7 @@ export function estimatedInitialsWidth(initials: string | null | undefined): num
 function clamp01(v: number): number {
   'worklet';
   if (!(v > 0)) return 0;
-  return v < 1 ? v : 1;
+  return Math.min(v, 1);
 }
 
 export function expansionOf(expansion: ExpansionMap, id: string): number {
@@ -82,11 +84,7 @@ export function blendExpansion(a: ExpansionMap, b: ExpansionMap, t: number): Exp
 }
 
 /** Closes what was open at the start in step with opening one pill. */
-export function selectionExpansion(
-  toId: string | null | undefined,
-  e0: ExpansionMap,
-  progress: number,
-): ExpansionMap {
+export function selectionExpansion(toId: string | null | undefined, e0: ExpansionMap, progress: number): ExpansionMap {
   'worklet';
   const p = clamp01(progress);
   const expansion: ExpansionMap = {};

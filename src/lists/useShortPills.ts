@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useCallback, useLayoutEffect } from 'react';
 import {
   type SharedValue,
   useAnimatedReaction,
@@ -35,6 +35,8 @@ export interface ShortPillsInput {
   pillLayoutsAnim: SharedValue<PillLayouts>;
   selectorMode: SharedValue<number>;
   selectorActiveIdSV: SharedValue<string | null>;
+  /** The measured geometry; replaced by a new map on every change. */
+  pillGeomRef: RefObject<ShortGeoms>;
   onGeomChange?(pillId: string): void;
 }
 
@@ -43,10 +45,9 @@ export type ShortPills = ReturnType<typeof useShortPills>;
 /** Which pills are open to their full names, and where all pills stand with it. Off, it hands the boxes through. */
 export function useShortPills(input: ShortPillsInput) {
   const { shortNames, filterSwipeProgress, activeFilterIndexAnim, pillOrderAnim, pillLayoutsAnim } = input;
-  const { selectorMode, selectorActiveIdSV, onGeomChange } = input;
+  const { selectorMode, selectorActiveIdSV, pillGeomRef, onGeomChange } = input;
   const headSV = filterSwipeProgress ?? activeFilterIndexAnim;
 
-  const pillGeomRef = useRef<ShortGeoms>({});
   const pillGeomSV = useSharedValue<ShortGeoms>({});
   const expandTravelSV = useSharedValue(NO_TRAVEL);
   const selTravelSV = useSharedValue<{ toId: string | null; e0: ExpansionMap }>({ toId: null, e0: NO_EXPANSION });
@@ -57,7 +58,7 @@ export function useShortPills(input: ShortPillsInput) {
       pillGeomRef.current = geoms;
       pillGeomSV.set(geoms);
     },
-    [pillGeomSV],
+    [pillGeomRef, pillGeomSV],
   );
 
   const reportPillGeom = useCallback(
@@ -67,7 +68,7 @@ export function useShortPills(input: ShortPillsInput) {
       replaceGeoms({ ...geoms, [pillId]: { ...geoms[pillId], [key]: value } });
       onGeomChange?.(pillId);
     },
-    [replaceGeoms, onGeomChange],
+    [pillGeomRef, replaceGeoms, onGeomChange],
   );
 
   const dropPillGeom = useCallback(
@@ -76,7 +77,7 @@ export function useShortPills(input: ShortPillsInput) {
       const { [pillId]: _, ...rest } = pillGeomRef.current;
       replaceGeoms(rest);
     },
-    [replaceGeoms],
+    [pillGeomRef, replaceGeoms],
   );
 
   // Before the labels of the new mode report theirs.
@@ -147,7 +148,6 @@ export function useShortPills(input: ShortPillsInput) {
   }, [shortNames]);
 
   return {
-    pillGeomRef,
     pillGeomSV,
     reportPillGeom,
     dropPillGeom,

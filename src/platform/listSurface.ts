@@ -11,6 +11,10 @@ export interface SurfaceTouch {
   /** The same point in the window. */
   windowX: number;
   windowY: number;
+  /** The view's width. */
+  width: number;
+  /** Milliseconds; only differences mean something. */
+  time: number;
 }
 
 /** A view with a native identifier under the finger; its box is in window coordinates. */

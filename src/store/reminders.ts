@@ -10,7 +10,9 @@ let unwatch: (taskId: string) => Promise<void> = async () => {};
 const recountBadge = () => {
   badgeTimer = null;
   // The badge is right again after the next change; nobody needs to hear of this failure.
-  device().utils.refreshAppBadge().catch(() => {});
+  device()
+    .utils.refreshAppBadge()
+    .catch(() => {});
 };
 
 /** Recounts the launcher badge once per burst of changes, 250 ms after the first. */
@@ -31,7 +33,9 @@ export function onReminderCancelled(forget: (taskId: string) => Promise<void>): 
 export function cancelReminder(taskId: string | null | undefined): void {
   if (!taskId) return;
   // A reminder that is not there any more is as good as cancelled.
-  device().utils.removeNotification(taskId).catch(() => {});
+  device()
+    .utils.removeNotification(taskId)
+    .catch(() => {});
   void unwatch(taskId);
 }
 

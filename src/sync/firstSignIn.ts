@@ -1,6 +1,7 @@
+import { getDb } from '../db/connection';
 import { deleteSeededDefaults } from '../db/defaultLists';
 import { getAllListsForExport, getAllScheduleOptionsForExport, getAllTasksForExport } from '../db/exportRows';
-import { getAllBookmarksFromDatabase } from '../db/preload';
+import { whenWritesSettled } from '../db/queue';
 import type { SyncChange } from '../db/records';
 import { getSyncMeta, setInitialUploadCompleted } from '../db/syncMeta';
 import { clearLocalDataOnLogout } from '../db/wipe';
@@ -115,8 +116,10 @@ async function readAccountStatus(): Promise<{ hasExistingData: boolean } | null>
   }
 }
 
+/** Fails rather than answering "none" when the rows cannot be read: a no lets them be deleted. */
 async function hasBookmarks(): Promise<boolean> {
-  return Object.values(await getAllBookmarksFromDatabase()).some((bucket) => bucket.length > 0);
+  await whenWritesSettled();
+  return (await getDb().run('SELECT id FROM bookmarks WHERE deletedAt IS NULL LIMIT 1')).rows.length > 0;
 }
 
 /** Whether the phone's and the account's data have never met: an upload that failed after a sync settles nothing anew. */

@@ -62,8 +62,8 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
     completed = true;
   } finally {
     settle(completed);
-    // After a wipe the store has now left the old user's data behind, so what is written again belongs to the new one.
-    acceptWrites();
+    // After a wipe the store has left the old user's data behind only when the emptied database could be read.
+    if (data.tasks) acceptWrites();
   }
 }
 

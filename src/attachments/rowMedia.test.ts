@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { joinMediaSources } from './mediaSources';
+import { clearRowMedia, peekAvatar, peekRemoteThumb, rowMediaVersion, subscribeRowMedia } from './rowMedia';
+
+const MINUTE = 60_000;
+const resolveAvatarUri = vi.fn<(url: string) => Promise<string | null>>();
+const resolveRemoteThumbUrl = vi.fn<() => Promise<string | null>>();
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 0 });
+  joinMediaSources({ resolveAvatarUri, resolveRemoteThumbUrl });
+  clearRowMedia();
+  vi.runAllTimers();
+  vi.resetAllMocks();
+});
+
+const photo = (id: string) => ({ id, hasRemoteThumbnail: 1, remoteUrl: `r-${id}` });
+
+test('pictures that arrive together are told once', async () => {
+  resolveAvatarUri.mockImplementation(async (url) => (url === '/gone' ? null : `file://${url}`));
+  resolveRemoteThumbUrl.mockResolvedValue('https://thumb');
+  const listener = vi.fn();
+  const stop = subscribeRowMedia(listener);
+  const peek = () => [peekAvatar('/a'), peekAvatar('/gone'), peekRemoteThumb('t', photo('1'))];
+
+  expect(peek()).toEqual([null, null, null]);
+  await vi.runAllTimersAsync();
+  expect(listener).toHaveBeenCalledTimes(1);
+  expect(peek()).toEqual(['file:///a', null, 'https://thumb']);
+  expect(resolveAvatarUri).toHaveBeenCalledTimes(2);
+  stop();
+});
+
+test('an old address stands while a new one is fetched, and when there is none', async () => {
+  resolveRemoteThumbUrl.mockResolvedValueOnce('https://old').mockResolvedValueOnce(null);
+  peekRemoteThumb('t', photo('1'));
+  await vi.runAllTimersAsync();
+  const version = rowMediaVersion();
+
+  vi.setSystemTime(12 * MINUTE);
+  expect(peekRemoteThumb('t', photo('1'))).toBe('https://old');
+  await vi.runAllTimersAsync();
+  vi.setSystemTime(23 * MINUTE);
+  expect(peekRemoteThumb('t', photo('1'))).toBe('https://old');
+  expect(resolveRemoteThumbUrl).toHaveBeenCalledTimes(2);
+  expect(rowMediaVersion()).toBe(version);
+});
+
+test('a picture of the user who left does not come in later', async () => {
+  resolveAvatarUri.mockResolvedValue('file:///a');
+  peekAvatar('/a');
+  clearRowMedia();
+  await vi.runAllTimersAsync();
+  resolveAvatarUri.mockResolvedValue(null);
+  expect(peekAvatar('/a')).toBeNull();
+});

@@ -1,0 +1,99 @@
+import type { Attachment } from '../db/records';
+import { mediaSources } from './mediaSources';
+
+// Rows are built at once and cannot wait for a picture: a peek gives what is known, fetches the rest in the background,
+// and listeners hear when there is more to show.
+
+/** The service signs its addresses for a quarter of an hour. */
+const THUMB_REFRESH_MS = 12 * 60 * 1000;
+
+interface Thumb {
+  url: string | null;
+  at: number;
+}
+
+/** Null marks an avatar that could not be had. */
+let avatars = new Map<string, string | null>();
+let thumbs = new Map<string, Thumb>();
+let resolving = new Set<string>();
+let version = 0;
+let isTelling = false;
+const listeners = new Set<() => void>();
+
+export function rowMediaVersion(): number {
+  return version;
+}
+
+export function subscribeRowMedia(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** All that changes in one turn is told at once. */
+function raiseVersion(): void {
+  version++;
+  if (isTelling) return;
+  isTelling = true;
+  setTimeout(() => {
+    isTelling = false;
+    for (const listener of [...listeners]) listener();
+  }, 0);
+}
+
+/** One request at a time for each picture. An answer that comes after the tables were emptied is dropped. */
+function resolve(key: string, request: () => Promise<string | null>, keep: (uri: string | null) => void): void {
+  if (resolving.has(key)) return;
+  const own = resolving;
+  own.add(key);
+  void request()
+    .catch(() => null)
+    .then((uri) => {
+      if (own !== resolving) return;
+      own.delete(key);
+      keep(uri);
+    });
+}
+
+/** The address of a person's picture; null while it is not known, and after a failure. */
+export function peekAvatar(avatarUrl: string | null | undefined): string | null {
+  if (!avatarUrl) return null;
+  const known = avatars.get(avatarUrl);
+  if (known !== undefined) return known;
+  resolve(
+    `avatar ${avatarUrl}`,
+    () => mediaSources.resolveAvatarUri(avatarUrl),
+    (uri) => {
+      avatars.set(avatarUrl, uri);
+      if (uri !== null) raiseVersion();
+    },
+  );
+  return null;
+}
+
+type Remote = Pick<Attachment, 'id' | 'hasRemoteThumbnail' | 'remoteUrl'>;
+
+/** The service's thumbnail of an attachment. An old address is given while a new one is fetched. */
+export function peekRemoteThumb(taskId: string, attachment: Remote, now = Date.now()): string | null {
+  const { id, hasRemoteThumbnail, remoteUrl } = attachment;
+  if (!hasRemoteThumbnail || !remoteUrl) return null;
+  const known = thumbs.get(id);
+  if (!known || now - known.at >= THUMB_REFRESH_MS)
+    resolve(
+      `thumb ${id}`,
+      () => mediaSources.resolveRemoteThumbUrl(taskId, id, remoteUrl),
+      (url) => {
+        const previous = thumbs.get(id)?.url ?? null;
+        thumbs.set(id, { url: url ?? previous, at: Date.now() });
+        if (url !== null && url !== previous) raiseVersion();
+      },
+    );
+  return known?.url ?? null;
+}
+
+/** For a sign-out: the pictures belong to the user who leaves. */
+export function clearRowMedia(): void {
+  avatars = new Map();
+  thumbs = new Map();
+  resolving = new Set();
+  raiseVersion();
+}

@@ -1,0 +1,373 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { bookmarkOfferOf } from '../day/bookmarkReach';
+import { openNewNote } from '../day/rowPlacement';
+import { device } from '../platform/device';
+import { getState, getStore } from '../store/access';
+import { afterHeldRender, ownSessionDispatches, sessionEdge, whenSessionRenders } from '../store/heldView';
+import { selectFallbackList } from '../store/listsSlice';
+import refs from '../store/refManager';
+import { composerSessionOf, draftSessionOf, editSessionOf } from '../store/sessionSelectors';
+import { armDraftBookmark, setComposerMenuVisible, setScheduleMenuVisible } from '../store/sessionSlice';
+import { notifyReadOnly } from '../store/viewerGate';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { hapticImpact } from '../ui/haptics';
+import {
+  COMPOSER_FIELD_DOCK,
+  composerFieldSV,
+  composerFocusedSV,
+  composerInputTagSV,
+  composerMenuVisibleSV,
+  currentlyEditingTaskIdSV,
+  flapBaseSV,
+  liveKeyboardHeightSV,
+} from '../ui/sharedValues';
+import { useTheme } from '../ui/theme';
+import { ComposerPill } from './ComposerPill';
+import { useQuickActionAvailability } from './composerActions';
+import { dismissKeyboard } from './dismissKeyboard';
+import { type DockSituation, useDockSituation } from './dockSituation';
+import { draftPlaceholder, type PlaceholderRecord, placeholderRollFor } from './draftPlaceholder';
+import { type DraftSession, useDraftSession } from './draftSession';
+import { type MentionTrigger, useMentionTrigger } from './mentions';
+import { PILL_DOCK, pillDressFor } from './pillDress';
+import { FLAP_LEADS } from './sessionEntrance';
+import { dockField, dockText, installSessionField } from './sessionField';
+import { menuSurfaceTokens, usePillSessionColor } from './sessionSurfaces';
+import {
+  armDraftStart,
+  commitDraftStart,
+  dropDraftStart,
+  EDIT_BEGUN_BY_KEYBOARD,
+  EDIT_BEGUN_BY_WAIT,
+  type StartCause,
+} from './startGate';
+import { useStableHandlers } from './useStableHandlers';
+
+/** A bookmark that was armed but brought no draft is let go again. */
+const BOOKMARK_ARMED_MS = 1500;
+
+const session = () => getState().nonPersistent;
+const dispatch: NonNullable<ReturnType<typeof getStore>>['dispatch'] = (action: any) =>
+  getStore()?.dispatch(action) as any;
+
+const fieldIsFocused = () => dockField.current?.isFocused() ?? false;
+
+function takeField(): void {
+  composerFieldSV.set(COMPOSER_FIELD_DOCK);
+  composerFocusedSV.set(1);
+}
+
+/** A superseded or late start counts only while the field still has the focus. */
+function beginDraft(begin: () => void, cause?: StartCause): void {
+  afterHeldRender(() => {
+    const byKeyboard = cause === EDIT_BEGUN_BY_KEYBOARD;
+    if (composerSessionOf(session()) || (!byKeyboard && !fieldIsFocused())) return;
+    takeField();
+    if (cause === EDIT_BEGUN_BY_WAIT) flapBaseSV.set(FLAP_LEADS);
+    sessionEdge(
+      () => {
+        begin();
+        dispatch(setScheduleMenuVisible(false));
+      },
+      byKeyboard ? { expects: 'up' } : undefined,
+    );
+  });
+}
+
+/** After the return key the caret stays where it is, and the next draft begins with the keyboard that is up already. */
+function beginNextDraft(begin: () => void): void {
+  if (composerSessionOf(session()) || !fieldIsFocused()) return;
+  takeField();
+  sessionEdge(begin);
+}
+
+function closeDraft(draft: DraftSession, text: string): void {
+  composerFocusedSV.set(0);
+  composerFieldSV.set(0);
+  const exit = () => {
+    const close = () => draft.close(text);
+    if (!composerSessionOf(session())) ownSessionDispatches(close);
+    else sessionEdge(close, liveKeyboardHeightSV.get() > 1 ? { expects: 'down' } : undefined);
+  };
+  if (composerSessionOf(session())) afterHeldRender(exit);
+  else exit();
+}
+
+interface Parts {
+  draft: DraftSession;
+  mention: MentionTrigger;
+  locked: boolean;
+  setHasText(hasText: boolean): void;
+  clearField(): void;
+}
+
+function handlersFor({ draft, mention, locked, setHasText, clearField }: Parts) {
+  const begin = (cause?: StartCause) => beginDraft(draft.beginComposerSession, cause);
+  return {
+    onFocus() {
+      refs.lightboxHoldsSession = false;
+      const takeFocus = () => {
+        mention.onFocus();
+        if (session().composerMenuVisible) {
+          if (!editSessionOf(session())) composerFieldSV.set(COMPOSER_FIELD_DOCK);
+          composerFocusedSV.set(1);
+        } else if (session().keyboardHeight > 0) begin(EDIT_BEGUN_BY_KEYBOARD);
+        else armDraftStart(begin);
+      };
+      if (session().composerMenuVisible) takeFocus();
+      else afterHeldRender(takeFocus);
+    },
+
+    onBlur(text: string) {
+      mention.onBlur();
+      dropDraftStart();
+      if (editSessionOf(session())) return;
+      // The action sheet has taken the keyboard's place: the draft goes on.
+      if (session().scheduleMenuVisible) dispatch(setComposerMenuVisible(true));
+      else if (!refs.lightboxHoldsSession) closeDraft(draft, text);
+    },
+
+    onChangeText(text: string) {
+      setHasText(text !== '');
+      mention.onChangeText(text);
+    },
+
+    onSelectionChange: (start: number, end: number) => mention.onSelection(start, end),
+
+    onSubmit(text: string) {
+      if (mention.handleReturn()) return;
+      draft.submit(text);
+      if (text.trim()) beginNextDraft(draft.beginComposerSession);
+    },
+
+    onClearPress() {
+      hapticImpact('light');
+      clearField();
+      mention.reset('');
+      dockField.current?.focus();
+    },
+
+    onPlusPress() {
+      if (locked) {
+        notifyReadOnly();
+        return;
+      }
+      if (!draftSessionOf(session())) return;
+      hapticImpact('light');
+      const wasOpen = session().scheduleMenuVisible;
+      dispatch(setScheduleMenuVisible(!wasOpen));
+      if (wasOpen) dockField.current?.focus();
+    },
+
+    onOpenNote() {
+      hapticImpact('light');
+      const title = dockText.current.trim();
+      if (!openNewNote({ day: getState().app.selectedDate, title }) || !title) return;
+      clearField();
+      mention.reset('');
+      draft.textTaken();
+    },
+
+    onBookmarkPress() {
+      const state = getState();
+      const offer = bookmarkOfferOf(state, selectFallbackList(state)?.id ?? null);
+      if (offer && !locked && !composerSessionOf(state.nonPersistent)) {
+        hapticImpact('light');
+        dispatch(armDraftBookmark(offer.id));
+        setTimeout(() => {
+          const { composerMenuVisible, draftBookmarkId } = session();
+          if (!composerMenuVisible && draftBookmarkId === offer.id) dispatch(armDraftBookmark(null));
+        }, BOOKMARK_ARMED_MS);
+      }
+      dockField.current?.focus();
+    },
+
+    onKeyboardAnnounced({ target }: { target: number }) {
+      if (commitDraftStart()) return;
+      // It came back for the field without a new focus.
+      if (target > 0 && target === composerInputTagSV.get()) begin(EDIT_BEGUN_BY_KEYBOARD);
+    },
+
+    // Nothing is offered to be pasted yet.
+    onPasteMedia() {},
+  };
+}
+
+function onFieldTag(tag: number, previous: number): void {
+  if (tag) composerInputTagSV.set(tag);
+  else if (previous === composerInputTagSV.get()) composerInputTagSV.set(0);
+}
+
+/** Lets everything follow the keyboard from its first frame, before the store knows of the draft. */
+function onKeyboardStart({ height, target }: { height: number; target: number }): void {
+  'worklet';
+  const tag = composerInputTagSV.get();
+  if (!(height > 0 && tag > 0 && target === tag) || currentlyEditingTaskIdSV.get() !== null) return;
+  composerFieldSV.set(COMPOSER_FIELD_DOCK);
+  composerFocusedSV.set(1);
+  composerMenuVisibleSV.set(1);
+}
+
+/** The sheet opens where the keyboard is, and sends it away. */
+function useKeyboardGivesWay(sheetOpen: boolean): void {
+  const [shown, setShown] = useState(false);
+  useEffect(() => {
+    const events = device().keyboard?.listen({
+      onDidShow: () => whenSessionRenders(() => setShown(true)),
+      onDidHide: () => whenSessionRenders(() => setShown(false)),
+    });
+    return () => events?.remove();
+  }, []);
+  const latestShown = useRef(shown);
+  useLayoutEffect(() => {
+    latestShown.current = shown;
+  });
+  useEffect(() => {
+    if (sheetOpen && latestShown.current) requestAnimationFrame(dismissKeyboard);
+  }, [sheetOpen]);
+}
+
+function usePlaceholder(situation: DockSituation) {
+  const { t } = useTranslation();
+  const { locked, ownerName, notesMode, selectedDate, today, draftBookmarkId, draftBookmarkLabel } = situation;
+  let text: string;
+  if (locked)
+    text = ownerName ? t('sharing.readOnlyComposerOwner', { name: ownerName }) : t('sharing.readOnlyComposer');
+  else if (notesMode) text = t('composer.notePlaceholder');
+  else
+    text = draftPlaceholder(
+      (key, values) => String(t(key as never, values as never)),
+      selectedDate,
+      today,
+      draftBookmarkLabel,
+    );
+
+  const isDraft = !locked && !notesMode;
+  const record = useMemo(
+    (): PlaceholderRecord | null => (isDraft ? { text, day: selectedDate, bookmark: draftBookmarkId } : null),
+    [isDraft, text, selectedDate, draftBookmarkId],
+  );
+  const [change, setChange] = useState({ record, roll: placeholderRollFor(null, record) });
+  if (change.record !== record) setChange({ record, roll: placeholderRollFor(change.record, record) });
+  return { text, ...change.roll };
+}
+
+interface ComposerProps {
+  gesture?: AnyGesture;
+  grabberScrollGesture?: AnyGesture;
+}
+
+/** Where new tasks are written, at the bottom of the home screen. */
+export function Composer({ gesture, grabberScrollGesture }: ComposerProps) {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const situation = useDockSituation();
+  const { live, sheetOpen, menuOpen, split, notesMode, inbox, locked, reminder, offerLabel } = situation;
+  const [hasText, setHasText] = useState(false);
+  const placeholder = usePlaceholder(situation);
+  useKeyboardGivesWay(sheetOpen);
+
+  const clearField = useCallback(() => {
+    dockField.current?.clear();
+    setHasText(false);
+  }, []);
+  const mention = useMentionTrigger({
+    owner: 'composer',
+    enabled: !locked && !notesMode,
+    getText: () => dockText.current,
+    writeText: (text, caret) => {
+      dockField.current?.edit(text, caret);
+      setHasText(text !== '');
+    },
+  });
+  const draftHost = useStableHandlers({ reset: (text: string) => mention.reset(text) });
+  const { draftAttachments, ...draft } = useDraftSession({ mention: draftHost, clearComposerText: clearField });
+  const { onKeyboardAnnounced, ...handlers } = useStableHandlers(
+    handlersFor({ draft, mention, locked, setHasText, clearField }),
+  );
+
+  useEffect(() => {
+    installSessionField();
+    const { keyboard } = device();
+    const events = keyboard?.listen({ onWillShow: onKeyboardAnnounced });
+    const motion = keyboard?.follow({ onStart: onKeyboardStart });
+    refs.clearComposerText = clearField;
+    return () => {
+      events?.remove();
+      motion?.remove();
+      if (refs.clearComposerText === clearField) refs.clearComposerText = null;
+    };
+  }, [onKeyboardAnnounced, clearField]);
+
+  const { action, available, ahead = available } = useQuickActionAvailability({ draftOnly: true });
+  const quickLeads = action === 'newTaskPosition';
+  const attachments = draftAttachments.length;
+  const hasOffer = offerLabel !== null;
+  const dresses = useMemo(() => {
+    const inputs = {
+      place: PILL_DOCK,
+      live,
+      hasText,
+      menuOpen,
+      locked,
+      reminder,
+      attachments,
+      quickAvailable: available,
+      quickLeads,
+      split,
+      inbox,
+      newNote: notesMode,
+      bookmark: hasOffer,
+    } as const;
+    return {
+      dress: pillDressFor(inputs),
+      sessionDress: pillDressFor({ ...inputs, live: true, menuOpen: false, quickAvailable: ahead, bookmark: false }),
+    };
+  }, [
+    live,
+    hasText,
+    menuOpen,
+    locked,
+    reminder,
+    attachments,
+    available,
+    ahead,
+    quickLeads,
+    split,
+    inbox,
+    notesMode,
+    hasOffer,
+  ]);
+
+  const sessionColor = usePillSessionColor(draftSessionOf);
+  const panelTokens = useMemo(() => menuSurfaceTokens(sessionColor), [sessionColor]);
+  let plusLabel = t('composer.openActions');
+  if (locked) plusLabel = t('sharing.viewOnlyBanner');
+  else if (menuOpen) plusLabel = t('composer.showKeyboard');
+  const bookmarkLabel = hasOffer ? offerLabel || t('bookmarkRow.untitled') : null;
+
+  return (
+    <ComposerPill
+      {...handlers}
+      {...dresses}
+      place={PILL_DOCK}
+      fieldRef={dockField}
+      textRef={dockText}
+      panelTokens={panelTokens}
+      ink={live ? panelTokens.ink : colors.textDim}
+      placeholder={placeholder.text}
+      placeholderRoll={placeholder.roll}
+      placeholderStay={placeholder.stay}
+      plusA11yLabel={plusLabel}
+      // Return on an empty field puts the keyboard away; with a text the next one can follow at once.
+      submitBehavior={hasText ? 'submit' : mention.submitBehavior}
+      acceptsMedia={false}
+      gesture={gesture}
+      grabberScrollGesture={grabberScrollGesture}
+      onFieldTag={onFieldTag}
+      bookmarkLabel={bookmarkLabel}
+      bookmarkA11yLabel={bookmarkLabel === null ? undefined : t('composer.bookmarkChip', { label: bookmarkLabel })}
+    />
+  );
+}

@@ -1,0 +1,312 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet } from 'react-native';
+import Animated, { useAnimatedReaction, useAnimatedStyle } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
+import { device } from '../platform/device';
+import { getState, getStore } from '../store/access';
+import { afterHeldRender, sessionEdge } from '../store/heldView';
+import refs from '../store/refManager';
+import { editKindOf, editSessionOf, type RowKind } from '../store/sessionSelectors';
+import { endSession, setComposerMenuVisible, setScheduleMenuVisible } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { hapticImpact } from '../ui/haptics';
+import {
+  COMPOSER_FIELD_DOCK,
+  COMPOSER_FIELD_FLAP,
+  composerFieldSV,
+  composerFocusedSV,
+  composerMenuVisibleSV,
+  currentlyEditingTaskIdSV,
+  flapInputTagSV,
+  flapProgressSV,
+  liveKeyboardHeightSV,
+  scheduleSheetOpenSV,
+  sheetStandInSV,
+} from '../ui/sharedValues';
+import { useTheme } from '../ui/theme';
+import { type ActionContext, actionEnabled } from './actionRules';
+import { ComposerPill } from './ComposerPill';
+import { useQuickActionAvailability } from './composerActions';
+import { type EditSession, useEditSession } from './editSession';
+import { dressFlapFor, flapDressSV, flapLeavingSV, withoutEmptyMenu } from './flapDress';
+import { type MentionTrigger, useMentionTrigger } from './mentions';
+import { flapRestDress, PILL_FLAP, pillDressFor } from './pillDress';
+import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
+import { menuSurfaceTokens, usePillSessionColor } from './sessionSurfaces';
+import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './startGate';
+import { useStableHandlers } from './useStableHandlers';
+
+const session = () => getState().nonPersistent;
+const editLives = () => editSessionOf(session());
+
+/** What the quick action is judged by before the first edit. */
+const SOME_TASK: ActionContext = {
+  isViewerRow: false,
+  hasId: true,
+  atAttachmentCap: false,
+  isNote: false,
+  isBookmark: false,
+  draftInManualSort: false,
+  isDraftContext: false,
+  listCount: 0,
+  rowListIsShared: false,
+};
+
+function onFieldTag(tag: number, previous: number): void {
+  if (tag) flapInputTagSV.set(tag);
+  else if (flapInputTagSV.get() === previous) flapInputTagSV.set(0);
+}
+
+/** The keyboard fell, or another field took it. */
+function endEdit(edit: EditSession): void {
+  composerFocusedSV.set(0);
+  edit.endedEditRef.current = true;
+  afterHeldRender(() => {
+    if (!editLives()) return;
+    sessionEdge(
+      () => getStore()?.dispatch(endSession()),
+      liveKeyboardHeightSV.get() > 1 ? { expects: 'down' } : undefined,
+    );
+  });
+}
+
+function handlersFor(edit: EditSession, mention: MentionTrigger, setHasText: (hasText: boolean) => void) {
+  return {
+    onFocus() {
+      if (!hurryEditStart(EDIT_KEYBOARD_GRACE_MS) && editLives()) {
+        composerFieldSV.set(COMPOSER_FIELD_FLAP);
+        composerFocusedSV.set(1);
+      }
+      refs.lightboxHoldsSession = false;
+      mention.onFocus();
+    },
+
+    onBlur() {
+      mention.onBlur();
+      if (!editLives()) return;
+      // The action sheet has taken the keyboard's place: the edit goes on.
+      if (session().scheduleMenuVisible) getStore()?.dispatch(setComposerMenuVisible(true));
+      else if (!refs.lightboxHoldsSession) endEdit(edit);
+    },
+
+    onChangeText(text: string) {
+      if (edit.changeIsLate()) return;
+      setHasText(text !== '');
+      mention.onChangeText(text);
+      edit.onTextChanged(text);
+    },
+
+    onSelectionChange: (start: number, end: number) => mention.onSelection(start, end),
+
+    onSubmit(text: string) {
+      if (!mention.handleReturn() && editLives()) edit.submit(text);
+    },
+
+    // Nothing is offered to be pasted yet.
+    onPasteMedia() {},
+    onTrashPress: edit.onTrashPress,
+    onUndoPress: edit.onUndoPress,
+
+    onClearPress() {
+      if (!editLives()) return;
+      hapticImpact('light');
+      flapField.current?.clear();
+      setHasText(false);
+      mention.reset('');
+      edit.onCleared();
+      flapField.current?.focus();
+    },
+
+    onPlusPress() {
+      if (!editLives()) return;
+      hapticImpact('light');
+      const wasOpen = session().scheduleMenuVisible;
+      getStore()?.dispatch(setScheduleMenuVisible(!wasOpen));
+      if (wasOpen) flapField.current?.focus();
+    },
+  };
+}
+
+/** Lets everything follow the keyboard from its first frame, before the store knows of the edit. */
+function useKeyboardStart({ armedEdit }: EditSession): void {
+  useEffect(() => {
+    const motion = device().keyboard?.follow({
+      onStart: ({ height, target }) => {
+        'worklet';
+        const tag = flapInputTagSV.get();
+        if (!(height > 0 && tag > 0 && target === tag)) return;
+        const armedId = armedEdit.get();
+        if (armedId === null) {
+          // Back from the action sheet.
+          if (currentlyEditingTaskIdSV.get() !== null) composerFieldSV.set(COMPOSER_FIELD_FLAP);
+          return;
+        }
+        armedEdit.set(null);
+        composerFieldSV.set(COMPOSER_FIELD_FLAP);
+        composerFocusedSV.set(1);
+        currentlyEditingTaskIdSV.set(armedId);
+        composerMenuVisibleSV.set(1);
+        scheduleOnRN(commitEditStart, EDIT_BEGUN_BY_KEYBOARD);
+      },
+    });
+    return () => motion?.remove();
+  }, [armedEdit]);
+}
+
+function flapIsGone(): boolean {
+  'worklet';
+  if (flapLeavingSV.get() !== 1) return false;
+  if (composerFieldSV.get() === COMPOSER_FIELD_DOCK) return true;
+  return (
+    liveKeyboardHeightSV.get() <= 0.5 &&
+    sheetStandInSV.get() <= 0.001 &&
+    flapProgressSV.get() <= 0.001 &&
+    composerMenuVisibleSV.get() === 0 &&
+    scheduleSheetOpenSV.get() === 0 &&
+    currentlyEditingTaskIdSV.get() === null
+  );
+}
+
+/** The dress of this render, and the same for the UI thread; after an edit that one stays until the flap has left. */
+function useFlapDress(situation: { kind: RowKind | null; hasText: boolean; edited: boolean }) {
+  const { kind, hasText, edited } = situation;
+  const editing = kind !== null;
+  const reminder = useSelector(({ nonPersistent: { tempTask } }: RootState) =>
+    Boolean(tempTask.scheduleOptionId || tempTask.time),
+  );
+  const menuOpen = useSelector((state: RootState) => state.nonPersistent.scheduleMenuVisible);
+  const { action, available } = useQuickActionAvailability();
+  const quickLeads = action === 'newTaskPosition';
+
+  const [last, setLast] = useState<{ kind: RowKind; quick: boolean | null }>({ kind: 'task', quick: null });
+  if (editing && (last.kind !== kind || last.quick !== available)) setLast({ kind, quick: available });
+
+  const dress = useMemo(
+    () =>
+      withoutEmptyMenu(
+        editing
+          ? pillDressFor({
+              place: PILL_FLAP,
+              live: true,
+              editing: true,
+              kind,
+              hasText,
+              edited,
+              menuOpen,
+              reminder,
+              quickAvailable: available,
+              quickLeads,
+            })
+          : flapRestDress({
+              kind: last.kind,
+              quickAvailable: last.quick ?? actionEnabled(action, SOME_TASK),
+              quickLeads,
+            }),
+      ),
+    [editing, kind, hasText, edited, menuOpen, reminder, available, quickLeads, action, last],
+  );
+
+  const wasEditing = useRef(false);
+  useLayoutEffect(() => {
+    if (editing) {
+      flapLeavingSV.set(0);
+      flapDressSV.set(dress);
+    } else if (wasEditing.current) flapLeavingSV.set(1);
+    wasEditing.current = editing;
+  }, [editing, dress]);
+
+  useAnimatedReaction(flapIsGone, (gone, before) => {
+    if (!gone || before) return;
+    flapLeavingSV.set(0);
+    const worn = flapDressSV.get();
+    if (worn?.edit === 1) flapDressSV.set({ ...worn, edit: 0, live: 0 });
+  });
+  return { dress, menuOpen: editing && menuOpen };
+}
+
+interface FlapComposerProps {
+  gesture?: AnyGesture;
+  grabberScrollGesture?: AnyGesture;
+}
+
+/** The composer pill of a row's edit. It rides on the action sheet; the row itself stays where it is. */
+export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProps) {
+  const { t } = useTranslation();
+  const { accent } = useTheme().colors;
+  const kind = useSelector(({ nonPersistent }: RootState) =>
+    editSessionOf(nonPersistent) ? editKindOf(nonPersistent.tempTask) : null,
+  );
+  const originalText = useSelector(({ nonPersistent }: RootState) =>
+    editSessionOf(nonPersistent) ? (nonPersistent.tempTask.originalText ?? '') : null,
+  );
+  const [hasText, setHasText] = useState(true);
+  const [placeholder, setPlaceholder] = useState('');
+  if (originalText !== null && originalText !== placeholder) setPlaceholder(originalText);
+
+  const mention: MentionTrigger = useMentionTrigger({
+    owner: 'row',
+    enabled: kind === 'task',
+    getText: () => flapText.current,
+    writeText: (text, caret) => {
+      flapField.current?.edit(text, caret);
+      setHasText(text !== '');
+      edit.onMentionPick(text);
+    },
+    onHoldReleased: () => edit.onMentionHoldReleased(),
+  });
+  useEffect(() => {
+    // The field took the focus before the edit was on screen.
+    if (kind === 'task' && flapField.current?.isFocused()) mention.onFocus();
+  }, [kind, mention.onFocus]);
+
+  const { edited, ...edit } = useEditSession({
+    fieldRef: flapField,
+    textRef: flapText,
+    accent,
+    mention,
+    setInputText: (text) => setHasText(text !== ''),
+    dressAhead: dressFlapFor,
+    composerHoldsKeyboard,
+  });
+  useKeyboardStart(edit);
+  const handlers = useStableHandlers(handlersFor(edit, mention, setHasText));
+  const { dress, menuOpen } = useFlapDress({ kind, hasText, edited });
+
+  const sessionColor = usePillSessionColor(editSessionOf);
+  const panelTokens = useMemo(() => menuSurfaceTokens(sessionColor), [sessionColor]);
+
+  const shown = useAnimatedStyle(() => ({
+    opacity: flapDressSV.get()?.edit === 1 && composerFieldSV.get() !== COMPOSER_FIELD_DOCK ? 1 : 0,
+  }));
+  const touches = useAnimatedStyle(() => ({
+    pointerEvents: currentlyEditingTaskIdSV.get() === null ? 'none' : 'box-none',
+  }));
+  return (
+    <Animated.View style={[StyleSheet.absoluteFill, touches]} aria-hidden={kind === null}>
+      <Animated.View pointerEvents="box-none" style={[StyleSheet.absoluteFill, styles.seat, shown]}>
+        <ComposerPill
+          {...handlers}
+          place={PILL_FLAP}
+          fieldRef={flapField}
+          textRef={flapText}
+          dress={dress}
+          dressSV={flapDressSV}
+          panelTokens={panelTokens}
+          ink={panelTokens.ink}
+          placeholder={placeholder}
+          plusA11yLabel={t(menuOpen ? 'composer.showKeyboard' : 'composer.openActions')}
+          submitBehavior={mention.submitBehavior}
+          acceptsMedia={false}
+          gesture={gesture}
+          grabberScrollGesture={grabberScrollGesture}
+          onFieldTag={onFieldTag}
+        />
+      </Animated.View>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({ seat: { justifyContent: 'flex-end' } });

@@ -1,0 +1,44 @@
+import { useLayoutEffect, useState } from 'react';
+import { useAnimatedReaction } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
+import { getState } from '../store/access';
+import { sessionLiveOf } from '../store/sessionSelectors';
+import type { RootState } from '../store/state';
+import {
+  composerMenuVisibleSV,
+  currentlyEditingTaskIdSV,
+  liveKeyboardHeightSV,
+  scheduleSheetOpenSV,
+  sheetStandInSV,
+} from '../ui/sharedValues';
+import { sheetFillOf, sheetFillSV, useActiveListColor } from './sessionSurfaces';
+
+function sessionHasParked(): boolean {
+  'worklet';
+  return (
+    liveKeyboardHeightSV.get() <= 0.5 &&
+    sheetStandInSV.get() <= 0.001 &&
+    composerMenuVisibleSV.get() === 0 &&
+    scheduleSheetOpenSV.get() === 0 &&
+    currentlyEditingTaskIdSV.get() === null
+  );
+}
+
+/** Keeps the action sheet in the session's colour until it has slid away. Draws nothing. */
+export function SheetFill() {
+  const activeColor = useActiveListColor();
+  const live = useSelector((state: RootState) => sessionLiveOf(state.nonPersistent));
+  const [held, setHeld] = useState<string | null>(null);
+  if (live && held !== activeColor) setHeld(activeColor);
+  const color = live ? activeColor : (held ?? activeColor);
+  useLayoutEffect(() => sheetFillSV.set(sheetFillOf(color)), [color]);
+
+  const release = () => {
+    if (!sessionLiveOf(getState().nonPersistent)) setHeld(null);
+  };
+  useAnimatedReaction(sessionHasParked, (parked, before) => {
+    if (parked && before === false) scheduleOnRN(release);
+  });
+  return null;
+}

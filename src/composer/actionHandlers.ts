@@ -1,0 +1,206 @@
+import { openNoteScreen } from '../app/navigation';
+import {
+  type AttachmentRecord,
+  finalizeAttachment,
+  insertAttachment,
+  pushDraftAttachment,
+  removeAttachmentPlaceholder,
+} from '../attachments/attachmentsSlice';
+import { newRowDay, newRowSortKey } from '../day/rowPlacement';
+import type { SlotAction } from '../db/composerSlots';
+import i18n from '../i18n/i18n';
+import { newId } from '../lib/ids';
+import { getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { addBookmark } from '../store/bookmarksSlice';
+import { addNote } from '../store/notesSlice';
+import refs, { bustSortCaches } from '../store/refManager';
+import {
+  type ActionMenuPane,
+  clearTempTaskProps,
+  endSession,
+  requestActionMenuPane,
+  setComposerMenuVisible,
+  setScheduleMenuVisible,
+  type TempTask,
+} from '../store/sessionSlice';
+import type { TolvoStore } from '../store/state';
+import { removeTask } from '../store/tasksSlice';
+import { hapticImpact } from '../ui/haptics';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import { toast } from '../ui/toast';
+import { dismissKeyboard } from './dismissKeyboard';
+import { neighbours, type PickAttachment } from './neighbours';
+import { dockField } from './sessionField';
+
+/** The largest file that may be attached: 50 MB. */
+export const MAX_FILE_SIZE_BYTES = 52_428_800;
+
+export type ComposerAction = Exclude<SlotAction, 'newTaskPosition' | 'none'>;
+export type ComposerActionHandlers = Record<ComposerAction, () => void>;
+
+/** Set once the work of a session has been committed, so that a closing sheet does not take it back. */
+export interface CommittedRef {
+  current: boolean;
+}
+
+function tellPickFailure(
+  error: unknown,
+  picker: string,
+  textKey: 'attachments.galleryAttachFailed' | 'attachments.fileAttachFailed',
+) {
+  if ((error as { code?: string } | null)?.code === 'FILE_TOO_LARGE') {
+    toast.info(i18n.t('attachments.fileTooLarge', { limit: Math.round(MAX_FILE_SIZE_BYTES / 1_048_576) }));
+    return;
+  }
+  console.error(`[useComposerActions] ${picker} failed`, error);
+  toast.error(i18n.t(textKey));
+}
+
+/** The session may end while the user picks; the file then belongs to the task that the draft has become. */
+async function pickInto(
+  { dispatch }: TolvoStore,
+  item: TempTask & { id: string },
+  pick: PickAttachment,
+): Promise<void> {
+  let staged: AttachmentRecord | undefined;
+  const onStaged = (attachment: AttachmentRecord) => {
+    staged = attachment;
+    if (item.type === 'draft') dispatch(pushDraftAttachment({ draftId: item.id, attachment }));
+    else dispatch(insertAttachment(attachment));
+  };
+  try {
+    const attachment = await pick({ taskId: item.id, onStaged });
+    if (attachment) dispatch(finalizeAttachment({ attachment }));
+  } catch (error) {
+    if (staged) dispatch(removeAttachmentPlaceholder({ id: staged.id, ownerId: item.id }));
+    throw error;
+  }
+}
+
+/** A draft's text becomes a new note; an edited task becomes the note itself. */
+function makeNote(
+  store: TolvoStore,
+  item: TempTask & { id: string },
+  selectedDate: string,
+  committed: CommittedRef,
+): void {
+  const { dispatch } = store;
+  const state = store.getState();
+  const isDraft = item.type === 'draft';
+  const dateString = newRowDay(item.dateString || selectedDate, state.app.todayDate);
+  const newTaskPosition = state.settings.newTaskPosition || 'top';
+  const id = newId();
+  committed.current = true;
+  const added = dispatch(
+    addNote({
+      id,
+      title: refs.composerInputText.current.trim(),
+      body: '',
+      dateString,
+      listId: item.listId ?? null,
+      ...(isDraft && {
+        newTaskPosition,
+        sortKey: newRowSortKey(state, { kind: 'note', dateString }, newTaskPosition),
+      }),
+    }),
+  );
+  // Refused: without the note the task must not go.
+  if (!added) return;
+
+  if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
+  if (isDraft) {
+    refs.clearComposerText?.();
+    dockField.current?.blur();
+    dispatch(setComposerMenuVisible(false));
+  } else {
+    dispatch(removeTask({ id: item.id, dateString: item.dateString ?? '' }));
+    dispatch(endSession());
+  }
+  dispatch(setScheduleMenuVisible(false));
+  dismissKeyboard();
+  openNoteScreen({ noteId: id, dateString, fresh: isDraft });
+}
+
+interface Binding {
+  item: TempTask;
+  atAttachmentCap: boolean;
+  selectedDate: string;
+  committedRef: CommittedRef;
+}
+
+/** The handlers do nothing without an item, but for those that open a pane. */
+export function bindActions({ item, atAttachmentCap, selectedDate, committedRef }: Binding) {
+  const withItem = (run: (store: TolvoStore, item: TempTask & { id: string }) => void) => () => {
+    const store = getStore();
+    if (store && item.id) run(store, item as TempTask & { id: string });
+  };
+
+  const attaching = (run: (store: TolvoStore, item: TempTask & { id: string }) => void) =>
+    withItem((store, owner) => {
+      if (atAttachmentCap) {
+        toast.info(i18n.t('camera.maxReached'));
+        return;
+      }
+      hapticImpact('light');
+      dismissKeyboard();
+      run(store, owner);
+    });
+
+  const opening = (pane: ActionMenuPane) => () => {
+    hapticImpact('light');
+    const store = getStore();
+    store?.dispatch(requestActionMenuPane(pane));
+    store?.dispatch(setScheduleMenuVisible(true));
+  };
+
+  const handlers: ComposerActionHandlers = {
+    camera: attaching((_store, { id, type }) =>
+      neighbours.openCamera?.({ kind: type === 'draft' ? 'draft' : 'task', id }),
+    ),
+    gallery: attaching((store, owner) => {
+      if (!neighbours.pickGalleryImage) return;
+      pickInto(store, owner, neighbours.pickGalleryImage).catch((error) =>
+        tellPickFailure(error, 'pickAndCommitGalleryImage', 'attachments.galleryAttachFailed'),
+      );
+    }),
+    attach: attaching((store, owner) => {
+      if (!neighbours.pickFile) return;
+      pickInto(store, owner, neighbours.pickFile).catch((error) =>
+        tellPickFailure(error, 'pickAndCommitFile', 'attachments.fileAttachFailed'),
+      );
+    }),
+    newNote: withItem((store, owner) => {
+      hapticImpact('light');
+      makeNote(store, owner, selectedDate, committedRef);
+    }),
+    addBookmark: opening('bookmark'),
+    newList: opening('newList'),
+    setReminder: opening('reminder'),
+    assign: opening('assign'),
+  };
+
+  function createBookmark(label: string, { keepDraft = false } = {}): void {
+    const store = getStore();
+    if (!store) return;
+    hapticImpact('medium');
+    committedRef.current = true;
+    const { dispatch } = store;
+    const { app, nonPersistent } = store.getState();
+    const { activeFilterId } = nonPersistent;
+    const listId = activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
+    const dateString = newRowDay(selectedDate, app.todayDate);
+    const id = newId();
+    bustSortCaches(dateString);
+    refs.addedRowId = id;
+    refs.addedRowHighlightId = id;
+    refs.addedRowHighlightKind = null;
+    dispatch(addBookmark({ id, label, dateString, listId }));
+    if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
+    if (!keepDraft) refs.clearComposerText?.();
+    dispatch(endSession());
+    if (!keepDraft) dispatch(clearTempTaskProps());
+  }
+
+  return { handlers, createBookmark };
+}

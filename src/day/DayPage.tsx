@@ -1,0 +1,43 @@
+import { type ComponentType, memo, useSyncExternalStore } from 'react';
+import type { PageProps } from '../home/InfinitePager';
+import { NativeDayListBody } from './NativeDayListBody';
+
+// One switch for the whole process, never stored. Only the settings' debug page turns it off.
+let isNative = true;
+const listeners = new Set<() => void>();
+
+export function isNativeDayList(): boolean {
+  return isNative;
+}
+
+export function setNativeDayList(on: unknown): void {
+  if (isNative === !!on) return;
+  isNative = !!on;
+  for (const listener of [...listeners]) listener();
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export function useNativeDayList(): boolean {
+  return useSyncExternalStore(subscribe, isNativeDayList);
+}
+
+let ComponentBody: ComponentType<PageProps> = NativeDayListBody;
+
+/** The body that draws each row as a view of its own. Until it is given, the switch changes nothing. */
+export function provideComponentBody(body: ComponentType<PageProps>): void {
+  ComponentBody = body;
+}
+
+export function DayListBody(props: PageProps) {
+  return useNativeDayList() ? <NativeDayListBody {...props} /> : <ComponentBody {...props} />;
+}
+
+/** What the pager draws for a day. Its other properties last as long as the pager does. */
+export const DayListBodyMemo = memo(
+  DayListBody,
+  (before, after) => before.index === after.index && before.isActive === after.isActive,
+);

@@ -1,0 +1,346 @@
+import type { ComponentType } from 'react';
+import { memo, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import Animated, { type SharedValue, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import Svg, { Defs, LinearGradient, Rect, Stop } from 'react-native-svg';
+import { shallowEqual, useDispatch, useSelector } from 'react-redux';
+import { AllClearBlock } from '../daylist/AllClearBlock';
+import { FILTERS_BOTTOM_PADDING } from '../lists/filterBar';
+import { listDisplayName } from '../lists/listNames';
+import { newHintWhen, newRowsHint, selectViewableUnseenRows } from '../notifications/newRows';
+import { setSelectedDate } from '../store/appDaySlice';
+import { selectNotesViewCount } from '../store/notesSlice';
+import refs from '../store/refManager';
+import { setViewMode } from '../store/sessionSlice';
+import { selectIsViewerForResource } from '../store/sharingRights';
+import type { RootState } from '../store/state';
+import { onColorFor } from '../ui/colors';
+import { hapticImpact } from '../ui/haptics';
+import { CheckmarkIcon, DashedCircle, DashedNote, LockIcon, NoteIcon } from '../ui/icons';
+import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/metrics';
+import { useTheme } from '../ui/theme';
+import { MAX_FONT_MULTIPLIER, mono, sans } from '../ui/typography';
+import type { DayCompleteCelebration as Celebration } from './celebration';
+import type { DayChrome, DayChromeParts } from './dayPageRecord';
+import type { DayRows } from './dayRows';
+import { noteHintPress } from './newHintPress';
+import { DayCompleteCelebration, NewRowsHint, OverdueScrollHint } from './pageHints';
+import { useLatestPage } from './pageScrolls';
+import { openNewNote } from './rowPlacement';
+import type { Viewport } from './viewport';
+
+/** What a page lays over its rows. */
+export function DayListChrome({ chrome }: { chrome: DayChrome }) {
+  const { theme, translate, isActive, overdueHidden, bottomChromeHeight, listChip } = chrome;
+  const { background } = theme.colors;
+  return (
+    <>
+      <View style={[styles.backdrop, { backgroundColor: background }]} />
+      <View style={styles.fade}>
+        <Svg width="100%" height={FILTERS_BOTTOM_PADDING}>
+          <Defs>
+            <LinearGradient id="under-filters" x1="0" y1="0" x2="0" y2="1">
+              <Stop offset="0" stopColor={background} stopOpacity="1" />
+              <Stop offset="1" stopColor={background} stopOpacity="0" />
+            </LinearGradient>
+          </Defs>
+          <Rect width="100%" height={FILTERS_BOTTOM_PADDING} fill="url(#under-filters)" />
+        </Svg>
+      </View>
+      {isActive && overdueHidden.above > 0 && (
+        <OverdueScrollHint
+          visible={chrome.overdueAboveSV}
+          direction="up"
+          a11yLabel={translate('overdueHint.above', { count: overdueHidden.above })}
+          onPress={chrome.onOverdueAbovePress}
+          offset={FILTERS_HEIGHT + 6}
+        />
+      )}
+      {isActive && overdueHidden.below > 0 && (
+        <OverdueScrollHint
+          visible={chrome.overdueBelowSV}
+          direction="down"
+          a11yLabel={translate('overdueHint.below', { count: overdueHidden.below })}
+          onPress={chrome.onOverdueBelowPress}
+          offset={bottomChromeHeight + 4}
+        />
+      )}
+      <NewRowsHint label={chrome.newHintLabel} onPress={chrome.onNewHintPress} top={FILTERS_HEIGHT + 4} />
+      <DayCompleteCelebration progress={chrome.dayCelebrationProgress} bottom={bottomChromeHeight} />
+      <DayCompleteCelebration
+        progress={chrome.listCelebrationProgress}
+        bottom={bottomChromeHeight}
+        label={listChip?.label ?? ''}
+        fill={listChip?.fill}
+        ink={listChip?.ink}
+      />
+    </>
+  );
+}
+
+/** The room under the floating filter bar, where a viewer of the list reads that it is read-only. */
+function ListHeader({ listId }: { listId: string | null }) {
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const isViewer = useSelector((state: RootState) => selectIsViewerForResource(state, listId));
+  return (
+    <View style={styles.header}>
+      {isViewer && (
+        <View style={styles.banner}>
+          <LockIcon size={13} color={colors.textMute} />
+          <Text
+            numberOfLines={1}
+            maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+            style={[styles.bannerText, { color: colors.textMute }]}
+          >
+            {t('sharing.viewOnlyBanner')}
+          </Text>
+        </View>
+      )}
+    </View>
+  );
+}
+
+type ActionIcon = ComponentType<{ size: number; color: string }>;
+
+const ACTION_ICON_SIZE = 18;
+export const PRESS_DURATION = 100;
+const PRESS_SCALE = 0.97;
+const PRESS_OPACITY = 0.7;
+
+const CompletedIcon: ActionIcon = (props) => <CheckmarkIcon {...props} strokeWidth={1.6} />;
+const NotesViewIcon: ActionIcon = ({ size, color }) => <NoteIcon size={size - 3} color={color} />;
+
+export const EmptyStateAction = memo(function EmptyStateAction(props: {
+  icon: ActionIcon;
+  label: string;
+  onPress(): void;
+}) {
+  const { icon: Icon, label, onPress } = props;
+  const { colors } = useTheme();
+  const pressProgress = useSharedValue(0);
+  const press = (target: number) => pressProgress.set(withTiming(target, { duration: PRESS_DURATION }));
+  const motion = useAnimatedStyle(() => ({
+    opacity: 1 - (1 - PRESS_OPACITY) * pressProgress.get(),
+    transform: [{ scale: 1 - (1 - PRESS_SCALE) * pressProgress.get() }],
+  }));
+  return (
+    <Animated.View style={motion}>
+      <Pressable
+        onPress={onPress}
+        onPressIn={() => press(1)}
+        onPressOut={() => press(0)}
+        role="button"
+        aria-label={label}
+        style={[styles.action, { borderColor: colors.border }]}
+      >
+        <Icon size={ACTION_ICON_SIZE} color={colors.textSecondary} />
+        <Text maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.actionText, { color: colors.textSecondary }]}>
+          {label}
+        </Text>
+      </Pressable>
+    </Animated.View>
+  );
+});
+
+interface ListEmptyProps {
+  taskDate: string;
+  separateNotes: boolean;
+  notesViewActive: boolean;
+  hiddenCompletedCount: number;
+  onRevealCompleted(): void;
+  allClear: DayRows['allClear'];
+  onAllClearEntered(token: number): void;
+}
+
+function emptyTitleKey(taskDate: string, todayDate: string, notesViewActive: boolean): string {
+  if (notesViewActive) return 'emptyList.noNotes';
+  if (taskDate === todayDate) return 'emptyList.allClear';
+  return taskDate > todayDate ? 'emptyList.nothingScheduled' : 'emptyList.noTasksLogged';
+}
+
+const addTask = () => {
+  hapticImpact('light');
+  refs.composerInput?.focus();
+};
+
+export const ListEmptyComponent = memo(function ListEmptyComponent(props: ListEmptyProps) {
+  const { taskDate, separateNotes, notesViewActive, hiddenCompletedCount, allClear } = props;
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const dispatch = useDispatch();
+  const { todayDate, listId, notesCount } = useSelector((state: RootState) => {
+    const { activeFilterId } = state.nonPersistent;
+    const filterListId = activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
+    return {
+      todayDate: state.app.todayDate,
+      listId: filterListId,
+      notesCount: separateNotes && !notesViewActive ? selectNotesViewCount(state, filterListId) : 0,
+    };
+  }, shallowEqual);
+
+  return (
+    <View style={styles.empty}>
+      <View style={styles.emptyCentre}>
+        {allClear ? (
+          <AllClearBlock key={allClear.token} {...allClear} onEntered={props.onAllClearEntered} />
+        ) : (
+          <Text
+            maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+            style={[styles.emptyTitle, { color: colors.textSecondary }]}
+          >
+            {t(emptyTitleKey(taskDate, todayDate, notesViewActive))}
+          </Text>
+        )}
+        <View style={styles.actions}>
+          {!notesViewActive && (
+            <EmptyStateAction icon={DashedCircle} label={t('emptyList.addTask')} onPress={addTask} />
+          )}
+          <EmptyStateAction
+            icon={DashedNote}
+            label={t('emptyList.addNote')}
+            onPress={() => {
+              hapticImpact('light');
+              openNewNote({ day: taskDate });
+            }}
+          />
+          {hiddenCompletedCount > 0 && (
+            <EmptyStateAction
+              icon={CompletedIcon}
+              label={t('completedGroup.show', { count: hiddenCompletedCount })}
+              onPress={props.onRevealCompleted}
+            />
+          )}
+          {notesCount > 0 && (
+            <EmptyStateAction
+              icon={NotesViewIcon}
+              label={t(listId ? 'emptyList.notesInList' : 'emptyList.notes', { count: notesCount })}
+              onPress={() => {
+                hapticImpact('light');
+                dispatch(setViewMode('notes'));
+              }}
+            />
+          )}
+        </View>
+      </View>
+      <View style={styles.emptyLift} />
+    </View>
+  );
+});
+
+/** Tells of new rows that the page does not show, and leads to them. */
+function useNewRowsHint(page: DayRows) {
+  const { taskDate, todayDate, filterListId, hiddenListIds, sortMode, separateNotes, notesViewActive } = page;
+  const { t } = useTranslation();
+  const unseenRows = useSelector(selectViewableUnseenRows);
+  const hint = useMemo(() => {
+    const mode = notesViewActive ? 'notes' : separateNotes ? 'tasks' : 'mixed';
+    return newRowsHint(unseenRows, { day: taskDate, filterId: filterListId, mode, hiddenListIds, sortMode });
+  }, [unseenRows, taskDate, filterListId, hiddenListIds, sortMode, separateNotes, notesViewActive]);
+
+  const latest = useLatestPage(page);
+  const onNewHintPress = () => {
+    if (!hint) return;
+    const { dispatch } = latest.current;
+    hapticImpact('light');
+    noteHintPress(hint.day ?? null);
+    if (hint.mode) dispatch(setViewMode(hint.mode));
+    if (hint.day && hint.day !== taskDate) dispatch(setSelectedDate(hint.day));
+  };
+
+  if (!hint) return { newHintLabel: null, onNewHintPress };
+  if (!hint.day) return { newHintLabel: t('newHint.notes', { count: hint.count }), onNewHintPress };
+  const { key, params } = newHintWhen(hint.day, todayDate);
+  return { newHintLabel: t('newHint.label', { count: hint.count, when: t(key, params) }), onNewHintPress };
+}
+
+interface ChromeActions {
+  toggleCompletedReveal(): void;
+  celebration: Pick<Celebration, 'dayProgress' | 'listProgress'>;
+}
+
+/** What stands over, above and in place of a page's rows. */
+export function useDayChrome(page: DayRows, actions: ChromeActions, viewport: Viewport): DayChromeParts {
+  const { theme, taskDate, filterList, filterListId, separateNotes, notesViewActive, bottomChromeHeight } = page;
+  const { hideActive, completedCount, allClear, onAllClearEntered } = page;
+  const { t } = useTranslation();
+  const { toggleCompletedReveal, celebration } = actions;
+  const { watch, scrollToHiddenOverdue } = viewport;
+  const [overduePresses] = useState(() => ({
+    onOverdueAbovePress: () => scrollToHiddenOverdue(true),
+    onOverdueBelowPress: () => scrollToHiddenOverdue(false),
+  }));
+  const fill = filterList?.color || theme.colors.accent;
+  const listChip = filterList && {
+    label: t('celebration.listComplete', { list: listDisplayName(filterList, t) }),
+    fill,
+    ink: onColorFor(fill),
+  };
+  const chrome: DayChrome = {
+    ...{ theme, translate: t, isActive: page.page.isActive, bottomChromeHeight, listChip },
+    overdueHidden: viewport.overdueHidden,
+    overdueAboveSV: watch.overdueAboveSV as SharedValue<number>,
+    overdueBelowSV: watch.overdueBelowSV as SharedValue<number>,
+    ...overduePresses,
+    ...useNewRowsHint(page),
+    dayCelebrationProgress: celebration.dayProgress,
+    listCelebrationProgress: celebration.listProgress,
+  };
+  const contentContainerStyle = useMemo(
+    () => ({ flexGrow: 1, paddingBottom: bottomChromeHeight }),
+    [bottomChromeHeight],
+  );
+  return {
+    chrome,
+    contentContainerStyle,
+    listHeaderComponent: <ListHeader listId={filterListId} />,
+    listEmptyComponent: (
+      <ListEmptyComponent
+        {...{ taskDate, separateNotes, notesViewActive, allClear, onAllClearEntered }}
+        hiddenCompletedCount={hideActive ? completedCount : 0}
+        onRevealCompleted={toggleCompletedReveal}
+      />
+    ),
+  };
+}
+
+const styles = StyleSheet.create({
+  backdrop: {
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    right: 0,
+    height: FILTERS_HEIGHT - FILTERS_BOTTOM_PADDING,
+    zIndex: 10,
+    pointerEvents: 'none',
+  },
+  fade: {
+    position: 'absolute',
+    top: FILTERS_HEIGHT - FILTERS_BOTTOM_PADDING,
+    left: 0,
+    right: 0,
+    height: FILTERS_BOTTOM_PADDING,
+    zIndex: 10,
+    pointerEvents: 'none',
+  },
+  header: { height: FILTERS_HEIGHT, justifyContent: 'flex-end' },
+  banner: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 },
+  bannerText: sans(12, '500'),
+  empty: { flex: 1 },
+  emptyCentre: { flexGrow: 9, alignItems: 'center', justifyContent: 'center', gap: 20 },
+  /** A tenth of the height, which lifts the text a little above the middle. */
+  emptyLift: { flexGrow: 1 },
+  emptyTitle: mono(17),
+  actions: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 10, paddingHorizontal: 24 },
+  action: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    borderWidth: 1,
+    borderRadius: 22,
+  },
+  actionText: mono(14),
+});

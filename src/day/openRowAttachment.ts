@@ -1,0 +1,63 @@
+import type { AttachmentRecord } from '../attachments/attachmentsSlice';
+import { CHIP_RADIUS, CHIP_SIZE } from '../daylist/rowMetrics';
+import { isFile } from '../db/attachmentKinds';
+import refs from '../store/refManager';
+import { hapticImpact } from '../ui/haptics';
+import { ROW_HEIGHT } from '../ui/metrics';
+import { type Rect, rowThumbRect } from './rowGeometry';
+
+const THUMB_TOP_IN_ROW = (ROW_HEIGHT - CHIP_SIZE) / 2;
+
+interface AttachmentOpeners {
+  /** Shows a file in another app, from its local copy or after a download. */
+  openFile(attachment: AttachmentRecord, taskId: string): Promise<void>;
+  retryUploads(attachments: readonly AttachmentRecord[]): void;
+}
+
+const joined: AttachmentOpeners = {
+  async openFile() {},
+  // The next pass over the stored rows tries failed uploads again.
+  retryUploads() {},
+};
+
+export function joinAttachmentOpeners(openers: AttachmentOpeners): void {
+  Object.assign(joined, openers);
+}
+
+export interface RowAttachmentTap {
+  taskId: string;
+  attachments: readonly AttachmentRecord[];
+  /** The chip's box on the screen. */
+  box: Rect;
+  thumbUri?: string | null;
+  pageColor: string;
+}
+
+/** Opens what the chip of a task's row stands for: the task's last attachment. */
+export function openRowAttachment({ taskId, attachments, box, thumbUri = null, pageColor }: RowAttachmentTap): void {
+  const attachment = attachments[attachments.length - 1];
+  if (!attachment || attachment.status === 'pending') return;
+
+  hapticImpact('light');
+  if (attachment.uploadStatus === 'failed') {
+    joined.retryUploads(attachments);
+    return;
+  }
+  if (isFile(attachment)) {
+    joined.openFile(attachment, taskId).catch((error) => console.warn('[Tasks] attachment not opened', error));
+    return;
+  }
+
+  const from = box.width > 0 && box.height > 0 ? { ...box, radius: CHIP_RADIUS } : null;
+  const tapRowTop = refs.locateDayListRow?.(taskId)?.top;
+  const getSourceRect = () =>
+    rowThumbRect({ tapRect: from, tapRowTop, row: refs.locateDayListRow?.(taskId), thumbTopInRow: THUMB_TOP_IN_ROW });
+  refs.lightbox?.open({
+    taskId,
+    initialAttachmentId: attachment.id,
+    from,
+    getSourceRect: from && tapRowTop !== undefined ? getSourceRect : undefined,
+    thumbUri,
+    coverColor: pageColor,
+  });
+}

@@ -1,0 +1,234 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { getDb } from '../db/connection';
+import { whenWritesSettled } from '../db/queue';
+import { initI18n } from '../i18n/i18n';
+import { setSharingState } from '../sharing/sharingSlice';
+import { addBookmark } from '../store/bookmarksSlice';
+import { addNote } from '../store/notesSlice';
+import refs from '../store/refManager';
+import { addTask, setTaskCompleted } from '../store/tasksSlice';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
+import { createCompletionCheck } from './celebration';
+import { type ItemRow, type TaskRow, tagBookmark, tagNote, tagTask } from './dayRow';
+import type { DayListBodyHandle } from './dayRows';
+import { type ActionsPage, createRowActions, type RowActions } from './rowActions';
+import { compareSortKey, sortTasksByMode } from './rowOrder';
+
+const DAY = '2026-12-22';
+const noLink = () => null;
+
+let app: TestApp;
+let toasts: ToastRecord[];
+let page: Partial<ActionsPage>;
+let actions: RowActions;
+
+/** The page as it would draw the store now; `page` holds what a test changes. */
+function drawnPage(): ActionsPage {
+  const { tasks, notes, bookmarks } = app.getState();
+  const items: ItemRow[] = [
+    ...(tasks.tasks[DAY] ?? []).map(tagTask),
+    ...(notes.notes[DAY] ?? []).map(tagNote),
+    ...(bookmarks.bookmarks[DAY] ?? []).map(tagBookmark),
+  ];
+  const orderedRows = sortTasksByMode(items, 'manual', [], [], {}).sortedTasksByMode;
+  const filterListId = page.filterListId ?? null;
+  const shown = orderedRows.filter(({ listId }) => !filterListId || listId === filterListId);
+  return {
+    dispatch: app.dispatch,
+    page: { isActive: true, infinitePagerRef: { current: null } } as unknown as ActionsPage['page'],
+    body: { current: null },
+    taskDate: DAY,
+    activeFilter: filterListId ?? LIST_FILTER_ALL.id,
+    filterListId,
+    hiddenListIds: new Set(),
+    notesViewActive: false,
+    editOnTap: true,
+    completedRevealed: false,
+    setCompletedRevealed: vi.fn(),
+    hideActive: false,
+    goesHomeRef: { current: false },
+    items,
+    orderedRows,
+    filteredTasks: page.hideActive ? shown.filter(({ completed }) => !completed) : shown,
+    sortCacheKey: DAY,
+    resortRows: vi.fn(),
+    armAllClear: vi.fn(),
+    containerHeightRef: { current: 600 },
+    latestScrollOffsetRef: { current: 0 },
+    expandScrollPendingRef: { current: false },
+    deletedRowIdRef: { current: null },
+    bottomChromeHeight: 74,
+    ...page,
+  };
+}
+
+const rowOf = (id: string) => drawnPage().items.find((row) => row.id === id) as TaskRow;
+const storedTask = (id: string) => app.getState().tasks.tasks[DAY].find((task) => task.id === id);
+
+async function query(sql: string) {
+  await whenWritesSettled();
+  return (await getDb().run(sql)).rows.map((row) => ({ ...row }));
+}
+
+const shownOrder = () =>
+  drawnPage()
+    .orderedRows.map(({ id }) => id)
+    .join('');
+
+/** Newest first, as the one live toast has it. */
+function pressUndo(): void {
+  toasts.at(-1)?.action?.onPress();
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime('2026-12-22T09:00:00Z');
+  app = await openTestApp();
+  initI18n('en');
+  toasts = [];
+  _setActiveToastRef({
+    show: (record: ToastRecord) => `toast ${toasts.push(record)}`,
+    isLive: () => false,
+    dismiss: () => {},
+  } as unknown as ToastOperations);
+  for (const map of [refs.previousSortOrders, refs.initiallyCompletedTasks, refs.frozenOrderIds]) delete map[DAY];
+  ['A', 'B', 'C', 'D', 'E'].forEach((id, index) => {
+    const listId = 'ACE'.includes(id) ? 'home' : 'work';
+    app.dispatch(addTask({ id, text: `Task ${id}`, dateString: DAY, listId, sortKey: `a${index}` }));
+  });
+  page = {};
+  const check = createCompletionCheck();
+  actions = createRowActions(drawnPage, { check, showChip: vi.fn() });
+});
+
+describe('a drop', () => {
+  test('is in the rows, the change log and the next fresh order', async () => {
+    const before = (await app.changes()).length;
+    actions.commitOrder([...'BCADE'], 'A');
+
+    expect(shownOrder()).toBe('BCADE');
+    const stored = await query('SELECT id, sortKey FROM tasks ORDER BY sortKey');
+    expect(stored.map(({ id }) => id).join('')).toBe('BCADE');
+    expect(stored).toEqual(
+      expect.arrayContaining([...'ABCDE'].map((id) => ({ id, sortKey: storedTask(id)?.sortKey }))),
+    );
+    const changes = (await app.changes()).slice(before);
+    expect(changes.map(({ entityId }) => entityId).sort()).toEqual(['A', 'B', 'C']);
+  });
+
+  test('under a filter leaves the rows of other lists where they are', () => {
+    page.filterListId = 'home';
+    actions.commitOrder([...'EAC'], 'E');
+
+    expect(shownOrder()).toBe('EABCD');
+    expect([storedTask('B')?.sortKey, storedTask('D')?.sortKey]).toEqual(['a1', 'a3']);
+  });
+
+  test('does not bring back what changed since the page was drawn', () => {
+    const old = drawnPage();
+    app.dispatch(setTaskCompleted({ id: 'D', dateString: DAY, completed: true }));
+    createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() }).commitOrder([...'BACDE'], 'A');
+
+    expect(storedTask('D')?.completed).toBe(true);
+  });
+
+  test('moves notes and bookmarks as well', async () => {
+    app.dispatch(addNote({ id: 'N', title: 'Note', dateString: DAY, sortKey: 'a5' }));
+    app.dispatch(addBookmark({ id: 'M', label: 'Mark', dateString: DAY, sortKey: 'a6' }));
+    actions.commitOrder([...'MNABCDE'], 'M');
+    actions.commitOrder([...'NMABCDE'], 'N');
+
+    expect(shownOrder()).toBe('NMABCDE');
+    const [note] = await query("SELECT sortKey FROM notes WHERE id = 'N'");
+    const [bookmark] = await query("SELECT sortKey FROM bookmarks WHERE id = 'M'");
+    expect(compareSortKey(String(note.sortKey), String(bookmark.sortKey))).toBe(-1);
+  });
+});
+
+describe('a tap on a task', () => {
+  test.each([
+    { editOnTap: true, region: 'checkbox', completes: true },
+    { editOnTap: true, region: 'surface', completes: false },
+    { editOnTap: false, region: 'surface', completes: true },
+  ] as const)('on its $region, with editing on tap $editOnTap', ({ editOnTap, region, completes }) => {
+    page.editOnTap = editOnTap;
+    actions.answerRowTap(rowOf('A'), region, noLink);
+
+    expect(!!storedTask('A')?.completed).toBe(completes);
+    expect(app.getState().nonPersistent.currentlyEditingTaskId).toBe(completes ? null : 'A');
+  });
+
+  test('on a link opens the link only', () => {
+    actions.answerRowTap(rowOf('A'), 'link', () => ({ href: 'https://example.org' }));
+
+    expect(app.device.seen.openedLinks).toEqual(['https://example.org']);
+    expect(storedTask('A')?.completed).toBe(false);
+  });
+});
+
+test('a completion that hides its row can be undone, and the day be celebrated again', async () => {
+  page.hideActive = true;
+  const armAllClear = vi.fn();
+  page.armAllClear = armAllClear;
+  for (const id of 'ABCD') app.dispatch(setTaskCompleted({ id, dateString: DAY, completed: true }));
+
+  actions.onToggleComplete(rowOf('E'));
+  expect(armAllClear).toHaveBeenCalledTimes(1);
+  expect(await query("SELECT completed FROM tasks WHERE id = 'E'")).toEqual([{ completed: 1 }]);
+
+  pressUndo();
+  expect(storedTask('E')?.completed).toBe(false);
+  actions.onToggleComplete(rowOf('E'));
+  expect(armAllClear).toHaveBeenCalledTimes(2);
+});
+
+test('completed rows keep their place until a fresh order is asked for', () => {
+  actions.onToggleComplete(rowOf('A'));
+  expect(refs.frozenOrderIds[DAY]?.join('')).toBe('ABCDE');
+
+  actions.toggleCompletedReveal();
+  expect(refs.frozenOrderIds[DAY]).toBeNull();
+});
+
+test('a deleted task comes back whole', async () => {
+  actions.deleteRow('B');
+  expect(storedTask('B')).toBeUndefined();
+
+  pressUndo();
+  expect(storedTask('B')).toMatchObject({ text: 'Task B', sortKey: 'a1', listId: 'work' });
+  expect(await query("SELECT deletedAt FROM tasks WHERE id = 'B'")).toEqual([{ deletedAt: null }]);
+});
+
+test('a viewer changes nothing and is promised nothing', () => {
+  const owner = { userId: 'u1', displayName: 'Ona' };
+  app.dispatch(
+    setSharingState({
+      sharedWithMe: [{ shareId: 's', resourceType: 'list', resourceId: 'home', role: 'viewer', owner, members: [] }],
+      ownedShares: [],
+      invites: [],
+    } as any),
+  );
+  actions.onToggleComplete(rowOf('A'));
+  actions.commitRowDelete(rowOf('A'), DAY);
+  actions.answerRowLongPress(rowOf('A'));
+
+  expect(storedTask('A')?.completed).toBe(false);
+  expect(toasts).toEqual([]);
+  expect(app.getState().nonPersistent.currentlyEditingTaskId).toBeNull();
+});
+
+test('the body is told where a reopened row goes', () => {
+  const goHome = vi.fn();
+  const exit = { cancel: () => false, begin: vi.fn(), goHome, collapse: vi.fn(), expand: vi.fn() };
+  page.body = { current: { exit } as unknown as DayListBodyHandle };
+  page.goesHomeRef = { current: true };
+  actions.onToggleComplete(rowOf('A'));
+  actions.onToggleComplete(rowOf('A'));
+
+  expect(goHome.mock.calls).toEqual([
+    ['A', true],
+    ['A', false],
+  ]);
+});

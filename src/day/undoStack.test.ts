@@ -1,0 +1,125 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import type { List, Task } from '../db/records';
+import { initI18n } from '../i18n/i18n';
+import { addList, deleteList } from '../store/listsSlice';
+import { setActiveFilter } from '../store/sessionSlice';
+import { addTask, removeTask, updateTask } from '../store/tasksSlice';
+import { _setActiveToastRef } from '../ui/toast';
+import { createToastQueue } from '../ui/toastQueue';
+import {
+  captureListDeleteSnapshot,
+  dropUndo,
+  findLiveTask,
+  pushUndo,
+  revealRow,
+  showListDeleteUndoToast,
+  showTaskDeleteUndoToast,
+} from './undoStack';
+
+const DAY = '2026-12-22';
+
+let app: TestApp;
+let queue: ReturnType<typeof createToastQueue>;
+
+const shownTitle = () => (queue.shown().visible ? queue.shown().record?.title : null);
+/** The view reports that the toast is gone. */
+const letToastGo = () => {
+  queue.operations.dismiss();
+  queue.dismissed();
+};
+
+const entry = (title: string, more: Partial<Parameters<typeof pushUndo>[0]> = {}) => ({
+  icon: 'trash',
+  title,
+  message: '',
+  undo: vi.fn(),
+  finish: vi.fn(),
+  ...more,
+});
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime('2026-12-22T09:00:00Z');
+  app = await openTestApp();
+  initI18n('en');
+  queue = createToastQueue(
+    () => ({}),
+    () => {},
+  );
+  _setActiveToastRef(queue.operations);
+  return () => queue.stop();
+});
+
+test('one toast takes undos back newest first, and finishes what is left', () => {
+  const [first, second, third] = [entry('First'), entry('Second'), entry('Third')];
+  for (const each of [first, second, third]) pushUndo(each);
+  expect(shownTitle()).toBe('Third · 2 more');
+
+  queue.actionPressed();
+  expect(third.undo).toHaveBeenCalledOnce();
+  expect(shownTitle()).toBe('Second · 1 more');
+
+  letToastGo();
+  expect([first, second, third].map(({ finish }) => finish?.mock.calls.length)).toEqual([1, 1, 0]);
+});
+
+test('a newer entry with the same key replaces the older, and dropping the last one ends the toast', () => {
+  const [older, newer] = [entry('Older', { key: 'k' }), entry('Newer', { key: 'k' })];
+  pushUndo(older);
+  pushUndo(newer);
+  expect(shownTitle()).toBe('Newer');
+
+  dropUndo('k');
+  expect(shownTitle()).toBeNull();
+  queue.dismissed();
+  expect([older.finish, newer.finish].map((finish) => finish?.mock.calls.length)).toEqual([0, 0]);
+});
+
+test('without a place for toasts the change is final at once', () => {
+  _setActiveToastRef(null);
+  const lost = entry('Lost');
+  pushUndo(lost);
+  expect(lost.finish).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { time: '2026-12-22T10:00:00.000Z', reminders: ['t'] },
+  { time: '2026-12-22T08:00:00.000Z', reminders: [] },
+])('a restored task with a reminder at $time', async ({ time, reminders }) => {
+  app.dispatch(addTask({ id: 't', text: 'Water', dateString: DAY, time }));
+  const task = findLiveTask(app.getState(), 't') as Task;
+  app.dispatch(removeTask({ id: 't', dateString: DAY }));
+  showTaskDeleteUndoToast(task);
+  queue.actionPressed();
+
+  expect(findLiveTask(app.getState(), 't')).toMatchObject({ text: 'Water', time });
+  expect(app.device.alarmList.pending().map(({ id }) => id)).toEqual(reminders);
+});
+
+test('a deleted list takes its moved tasks back, on whatever day they are now', () => {
+  const garden = { id: 'garden', list: 'Garden', sortKey: 'a5' } as List;
+  app.dispatch(addList(garden));
+  for (const id of ['kept', 'gone']) app.dispatch(addTask({ id, text: id, dateString: DAY, listId: 'garden' }));
+  app.dispatch(setActiveFilter('garden'));
+  const snapshot = captureListDeleteSnapshot('garden');
+  app.dispatch(deleteList({ id: 'garden' }));
+  app.dispatch(updateTask({ id: 'kept', dateString: DAY, newDateString: '2026-12-24', text: 'kept', listId: null }));
+  app.dispatch(removeTask({ id: 'gone', dateString: DAY }));
+  showListDeleteUndoToast(snapshot, 'move');
+  queue.actionPressed();
+
+  expect(app.getState().lists.lists.some(({ id }) => id === 'garden')).toBe(true);
+  expect(findLiveTask(app.getState(), 'kept')).toMatchObject({ listId: 'garden', dateString: '2026-12-24' });
+  expect(findLiveTask(app.getState(), 'gone')).toBeNull();
+  expect(app.getState().nonPersistent.activeFilterId).toBe('garden');
+});
+
+test('a row is revealed on its day, under a filter that shows it', () => {
+  app.dispatch(setActiveFilter('work'));
+  revealRow({ id: 'x', dateString: '2026-12-24', listId: null });
+
+  const { app: day, nonPersistent } = app.getState();
+  expect(day.selectedDate).toBe('2026-12-24');
+  expect(nonPersistent).toMatchObject({ activeFilterId: 10, highlightedTaskId: 'x' });
+});

@@ -1,0 +1,14 @@
+import type { PageProps } from '../home/InfinitePager';
+import { useDayChrome } from './dayListChrome';
+import { type DayListBodyOptions, useDayRows } from './dayRows';
+import { useRowActions } from './rowActions';
+import { useViewportTracking } from './viewport';
+
+/** Everything that a body draws and wires. The body calls it first. */
+export function useDayListPage(page: PageProps, options: DayListBodyOptions) {
+  const rows = useDayRows(page, options);
+  const actions = useRowActions(rows);
+  const viewport = useViewportTracking(rows);
+  const chrome = useDayChrome(rows, actions, viewport);
+  return { ...rows, ...actions, ...viewport, ...chrome };
+}

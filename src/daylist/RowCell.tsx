@@ -1,0 +1,97 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import type { RowFragment } from '../day/rowModel';
+import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/metrics';
+import { BookmarkFace } from './BookmarkFace';
+import type { RowSetting } from './faceProps';
+import { NoteFace } from './NoteFace';
+import { DRAG_LIFT_SHADOW_OPACITY, DRAG_LIFT_SHADOW_RADIUS, EDIT_FADE_MS, ZONE_RULE_INSET } from './rowMetrics';
+import { type RowMotion, rowMotionStyle } from './rowMotion';
+import { rowPartId } from './rowParts';
+import { extraStyle } from './styleExtras';
+import { TaskFace } from './TaskFace';
+import { ToggleFace } from './ToggleFace';
+
+interface RowCellProps {
+  row: RowFragment;
+  completed: boolean;
+  motion: RowMotion;
+  setting: RowSetting;
+  editing: boolean;
+  isLifted: boolean;
+  isLeaving: boolean;
+  /** The line between the zones hangs under this row. */
+  isRuled: boolean;
+}
+
+function Face({ row, setting, editing, completed }: Pick<RowCellProps, 'row' | 'setting' | 'editing' | 'completed'>) {
+  if (row.k === 'task') return <TaskFace row={row} setting={setting} editing={editing} completed={completed} />;
+  if (row.k === 'note') return <NoteFace row={row} setting={setting} editing={editing} />;
+  if (row.k === 'bookmark') return <BookmarkFace row={row} setting={setting} editing={editing} />;
+  return <ToggleFace row={row} setting={setting} />;
+}
+
+/** A row at its place in the list. It is drawn anew only when its own record changes; whatever moves it does not. */
+export const RowCell = memo(function RowCell({
+  row,
+  completed,
+  motion,
+  setting,
+  editing,
+  isLifted,
+  isLeaving,
+  isRuled,
+}: RowCellProps) {
+  const { palette } = setting.look;
+  const place = useAnimatedStyle(() => rowMotionStyle(motion));
+  const isToggle = row.k === 'toggle';
+  return (
+    <Animated.View
+      style={[
+        styles.cell,
+        isLifted && [styles.lifted, { backgroundColor: palette.pageColor }],
+        isLeaving && styles.leaving,
+        place,
+      ]}
+      role="listitem"
+      aria-label={row.ta ? `${row.a}, ${row.ta}` : row.a}
+      aria-hidden={isLeaving}
+    >
+      <View
+        nativeID={rowPartId('row', row.id)}
+        role={isToggle ? 'button' : undefined}
+        aria-expanded={isToggle ? !!row.o : undefined}
+        aria-label={isToggle ? row.a : undefined}
+        tabIndex={0}
+        style={[styles.face, editing && row.k !== 'bookmark' && styles.edited]}
+      >
+        <Face row={row} setting={setting} editing={editing} completed={completed} />
+      </View>
+      {isRuled && <View style={[styles.rule, { backgroundColor: palette.ruleColor }]} />}
+    </Animated.View>
+  );
+});
+
+const styles = StyleSheet.create({
+  cell: { position: 'absolute', top: 0, left: 0, right: 0, height: ROW_HEIGHT },
+  lifted: {
+    zIndex: 999,
+    borderRadius: ROW_HEIGHT / 2,
+    boxShadow: `0 0 ${DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${DRAG_LIFT_SHADOW_OPACITY})`,
+  },
+  leaving: { pointerEvents: 'none' },
+  face: {
+    height: ROW_HEIGHT,
+    ...extraStyle({ transitionProperty: 'opacity', transitionDuration: `${EDIT_FADE_MS}ms` }),
+  },
+  edited: { opacity: EDITING_ROW_OPACITY },
+  rule: {
+    position: 'absolute',
+    bottom: 0,
+    left: ZONE_RULE_INSET,
+    right: ZONE_RULE_INSET,
+    height: StyleSheet.hairlineWidth,
+    pointerEvents: 'none',
+  },
+});

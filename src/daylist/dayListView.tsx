@@ -1,0 +1,16 @@
+import { memo, type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useWindowDimensions } from 'react-native';
+import { type SharedValue, useDerivedValue } from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import type { AttachmentRecord } from '../attachments/attachmentsSlice';
+import { mediaSources } from '../attachments/mediaSources';
+import { peekAvatar, peekRemoteThumb, rowMediaVersion, subscribeRowMedia } from '../attachments/rowMedia';
+import { showsTrailingBadge, showsTrailingFill } from '../day/carriedOver';
+import type { DayRow } from '../day/dayRow';
+import { openRowAttachment } from '../day/openRowAttachment';
+import { arrivalAt, syncArrivalAt } from '../day/rowArrivals';
+import type { RowEnv } from '../day/rowFragments';
+import { buildDayListModel, buildRow, type ModelOptions, rowKind } from '../day/rowModel';
+import { rowPaletteFor } from '../day/rowPalette';
+import { editedRow, foldsFor, type ModelFrame, transitionFor, withEditedRow } from '../day/rowTransitions';

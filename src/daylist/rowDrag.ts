@@ -1,0 +1,112 @@
+import type { Surface, SurfaceTouch } from '../platform/listSurface';
+import { hapticImpact, hapticSelection } from '../ui/haptics';
+import { ROW_HEIGHT } from '../ui/metrics';
+import { autoScrollIntent, autoScrollSetback, liftedRowTop, SCROLL_NONE, type ZoneSetback } from './rowDragGeometry';
+import { autoScrollSpeed } from './rowMetrics';
+import type { RowStage } from './rowStage';
+
+export interface PageInsets {
+  topInset: number;
+  bottomInset: number;
+}
+
+interface LiveDrag {
+  id: string;
+  /** The row's top in the scrolled content, and the finger's place, when the row was lifted. */
+  startTop: number;
+  fingerY: number;
+  startOffset: number;
+  travel: number;
+  setback: ZoneSetback;
+  /** The offset that the scroll has reached; the view's own may be rounded. */
+  offset: number;
+  lastFrame: number;
+}
+
+export interface RowDrag {
+  /** False when the row cannot be lifted now. */
+  begin(id: string, touch: SurfaceTouch): boolean;
+  move(touch: SurfaceTouch): void;
+  end(): ReturnType<RowStage['drop']>;
+  abandon(): void;
+}
+
+/** A row that follows the finger, and the page that scrolls under it near its edges. */
+export function createRowDrag(stage: RowStage, surface: () => Surface | null, insets: () => PageInsets): RowDrag {
+  let drag: LiveDrag | null = null;
+  let frame = 0;
+
+  /** Puts the row under the finger, as far as the chrome leaves it visible. */
+  function place(): void {
+    const scroll = surface()?.scroll();
+    if (!drag) return;
+    const { topInset, bottomInset } = insets();
+    const offset = scroll?.offset ?? 0;
+    const listTop = scroll?.top ?? 0;
+    const top = drag.startTop + drag.travel - drag.startOffset;
+    const viewport = scroll?.viewport ?? Number.POSITIVE_INFINITY;
+    const drawn = liftedRowTop({ top, rowHeight: ROW_HEIGHT, bandTop: topInset, viewport, bottomInset });
+    if (stage.dragTo(drawn + offset - listTop)) hapticSelection();
+  }
+
+  function scrollOn(time: number): void {
+    const live = surface();
+    const scroll = live?.scroll();
+    if (!drag || !live || !scroll) return;
+    frame = requestAnimationFrame(scrollOn);
+
+    const elapsed = drag.lastFrame ? Math.min(time - drag.lastFrame, 50) : 0;
+    drag.lastFrame = time;
+    const { range, viewport } = scroll;
+    const band = { scrollY: scroll.offset, viewport, bottomInset: insets().bottomInset };
+    const rowTop = drag.startTop + drag.travel + scroll.offset - drag.startOffset;
+    drag.setback = autoScrollSetback(rowTop, ROW_HEIGHT, band, drag.setback);
+    const { dir, depth } = autoScrollIntent(rowTop, ROW_HEIGHT, band, range, drag.setback);
+    if (dir === SCROLL_NONE) {
+      drag.offset = scroll.offset;
+      return;
+    }
+    const step = (autoScrollSpeed(depth, range) * elapsed) / 1000;
+    drag.offset = Math.min(Math.max(drag.offset + dir * step, 0), range);
+    live.scrollTo(drag.offset, false);
+    place();
+  }
+
+  function stop(): void {
+    cancelAnimationFrame(frame);
+    drag = null;
+  }
+
+  return {
+    begin(id, touch) {
+      const drawn = stage.lift(id);
+      if (!drawn) return false;
+      const scroll = surface()?.scroll();
+      const offset = scroll?.offset ?? 0;
+      const startTop = (scroll?.top ?? 0) + drawn.motion.y.get();
+      const band = {
+        scrollY: offset,
+        viewport: scroll?.viewport ?? Number.POSITIVE_INFINITY,
+        bottomInset: insets().bottomInset,
+      };
+      const setback = autoScrollSetback(startTop, ROW_HEIGHT, band);
+      drag = { id, startTop, fingerY: touch.windowY, startOffset: offset, travel: 0, setback, offset, lastFrame: 0 };
+      hapticImpact('medium');
+      frame = requestAnimationFrame(scrollOn);
+      return true;
+    },
+    move({ windowY }) {
+      if (!drag) return;
+      drag.travel = windowY - drag.fingerY;
+      place();
+    },
+    end() {
+      stop();
+      return stage.drop();
+    },
+    abandon() {
+      stop();
+      stage.abandonDrag();
+    },
+  };
+}

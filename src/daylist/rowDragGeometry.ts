@@ -1,0 +1,127 @@
+import type { RowFragment } from '../day/rowModel';
+import { ROW_HEIGHT } from '../ui/metrics';
+import { AUTO_SCROLL_MIN_DEPTH, AUTO_SCROLL_MS, AUTO_SCROLL_PUSH, AUTO_SCROLL_ZONE_ROWS } from './rowMetrics';
+
+// Where a dragged row may go and when the list scrolls under it. Lengths are points; `rowTop` and `scrollY` are measured
+// from the top of the scrolled content.
+
+export const SCROLL_NONE = 0;
+export const SCROLL_UP = -1;
+export const SCROLL_DOWN = 1;
+
+export interface VisibleBand {
+  scrollY: number;
+  viewport: number;
+  /** What the chrome covers at the bottom. */
+  bottomInset: number;
+}
+
+export interface ScrollIntent {
+  dir: -1 | 0 | 1;
+  /** How deep the row stands in the scroll zone, 0 to 1 in tenths. */
+  depth: number;
+}
+
+/** By how much the scroll zones are narrowed, because the row was lifted inside or close to them. */
+export interface ZoneSetback {
+  up: number;
+  down: number;
+}
+
+interface LiftedRow {
+  top: number;
+  rowHeight: number;
+  /** What the chrome covers at the top. */
+  bandTop: number;
+  viewport: number;
+  bottomInset: number;
+}
+
+/** Where in the viewport a lifted row is drawn: never over the header, never under the bottom chrome. */
+export function liftedRowTop({ top, rowHeight, bandTop, viewport, bottomInset }: LiftedRow): number {
+  'worklet';
+  const lowest = Math.max(bandTop, viewport - bottomInset - rowHeight);
+  return Math.min(Math.max(top, bandTop), lowest);
+}
+
+const zoneDepth = (rowHeight: number) => {
+  'worklet';
+  return rowHeight * AUTO_SCROLL_ZONE_ROWS;
+};
+
+/** Without `held` the row is being lifted; afterwards a setback only ever ends, once the row is well clear of the zone. */
+export function autoScrollSetback(
+  rowTop: number,
+  rowHeight: number,
+  { scrollY, viewport, bottomInset }: VisibleBand,
+  held?: ZoneSetback,
+): ZoneSetback {
+  'worklet';
+  const zone = zoneDepth(rowHeight);
+  const up = scrollY + zone - rowTop + AUTO_SCROLL_PUSH;
+  const down = rowTop + rowHeight - (scrollY + viewport - bottomInset - zone) + AUTO_SCROLL_PUSH;
+  if (!held) return { up: Math.max(0, up), down: Math.max(0, down) };
+  return { up: up <= 0 ? 0 : held.up, down: down <= 0 ? 0 : held.down };
+}
+
+const tenths = (depth: number) => {
+  'worklet';
+  return Math.floor(Math.min(1, depth) * 10 + 0.5) / 10;
+};
+
+export function autoScrollIntent(
+  rowTop: number,
+  rowHeight: number,
+  { scrollY, viewport, bottomInset }: VisibleBand,
+  maxScroll: number,
+  setback: ZoneSetback = { up: 0, down: 0 },
+): ScrollIntent {
+  'worklet';
+  const zone = zoneDepth(rowHeight);
+  const topEdge = scrollY + zone - setback.up;
+  const bottomEdge = scrollY + viewport - bottomInset - zone + setback.down;
+  if (rowTop <= topEdge && scrollY > 0) return { dir: SCROLL_UP, depth: tenths((topEdge - rowTop) / zone) };
+  if (rowTop + rowHeight >= bottomEdge && maxScroll > 0 && scrollY < maxScroll) {
+    return { dir: SCROLL_DOWN, depth: tenths((rowTop + rowHeight - bottomEdge) / zone) };
+  }
+  return { dir: SCROLL_NONE, depth: 0 };
+}
+
+/** Milliseconds until the scroll reaches its end; only asked while there is something to scroll. */
+export function autoScrollDuration(dir: number, depth: number, scrollY: number, maxScroll: number): number {
+  'worklet';
+  const remaining = dir === SCROLL_UP ? scrollY : maxScroll - scrollY;
+  return ((remaining / maxScroll) * AUTO_SCROLL_MS) / Math.max(AUTO_SCROLL_MIN_DEPTH, depth);
+}
+
+type ZonedRow = Pick<RowFragment, 'k' | 'c' | 'p'>;
+
+const zoneOf = (row: ZonedRow) => (row.c ? 'completed' : row.p ? 'pinned' : 'open');
+
+/**
+ * The slots that a row may be dragged to: from the first to the last row of its own zone, never past the row that folds
+ * the completed ones away. A completed row that still stands among open ones does not divide them.
+ */
+export function dropRange(rows: readonly ZonedRow[], from: number): { first: number; last: number } {
+  const zone = zoneOf(rows[from] as ZonedRow);
+  let first = from;
+  let last = from;
+  for (let slot = from - 1; slot >= 0 && rows[slot]?.k !== 'toggle'; slot--) {
+    if (zoneOf(rows[slot] as ZonedRow) === zone) first = slot;
+  }
+  for (let slot = from + 1; slot < rows.length && rows[slot]?.k !== 'toggle'; slot++) {
+    if (zoneOf(rows[slot] as ZonedRow) === zone) last = slot;
+  }
+  return { first, last };
+}
+
+/** The slot nearest to a row whose top is at `y`, from the top of the first slot. */
+export function slotNear(y: number, { first, last }: { first: number; last: number }): number {
+  return Math.min(Math.max(Math.round(y / ROW_HEIGHT), first), last);
+}
+
+export function moved<Item>(items: readonly Item[], from: number, to: number): Item[] {
+  const result = [...items];
+  result.splice(to, 0, ...result.splice(from, 1));
+  return result;
+}

@@ -1,0 +1,90 @@
+import { Easing, makeMutable, ReduceMotion, type SharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { ROW_HEIGHT } from '../ui/metrics';
+import { SPRING_SETTLE } from '../ui/motion';
+import {
+  ARRIVAL_RISE,
+  DRAG_LIFT_FADE,
+  DRAG_LIFT_MS,
+  DRAG_LIFT_SCALE,
+  FOLD_FADE_MS,
+  FOLD_FADE_RATE,
+  FOLD_GAP_MS,
+  FOLD_SCALE,
+  LEAVE_FADE_MS,
+  REDUCED_FADE_MS,
+} from './rowMetrics';
+
+/** Where a row stands and how it shows. Every row has its own for as long as it is drawn. */
+export interface RowMotion {
+  /** Its top, from the top of the first slot. */
+  y: SharedValue<number>;
+  /** Its opacity; below 0 it is as gone as at 0. */
+  shown: SharedValue<number>;
+  scale: SharedValue<number>;
+}
+
+/** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
+export const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
+
+export function motionAt(slot: number): RowMotion {
+  return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };
+}
+
+export function rowMotionStyle({ y, shown, scale }: RowMotion) {
+  'worklet';
+  return { opacity: Math.max(0, shown.get()), transform: [{ translateY: y.get() }, { scale: scale.get() }] };
+}
+
+/** A fade says what a reduced motion must still say, so it runs whatever the system asks for. */
+const fadeTo = (opacity: number, duration: number, reduceMotion: boolean) =>
+  withTiming(opacity, { duration: reduceMotion ? REDUCED_FADE_MS : duration, reduceMotion: ReduceMotion.Never });
+
+export function standAt(motion: RowMotion, slot: number): void {
+  motion.y.set(slot * ROW_HEIGHT);
+  motion.shown.set(1);
+  motion.scale.set(1);
+}
+
+/** How known rows get to their new slots; "still" is at once. */
+export type Travel = 'still' | 'close' | 'settle' | 'drag';
+
+export function travelTo({ y }: RowMotion, slot: number, travel: Travel): void {
+  const top = slot * ROW_HEIGHT;
+  if (travel === 'still') y.set(top);
+  else if (travel === 'close') y.set(withTiming(top, { duration: FOLD_GAP_MS }));
+  else y.set(withSpring(top, travel === 'drag' ? DRAG_SPRING : SPRING_SETTLE));
+}
+
+/** How new rows come in. */
+export type Entrance = 'still' | 'fade' | 'rise';
+
+export function enterAt(motion: RowMotion, slot: number, entrance: Entrance, reduceMotion: boolean): void {
+  standAt(motion, slot);
+  if (entrance === 'still') return;
+  motion.shown.set(0);
+  if (entrance === 'fade' || reduceMotion) {
+    motion.shown.set(fadeTo(1, FOLD_GAP_MS, reduceMotion));
+    return;
+  }
+  motion.y.set(slot * ROW_HEIGHT + ARRIVAL_RISE);
+  motion.y.set(withSpring(slot * ROW_HEIGHT, SPRING_SETTLE));
+  motion.shown.set(withSpring(1, { ...SPRING_SETTLE, overshootClamping: true }));
+}
+
+/** How rows leave: a completed one folds, a hidden group fades where it stands, a deleted one is gone sooner. */
+export type Exit = 'fold' | 'fade' | 'leave';
+
+export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boolean): void {
+  if (exit === 'fold' && !reduceMotion) {
+    shown.set(withTiming(1 - FOLD_FADE_RATE, { duration: FOLD_FADE_MS }));
+    scale.set(withTiming(FOLD_SCALE, { duration: FOLD_FADE_MS }));
+  } else {
+    shown.set(fadeTo(0, exit === 'leave' ? LEAVE_FADE_MS : FOLD_FADE_MS, reduceMotion));
+  }
+}
+
+export function lift({ shown, scale }: RowMotion, isLifted: boolean): void {
+  const timing = { duration: DRAG_LIFT_MS, easing: Easing.out(Easing.quad) };
+  shown.set(withTiming(isLifted ? 1 - DRAG_LIFT_FADE : 1, timing));
+  scale.set(withTiming(isLifted ? 1 + DRAG_LIFT_SCALE : 1, timing));
+}

@@ -1,0 +1,305 @@
+import { makeMutable, type SharedValue, withTiming } from 'react-native-reanimated';
+import { heldOrder } from '../day/heldOrder';
+import type { DayListModel, RowFragment } from '../day/rowModel';
+import { ROW_HEIGHT } from '../ui/metrics';
+import { dropRange, moved, slotNear } from './rowDragGeometry';
+import { FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
+import {
+  type Entrance,
+  type Exit,
+  enterAt,
+  leave,
+  lift,
+  motionAt,
+  type RowMotion,
+  standAt,
+  type Travel,
+  travelTo,
+} from './rowMotion';
+
+/** A row as the list shows it, which runs ahead of the model or lags behind it for a moment. */
+export interface DrawnRow {
+  row: RowFragment;
+  /** As the user has asked for it. */
+  completed: boolean;
+  slot: number;
+  /** The slot it comes from: until the move ends it is seen there too. */
+  from: number;
+  isLeaving: boolean;
+  motion: RowMotion;
+}
+
+export interface Stage {
+  rows: readonly DrawnRow[];
+  /** The row that the line between the zones hangs under. */
+  ruledId: string | null;
+  /** The row under the dragging finger. */
+  liftedId: string | null;
+}
+
+interface Scene {
+  travel: Travel;
+  entrance: Entrance;
+  exit: Exit | null;
+}
+
+const AT_ONCE: Scene = { travel: 'still', entrance: 'still', exit: null };
+const SETTLING: Scene = { travel: 'settle', entrance: 'rise', exit: 'leave' };
+const SCENES: Record<string, Scene> = {
+  swap: AT_ONCE,
+  arrival: SETTLING,
+  sync: SETTLING,
+  collapse: { travel: 'close', entrance: 'fade', exit: 'fade' },
+  expand: { travel: 'close', entrance: 'fade', exit: 'fade' },
+};
+/** After a completion: the row folds, or goes home, and the others close up. */
+const RELEASE: Scene = { travel: 'close', entrance: 'rise', exit: 'fold' };
+const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
+
+interface Drag {
+  id: string;
+  from: number;
+  slot: number;
+  range: { first: number; last: number };
+}
+
+/**
+ * Keeps what the list shows between the page's models. The page answers a tap or a drop with a model that names the
+ * event's number; until then the list shows what the user asked for, from then on what the model says.
+ */
+export class RowStage {
+  readonly height: SharedValue<number> = makeMutable(0);
+  stage: Stage = { rows: [], ruledId: null, liftedId: null };
+  reduceMotion = false;
+  /** A page out of view takes every change at once. */
+  isActive = true;
+
+  private model: DayListModel | null = null;
+  private fragments = new Map<string, RowFragment>();
+  private lastSeq = 0;
+  private asked = new Map<string, { completed: boolean; seq: number }>();
+  private dropped: { order: string[]; seq: number } | null = null;
+  private drag: Drag | null = null;
+  private holdTimer: ReturnType<typeof setTimeout> | undefined;
+  private isHeld = false;
+  private sweepTimer: ReturnType<typeof setTimeout> | undefined;
+  private listeners = new Set<() => void>();
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+  read = (): Stage => this.stage;
+
+  /** Returns how many rows are new or changed. */
+  take(model: DayListModel): number {
+    let changed = 0;
+    const fragments = new Map<string, RowFragment>();
+    for (const row of model.rows) {
+      const known = this.fragments.get(row.id);
+      const isKnown = !!known && known.r === row.r;
+      if (!isKnown) changed++;
+      fragments.set(row.id, isKnown ? known : row);
+    }
+    this.fragments = fragments;
+    this.model = model;
+
+    const ack = model.ack ?? 0;
+    for (const [id, { seq }] of this.asked) if (seq <= ack) this.asked.delete(id);
+    const isDropAnswered = !!this.dropped && this.dropped.seq <= ack;
+    if (isDropAnswered) this.dropped = null;
+
+    const { transition } = model;
+    if (transition === 'swap') {
+      this.drag = null;
+      this.endHold();
+      this.lay(AT_ONCE);
+    } else if (this.drag || (this.isHeld && transition !== 'collapse' && transition !== 'expand')) {
+      this.refresh();
+    } else {
+      this.endHold();
+      this.lay(this.sceneFor(model, isDropAnswered));
+    }
+    return changed;
+  }
+
+  private sceneFor({ transition, fold }: DayListModel, isDropAnswered: boolean): Scene {
+    const announced = transition && SCENES[transition];
+    if (announced) return announced;
+    if (fold?.length) return RELEASE;
+    // A refused drop goes home, it does not jump.
+    if (isDropAnswered) return SETTLING;
+    return this.stage.rows.some(({ row, isLeaving }) => !isLeaving && !this.fragments.has(row.id)) ? REMOVAL : AT_ONCE;
+  }
+
+  private isCompleted(row: RowFragment): boolean {
+    return this.asked.get(row.id)?.completed ?? !!row.c;
+  }
+
+  /** New contents in the old places. */
+  private refresh(): void {
+    const rows = this.stage.rows.map((drawn) => {
+      const row = this.fragments.get(drawn.row.id) ?? drawn.row;
+      const completed = this.isCompleted(row);
+      return row === drawn.row && completed === drawn.completed ? drawn : { ...drawn, row, completed };
+    });
+    this.show({ rows });
+  }
+
+  /** Every row to the place that the newest model gives it. */
+  private lay(scene: Scene): void {
+    if (!this.model) return;
+    const { reduceMotion } = this;
+    const { travel, entrance, exit } = this.isActive ? scene : AT_ONCE;
+    const ids = this.model.rows.map(({ id }) => id);
+    const order = this.dropped ? heldOrder(this.dropped.order, ids) : ids;
+    const before = new Map(this.stage.rows.map((drawn) => [drawn.row.id, drawn]));
+
+    const rows = order.map((id, slot): DrawnRow => {
+      const row = this.fragments.get(id) as RowFragment;
+      const known = before.get(id);
+      before.delete(id);
+      const drawn = { row, completed: this.isCompleted(row), slot, isLeaving: false };
+      if (!known || known.isLeaving) {
+        const motion = known?.motion ?? motionAt(slot);
+        const comesIn = this.isActive && this.model?.enter === id ? 'rise' : entrance;
+        enterAt(motion, slot, comesIn, reduceMotion);
+        return { ...drawn, from: slot, motion };
+      }
+      const { motion } = known;
+      if (travel === 'still') standAt(motion, slot);
+      else if (known.slot !== slot) travelTo(motion, slot, reduceMotion ? 'still' : travel);
+      return { ...drawn, from: travel === 'still' ? slot : known.slot, motion };
+    });
+
+    const leaving = exit ? [...before.values()] : [];
+    for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
+    this.setHeight(order.length * ROW_HEIGHT, travel === 'close' && !reduceMotion);
+    this.show({
+      rows: [...rows, ...leaving.map((drawn) => ({ ...drawn, isLeaving: true }))],
+      ruledId: this.model.rows[this.model.rule ?? -1]?.id ?? null,
+    });
+
+    clearTimeout(this.sweepTimer);
+    if (leaving.length) this.sweepTimer = setTimeout(this.sweep, FOLD_GAP_MS);
+  }
+
+  /** Takes out the rows that have left. */
+  private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
+
+  /** What stands below the list follows the closing gap; below an emptied list the page's own text already stands. */
+  private setHeight(height: number, closes: boolean): void {
+    const shrinks = height > 0 && height < this.height.get();
+    this.height.set(closes && shrinks ? withTiming(height, { duration: FOLD_GAP_MS }) : height);
+  }
+
+  private show(change: Partial<Stage>): void {
+    this.stage = { ...this.stage, liftedId: this.drag?.id ?? null, ...change };
+    for (const listener of this.listeners) listener();
+  }
+
+  /** The row under a point of the list, as it is drawn. */
+  rowAt(y: number): DrawnRow | null {
+    return (
+      this.stage.rows.find(({ isLeaving, motion }) => {
+        const top = motion.y.get();
+        return !isLeaving && top <= y && y < top + ROW_HEIGHT;
+      }) ?? null
+    );
+  }
+
+  find(id: string): DrawnRow | undefined {
+    return this.stage.rows.find(({ row }) => row.id === id);
+  }
+
+  /** Shows a task in the state that the user asked for. All rows keep their places until the strike is drawn. */
+  ask(row: RowFragment, completed: boolean): number {
+    const seq = ++this.lastSeq;
+    // The page answers this one with a notice.
+    if (row.ro) return seq;
+
+    this.asked.set(row.id, { completed, seq });
+    this.isHeld = true;
+    clearTimeout(this.holdTimer);
+    this.holdTimer = setTimeout(this.release, foldHoldMs());
+    this.refresh();
+    return seq;
+  }
+
+  private release = () => {
+    if (!this.isHeld) return;
+    this.isHeld = false;
+    if (!this.drag) this.lay(RELEASE);
+  };
+
+  private endHold(): void {
+    this.isHeld = false;
+    clearTimeout(this.holdTimer);
+  }
+
+  /** Null when the row cannot be dragged now. */
+  lift(id: string): DrawnRow | null {
+    const rows = this.stage.rows.filter(({ isLeaving }) => !isLeaving);
+    const from = rows.findIndex(({ row }) => row.id === id);
+    const drawn = rows[from];
+    // A completed row that is about to fold stands on a slot that the model no longer has.
+    if (!drawn || !this.fragments.has(id)) return null;
+
+    const zoned = rows.map(({ row, completed }) => ({ k: row.k, p: row.p, c: completed ? (1 as const) : undefined }));
+    this.drag = { id, from, slot: from, range: dropRange(zoned, from) };
+    lift(drawn.motion, true);
+    this.show({});
+    return drawn;
+  }
+
+  /** Returns whether the row now aims at another slot. */
+  dragTo(y: number): boolean {
+    const { drag } = this;
+    if (!drag) return false;
+    this.find(drag.id)?.motion.y.set(y);
+
+    const slot = slotNear(y, drag.range);
+    if (slot === drag.slot) return false;
+    const standing = this.stage.rows.filter(({ isLeaving }) => !isLeaving);
+    const rows = moved(standing, drag.slot, slot).map((drawn, index) => {
+      if (drawn.slot === index) return drawn;
+      if (drawn.row.id !== drag.id) travelTo(drawn.motion, index, 'drag');
+      return { ...drawn, slot: index, from: drawn.slot };
+    });
+    drag.slot = slot;
+    this.show({ rows });
+    return true;
+  }
+
+  /** Lets the row go where it aims. */
+  drop(): { order: string[]; movedId: string; seq: number } | null {
+    const { drag } = this;
+    const drawn = drag && this.find(drag.id);
+    if (!drag || !drawn) return null;
+
+    this.drag = null;
+    const order = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row.id);
+    const seq = ++this.lastSeq;
+    this.dropped = { order, seq };
+    lift(drawn.motion, false);
+    travelTo(drawn.motion, drawn.slot, 'drag');
+    this.show({});
+    return { order, movedId: drag.id, seq };
+  }
+
+  /** Takes a drag back, without an event. */
+  abandonDrag(): void {
+    const drawn = this.drag && this.find(this.drag.id);
+    this.drag = null;
+    if (!drawn) return;
+    lift(drawn.motion, false);
+    travelTo(drawn.motion, drawn.slot, 'drag');
+    this.lay(SETTLING);
+  }
+
+  /** Ends what runs by the clock. */
+  close(): void {
+    this.endHold();
+    clearTimeout(this.sweepTimer);
+  }
+}

@@ -1,0 +1,187 @@
+import { Easing, type SharedValue, withTiming } from 'react-native-reanimated';
+import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../platform/listSurface';
+import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
+import { createRowDrag, type PageInsets } from './rowDrag';
+import { DRAG_HANDLE_STRIP_WIDTH, isCheckboxHit } from './rowHitTest';
+import {
+  DRAG_HOLD_MS,
+  LONG_PRESS_MS,
+  PRESS_TINT_IN_MS,
+  PRESS_TINT_OUT_MS,
+  TAP_MAX_MS,
+  TAP_MAX_TRAVEL,
+  TOGGLE_PRESS_MS,
+} from './rowMetrics';
+import { rowPartFromId } from './rowParts';
+import type { DrawnRow, RowStage } from './rowStage';
+import { linkTargetFromId } from './textLinks';
+
+/** What the list tells the page. Events with a `seq` are answered by a model that names it. */
+export interface RowEvents {
+  onRowTap(event: { id: string; region: 'label' | 'link' | 'surface'; linkIndex: number }): void;
+  onRowLongPress(event: { id: string }): void;
+  onToggleComplete(event: { id: string; completed: boolean; seq: number }): void;
+  onAttachmentPress(event: { id: string; x: number; y: number; width: number; height: number }): void;
+  onDragStart(event: { id: string }): void;
+  onReorder(event: { order: string[]; movedId: string; seq: number }): void;
+}
+
+export interface TouchSettings extends RowEvents, PageInsets {
+  dragEnabled: boolean;
+  /** Where a tap completes a task: only on its checkbox, or wherever nothing else answers. */
+  tapCompletes: 'checkbox' | 'surface';
+  editingId: string;
+}
+
+/** How a press shows: a tint that covers the row, or the dimmed toggle row. */
+export interface PressFeedback {
+  tint: SharedValue<number>;
+  tintY: SharedValue<number>;
+  toggle: SharedValue<number>;
+}
+
+interface Press {
+  id: string;
+  start: SurfaceTouch;
+  parts: TouchedPart[];
+  /** A hold has already answered it. */
+  isSpent: boolean;
+}
+
+const tintIn = { duration: PRESS_TINT_IN_MS, easing: Easing.in(Easing.quad) };
+const tintOut = { duration: PRESS_TINT_OUT_MS, easing: Easing.out(Easing.quad) };
+
+const isFar = (touch: SurfaceTouch, { start }: Press) =>
+  Math.abs(touch.windowX - start.windowX) > TAP_MAX_TRAVEL || Math.abs(touch.windowY - start.windowY) > TAP_MAX_TRAVEL;
+
+/** The innermost part of the row that answers by itself. */
+function touchedPart(
+  rowId: string,
+  parts: TouchedPart[],
+): { region: 'label' | 'link' | 'surface'; linkIndex: number; chip?: TouchedPart } {
+  for (const part of parts) {
+    const link = linkTargetFromId(part.id);
+    if (link?.rowId === rowId) return { region: 'link', linkIndex: link.index };
+    const kind = rowPartFromId(part.id)?.part;
+    if (kind === 'label') return { region: 'label', linkIndex: -1 };
+    if (kind === 'chip') return { region: 'surface', linkIndex: -1, chip: part };
+  }
+  return { region: 'surface', linkIndex: -1 };
+}
+
+export interface RowTouches extends Omit<SurfaceHandlers, 'onScroll'> {
+  /** Drops the touch in progress and what it had begun, without an event. */
+  cancel(): void;
+}
+
+/** One finger on the list: a tap, a hold or a drag. */
+export function createRowTouches(
+  stage: RowStage,
+  feedback: PressFeedback,
+  surface: () => Surface | null,
+  settings: () => TouchSettings,
+): RowTouches {
+  const drag = createRowDrag(stage, surface, settings);
+  let press: Press | null = null;
+  let isDragging = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function showPress({ row, motion }: DrawnRow): void {
+    if (row.k === 'toggle') feedback.toggle.set(withTiming(1, { duration: TOGGLE_PRESS_MS }));
+    else if (row.k !== 'bookmark') {
+      feedback.tintY.set(motion.y.get());
+      feedback.tint.set(withTiming(1, tintIn));
+    }
+  }
+
+  function letGo(): void {
+    clearTimeout(timer);
+    press = null;
+    if (feedback.tint.get() > 0) feedback.tint.set(withTiming(0, tintOut));
+    if (feedback.toggle.get() > 0) feedback.toggle.set(withTiming(0, { duration: TOGGLE_PRESS_MS }));
+  }
+
+  /** One event for each tap: a completion is no row tap as well. */
+  function answer(id: string, parts: TouchedPart[], isOnCheckbox: boolean): void {
+    const drawn = stage.find(id);
+    if (!drawn || drawn.isLeaving) return;
+    const { row, completed } = drawn;
+    const { tapCompletes, editingId, ...events } = settings();
+    const { chip, region, linkIndex } = touchedPart(id, parts);
+    if (chip) {
+      const { x, y, width, height } = chip;
+      events.onAttachmentPress({ id, x, y, width, height });
+    } else if (
+      region === 'surface' &&
+      row.k === 'task' &&
+      id !== editingId &&
+      (isOnCheckbox || tapCompletes === 'surface')
+    ) {
+      const seq = stage.ask(row, !completed);
+      events.onToggleComplete({ id, completed: !completed, seq });
+    } else {
+      events.onRowTap({ id, region, linkIndex });
+    }
+  }
+
+  function beginDrag(): void {
+    if (!press || !drag.begin(press.id, press.start)) return;
+    const { id } = press;
+    letGo();
+    isDragging = true;
+    surface()?.holdTouch();
+    settings().onDragStart({ id });
+  }
+
+  function longPress(): void {
+    if (!press) return;
+    press.isSpent = true;
+    surface()?.holdTouch();
+    settings().onRowLongPress({ id: press.id });
+  }
+
+  const touches: RowTouches = {
+    onDown(touch, parts) {
+      touches.cancel();
+      const drawn = stage.rowAt(touch.y);
+      if (!drawn) return;
+      const { row } = drawn;
+      press = { id: row.id, start: touch, parts, isSpent: false };
+      showPress(drawn);
+
+      const { dragEnabled, editingId } = settings();
+      const isOnStrip = touch.x >= touch.width - DRAG_HANDLE_STRIP_WIDTH;
+      if (dragEnabled && isOnStrip && row.dr && row.id !== editingId) timer = setTimeout(beginDrag, DRAG_HOLD_MS);
+      else if (row.k !== 'toggle') timer = setTimeout(longPress, LONG_PRESS_MS);
+    },
+    onMove(touch) {
+      if (isDragging) drag.move(touch);
+      else if (press && isFar(touch, press)) letGo();
+    },
+    onUp(touch) {
+      if (isDragging) {
+        isDragging = false;
+        const drop = drag.end();
+        if (drop) settings().onReorder(drop);
+        return;
+      }
+      const tapped = press;
+      letGo();
+      if (!tapped || tapped.isSpent || isFar(touch, tapped) || touch.time - tapped.start.time > TAP_MAX_MS) return;
+      const { id, start, parts } = tapped;
+      const top = stage.find(id)?.motion.y.get() ?? 0;
+      answer(id, parts, isCheckboxHit(start.x, start.y - top, ROW_HEIGHT, CHECKBOX_SIZE));
+    },
+    onCancel: () => touches.cancel(),
+    onActivate(parts) {
+      const row = parts.map(({ id }) => rowPartFromId(id)).find((known) => known?.part === 'row');
+      if (row) answer(row.rowId, parts.slice(0, 1), rowPartFromId(parts[0]?.id ?? '')?.part === 'check');
+    },
+    cancel() {
+      if (isDragging) drag.abandon();
+      isDragging = false;
+      letGo();
+    },
+  };
+  return touches;
+}

@@ -1,0 +1,36 @@
+import type { SurfaceScroll } from '../platform/listSurface';
+import { ROW_HEIGHT } from '../ui/metrics';
+import type { DrawnRow } from './rowStage';
+
+/** Slots; `first` is −1 when no row is in view. */
+export interface RowRange {
+  first: number;
+  last: number;
+}
+
+/** Rows are drawn this far beyond the view, and the window moves in steps, so that scrolling seldom draws anything. */
+const WINDOW_STEP = 6;
+const WINDOW_MARGIN = 6;
+
+export const ALL_ROWS: RowRange = { first: 0, last: Number.POSITIVE_INFINITY };
+
+export function visibleRange({ offset, viewport, top }: SurfaceScroll, count: number): RowRange {
+  const first = Math.max(0, Math.floor((offset - top) / ROW_HEIGHT));
+  const last = Math.min(count, Math.ceil((offset + viewport - top) / ROW_HEIGHT)) - 1;
+  return last < first ? { first: -1, last: -1 } : { first, last };
+}
+
+export function windowAround({ offset, viewport, top }: SurfaceScroll): RowRange {
+  const step = (slot: number, round: (value: number) => number) => round(slot / WINDOW_STEP) * WINDOW_STEP;
+  return {
+    first: step((offset - top) / ROW_HEIGHT - WINDOW_MARGIN, Math.floor),
+    last: step((offset + viewport - top) / ROW_HEIGHT + WINDOW_MARGIN, Math.ceil),
+  };
+}
+
+/** A row on its way is drawn when either end of the way is in the window. */
+export function isInWindow({ slot, from }: Pick<DrawnRow, 'slot' | 'from'>, { first, last }: RowRange): boolean {
+  return (slot >= first && slot <= last) || (from >= first && from <= last);
+}
+
+export const sameRange = (a: RowRange, b: RowRange) => a.first === b.first && a.last === b.last;

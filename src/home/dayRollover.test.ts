@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { whenWritesSettled } from '../db/queue';
+import { initI18n } from '../i18n/i18n';
+import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
+import { beginEdit } from '../store/sessionSlice';
+import { addTask } from '../store/tasksSlice';
+import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
+import { onDayGreeted, runDayRollover } from './dayRollover';
+
+const MONDAY = '2026-03-09';
+const TUESDAY = '2026-03-10';
+const row = (id: string, columns = {}) => ({ id, text: id, dateString: MONDAY, sortKey: 'a0', ...columns });
+
+let app: TestApp;
+let cards: unknown[];
+let greeted: string[];
+const playDayChange = vi.fn(() => ({ cardHoldMs: 0 }));
+
+const rollOver = (trigger: 'cold' | 'foreground' | 'midnight' = 'midnight') =>
+  runDayRollover(trigger, { t: ((key: string) => key) as never, playDayChange });
+
+const shownDays = () =>
+  Object.fromEntries(
+    Object.entries(app.getState().tasks.tasks).map(([day, tasks]) => [day, tasks.map(({ id }) => id).sort()]),
+  );
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MONDAY}T20:00:00Z`) });
+  initI18n('en');
+  playDayChange.mockClear();
+  cards = [];
+  greeted = [];
+  _setActiveToastRef({
+    summary: (card: unknown) => `card ${cards.push(card)}`,
+  } as Partial<ToastOperations> as ToastOperations);
+  onDayGreeted(async ({ todayDate }) => void greeted.push(todayDate));
+  app = await openTestApp({
+    tasks: [row('open'), row('done', { completed: 1 }), row('edited')],
+    notes: [
+      {
+        id: 'idea',
+        title: 'Idea',
+        dateString: MONDAY,
+        createdDate: `${MONDAY}T08:00:00Z`,
+        updatedDate: `${MONDAY}T08:00:00Z`,
+      },
+    ],
+  });
+  app.dispatch(setTodayDate(MONDAY));
+  app.dispatch(setSelectedDate(MONDAY));
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  _setActiveToastRef(null);
+});
+
+test('midnight in the open app carries what is left to today, once, and leaves the completed row', async () => {
+  const edited = app.getState().tasks.tasks[MONDAY].find(({ id }) => id === 'edited')!;
+  app.dispatch(beginEdit({ item: edited }));
+  vi.setSystemTime(`${TUESDAY}T00:00:01`);
+  await rollOver();
+  await rollOver('foreground');
+
+  expect(shownDays()).toEqual({ [MONDAY]: ['done'], [TUESDAY]: ['edited', 'open'] });
+  expect(app.getState().notes.notes[TUESDAY]).toMatchObject([{ id: 'idea' }]);
+  expect(app.getState().app).toMatchObject({ todayDate: TUESDAY, selectedDate: TUESDAY });
+  expect(playDayChange).toHaveBeenCalledExactlyOnceWith(MONDAY, TUESDAY);
+  // The open editor saves to the row's new day.
+  expect(app.getState().nonPersistent.tempTask.dateString).toBe(TUESDAY);
+  expect(greeted).toEqual([TUESDAY]);
+  // Every device moves its own rows, so nothing is sent.
+  expect(await app.changes()).toEqual([]);
+});
+
+test('another selected day stays selected', async () => {
+  app.dispatch(setSelectedDate('2026-03-20'));
+  vi.setSystemTime(`${TUESDAY}T07:00:00Z`);
+  await rollOver('foreground');
+  expect(app.getState().app).toMatchObject({ todayDate: TUESDAY, selectedDate: '2026-03-20' });
+});
+
+test('a clock set back shows the earlier day and keeps every row', async () => {
+  vi.setSystemTime(`${TUESDAY}T07:00:00Z`);
+  await rollOver();
+  vi.setSystemTime(`${MONDAY}T07:00:00Z`);
+  await rollOver();
+  expect(app.getState().app.todayDate).toBe(MONDAY);
+  expect(Object.values(shownDays()).flat().sort()).toEqual(['done', 'edited', 'open']);
+});
+
+test('a task written during the pass is neither lost nor doubled', async () => {
+  vi.setSystemTime(`${TUESDAY}T00:00:01`);
+  const pass = rollOver();
+  app.dispatch(addTask({ id: 'new', text: 'new', dateString: TUESDAY, sortKey: 'a5' } as never));
+  await pass;
+  await whenWritesSettled();
+  expect(shownDays()[TUESDAY]).toEqual(['edited', 'new', 'open']);
+  expect(await app.row('tasks', 'new')).toMatchObject({ dateString: TUESDAY });
+});

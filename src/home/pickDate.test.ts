@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { initI18n } from '../i18n/i18n';
+import { setSharingState } from '../sharing/sharingSlice';
+import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
+import { beginEdit, setCalendarPickMode } from '../store/sessionSlice';
+import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
+import { onCalendarPickDate } from './pickDate';
+
+const TODAY = '2026-03-10';
+const TOMORROW = '2026-03-11';
+const YESTERDAY = '2026-03-09';
+
+let app: TestApp;
+let offered: ToastRecord[];
+
+const undo = () => offered.at(-1)?.action?.onPress();
+const task = () =>
+  Object.values(app.getState().tasks.tasks)
+    .flat()
+    .find(({ id }) => id === 'call')!;
+
+function edit(fields = {}): void {
+  const row = { ...task(), ...fields };
+  app.dispatch(beginEdit({ item: row }));
+  const { dateString, time, scheduleOptionId, listId, completed, completedDate, assigneeUserIds } = row;
+  const original = { dateString, time, scheduleOptionId, listId, completed, completedDate, assigneeUserIds };
+  app.dispatch(setCalendarPickMode({ mode: true, original: { ...original, selectedDate: TODAY } as never }));
+}
+
+async function open(columns = {}): Promise<void> {
+  app = await openTestApp({
+    tasks: [{ id: 'call', text: 'Call', dateString: TODAY, sortKey: 'a0', ...columns }],
+  });
+  app.dispatch(setTodayDate(TODAY));
+  app.dispatch(setSelectedDate(TODAY));
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${TODAY}T10:00:00`) });
+  initI18n('en');
+  offered = [];
+  const show = (record: ToastRecord) => `toast ${offered.push(record)}`;
+  _setActiveToastRef({ show, isLive: () => false } as Partial<ToastOperations> as ToastOperations);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  _setActiveToastRef(null);
+});
+
+test('a task moves with its reminder, and back', async () => {
+  const time = new Date(`${TODAY}T15:00:00`).toISOString();
+  await open({ time });
+  edit();
+  onCalendarPickDate(TOMORROW);
+  expect(task()).toMatchObject({ dateString: TOMORROW, time: new Date(`${TOMORROW}T15:00:00`).toISOString() });
+  expect(app.getState().app.selectedDate).toBe(TOMORROW);
+  undo();
+  expect(task()).toMatchObject({ dateString: TODAY, time });
+});
+
+test('an undo does not bring in a reminder that was set after the sheet opened', async () => {
+  await open();
+  edit();
+  onCalendarPickDate(TOMORROW);
+  undo();
+  expect(task()).toMatchObject({ dateString: TODAY, time: null });
+});
+
+describe('a past day', () => {
+  test.each([
+    ['Cancel', { dateString: TODAY, completed: false }],
+    ['Move', { dateString: YESTERDAY, completed: true, time: null }],
+  ])('%s', async (answer, expected) => {
+    await open({ time: new Date(`${TODAY}T15:00:00`).toISOString() });
+    edit();
+    onCalendarPickDate(YESTERDAY);
+    expect(task().dateString).toBe(TODAY);
+    app.device.act.answerAlert(answer);
+    expect(task()).toMatchObject(expected);
+  });
+});
+
+test('a refused move changes nothing else', async () => {
+  await open({ listId: 'theirs', time: new Date(`${TODAY}T15:00:00`).toISOString() });
+  edit();
+  // The owner takes the right to edit away while the sheet is open.
+  const shared = {
+    shareId: 's',
+    memberId: 'm',
+    resourceType: 'list',
+    resourceId: 'theirs',
+    role: 'viewer',
+    members: [],
+  };
+  app.dispatch(setSharingState({ ownedShares: [], invites: [], sharedWithMe: [shared] }));
+  onCalendarPickDate(TOMORROW);
+  expect(task().dateString).toBe(TODAY);
+  expect(app.getState().app.selectedDate).toBe(TODAY);
+  expect(offered).toEqual([]);
+});

@@ -1,0 +1,333 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
+import Animated, { type SharedValue, useDerivedValue } from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import { useOverdueNow } from '../day/ageClock';
+import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from '../day/rowPressTint';
+import { linearGradient } from '../daylist/styleExtras';
+import type { List } from '../db/records';
+import { selectListIdsWithUnseen } from '../notifications/newRows';
+import { getState } from '../store/access';
+import type { RootState } from '../store/state';
+import { selectTasksByDate } from '../store/tasksSlice';
+import { onColorFor } from '../ui/colors';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/metrics';
+import { useTheme } from '../ui/theme';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import { BarScroller } from './BarScroller';
+import { openTaskCounts, overdueCounts } from './barCounts';
+import { BarIndicator, indicatorTints, useIndicatorSpan } from './barIndicator';
+import { useBarScroll } from './barScroll';
+import { ROW_INSET, useBarValues, usePillBoxes } from './barValues';
+import { EdgeOverdueBadge } from './EdgeOverdueBadge';
+import { AnimatedPill, type PillBarProps } from './FilterPill';
+import { ActivePillFollower, compositeOver } from './filterBar';
+import { listDisplayName } from './listNames';
+import { useListReorder } from './listReorder';
+import { usePillExit } from './pillExit';
+import { EdgeNewPip, pillNewDotInk } from './pillMarks';
+import { usePillMenuHost } from './pillMenuHost';
+import { listInitials, type ShortGeoms } from './shortNames';
+import { activeFilterIndexOf, drawnPillLayouts, type ListFilter } from './slidingIndicator';
+import { useBarSession, useEdgeFadeStyle } from './useBarSession';
+import { useListSelection } from './useListSelection';
+import { useShortPills } from './useShortPills';
+
+const EDGE_FADE_WIDTH = 32;
+const PICKED_FILL_ALPHA = 0.2;
+
+export interface FiltersProps {
+  /** The selected day: all counts are of its tasks. */
+  dateString: string;
+  /** The All filter, then every list as the store has them. */
+  filterList: ListFilter[];
+  /** The day pager's place between two filters, as a fractional index into `filterList`. */
+  filterSwipeProgress?: SharedValue<number>;
+  /** Outside a session. */
+  pagerGesture?: AnyGesture;
+  /** During a session. */
+  sheetCatchGesture?: AnyGesture;
+}
+
+/** The lists as a row of pills: they filter the day pages and, during a session, pick the list of its item. */
+export function Filters({
+  dateString,
+  filterList,
+  filterSwipeProgress,
+  pagerGesture,
+  sheetCatchGesture,
+}: FiltersProps) {
+  const { t } = useTranslation();
+  const theme = useTheme();
+  const { colors, dark } = theme;
+  const reduceMotion = useReduceMotion();
+
+  const shortNames = useSelector((state: RootState) => !!state.settings.shortListNames);
+  const sharedResourceIds = useSelector((state: RootState) => state.sharing.sharedResourceIds);
+  const roleByResourceId = useSelector((state: RootState) => state.sharing.roleByResourceId);
+  const unseenListIds = useSelector(selectListIdsWithUnseen);
+  const tasks = useSelector((state: RootState) => selectTasksByDate(state, dateString));
+
+  const lists = useMemo(() => filterList.slice(1) as List[], [filterList]);
+  const openTasks = useMemo(() => tasks.filter(({ completed }) => !completed), [tasks]);
+  const now = useOverdueNow(openTasks);
+  const counts = useMemo(() => openTaskCounts(openTasks, lists), [openTasks, lists]);
+  const overdue = useMemo(() => overdueCounts(openTasks, lists, now), [openTasks, lists, now]);
+
+  const [first] = useState(() => {
+    const { activeFilterId, listReorderMode } = getState().nonPersistent;
+    return { index: activeFilterIndexOf(filterList, activeFilterId), isReordering: listReorderMode };
+  });
+  const values = useBarValues(first.index, first.isReordering);
+  const headSV = filterSwipeProgress ?? values.activeFilterIndexAnim;
+
+  const boxes = usePillBoxes(values);
+  const pillGeomRef = useRef<ShortGeoms>({});
+  const scroll = useBarScroll({ values, boxes, filterList, shortNames, geoms: pillGeomRef });
+  const { onPillMeasured, scrollTo, scrollToActivePill, revealPillAtEdge, pendingTarget } = scroll;
+  const shortPills = useShortPills({
+    ...values,
+    shortNames,
+    filterSwipeProgress,
+    pillGeomRef,
+    onGeomChange: onPillMeasured,
+  });
+  const { pillBaseLayoutsAnim, pillGeomSV, pillExpandSV, reportPillGeom } = shortPills;
+
+  const exits = usePillExit({
+    lists,
+    measuredBoxes: boxes.measured,
+    replaceMeasuredBoxes: boxes.replace,
+    dropPillGeom: shortPills.dropPillGeom,
+    scrollBackFor: scroll.scrollBackFor,
+  });
+  const { shownLists, pillExitIdSV, pillExitSV } = exits;
+  const pillDrawnLayoutsAnim = useDerivedValue(
+    () =>
+      reduceMotion
+        ? pillBaseLayoutsAnim.get()
+        : drawnPillLayouts(pillBaseLayoutsAnim.get(), pillExitIdSV.get(), pillExitSV.get()),
+    [reduceMotion],
+  );
+
+  const sessionLive = useBarSession(values);
+  const edgeFade = useEdgeFadeStyle(values);
+  const { reorderMode, dragTargetIndexSV, reports } = useListReorder({
+    values,
+    lists,
+    pillLayoutsAnim: pillBaseLayoutsAnim,
+    sessionLive,
+    scrollTo,
+  });
+  const { onPress, selectOnceShown } = useListSelection({
+    filterList,
+    filterSwipeProgress,
+    beginTravel: shortPills.beginTravel,
+    pendingTarget,
+    isExiting: exits.isExiting,
+  });
+  const { onMenuOpen, elements } = usePillMenuHost({
+    filterList,
+    allCount: counts.all,
+    countByList: counts.byList,
+    unseenListIds,
+    exits,
+    selectOnceShown,
+  });
+
+  useLayoutEffect(() => {
+    values.pillOrderAnim.set(filterList.map(({ id }) => String(id)));
+  }, [filterList, values]);
+  useLayoutEffect(() => {
+    boxes.setOrder([LIST_FILTER_ALL, ...shownLists].map(({ id }) => String(id)));
+  }, [shownLists, boxes]);
+  useEffect(() => {
+    values.overdueMapAnim.set({ ...overdue.byList, [LIST_FILTER_ALL.id]: overdue.all });
+  }, [overdue, values]);
+  useEffect(() => {
+    const marked = lists.filter(({ id }) => unseenListIds.has(id));
+    values.inksAnim.set(Object.fromEntries(marked.map(({ id, color }) => [id, pillNewDotInk(color, theme)])));
+  }, [lists, unseenListIds, theme, values]);
+
+  const tints = useMemo(() => indicatorTints(filterList, colors.highlight), [filterList, colors]);
+  const indicatorSpanSV = useIndicatorSpan(headSV, values, pillDrawnLayoutsAnim, first.index, reduceMotion);
+
+  const measurePill = useCallback(
+    (id: string, event: LayoutChangeEvent) => {
+      boxes.setWidth(id, event.nativeEvent.layout.width);
+      onPillMeasured(id);
+    },
+    [boxes, onPillMeasured],
+  );
+  const badge = { color: colors.red, ink: onColorFor(colors.red) };
+  const bar = useMemo<PillBarProps>(
+    () => ({
+      ...reports,
+      values,
+      pillLayoutsAnim: pillBaseLayoutsAnim,
+      pillDrawnLayoutsAnim,
+      indicatorSpanSV,
+      headSV,
+      dragTargetIndexSV,
+      pillExitIdSV,
+      pillExitSV,
+      badgeColor: colors.red,
+      badgeInk: onColorFor(colors.red),
+      bgColorInactive: colors.surfaceSecondary,
+      restFill: colors.pillFill,
+      textPrimaryColor: colors.text,
+      pressTintColor: dark ? ROW_PRESS_TINT_DARK : ROW_PRESS_TINT_LIGHT,
+      reduceMotion,
+      menuEnabled: !reorderMode,
+      reorderMode,
+      onPress,
+      onMenuOpen,
+      measurePill,
+    }),
+    [
+      reports,
+      values,
+      pillBaseLayoutsAnim,
+      pillDrawnLayoutsAnim,
+      indicatorSpanSV,
+      headSV,
+      dragTargetIndexSV,
+      pillExitIdSV,
+      pillExitSV,
+      colors,
+      dark,
+      reduceMotion,
+      reorderMode,
+      onPress,
+      onMenuOpen,
+      measurePill,
+    ],
+  );
+  const newLabelFor = useCallback((list: List) => t('newRow.pillA11y', { list: listDisplayName(list, t) }), [t]);
+  const labelFor = useCallback(
+    (id: string) => {
+      const list = lists.find((candidate) => candidate.id === id);
+      return list && newLabelFor(list);
+    },
+    [lists, newLabelFor],
+  );
+
+  const listPill = (list: List) => {
+    const { id } = list;
+    const name = listDisplayName(list, t);
+    const color = list.color || colors.textDim;
+    const isNew = unseenListIds.has(id);
+    return (
+      <AnimatedPill
+        // The two kinds of label measure themselves differently, so that a change of the setting starts afresh.
+        key={shortNames ? `${id}:short` : id}
+        bar={bar}
+        filter={list}
+        label={name}
+        initials={shortNames ? listInitials(name) : undefined}
+        pillGeomSV={pillGeomSV}
+        pillExpandSV={pillExpandSV}
+        onPillGeom={reportPillGeom}
+        isHidden={!!list.hiddenFromAll}
+        isShared={sharedResourceIds[id] === true}
+        isViewer={roleByResourceId[id] === 'viewer'}
+        isNew={isNew}
+        newA11yLabel={isNew ? newLabelFor(list) : undefined}
+        count={counts.byList[id] ?? 0}
+        overdueCount={overdue.byList[id] ?? 0}
+        bgColorActive={compositeOver(list.color, PICKED_FILL_ALPHA, colors.bgCanvas)}
+        pillDotColor={color}
+        activeLabelColor={color}
+      />
+    );
+  };
+
+  const pips = {
+    layouts: pillBaseLayoutsAnim,
+    order: values.pillOrderAnim,
+    inks: values.inksAnim,
+    offset: values.scrollOffsetAnim,
+    viewWidth: values.scrollViewWidthAnim,
+    rowInset: ROW_INSET,
+    selectorMode: values.selectorMode,
+    onPress: revealPillAtEdge,
+    labelFor,
+  };
+  const fade = (direction: 'left' | 'right') =>
+    linearGradient(direction, [
+      [0, colors.background],
+      [1, `${colors.background}00`],
+    ]);
+  return (
+    <View style={styles.bar}>
+      <ActivePillFollower
+        filterList={filterList}
+        indexSV={values.activeFilterIndexAnim}
+        paused={sessionLive}
+        scrollToPill={scrollToActivePill}
+      />
+      <BarScroller
+        values={values}
+        scroll={scroll}
+        reorderMode={reorderMode}
+        pagerGesture={pagerGesture}
+        sheetCatchGesture={sheetCatchGesture}
+      >
+        {reorderMode && (
+          <Pressable
+            style={StyleSheet.absoluteFill}
+            role="button"
+            aria-label={t('filterMenu.reorderDone')}
+            onPress={reports.onReorderTap}
+          />
+        )}
+        <View style={styles.row} pointerEvents="box-none">
+          <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
+          <View pointerEvents={sessionLive ? 'none' : 'auto'}>
+            <AnimatedPill
+              bar={bar}
+              filter={LIST_FILTER_ALL}
+              isAll
+              label={t('common.all')}
+              count={counts.all}
+              overdueCount={overdue.all}
+              bgColorActive={colors.accent}
+              pillDotColor={colors.textDim}
+              activeLabelColor={colors.text}
+            />
+          </View>
+          {shownLists.map(listPill)}
+        </View>
+      </BarScroller>
+      <Animated.View pointerEvents="none" style={[styles.fade, styles.left, fade('right'), edgeFade]} />
+      <Animated.View pointerEvents="none" style={[styles.fade, styles.right, fade('left'), edgeFade]} />
+      <EdgeNewPip side="left" {...pips} />
+      <EdgeNewPip side="right" {...pips} />
+      <EdgeOverdueBadge
+        side="left"
+        values={values}
+        layouts={pillBaseLayoutsAnim}
+        onPress={revealPillAtEdge}
+        {...badge}
+      />
+      <EdgeOverdueBadge
+        side="right"
+        values={values}
+        layouts={pillBaseLayoutsAnim}
+        onPress={revealPillAtEdge}
+        {...badge}
+      />
+      {elements}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { height: FILTERS_HEIGHT },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  fade: { position: 'absolute', top: 0, bottom: 0, width: EDGE_FADE_WIDTH },
+  left: { left: 0 },
+  right: { right: 0 },
+});

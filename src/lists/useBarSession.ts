@@ -1,0 +1,52 @@
+import { useEffect } from 'react';
+import { Easing, useAnimatedReaction, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import { barPickOf, barPickSV } from '../composer/sessionSurfaces';
+import { composerSessionOf } from '../store/sessionSelectors';
+import type { RootState } from '../store/state';
+import { composerFocusedSV, composerMenuVisibleSV } from '../ui/sharedValues';
+import type { BarValues } from './barValues';
+import { barPickFollows, pillsSessionLive } from './pillSeat';
+
+const SELECTOR_FADE_MS = 300;
+const SELECTOR_FADE_EASING = Easing.inOut(Easing.cubic);
+const EDGE_FADE = { duration: 200 };
+
+function isLive(): boolean {
+  'worklet';
+  return pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() });
+}
+
+/** During a session the bar picks the list of its item. */
+export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): boolean {
+  const sessionLive = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
+  const pickedId = useSelector((state: RootState) => state.nonPersistent.tempTask?.listId);
+  useEffect(() => {
+    if (sessionLive) barPickSV.set(barPickOf(pickedId));
+  }, [sessionLive, pickedId]);
+
+  useAnimatedReaction(isLive, (live, before) => {
+    if (live === (before ?? false)) return;
+    selectorMode.set(withTiming(live ? 1 : 0, { duration: SELECTOR_FADE_MS, easing: SELECTOR_FADE_EASING }));
+  });
+  useAnimatedReaction(
+    () => ({ pick: barPickSV.get(), follows: barPickFollows({ live: isLive(), mode: selectorMode.get() }) }),
+    ({ pick, follows }) => {
+      if (follows && selectorActiveIdSV.get() !== pick) selectorActiveIdSV.set(pick);
+    },
+  );
+  return sessionLive;
+}
+
+/** The fades at the bar's ends would show as bars of their own on anything but the canvas. */
+export function useEdgeFadeStyle({ reorderScrimSV }: BarValues) {
+  const edgeFadeOpacity = useSharedValue(1);
+  useAnimatedReaction(
+    () => isLive() || reorderScrimSV.get() === 1,
+    (scrimUnderBar, before) => {
+      if (scrimUnderBar === (before ?? false)) return;
+      edgeFadeOpacity.set(scrimUnderBar ? 0 : withTiming(1, EDGE_FADE));
+    },
+  );
+  return useAnimatedStyle(() => ({ opacity: edgeFadeOpacity.get() }));
+}

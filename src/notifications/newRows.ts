@@ -1,0 +1,212 @@
+import { createSelector } from '@reduxjs/toolkit';
+import { isListSharedWithMe } from '../db/listOrder';
+import { resolveListSortMode } from '../db/listPrefRules';
+import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
+import { daysBetween, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
+import { hidesCompletedOn } from '../store/completedHiding';
+import type { RootState } from '../store/state';
+import { selectUnseenById, type UnseenState } from './unseenSlice';
+
+// The new rows that the user could see on this device, and the hints that lead to them.
+
+type Kind = 'task' | 'note' | 'bookmark';
+type UnseenById = UnseenState['byId'];
+
+export interface ViewableUnseenRow {
+  id: string;
+  kind: Kind;
+  listId: string | null;
+  day: string;
+}
+
+const NO_ROWS: ViewableUnseenRow[] = [];
+
+interface BucketHits<Row> {
+  unseenById: UnseenById;
+  rows: Row[];
+}
+
+const hitsByBucket = new WeakMap<object, BucketHits<any>>();
+const NO_HITS: never[] = [];
+
+/** The bucket's new rows; worked out once for each bucket list and map of marks. */
+function hitsIn<Row extends { id: string }>(bucket: readonly Row[], kind: Kind, unseenById: UnseenById): Row[] {
+  const known: BucketHits<Row> | undefined = hitsByBucket.get(bucket);
+  if (known?.unseenById === unseenById) return known.rows;
+  const found = bucket.filter(({ id }) => unseenById[id]?.entityType === kind);
+  const rows = found.length ? found : NO_HITS;
+  hitsByBucket.set(bucket, { unseenById, rows });
+  return rows;
+}
+
+export interface UnseenSources {
+  unseenById: UnseenById | null | undefined;
+  tasksByDate: DayBuckets<Task>;
+  notesByDate: DayBuckets<Note>;
+  bookmarksByDate: DayBuckets<Bookmark>;
+  todayDate: string;
+  hideCompleted: boolean;
+  separateNotes: boolean;
+}
+
+export function viewableUnseenRows(sources: UnseenSources): ViewableUnseenRow[] {
+  const { unseenById, todayDate, hideCompleted, separateNotes } = sources;
+  if (!unseenById || !Object.keys(unseenById).length) return NO_ROWS;
+
+  const rows = new Map<string, ViewableUnseenRow>();
+  function collect<Row extends { id: string; listId?: string | null }>(
+    kind: Kind,
+    buckets: DayBuckets<Row>,
+    isShown: (row: Row, day: string) => boolean,
+  ): void {
+    for (const [day, bucket] of Object.entries(buckets))
+      for (const row of hitsIn(bucket, kind, unseenById as UnseenById))
+        if (!rows.has(row.id) && isShown(row, day))
+          rows.set(row.id, { id: row.id, kind, listId: row.listId ?? null, day });
+  }
+  collect(
+    'task',
+    sources.tasksByDate,
+    (task, day) => !(task.completed && hideCompleted && hidesCompletedOn(day, todayDate)),
+  );
+  collect('note', sources.notesByDate, (note) => !(separateNotes && note.archivedDate));
+  collect('bookmark', sources.bookmarksByDate, () => true);
+  return rows.size ? [...rows.values()] : NO_ROWS;
+}
+
+export function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly ViewableUnseenRow[]): boolean {
+  if (a === b) return true;
+  return (
+    a.length === b.length &&
+    a.every(({ id, kind, listId, day }, index) => {
+      const other = b[index];
+      return id === other.id && kind === other.kind && listId === other.listId && day === other.day;
+    })
+  );
+}
+
+/** Bookmarks show only in manual order, and mark their list only then. */
+export function listIdsWithUnseen(
+  rows: readonly ViewableUnseenRow[],
+  sortModeOf: (listId: string) => string,
+): Set<string> {
+  return new Set(
+    rows.flatMap(({ kind, listId }) =>
+      listId && (kind !== 'bookmark' || sortModeOf(listId) === 'manual') ? listId : [],
+    ),
+  );
+}
+
+export interface NewRowsHint {
+  count: number;
+  /** Null for new notes, which show across days. */
+  day: string | null;
+  /** The view mode that shows them, when it is another one. */
+  mode: 'notes' | 'tasks' | null;
+}
+
+export interface HintedPage {
+  day: string;
+  /** Null under All. */
+  filterId: string | null;
+  mode: 'mixed' | 'tasks' | 'notes';
+  hiddenListIds: ReadonlySet<string>;
+  sortMode: string;
+}
+
+function showsUnderFilter({ kind, listId }: ViewableUnseenRow, page: HintedPage): boolean {
+  if (kind === 'bookmark' && page.sortMode !== 'manual') return false;
+  if (page.filterId !== null) return listId === page.filterId;
+  return !listId || (kind !== 'bookmark' && !page.hiddenListIds.has(listId));
+}
+
+/** The next day after the page's that has rows, else the last one before it. */
+function nearestDay(rows: readonly ViewableUnseenRow[], pageDay: string): string {
+  const days = rows.map(({ day }) => day).sort();
+  return days.find((day) => day > pageDay) ?? days.findLast((day) => day < pageDay) ?? pageDay;
+}
+
+const hintFor = (rows: readonly ViewableUnseenRow[], day: string, mode: NewRowsHint['mode']): NewRowsHint => ({
+  count: rows.filter((row) => row.day === day).length,
+  day,
+  mode,
+});
+
+/** Leads to new rows that the page does not show: those of another day first, then those of the other view mode. */
+export function newRowsHint(rows: readonly ViewableUnseenRow[], page: HintedPage): NewRowsHint | null {
+  const { day, mode } = page;
+  const shown = rows.filter((row) => showsUnderFilter(row, page));
+  const isElsewhere = ({ kind }: ViewableUnseenRow) => mode !== 'mixed' && (kind === 'note') !== (mode === 'notes');
+  const otherMode = shown.filter(isElsewhere);
+  const otherDays = mode === 'notes' ? [] : shown.filter((row) => !isElsewhere(row) && row.day !== day);
+
+  if (otherDays.length) return hintFor(otherDays, nearestDay(otherDays, day), null);
+  if (!otherMode.length) return null;
+  if (mode === 'tasks') return { count: otherMode.length, day: null, mode: 'notes' };
+  const hasOwnDay = otherMode.some((row) => row.day === day);
+  return hintFor(otherMode, hasOwnDay ? day : nearestDay(otherMode, day), 'tasks');
+}
+
+const NEAR_DAYS: Record<number, string> = { 0: 'newHint.today', 1: 'newHint.tomorrow', [-1]: 'newHint.yesterday' };
+
+/** How a hint names its day: the translation's key, and the parameters of a date. */
+export function newHintWhen(day: string, todayDate: string): { key: string; params?: { date: string } } {
+  const date = fromMarkingFormat(day);
+  const ahead = daysBetween(fromMarkingFormat(todayDate), date);
+  if (NEAR_DAYS[ahead]) return { key: NEAR_DAYS[ahead] };
+  if (ahead > 1 && ahead < 7) return { key: `newHint.weekday.${date.getDay()}` };
+  return { key: 'newHint.date', params: { date: formatShortMonthDay(date.getTime()) } };
+}
+
+/** Gives the last result again while it equals the new one, so that readers see no change. */
+function keepingEqual<Value>(isSame: (a: Value, b: Value) => boolean) {
+  let last: Value | undefined;
+  return (next: Value): Value => {
+    if (last === undefined || !isSame(last, next)) last = next;
+    return last;
+  };
+}
+
+const keepRows = keepingEqual<ViewableUnseenRow[]>(sameViewableRows);
+
+export const selectViewableUnseenRows: (state: RootState) => ViewableUnseenRow[] = createSelector(
+  [
+    selectUnseenById,
+    (state: RootState) => state.tasks.tasks,
+    (state: RootState) => state.notes.notes,
+    (state: RootState) => state.bookmarks.bookmarks,
+    (state: RootState) => state.app.todayDate,
+    (state: RootState) => !!state.settings.hideCompletedMobile,
+    (state: RootState) => !!state.settings.separateNotes,
+  ],
+  (unseenById, tasksByDate, notesByDate, bookmarksByDate, todayDate, hideCompleted, separateNotes) =>
+    keepRows(
+      viewableUnseenRows({
+        ...{ unseenById, tasksByDate, notesByDate, bookmarksByDate },
+        ...{ todayDate, hideCompleted, separateNotes },
+      }),
+    ),
+);
+
+const keepIds = keepingEqual<ReadonlySet<string>>((a, b) => a.size === b.size && [...a].every((id) => b.has(id)));
+
+export const selectListIdsWithUnseen: (state: RootState) => ReadonlySet<string> = createSelector(
+  [
+    selectViewableUnseenRows,
+    (state: RootState) => state.lists.lists,
+    (state: RootState) => state.sharing.roleByResourceId,
+    (state: RootState) => state.settings.sortMode,
+  ],
+  (rows, lists, roles, allSortMode) => {
+    const sortModeOf = (listId: string) => {
+      const list = lists.find(({ id }) => id === listId);
+      return resolveListSortMode({
+        userSortMode: list?.userSortMode,
+        listSortMode: list?.sortMode,
+        allSortMode,
+        sharedWithMe: isListSharedWithMe(list, roles),
+      });
+    };
+    return keepIds(listIdsWithUnseen(rows, sortModeOf));
+  },
+);
