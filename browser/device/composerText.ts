@@ -18,6 +18,8 @@ export class ComposerText implements ComposerFieldCommands {
   private selection = '';
   private size = '';
   private heldBack = '';
+  /** The key went down while an input method composed: it was for that. */
+  private returnComposes = false;
   private placeholder: string | null = null;
   private inks: { ink: string; placeholderInk: string } | null = null;
 
@@ -35,8 +37,12 @@ export class ComposerText implements ComposerFieldCommands {
     on('input', () => this.changed());
     on('beforeinput', (event) => this.catchReturn(event));
     on('keydown', (event) => {
+      this.returnComposes = event.isComposing;
+      if (event.key !== 'Enter') return;
       // A key held down a little too long files no second text.
-      if (event.key === 'Enter' && event.repeat) event.preventDefault();
+      if (event.repeat) event.preventDefault();
+      // For what lies around the field the key would be a press.
+      event.stopPropagation();
     });
     on('paste', (event) => this.pasted(event));
     on('focus', () => this.focusChanged());
@@ -134,7 +140,7 @@ export class ComposerText implements ComposerFieldCommands {
   private catchReturn(event: InputEvent): void {
     if (!LINE_BREAKS.includes(event.inputType)) return;
     event.preventDefault();
-    if (!event.isComposing) this.props.onFieldSubmit({ text: this.input!.value });
+    if (!event.isComposing && !this.returnComposes) this.props.onFieldSubmit({ text: this.input!.value });
   }
 
   private pasted(event: ClipboardEvent): void {

@@ -8,7 +8,7 @@ export const COMPOSER_FIELD_MARK = 'data-composer-field';
 
 const WITHOUT_KEYS = ['button', 'checkbox', 'color', 'date', 'file', 'radio', 'range', 'reset', 'submit', 'time'];
 
-function textFieldIn(element: Element | null): HTMLElement | null {
+export function textFieldIn(element: Element | null): HTMLElement | null {
   if (element instanceof HTMLTextAreaElement) return element.readOnly ? null : element;
   if (element instanceof HTMLInputElement)
     return element.readOnly || WITHOUT_KEYS.includes(element.type) ? null : element;

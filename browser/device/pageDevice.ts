@@ -25,6 +25,7 @@ import { createReminders } from './reminders';
 import { createSounds } from './sounds';
 import { createTelemetryStore } from './telemetryStore';
 import { openTasksToday } from './today';
+import { typeIntoComposer } from './typeIntoComposer';
 import { videoPoster } from './videoPoster';
 
 function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
@@ -64,6 +65,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
   const back = createBackButton();
   const alerts = createAlerts(back);
   const { arrive, ...links } = createLinks(alerts);
+  typeIntoComposer();
   return {
     platform: 'web',
     sqlite,

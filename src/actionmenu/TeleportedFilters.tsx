@@ -32,7 +32,6 @@ export interface TeleportedFiltersProps {
   collapseProgress?: SharedValue<number>;
   pagerGesture?: AnyGesture;
   sheetCatchGesture?: AnyGesture;
-  dragGesture?: AnyGesture;
   tapGesture: AnyGesture;
 }
 
@@ -99,7 +98,6 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
                 filterSwipeProgress={props.filterSwipeProgress}
                 pagerGesture={inSession ? undefined : pagerGesture}
                 sheetCatchGesture={inSession ? props.sheetCatchGesture : undefined}
-                dragGesture={inSession ? props.dragGesture : undefined}
               />
             </View>
           </GestureDetector>

@@ -1,4 +1,6 @@
 import type { ComponentType } from 'react';
+import { LoginScreen } from '../account/LoginScreen';
+import { RegisterScreen } from '../account/RegisterScreen';
 import { HomeScreen } from '../home/HomeScreen';
 import { getStore } from '../store/access';
 import { completeOnboarding } from '../store/settingsSlice';
@@ -17,8 +19,8 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   Onboarding,
   EditListsSettings: PlaceholderScreen,
   EditSchedulePresetsSettings: PlaceholderScreen,
-  Login: PlaceholderScreen,
-  Register: PlaceholderScreen,
+  Login: LoginScreen,
+  Register: RegisterScreen,
   DeviceLink: PlaceholderScreen,
   DeviceLinkEntry: PlaceholderScreen,
   DeviceLinkManualEntry: PlaceholderScreen,

@@ -1,5 +1,5 @@
-import { memo, type RefObject, useCallback, useMemo, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { memo, type RefObject, useCallback, useMemo, useRef, useState } from 'react';
+import { type GestureResponderEvent, Pressable, StyleSheet, Text } from 'react-native';
 import Animated, {
   interpolateColor,
   type SharedValue,
@@ -7,6 +7,7 @@ import Animated, {
   useDerivedValue,
 } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
+import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
 import type { InfinitePagerHandle } from '../home/InfinitePager';
 import { fromMarkingFormat } from '../lib/dates';
 import { getState, getStore } from '../store/access';
@@ -114,18 +115,16 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
   if (dayString === todayDate) state = 'today';
   if (currentMonth && monthOfDay(dayString) !== monthOfDate(currentMonth)) state = 'disabled';
   return (
-    <View style={styles.column}>
-      <Day
-        dayString={dayString}
-        state={state}
-        dots={dots}
-        travel={props.travel}
-        columnX={props.columnX}
-        monthFade={props.monthFade}
-        syncNode={moves ? props.secondSyncNode : undefined}
-        onPress={onPress}
-      />
-    </View>
+    <Day
+      dayString={dayString}
+      state={state}
+      dots={dots}
+      travel={props.travel}
+      columnX={props.columnX}
+      monthFade={props.monthFade}
+      syncNode={moves ? props.secondSyncNode : undefined}
+      onPress={onPress}
+    />
   );
 });
 
@@ -139,9 +138,18 @@ interface DayProps extends DayPlace {
 
 const Day = memo(function Day({ onPress, ...day }: DayProps) {
   const { state, syncNode, monthFade } = day;
+  const down = useRef({ pageX: 0, pageY: 0 });
+  // A short drag of the pager can end on the day that it began on.
+  const pressUnmoved = ({ nativeEvent }: GestureResponderEvent) => {
+    const travel = Math.hypot(nativeEvent.pageX - down.current.pageX, nativeEvent.pageY - down.current.pageY);
+    if (!(travel > TAP_MAX_TRAVEL)) onPress();
+  };
   return (
     <Pressable
-      onPress={onPress}
+      onPressIn={({ nativeEvent: { pageX, pageY } }) => {
+        down.current = { pageX, pageY };
+      }}
+      onPress={pressUnmoved}
       role={state === 'disabled' ? undefined : 'button'}
       style={[styles.day, state === 'today' && styles.today]}
     >
@@ -235,13 +243,12 @@ function MovingDay(day: DayFace) {
       <Animated.Text allowFontScaling={false} style={[styles.number, look]}>
         {dayNumber(dayString)}
       </Animated.Text>
-      <DayDots dots={day.dots} motion={motion} />
+      <DayDots dots={day.dots} motion={day.syncNode && motion} />
     </>
   );
 }
 
 const styles = StyleSheet.create({
-  column: { flex: 1, alignItems: 'center' },
   day: { width: DAY_SIZE, height: DAY_SIZE, alignItems: 'center' },
   today: { borderRadius: DAY_SIZE / 2 },
   number: {

@@ -41,9 +41,11 @@ interface DotProps {
   dot: DayDot | undefined;
 }
 
-function DotInk({ dot }: { dot: DayDot | undefined }) {
-  if (!dot) return null;
-  if (!dot.done) return <View style={[styles.dot, { backgroundColor: dot.color }]} />;
+/** A filled dot is the slot itself; a done one draws a cross in it. */
+const inkOf = (dot: DayDot | undefined) => ({ backgroundColor: dot && !dot.done ? dot.color : 'transparent' });
+
+function DoneCross({ dot }: { dot: DayDot | undefined }) {
+  if (!dot?.done) return null;
   return ['-45deg', '45deg'].map((rotate) => (
     <View key={rotate} style={[styles.bar, { backgroundColor: dot.color, transform: [{ rotate }] }]} />
   ));
@@ -58,8 +60,8 @@ function DotSlot({ index, layout, dot, motion: { proximity, circle } }: DotProps
     return { opacity: grown, transform: [{ translateX: x }, { translateY: y }, { scale: grown }] };
   });
   return (
-    <Animated.View style={[styles.slot, place]}>
-      <DotInk dot={dot} />
+    <Animated.View style={[styles.slot, inkOf(dot), place]}>
+      <DoneCross dot={dot} />
     </Animated.View>
   );
 }
@@ -103,8 +105,8 @@ function RestingRow({ dots, layout }: { dots: readonly DayDot[]; layout: DotRowL
   return (
     <>
       {dots.slice(0, layout.restingCount).map((dot, index) => (
-        <View key={dot.id} style={[styles.slot, at(dotPath(index, layout).restX)]}>
-          <DotInk dot={dot} />
+        <View key={dot.id} style={[styles.slot, inkOf(dot), at(dotPath(index, layout).restX)]}>
+          <DoneCross dot={dot} />
         </View>
       ))}
       {layout.restingLabel && (
@@ -164,8 +166,8 @@ const styles = StyleSheet.create({
     top: (STRIP_HEIGHT - DOT_SIZE) / 2,
     width: DOT_SIZE,
     height: DOT_SIZE,
+    borderRadius: DOT_SIZE / 2,
   },
-  dot: { width: DOT_SIZE, height: DOT_SIZE, borderRadius: DOT_SIZE / 2 },
   bar: {
     ...CROSS_BAR,
     position: 'absolute',

@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react';
+import { memo, useDeferredValue, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, {
   Extrapolation,
@@ -74,7 +74,7 @@ interface GridProps extends DayHost {
 const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: GridProps) {
   const today = fromMarkingFormat(host.todayDate);
   const daysToFirst = daysBetween(today, days[0]);
-  const under = useDaysNearCircle(host.secondSyncNode, daysToFirst, daysToFirst + days.length - 1);
+  const isNear = useDaysNearCircle(host.secondSyncNode, daysToFirst, daysToFirst + days.length - 1);
   const currentMonth = useMemo(() => pageMonthOf(fromMarkingFormat(host.todayDate), index), [host.todayDate, index]);
   const rows = Array.from({ length: days.length / 7 }, (_, row) => days.slice(row * 7, row * 7 + 7));
   return rows.map((week, row) => (
@@ -90,7 +90,7 @@ const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: Gri
             currentMonth={currentMonth}
             travel={travels[row]}
             columnX={columnX(column)}
-            near={under !== null && (day === under || day === under + 1)}
+            near={isNear(day)}
           />
         );
       })}
@@ -118,6 +118,8 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const end = travels[5].inputValues[0];
   const start = travels[0].inputValues[8];
   const position = useDerivedValue(() => clamp(secondSyncNode?.get() ?? start, end, start));
+  // Today's month is there at once. The days of others are drawn between two frames, so that no swipe waits for them.
+  const hasGrid = useDeferredValue(true, index === 0);
   const fold = useAnimatedStyle(() => ({
     transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * ROW_HEIGHT_CAL }],
   }));
@@ -137,16 +139,18 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
             />
           ))}
         </View>
-        <MonthGrid
-          index={index}
-          travels={travels}
-          days={days}
-          todayDate={todayDate}
-          infinitePagerRef={infinitePagerRef}
-          secondSyncNode={secondSyncNode}
-          selectionEpoch={selectionEpoch}
-          onCalendarPickDate={onCalendarPickDate}
-        />
+        {hasGrid && (
+          <MonthGrid
+            index={index}
+            travels={travels}
+            days={days}
+            todayDate={todayDate}
+            infinitePagerRef={infinitePagerRef}
+            secondSyncNode={secondSyncNode}
+            selectionEpoch={selectionEpoch}
+            onCalendarPickDate={onCalendarPickDate}
+          />
+        )}
       </Animated.View>
     </View>
   );
@@ -156,5 +160,5 @@ const styles = StyleSheet.create({
   page: { height: CALENDAR_HEIGHT, width: SCREEN_WIDTH },
   content: { height: CALENDAR_HEIGHT, paddingHorizontal: CALENDAR_PADDING },
   circles: { position: 'absolute', top: 0, left: 0, right: 0, height: CALENDAR_HEIGHT, overflow: 'hidden' },
-  week: { flexDirection: 'row', marginVertical: WEEK_VERTICAL_MARGIN },
+  week: { flexDirection: 'row', justifyContent: 'space-around', marginVertical: WEEK_VERTICAL_MARGIN },
 });

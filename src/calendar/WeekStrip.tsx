@@ -25,7 +25,7 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 import { type CircleTravel, circleX, columnX, weekTravel } from './circleTravel';
 import { CalendarDay } from './DayCell';
 import { type MonthFade, monthFadeFrom, monthOfDate } from './monthFade';
-import { CIRCLE, useCirclePop } from './pageCircle';
+import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { CALENDAR_CROSSFADE, selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
 const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
@@ -86,14 +86,16 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
   const { selectionEpoch, dotScale } = useCirclePop();
   const monthFade = useMonthFade(monthOfDate(addMonths(fromMarkingFormat(todayDate), pageIndex)));
 
-  const { days, travel } = useMemo(() => {
+  const { days, travel, daysToFirst } = useMemo(() => {
     const today = fromMarkingFormat(todayDate);
     const first = addDays(startOfWeek(today, firstDayOfTheWeek), 7 * index);
     return {
       days: Array.from({ length: 7 }, (_, column) => toMarkingFormat(addDays(first, column))),
       travel: weekTravel(daysBetween(today, first)),
+      daysToFirst: daysBetween(today, first),
     };
   }, [todayDate, firstDayOfTheWeek, index]);
+  const isNear = useDaysNearCircle(secondSyncNode, daysToFirst, daysToFirst + 6);
 
   return (
     <View style={[styles.strip, { backgroundColor: background }]}>
@@ -111,7 +113,7 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
             travel={travel}
             columnX={columnX(column)}
             monthFade={monthFade}
-            near
+            near={isNear(daysToFirst + column)}
           />
         ))}
       </View>
@@ -122,5 +124,5 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
 const styles = StyleSheet.create({
   strip: { height: WEEK_ROW_HEIGHT, width: SCREEN_WIDTH, paddingHorizontal: CALENDAR_PADDING, overflow: 'hidden' },
   circle: { top: WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP },
-  week: { flexDirection: 'row', marginVertical: WEEK_VERTICAL_MARGIN },
+  week: { flexDirection: 'row', justifyContent: 'space-around', marginVertical: WEEK_VERTICAL_MARGIN },
 });

@@ -57,5 +57,5 @@ export function useDaysNearCircle(syncNode: SharedValue<number> | undefined, fir
     },
     [syncNode, first, last],
   );
-  return under;
+  return (day: number) => under !== null && (day === under || day === under + 1);
 }

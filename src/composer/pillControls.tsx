@@ -43,7 +43,7 @@ function Control({ washProgress, label, onPress, children }: ControlProps) {
   return (
     <Pressable role="button" aria-label={label} hitSlop={HIT_SLOP} style={styles.control} onPress={onPress}>
       <ControlDisc washProgress={washProgress} />
-      {children}
+      <View>{children}</View>
     </Pressable>
   );
 }
@@ -114,7 +114,9 @@ export function ClearButton({ washProgress, isFlap, color, restFill, label, onPr
         <Animated.View
           style={[styles.restDisc, { backgroundColor: restFill ?? withAlpha(color, REST_DISC_ALPHA) }, rest]}
         />
-        <CrossIcon size={14} color={color} />
+        <View>
+          <CrossIcon size={14} color={color} />
+        </View>
       </Animated.View>
     </Pressable>
   );
@@ -149,10 +151,11 @@ const styles = StyleSheet.create({
   control: { width: TRAILING_BOX, height: TRAILING_BOX, alignItems: 'center', justifyContent: 'center' },
   disc: {
     position: 'absolute',
-    top: 0,
+    top: '50%',
     left: 0,
     width: TRAILING_BOX,
     height: TRAILING_BOX,
+    marginTop: -TRAILING_BOX / 2,
     borderRadius: TRAILING_BOX / 2,
   },
   glyphs: { width: GLYPH_SIZE, height: GLYPH_SIZE },

@@ -1,4 +1,10 @@
-import { useAnimatedReaction, useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
+import {
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useDerivedValue,
+  useSharedValue,
+  withSpring,
+} from 'react-native-reanimated';
 import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import {
@@ -13,21 +19,6 @@ import { pillGrowthTarget } from './growthMetrics';
 
 const KEEP = -1;
 
-const flapHolds = () => {
-  'worklet';
-  return composerFieldSV.get() === COMPOSER_FIELD_FLAP;
-};
-
-const dockIsLive = () => {
-  'worklet';
-  return composerFocusedSV.get() === 1 || composerMenuVisibleSV.get() === 1;
-};
-
-const growthHasSettled = () => {
-  'worklet';
-  return composerGrowthSV.get() === composerGrowthTargetSV.get();
-};
-
 /**
  * The pill's height follows its text. Dock and flap share one growth, which only the pill with the live field writes;
  * the dock stays one line high while the flap has it.
@@ -37,10 +28,20 @@ export function usePillGrowth(isFlap: boolean) {
   const controlsRowSV = useSharedValue(0);
   const lineBoxSV = useSharedValue(MIN_WRAPPER_HEIGHT);
 
+  // Animated values must stand in the functions that follow them: what a helper reads is not followed.
+  const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
+  const dockIsLive = useDerivedValue(() => composerFocusedSV.get() === 1 || composerMenuVisibleSV.get() === 1);
+  const hasSettled = useDerivedValue(() => composerGrowthSV.get() === composerGrowthTargetSV.get());
+
   useAnimatedReaction(
     () => ({
-      own: flapHolds() === isFlap,
-      target: pillGrowthTarget(isFlap || dockIsLive(), inputHeightSV.get(), controlsRowSV.get() === 1, lineBoxSV.get()),
+      own: flapHolds.get() === isFlap,
+      target: pillGrowthTarget(
+        isFlap || dockIsLive.get(),
+        inputHeightSV.get(),
+        controlsRowSV.get() === 1,
+        lineBoxSV.get(),
+      ),
     }),
     ({ own, target }, before) => {
       if (!own || (before?.own && before.target === target)) return;
@@ -54,8 +55,8 @@ export function usePillGrowth(isFlap: boolean) {
   useAnimatedReaction(
     () => {
       if (isFlap) return 0;
-      if (flapHolds()) return 1;
-      return dockIsLive() || growthHasSettled() ? 0 : KEEP;
+      if (flapHolds.get()) return 1;
+      return dockIsLive.get() || hasSettled.get() ? 0 : KEEP;
     },
     (muted) => {
       if (muted !== KEEP && muted !== growthMuted.get()) growthMuted.set(muted);
@@ -66,9 +67,9 @@ export function usePillGrowth(isFlap: boolean) {
   useAnimatedReaction(
     () => {
       if (isFlap) return 0;
-      if (flapHolds()) return 1;
-      if (dockIsLive()) return 0;
-      return growthMuted.get() === 1 || growthHasSettled() ? 1 : KEEP;
+      if (flapHolds.get()) return 1;
+      if (dockIsLive.get()) return 0;
+      return growthMuted.get() === 1 || hasSettled.get() ? 1 : KEEP;
     },
     (resting) => {
       if (resting !== KEEP && resting !== restLineSV.get()) restLineSV.set(resting);
@@ -79,8 +80,8 @@ export function usePillGrowth(isFlap: boolean) {
   useAnimatedReaction(
     () => {
       const needed = controlsRowSV.get() === 1;
-      if (isFlap) return { row: needed ? 1 : 0, seen: flapHolds() };
-      return { row: needed && !flapHolds() && dockIsLive() ? 1 : 0, seen: true };
+      if (isFlap) return { row: needed ? 1 : 0, seen: flapHolds.get() };
+      return { row: needed && !flapHolds.get() && dockIsLive.get() ? 1 : 0, seen: true };
     },
     ({ row, seen }, before) => {
       if (before && before.row === row) return;

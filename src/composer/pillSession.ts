@@ -35,33 +35,27 @@ interface PillSession {
   restInk: string;
 }
 
-const flapHolds = () => {
-  'worklet';
-  return composerFieldSV.get() === COMPOSER_FIELD_FLAP;
-};
-
-const dockSession = () => {
-  'worklet';
-  return composerMenuVisibleSV.get() === 1 && !flapHolds();
-};
-
-const flapReach = () => {
-  'worklet';
-  return flapShown({
-    seat: actionMenuHeightSV.get(),
-    keyboard: liveKeyboardHeightSV.get(),
-    standIn: sheetStandInSV.get(),
-    flap: flapProgressSV.get(),
-    flapBase: flapBaseSV.get(),
-    inset: restingGapSV.get(),
-  });
-};
-
 /** What the pill wears and how far it has the session's colour, followed frame by frame ahead of any render. */
 export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, restInk }: PillSession) {
   const focusProgress = useSharedValue(0);
   const { live } = dress;
   useEffect(() => focusProgress.set(withTiming(live, { duration: ENTRANCE_LAYOUT_MS })), [live, focusProgress]);
+
+  // Animated values must stand in the functions that follow them: what a helper reads is not followed.
+  const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
+  const dockSession = useDerivedValue(
+    () => composerMenuVisibleSV.get() === 1 && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,
+  );
+  const flapReach = useDerivedValue(() =>
+    flapShown({
+      seat: actionMenuHeightSV.get(),
+      keyboard: liveKeyboardHeightSV.get(),
+      standIn: sheetStandInSV.get(),
+      flap: flapProgressSV.get(),
+      flapBase: flapBaseSV.get(),
+      inset: restingGapSV.get(),
+    }),
+  );
 
   const washReady = useSharedValue(0);
   const dockDresses = useSharedValue({ rendered: dress, session: sessionDress });
@@ -71,27 +65,34 @@ export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, r
   );
   const seenDress = useDerivedValue((): PillDress | null => {
     if (dressSV) return dressSV.get();
-    return dockSeenDress({ ...dockDresses.get(), ahead: dockSession() && washReady.get() === 1 });
+    return dockSeenDress({ ...dockDresses.get(), ahead: dockSession.get() && washReady.get() === 1 });
   });
 
   const washCap = useSharedValue(0);
-  const wash = () => {
-    'worklet';
-    return {
-      session: dockSession(),
-      flap: flapReach(),
-      focus: focusProgress.get(),
-      ready: washReady.get() === 1,
-      held: washCap.get(),
-    };
-  };
   useAnimatedReaction(
-    () => washCapFor({ ...wash(), flapHolds: flapHolds() }),
+    () =>
+      washCapFor({
+        session: dockSession.get(),
+        flapHolds: flapHolds.get(),
+        flap: flapReach.get(),
+        focus: focusProgress.get(),
+        ready: washReady.get() === 1,
+        held: washCap.get(),
+      }),
     (cap) => {
       if (!isFlap && cap !== washCap.get()) washCap.set(cap);
     },
   );
-  const washProgress = useDerivedValue(() => (isFlap ? 1 : washProgressFor(wash())));
+  const washProgress = useDerivedValue(() => {
+    if (isFlap) return 1;
+    return washProgressFor({
+      session: dockSession.get(),
+      flap: flapReach.get(),
+      focus: focusProgress.get(),
+      ready: washReady.get() === 1,
+      held: washCap.get(),
+    });
+  });
 
   const inks = useDerivedValue((): FieldInks | null => {
     if (isFlap) return null;

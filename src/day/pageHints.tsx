@@ -101,7 +101,7 @@ export function DayCompleteCelebration({ progress, bottom = 0, label, fill, ink 
     };
   });
   return (
-    <View style={[styles.celebration, { bottom }]}>
+    <View style={[styles.celebration, { bottom }]} aria-hidden>
       <Animated.View style={[styles.chip, { backgroundColor: fill ?? colors.accent }, motion]}>
         <Text
           numberOfLines={1}

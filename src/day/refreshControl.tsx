@@ -69,14 +69,11 @@ export function ListRefreshControl(props: ListRefreshControlProps) {
   return (
     <View
       style={props.style}
-      onTouchStart={({ nativeEvent }) => {
-        const isPull = scrollOffset.get() <= 0 && nativeEvent.touches.length === 1 && !refreshing;
-        start.current = isPull ? { x: nativeEvent.pageX, y: nativeEvent.pageY } : null;
+      onTouchStart={({ nativeEvent: { touches } }) => {
+        const isPull = scrollOffset.get() <= 0 && touches.length === 1 && !refreshing;
+        start.current = isPull ? { x: touches[0].pageX, y: touches[0].pageY } : null;
       }}
-      onTouchMove={({ nativeEvent }) => {
-        const touch = nativeEvent.touches[0] ?? nativeEvent;
-        follow(touch.pageX, touch.pageY);
-      }}
+      onTouchMove={({ nativeEvent: { touches } }) => follow(touches[0].pageX, touches[0].pageY)}
       onTouchEnd={() => release(false)}
       onTouchCancel={() => release(true)}
     >

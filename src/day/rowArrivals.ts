@@ -53,9 +53,9 @@ export function syncArrivalAt(now = Date.now()): SyncArrival | null {
 
 /** The store's slices of rows; one that could not be read is missing. */
 export interface RowSlices {
-  tasks?: { tasks: DayBuckets<Task> } | null;
-  notes?: { notes: DayBuckets<Note> } | null;
-  bookmarks?: { bookmarks: DayBuckets<Bookmark> } | null;
+  tasks?: { tasks: DayBuckets<Task> };
+  notes?: { notes: DayBuckets<Note> };
+  bookmarks?: { bookmarks: DayBuckets<Bookmark> };
 }
 
 type AnyRow = Partial<Task & Note & Bookmark> & { id: string };

@@ -5,6 +5,7 @@ import Svg, { Path } from 'react-native-svg';
 import { trailingFillPath } from '../day/carriedOver';
 import { CHECKBOX_SIZE } from '../ui/metrics';
 import { useTheme } from '../ui/theme';
+import type { MovingStyle } from './faceProps';
 import { CHECK_VIEWBOX, CHECKBOX_PINNED_STROKE, CHECKBOX_STROKE, TRAILING_FILL_GAP } from './rowMetrics';
 
 export interface TrailingFillProps {
@@ -48,7 +49,7 @@ export interface CheckboxProps {
   readOnly?: boolean;
   /** The share of the box that the days carried over fill. */
   trailingFill?: number;
-  fillStyle?: StyleProp<ViewStyle>;
+  fillStyle?: MovingStyle;
 }
 
 export function Checkbox({ color, ...props }: CheckboxProps) {

@@ -1,6 +1,10 @@
-import type { StyleProp, ViewStyle } from 'react-native';
+import type { ComponentProps } from 'react';
+import type Animated from 'react-native-reanimated';
 import type { RowFragment } from '../day/rowModel';
 import type { RowLook } from './rowLook';
+
+/** What an animated view takes. */
+export type MovingStyle = ComponentProps<typeof Animated.View>['style'];
 
 /** What all rows of a list share: its look, the marks that are on, and styles that move in all rows at once. */
 export interface RowSetting {
@@ -9,11 +13,11 @@ export interface RowSetting {
   dragEnabled: boolean;
   trailingBadge: boolean;
   trailingFill: boolean;
-  badgeStyle?: StyleProp<ViewStyle>;
-  fillStyle?: StyleProp<ViewStyle>;
-  handleStyle?: StyleProp<ViewStyle>;
-  pulseStyle?: StyleProp<ViewStyle>;
-  toggleStyle?: StyleProp<ViewStyle>;
+  badgeStyle?: MovingStyle;
+  fillStyle?: MovingStyle;
+  handleStyle?: MovingStyle;
+  pulseStyle?: MovingStyle;
+  toggleStyle?: MovingStyle;
 }
 
 export interface FaceProps {

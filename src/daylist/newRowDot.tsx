@@ -1,5 +1,5 @@
 import { memo, useEffect, useMemo } from 'react';
-import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { StyleSheet } from 'react-native';
 import Animated, {
   cancelAnimation,
   Easing,
@@ -16,6 +16,7 @@ import { deepenToContrast, flattenOver } from '../ui/colors';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { type Theme, useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import type { MovingStyle } from './faceProps';
 import { NEW_DOT_CENTRE, NEW_DOT_SIZE } from './rowMetrics';
 
 export const NEW_ROW_DOT_SIZE = NEW_DOT_SIZE;
@@ -80,8 +81,8 @@ export interface NewRowDotProps {
   /** The list's colour. */
   color?: string | null;
   /** The row's motion, so that the dot travels with it. */
-  rowStyle?: StyleProp<ViewStyle>;
-  pulseStyle?: StyleProp<ViewStyle>;
+  rowStyle?: MovingStyle;
+  pulseStyle?: MovingStyle;
 }
 
 export const NewRowDot = memo(function NewRowDot({ left, color, rowStyle, pulseStyle }: NewRowDotProps) {

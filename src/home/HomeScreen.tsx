@@ -200,7 +200,6 @@ export function HomeScreen() {
             collapseProgress={foldSV}
             tapGesture={gestures.tapGesture}
             sheetCatchGesture={gestures.sheetCatchGesture}
-            dragGesture={gestures.dragGesture}
           />
           <TodayButton
             progress={todayButtonSV}

@@ -383,12 +383,12 @@ export function InfinitePager(props: InfinitePagerProps) {
     translate.set(withSpring(target, { ...springConfig, velocity }));
   };
 
-  const travel =
-    typeof props.minDistance === 'number'
-      ? { minDistance: props.minDistance }
-      : { activeOffsetX: [-10, 10] as [number, number], failOffsetY: [-10, 10] as [number, number] };
+  const hasTravel = typeof props.minDistance === 'number';
   const pan = usePanGesture({
-    ...travel,
+    // The package refuses both kinds of limit at once.
+    minDistance: hasTravel ? props.minDistance : undefined,
+    activeOffsetX: hasTravel ? undefined : [-10, 10],
+    failOffsetY: hasTravel ? undefined : [-10, 10],
     shouldCancelWhenOutside: true,
     block: props.externalGesture,
     onActivate: ({ y }) => {

@@ -40,7 +40,9 @@ import { persistCollapsed } from './useCalendarMotion';
 /** A longer press is no tap: it may begin an edit, which the tap would end again. */
 const TAP_MAX_MS = 250;
 const TAP_MAX_TRAVEL = 10;
-const VERTICAL = { activeOffsetY: [-10, 10] as [number, number], failOffsetX: [-20, 20] as [number, number] };
+/** A vertical drag; one that goes sideways first is another gesture. */
+const ACTIVE_Y: [number, number] = [-10, 10];
+const FAIL_X: [number, number] = [-20, 20];
 
 /** The handlers look at the touches of a gesture, whatever the package calls them. */
 const touchesOf = (event: {
@@ -100,7 +102,8 @@ function useCollapsePan(options: {
   };
 
   return usePanGesture({
-    ...VERTICAL,
+    activeOffsetY: ACTIVE_Y,
+    failOffsetX: FAIL_X,
     simultaneousWith: tapGesture,
     onBegin: (event) => {
       wasActiveSV.set(false);
@@ -156,8 +159,10 @@ function useSheetDragPan(
 ) {
   const wasActiveSV = useSharedValue(false);
   return usePanGesture({
-    ...VERTICAL,
-    ...relations,
+    activeOffsetY: ACTIVE_Y,
+    failOffsetX: FAIL_X,
+    simultaneousWith: relations.simultaneousWith,
+    block: relations.block,
     onBegin: (event) => {
       wasActiveSV.set(false);
       handlers.onBegin(event);
@@ -241,7 +246,8 @@ function usePillsCatch(handlers: SheetDragHandlers) {
 function useContentPan(handlers: SheetDragHandlers) {
   const wasActiveSV = useSharedValue(false);
   return usePanGesture({
-    ...VERTICAL,
+    activeOffsetY: ACTIVE_Y,
+    failOffsetX: FAIL_X,
     onBegin: (event) => {
       wasActiveSV.set(false);
       handlers.onBegin(event);
@@ -306,7 +312,6 @@ export function useHomeGestures(motion: {
     grabberScrollGesture,
     scrimGesture: useSheetDragPan(handlers, { block: collapsePanGesture }),
     blockerGesture: useSheetDragPan(handlers, { block: collapsePanGesture }),
-    dragGesture: useSheetDragPan(handlers, { block: collapsePanGesture }),
     sheetCatchGesture: usePillsCatch(handlers),
     contentPanGesture,
     flapComposerGesture,

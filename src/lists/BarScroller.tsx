@@ -73,9 +73,14 @@ export function BarScroller({
     onEndDrag: () => barDragSV.set(0),
   });
 
-  const relation = pagerGesture ? { block: pagerGesture } : { simultaneousWith: sheetCatchGesture };
+  const beside = pagerGesture ? undefined : sheetCatchGesture;
   // In reorder mode a drag belongs to the pill under it.
-  const native = useNativeGesture({ ...relation, enabled: !reorderMode, disallowInterruption: true });
+  const native = useNativeGesture({
+    block: pagerGesture,
+    simultaneousWith: beside,
+    enabled: !reorderMode,
+    disallowInterruption: true,
+  });
 
   const mouseFrom = useSharedValue(0);
   // The click that ends the drag comes after the gesture's end, and is none of the pill's.
@@ -83,7 +88,8 @@ export function BarScroller({
     setTimeout(() => barDragSV.set(0), 0);
   }, [barDragSV]);
   const mouse = usePanGesture({
-    ...relation,
+    block: pagerGesture,
+    simultaneousWith: beside,
     enabled: !reorderMode && !locked,
     activeOffsetX: [-6, 6],
     failOffsetY: [-20, 20],

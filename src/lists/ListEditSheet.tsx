@@ -325,7 +325,7 @@ const styles = StyleSheet.create({
   ownersName: { gap: 8 },
   field: { flexDirection: 'row', alignItems: 'center', height: 48, borderRadius: 12, paddingHorizontal: 14, gap: 8 },
   name: { ...userText(16), flex: 1 },
-  input: { height: '100%', outlineWidth: 0 },
+  input: { height: '100%', outlineStyle: 'solid', outlineWidth: 0 },
   row: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -42,7 +42,7 @@ export interface FiltersProps {
   /** The selected day: all counts are of its tasks. */
   dateString: string;
   /** The All filter, then every list as the store has them. */
-  filterList: ListFilter[];
+  filterList: readonly ListFilter[];
   /** The day pager's place between two filters, as a fractional index into `filterList`. */
   filterSwipeProgress?: SharedValue<number>;
   /** Outside a session. */

@@ -1,14 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
-import Animated, {
-  Easing,
-  Extrapolation,
-  interpolate,
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-  withTiming,
-} from 'react-native-reanimated';
+import Animated, { Easing, useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { clamp } from '../lib/rubberBand';
 import { onColorFor } from '../ui/colors';
 import { SPRING_BOUNCY } from '../ui/motion';
 import { FONTS, TABULAR } from '../ui/typography';
@@ -18,6 +11,8 @@ export const PILL_COUNT_CAP = 99;
 const DOT = { size: 6, radius: 3, after: 8, inside: 0 };
 const DISC = { size: 16, radius: 8, after: 7, inside: 4 };
 const WIDEST_DISC = 48;
+/** The growth at which the number begins to show. */
+const NUMBER_FADE_START = 0.55;
 const SHRINK = { duration: 170, easing: Easing.in(Easing.cubic) };
 
 export function formatPillCount(count: number): string {
@@ -26,7 +21,8 @@ export function formatPillCount(count: number): string {
 
 function shapeAt(growth: number) {
   'worklet';
-  const between = (dot: number, disc: number) => interpolate(growth, [0, 1], [dot, disc], Extrapolation.CLAMP);
+  const grown = clamp(growth, 0, 1);
+  const between = (dot: number, disc: number) => dot + (disc - dot) * grown;
   const size = between(DOT.size, DISC.size);
   return {
     minWidth: size,
@@ -43,10 +39,8 @@ function shapeAt(growth: number) {
 function numberAt(growth: number) {
   'worklet';
   return {
-    opacity: interpolate(growth, [0.55, 1], [0, 1], Extrapolation.CLAMP),
-    transform: [
-      { scale: interpolate(growth, [0, 1], [0.4, 1], { extrapolateLeft: 'clamp', extrapolateRight: 'extend' }) },
-    ],
+    opacity: clamp((growth - NUMBER_FADE_START) / (1 - NUMBER_FADE_START), 0, 1),
+    transform: [{ scale: 0.4 + 0.6 * Math.max(growth, 0) }],
   };
 }
 

@@ -370,7 +370,9 @@ const styles = StyleSheet.create({
     position: 'absolute',
     flexDirection: 'row',
     alignItems: 'center',
-    paddingHorizontal: 15,
+    paddingLeft: 15,
+    // A point less than the pill's own, so that rounding cuts no name.
+    paddingRight: 14,
     transform: [{ scale: LIFTED_SCALE }],
   },
   pillMark: { marginRight: 6 },

@@ -50,8 +50,8 @@ export function newVisit(view: VisitView, nowMs: number): Visit {
 /** A report can arrive after the day has changed; it then counts for nothing. */
 export function visitSaw(visit: Visit, ids: readonly string[], day: string): Visit {
   if (visit.view.day !== null && visit.view.day !== day) return visit;
-  const fresh = ids.filter((id) => !visit.ids.includes(id));
-  return fresh.length ? { ...visit, ids: [...visit.ids, ...fresh] } : visit;
+  const all = new Set([...visit.ids, ...ids]);
+  return all.size > visit.ids.length ? { ...visit, ids: [...all] } : visit;
 }
 
 const allIdsOf = (visit: Visit) => [...visit.ids, ...visit.parked.flatMap(({ ids }) => ids)];

@@ -12,6 +12,7 @@ const SYMBOLS: Record<string, Shape> = {
   'info.circle.fill': { line: 'M12 10.75v8', mark: 'M12 5.5h.01' },
   'exclamationmark.triangle.fill': { line: 'M12 5v8.5', mark: 'M12 18.5h.01' },
   'bell.fill': SHAPES.bell,
+  trash: SHAPES.trash,
   [TURNING]: { line: 'M4.25 11A8 8 0 0 1 18.6 7.5M19.5 3.5v4.5H15M19.75 13A8 8 0 0 1 5.4 16.5M4.5 20.5V16H9' },
 };
 
