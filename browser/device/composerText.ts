@@ -37,7 +37,7 @@ export class ComposerText implements ComposerFieldCommands {
     on('input', () => this.changed());
     on('beforeinput', (event) => this.catchReturn(event));
     on('keydown', (event) => {
-      this.returnComposes = event.isComposing;
+      this.returnComposes = event.key === 'Enter' && event.isComposing;
       if (event.key !== 'Enter') return;
       // A key held down a little too long files no second text.
       if (event.repeat) event.preventDefault();

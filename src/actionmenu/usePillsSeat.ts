@@ -38,24 +38,22 @@ const LATCH_TIMING = { duration: FLAP_MS, easing: FLAP_EASING };
 /** A height this little above the announced one belongs to the glide that is under way. */
 const GLIDE_SLACK = 0.5;
 
-const gather = () => {
-  'worklet';
-  const seatH = actionMenuHeightSV.get();
-  return {
-    kbLive: liveKeyboardHeightSV.get(),
-    kbSettled: keyboardSettledHeightSV.get(),
-    kbAnnounced: keyboardHeightSV.get(),
-    kbTarget: keyboardTargetSV.get(),
-    lent: keyboardLentSV.get(),
-    seatH,
-    sheetStandsIn: scheduleSheetOpenSV.get() === 1 && seatH > 0,
-    session: pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }),
-    composerH: composerSessionHeightSV.get(),
-    interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
-  };
-};
-
-type Input = ReturnType<typeof gather> & { baseY: number; collapse: number; latch: number; exitQ: number };
+interface Input {
+  kbLive: number;
+  kbSettled: number;
+  kbAnnounced: number;
+  kbTarget: number;
+  lent: number;
+  seatH: number;
+  sheetStandsIn: boolean;
+  session: boolean;
+  composerH: number;
+  interactive: boolean;
+  baseY: number;
+  collapse: number;
+  latch: number;
+  exitQ: number;
+}
 
 const inlineOf = ({ baseY, collapse }: Input) => {
   'worklet';
@@ -219,7 +217,16 @@ export function usePillsSeat(
 
   useAnimatedReaction(
     () => ({
-      ...gather(),
+      kbLive: liveKeyboardHeightSV.get(),
+      kbSettled: keyboardSettledHeightSV.get(),
+      kbAnnounced: keyboardHeightSV.get(),
+      kbTarget: keyboardTargetSV.get(),
+      lent: keyboardLentSV.get(),
+      seatH: actionMenuHeightSV.get(),
+      sheetStandsIn: scheduleSheetOpenSV.get() === 1 && actionMenuHeightSV.get() > 0,
+      session: pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }),
+      composerH: composerSessionHeightSV.get(),
+      interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
       baseY: expandedYSV.get(),
       collapse: collapseProgress?.get() ?? 0,
       latch: latchSV.get(),

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useCallback, useMemo, useRef, useState } from 'react';
+import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { type GestureResponderEvent, Pressable, StyleSheet, Text } from 'react-native';
 import Animated, {
   interpolateColor,
@@ -8,20 +8,14 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
-import type { InfinitePagerHandle } from '../home/InfinitePager';
 import { fromMarkingFormat } from '../lib/dates';
-import { getState, getStore } from '../store/access';
-import { setSelectedDate } from '../store/appDaySlice';
-import { countGesture, GESTURE } from '../store/gestures';
-import { composerSessionOf } from '../store/sessionSelectors';
-import { clearActiveFilter } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { matchingAlpha } from '../ui/colors';
-import { hapticImpact } from '../ui/haptics';
-import { DAY_ITEM_WIDTH, DAY_SIZE, LIST_FILTER_ALL, textDayFontFamily, textDayFontSize } from '../ui/metrics';
+import { DAY_ITEM_WIDTH, DAY_SIZE, textDayFontFamily, textDayFontSize } from '../ui/metrics';
 import { selectionShownSV } from '../ui/sharedValues';
 import { type ThemeColors, useTheme } from '../ui/theme';
 import { TABULAR } from '../ui/typography';
+import { chooseDay, type DayHost } from './chooseDay';
 import { type CircleTravel, circleX } from './circleTravel';
 import { DayDots } from './DayDots';
 import { CIRCLE_FAR, CIRCLE_RADIUS, type CircleNear, isFar, nearOffset, wrapFor } from './dayDotsGeometry';
@@ -34,18 +28,6 @@ const OTHER_MONTH_DIM = 0.3;
 const WEEKEND_OPACITY = 0.5;
 
 const selectDots = createDayDotsSelector();
-
-/** What a page hands to all of its days. */
-export interface DayHost {
-  todayDate: string;
-  infinitePagerRef: RefObject<InfinitePagerHandle | null>;
-  /** The day pager's translation. */
-  secondSyncNode?: SharedValue<number>;
-  /** Counts the days chosen on this page; its circles pop at each. */
-  selectionEpoch: SharedValue<number>;
-  /** Takes the chosen day while an item is being given its day. */
-  onCalendarPickDate?(day: string): void;
-}
 
 interface DayPlace {
   dayString: string;
@@ -64,34 +46,6 @@ interface CalendarDayProps extends DayHost, DayPlace {
 }
 
 type DayState = 'today' | 'selected' | 'disabled' | '';
-
-type Choice = Pick<CalendarDayProps, 'dayString' | 'currentMonth'> &
-  Pick<DayHost, 'infinitePagerRef' | 'selectionEpoch' | 'onCalendarPickDate'>;
-
-function chooseDay({ dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate }: Choice): void {
-  const { nonPersistent: session, app } = getState();
-  if (composerSessionOf(session) && !session.calendarPickMode) return;
-
-  hapticImpact('light');
-  const months = currentMonth ? monthOfDay(dayString) - monthOfDate(currentMonth) : 0;
-  if (months > 0) void infinitePagerRef.current?.incrementPage({ animated: true });
-  if (months < 0) void infinitePagerRef.current?.decrementPage({ animated: true });
-  selectionEpoch.set(selectionEpoch.get() + 1);
-
-  if (session.calendarPickMode && onCalendarPickDate) {
-    onCalendarPickDate(dayString);
-    return;
-  }
-  const isSelected = app.selectedDate === dayString;
-  const filter = session.activeFilterId ?? LIST_FILTER_ALL.id;
-  if (isSelected && filter !== LIST_FILTER_ALL.id) {
-    countGesture(GESTURE.listDayRetap);
-    getStore()?.dispatch(clearActiveFilter());
-    return;
-  }
-  if (!isSelected) countGesture(GESTURE.dayCalendarTap);
-  getStore()?.dispatch(setSelectedDate(dayString));
-}
 
 /** A day of the calendar: its number, the dots of its lists, and the choice of it by a tap. */
 export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {

@@ -22,8 +22,9 @@ import {
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import type { DayHost } from './chooseDay';
 import { type CircleTravel, circleX, columnX, monthTravels, pageMonthOf } from './circleTravel';
-import { CalendarDay, type DayHost } from './DayCell';
+import { CalendarDay } from './DayCell';
 import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 

@@ -14,9 +14,16 @@ const FORMATS: Record<string, Intl.DateTimeFormatOptions[]> = {
 export const DATE_HEADER_FORMATS = Object.keys(FORMATS);
 export const DEFAULT_DATE_HEADER_FORMAT = 'monthDayCompact';
 
-// Without a locale the texts are in the device's own.
-const textOf = (date: Date, options: Intl.DateTimeFormatOptions, locale?: string | null) =>
-  new Intl.DateTimeFormat(locale || undefined, options).format(date);
+// Making one takes longer than all the rest of the header.
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+/** Without a locale the text is in the device's own. */
+function textOf(date: Date, options: Intl.DateTimeFormatOptions, locale?: string | null): string {
+  const key = JSON.stringify([locale, options]);
+  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale || undefined, options);
+  formatters.set(key, formatter);
+  return formatter.format(date);
+}
 
 /** An unknown format reads as "weekdayLong". */
 export function formatDateHeader(date: Date, format: string | null | undefined, locale?: string | null): string {

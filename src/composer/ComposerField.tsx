@@ -209,7 +209,8 @@ function BehindField({ fieldRef, textRef, placeholderInk, onLockedPress }: Compo
   );
 }
 
+const composerFieldAvailable = () => (device().composerField?.contract ?? 0) >= FIELD_CONTRACT;
+
 export function ComposerField(props: ComposerFieldProps) {
-  const isThere = (device().composerField?.contract ?? 0) >= FIELD_CONTRACT;
-  return isThere ? <NativeComposerField {...props} /> : <BehindField {...props} />;
+  return composerFieldAvailable() ? <NativeComposerField {...props} /> : <BehindField {...props} />;
 }

@@ -68,7 +68,8 @@ export function ListRefreshControl(props: ListRefreshControlProps) {
 
   return (
     <View
-      style={props.style}
+      // The scroll view hands its whole look over, but only one of the two may scroll.
+      style={[props.style, styles.frame]}
       onTouchStart={({ nativeEvent: { touches } }) => {
         const isPull = scrollOffset.get() <= 0 && touches.length === 1 && !refreshing;
         start.current = isPull ? { x: touches[0].pageX, y: touches[0].pageY } : null;
@@ -114,6 +115,7 @@ export function useRefreshControl({ theme, listScrollOffsetY }: DayRows, resetSo
 }
 
 const styles = StyleSheet.create({
+  frame: { overflow: 'hidden' },
   refreshDisc: {
     position: 'absolute',
     alignSelf: 'center',

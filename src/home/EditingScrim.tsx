@@ -6,21 +6,21 @@ import type { AnyGesture } from '../ui/gestureTypes';
 import { actionMenuHeightSV, sheetDragSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { dismissSession } from './endHomeSession';
-import { sessionTakesTouches } from './useDockMotion';
 
 interface EditingScrimProps {
   opacitySV: SharedValue<number>;
+  takesTouchesSV: SharedValue<number>;
   gesture: AnyGesture;
 }
 
 /** Darkens the screen while something is written, and ends that with a press. */
-export function EditingScrim({ opacitySV, gesture }: EditingScrimProps) {
+export function EditingScrim({ opacitySV, takesTouchesSV, gesture }: EditingScrimProps) {
   const { colors, dark } = useTheme();
   const motion = useAnimatedStyle(() => {
     const dragged = clamp(sheetDragSV.get() / (actionMenuHeightSV.get() || 1), 0, 1);
     return {
       opacity: opacitySV.get() * (1 - 0.6 * dragged),
-      pointerEvents: sessionTakesTouches() ? 'auto' : 'none',
+      pointerEvents: takesTouchesSV.get() ? 'auto' : 'none',
     };
   });
   return (

@@ -38,7 +38,7 @@ import { InfinitePager } from './InfinitePager';
 import { onCalendarPickDate } from './pickDate';
 import { EDITING_OVERLAY, TodayButton } from './TodayButton';
 import { useCalendarMotion } from './useCalendarMotion';
-import { useDockMotion, useScrimOpacities } from './useDockMotion';
+import { useDockMotion, useScrimOpacities, useSessionShown } from './useDockMotion';
 import { useHomeGestures } from './useHomeGestures';
 import { useHomePages } from './useHomePages';
 import { useHomeStart } from './useHomeStart';
@@ -102,11 +102,12 @@ export function HomeScreen() {
   const todayButtonSV = useSharedValue(todayButtonShows ? 1 : 0);
 
   const header = useRef<CalendarHeaderHandle>(null);
-  const calendar = useCalendarMotion(insets.top, reduceMotion, pickModeSV);
+  const session = useSessionShown();
+  const calendar = useCalendarMotion(insets.top, reduceMotion, session.shows, pickModeSV);
   const { foldSV } = calendar;
   const pages = useHomePages(filterList, foldSV);
   const dock = useDockMotion(insets.bottom);
-  const { scrimSV, calendarDimSV } = useScrimOpacities(pickModeSV);
+  const { scrimSV, calendarDimSV } = useScrimOpacities(session.shows, pickModeSV);
   const gestures = useHomeGestures({ foldSV, scrimSV, pinchHoldSV });
   const noteCalendarTop = useMenuRoom();
   const dayPagerPan = useRef<typeof gestures.tapGesture>(null);
@@ -236,7 +237,7 @@ export function HomeScreen() {
         <ComposerDock insetBottom={insets.bottom} rowStyle={dock.rowStyle} layerStyle={dock.layerStyle}>
           <Composer gesture={gestures.composerGesture} grabberScrollGesture={gestures.grabberScrollGesture} />
         </ComposerDock>
-        <EditingScrim opacitySV={scrimSV} gesture={gestures.scrimGesture} />
+        <EditingScrim opacitySV={scrimSV} takesTouchesSV={session.takesTouches} gesture={gestures.scrimGesture} />
         <View style={[StyleSheet.absoluteFill, styles.overlay]} pointerEvents="box-none">
           <PortalHost name={EDITING_OVERLAY} />
         </View>

@@ -31,7 +31,6 @@ import {
   sheetDragSV,
   sheetExpandHeightSV,
 } from '../ui/sharedValues';
-import { sessionShows } from './useDockMotion';
 
 const springTo = (target: number, done?: (finished?: boolean) => void) => {
   'worklet';
@@ -47,27 +46,30 @@ export function persistCollapsed(collapsed: boolean): void {
 }
 
 /** A session borrows the open month grid and gives the calendar's fold back at its end. */
-function useFoldLoan(foldSV: SharedValue<number>): void {
+function useFoldLoan(foldSV: SharedValue<number>, sessionSV: SharedValue<number>): void {
   const borrowedFromSV = useSharedValue(0);
   /** The fold that the calendar is springing back to, -1 when it rests. */
   const returningSV = useSharedValue(-1);
-  useAnimatedReaction(sessionShows, (live, wasLive) => {
-    if (wasLive === null || live === wasLive) return;
-    if (live) {
-      borrowedFromSV.set(returningSV.get() >= 0 ? returningSV.get() : foldSV.get() > 0.5 ? 1 : 0);
-      returningSV.set(-1);
-      if (foldSV.get() !== 0) foldSV.set(springTo(0));
-      return;
-    }
-    const rest = borrowedFromSV.get();
-    borrowedFromSV.set(0);
-    returningSV.set(rest);
-    foldSV.set(
-      springTo(rest, (finished) => {
-        if (finished) returningSV.set(-1);
-      }),
-    );
-  });
+  useAnimatedReaction(
+    () => sessionSV.get(),
+    (live, wasLive) => {
+      if (wasLive === null || live === wasLive) return;
+      if (live) {
+        borrowedFromSV.set(returningSV.get() >= 0 ? returningSV.get() : foldSV.get() > 0.5 ? 1 : 0);
+        returningSV.set(-1);
+        if (foldSV.get() !== 0) foldSV.set(springTo(0));
+        return;
+      }
+      const rest = borrowedFromSV.get();
+      borrowedFromSV.set(0);
+      returningSV.set(rest);
+      foldSV.set(
+        springTo(rest, (finished) => {
+          if (finished) returningSV.set(-1);
+        }),
+      );
+    },
+  );
 }
 
 /** The action sheet, dragged up, folds the calendar out of its way. */
@@ -103,7 +105,12 @@ function useSheetFold(foldSV: SharedValue<number>, pickModeSV: SharedValue<numbe
 }
 
 /** The calendar's fold, zoom and pulse, turned into layout. */
-export function useCalendarMotion(topInset: number, reduceMotion: boolean, pickModeSV: SharedValue<number>) {
+export function useCalendarMotion(
+  topInset: number,
+  reduceMotion: boolean,
+  sessionSV: SharedValue<number>,
+  pickModeSV: SharedValue<number>,
+) {
   const [startsFolded] = useState(() => getState().settings.calendarCollapsed ?? true);
   const foldSV = useSharedValue(startsFolded ? 1 : 0);
   const yearSV = useSharedValue(0);
@@ -112,7 +119,7 @@ export function useCalendarMotion(topInset: number, reduceMotion: boolean, pickM
   const topSV = useSharedValue(0);
   const stretchSV = useSharedValue(0);
   const pulseSV = useSharedValue(0);
-  useFoldLoan(foldSV);
+  useFoldLoan(foldSV, sessionSV);
   useSheetFold(foldSV, pickModeSV);
 
   const clipHeight = () => {

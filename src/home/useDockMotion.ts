@@ -3,6 +3,7 @@ import {
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
@@ -34,17 +35,17 @@ const GLIDE_SLACK = 0.5;
 /** Above the action sheet and the overlays, or under the scrim. */
 const DOCK_LAYERS = { raised: 1002, resting: 60 };
 
-export const sessionTakesTouches = () => {
-  'worklet';
-  return (
+/** 1 while the screen is darkened for what is written or edited; `takesTouches` is 1 unless only a field has the focus. */
+export function useSessionShown() {
+  // Reactions hear only of the values that they read themselves, not of those read by functions that they call.
+  const takesTouches = useDerivedValue<number>(() =>
     composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null || scheduleSheetOpenSV.get() === 1
+      ? 1
+      : 0,
   );
-};
-
-export const sessionShows = () => {
-  'worklet';
-  return composerFocusedSV.get() === 1 || sessionTakesTouches();
-};
+  const shows = useDerivedValue<number>(() => (composerFocusedSV.get() === 1 || takesTouches.get() === 1 ? 1 : 0));
+  return { shows, takesTouches };
+}
 
 /** Carries the docked composer on top of the keyboard, or of the sheet that stands in for it. */
 function useComposerRow(insetBottom: number): SharedValue<number> {
@@ -144,20 +145,20 @@ export function useDockMotion(insetBottom: number) {
 }
 
 /** The screen darkens while something is written or edited; the calendar too, except while a day is picked. */
-export function useScrimOpacities(pickModeSV: SharedValue<number>) {
+export function useScrimOpacities(showsSV: SharedValue<number>, pickModeSV: SharedValue<number>) {
   const { dark } = useTheme();
   const alpha = dark ? 0.7 : 0.5;
   const scrimSV = useSharedValue(0);
   const calendarDimSV = useSharedValue(0);
   useAnimatedReaction(
-    () => (sessionShows() ? alpha : 0),
+    () => (showsSV.get() ? alpha : 0),
     (target, previous) => {
       if (target !== previous) scrimSV.set(withTiming(target, { duration: SCRIM_FADE_MS }));
     },
     [alpha],
   );
   useAnimatedReaction(
-    () => (sessionShows() && pickModeSV.get() !== 1 ? alpha : 0),
+    () => (showsSV.get() && pickModeSV.get() !== 1 ? alpha : 0),
     (target, previous) => {
       if (target !== previous) calendarDimSV.set(withTiming(target, { duration: SCRIM_FADE_MS }));
     },

@@ -49,38 +49,32 @@ interface EdgeOverdueBadgeProps {
 /** Counts the overdue tasks of the lists that are scrolled out of view, and leads to the nearest. */
 export function EdgeOverdueBadge({ side, values, layouts, color, ink, onPress }: EdgeOverdueBadgeProps) {
   const { pillOrderAnim, overdueMapAnim, scrollOffsetAnim, scrollViewWidthAnim, selectorMode } = values;
-  const [total, setTotal] = useState(0);
+  const [nearest, setNearest] = useState<{ id: string | null; total: number }>({ id: null, total: 0 });
 
-  const pillsBeyond = () => {
-    'worklet';
-    return overduePillsBeyond(side, {
-      order: pillOrderAnim.get(),
-      layouts: layouts.get(),
-      counts: overdueMapAnim.get(),
-      offset: scrollOffsetAnim.get(),
-      viewWidth: scrollViewWidthAnim.get(),
-    });
-  };
   useAnimatedReaction(
     () => {
       const counts = overdueMapAnim.get();
-      return pillsBeyond().reduce((sum, id) => sum + counts[id], 0);
+      const beyond = overduePillsBeyond(side, {
+        order: pillOrderAnim.get(),
+        layouts: layouts.get(),
+        counts,
+        offset: scrollOffsetAnim.get(),
+        viewWidth: scrollViewWidthAnim.get(),
+      });
+      return { id: beyond[0] ?? null, total: beyond.reduce((sum, id) => sum + counts[id], 0) };
     },
     (now, before) => {
-      if (now !== (before ?? 0)) scheduleOnRN(setTotal, now);
+      if (now.total !== (before?.total ?? 0) || now.id !== (before?.id ?? null)) scheduleOnRN(setNearest, now);
     },
     [side, layouts],
   );
 
+  const { id, total } = nearest;
   const isShown = total > 0;
   const motion = useAnimatedStyle(() => {
     const shown = isShown ? 1 : 0;
     return { opacity: shown * (1 - selectorMode.get()), transform: [{ scale: shown }] };
   }, [isShown]);
-  const reveal = () => {
-    const [nearest] = pillsBeyond();
-    if (nearest) onPress(side, nearest);
-  };
   return (
     <Animated.View
       style={[styles.place, side === 'left' ? styles.left : styles.right, motion]}
@@ -89,7 +83,7 @@ export function EdgeOverdueBadge({ side, values, layouts, color, ink, onPress }:
     >
       <Pressable
         hitSlop={8}
-        onPress={reveal}
+        onPress={id ? () => onPress(side, id) : undefined}
         focusable={isShown}
         style={[badgeStyles.disc, { backgroundColor: color }]}
       >

@@ -19,32 +19,10 @@ import { useTheme } from '../ui/theme';
 import { FONTS, sans, userText } from '../ui/typography';
 import { ColorPalette } from './ColorPalette';
 import { listDisplayName, PRESET_COLORS } from './listNames';
+import { nameToSave } from './newList';
 
 const MAX_NAME_LENGTH = 60;
 const SHEET_HEIGHTS = [0.75, 0.95];
-
-const PLACEHOLDERS = [
-  'Stuff I keep forgetting',
-  "Tomorrow-me's problem",
-  'Definitely not procrastinating',
-  'Ambitious side quests',
-  'Things on fire',
-  'Pretending to be productive',
-  'Adulting',
-  'Future regrets',
-  "Pretend it's urgent",
-  'Boring but important',
-  'Doom pile',
-  'Probably overdue',
-  'Errands and excuses',
-  'Important-ish',
-  'Not today, maybe Tuesday',
-];
-
-/** A name for a new list that gets no other. Drawn once for each showing, so that the name seen is the name given. */
-export function pickPlaceholder(): string {
-  return PLACEHOLDERS[Math.floor(Math.random() * PLACEHOLDERS.length)];
-}
 
 export interface ListEdits {
   list: string;
@@ -100,11 +78,6 @@ export function ListEditSheet({ ref, onDismiss, ...props }: ListEditSheetProps) 
       )}
     </BottomSheet>
   );
-}
-
-/** The name to store: null when there is none. A name that was emptied stays what it was. */
-export function nameToSave(typed: string, list: List, isNew: boolean, placeholder: string): string | null {
-  return typed.trim() || (isNew ? placeholder : list.list) || null;
 }
 
 type EditFormProps = Omit<ListEditSheetProps, 'ref' | 'onDismiss'> & {

@@ -11,6 +11,7 @@ import { addNote } from '../store/notesSlice';
 import { scheduleTaskNotification } from '../store/reminders';
 import { setActiveFilter } from '../store/sessionSlice';
 import { addTask, setTaskCompleted } from '../store/tasksSlice';
+import { AuthManager } from '../sync/authManager';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
 import { confirmDeleteList, runListDelete, runListLeave, sharedWarningLine } from './listRemoval';
 
@@ -189,8 +190,9 @@ describe('leaving a shared list', () => {
     );
 
   beforeEach(async () => {
+    // What follows the leaving finds no service here.
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
     shareWithMe('Home');
-    const { AuthManager } = await import('../sync/authManager');
     await AuthManager.setTokens('a', 'r');
   });
 

@@ -12,11 +12,6 @@ const SELECTOR_FADE_MS = 300;
 const SELECTOR_FADE_EASING = Easing.inOut(Easing.cubic);
 const EDGE_FADE = { duration: 200 };
 
-function isLive(): boolean {
-  'worklet';
-  return pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() });
-}
-
 /** During a session the bar picks the list of its item. */
 export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): boolean {
   const sessionLive = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
@@ -25,12 +20,18 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
     if (sessionLive) barPickSV.set(barPickOf(pickedId));
   }, [sessionLive, pickedId]);
 
-  useAnimatedReaction(isLive, (live, before) => {
-    if (live === (before ?? false)) return;
-    selectorMode.set(withTiming(live ? 1 : 0, { duration: SELECTOR_FADE_MS, easing: SELECTOR_FADE_EASING }));
-  });
   useAnimatedReaction(
-    () => ({ pick: barPickSV.get(), follows: barPickFollows({ live: isLive(), mode: selectorMode.get() }) }),
+    () => pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }),
+    (live, before) => {
+      if (live === (before ?? false)) return;
+      selectorMode.set(withTiming(live ? 1 : 0, { duration: SELECTOR_FADE_MS, easing: SELECTOR_FADE_EASING }));
+    },
+  );
+  useAnimatedReaction(
+    () => {
+      const live = pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() });
+      return { pick: barPickSV.get(), follows: barPickFollows({ live, mode: selectorMode.get() }) };
+    },
     ({ pick, follows }) => {
       if (follows && selectorActiveIdSV.get() !== pick) selectorActiveIdSV.set(pick);
     },
@@ -42,7 +43,9 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
 export function useEdgeFadeStyle({ reorderScrimSV }: BarValues) {
   const edgeFadeOpacity = useSharedValue(1);
   useAnimatedReaction(
-    () => isLive() || reorderScrimSV.get() === 1,
+    () =>
+      pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }) ||
+      reorderScrimSV.get() === 1,
     (scrimUnderBar, before) => {
       if (scrimUnderBar === (before ?? false)) return;
       edgeFadeOpacity.set(scrimUnderBar ? 0 : withTiming(1, EDGE_FADE));

@@ -62,6 +62,8 @@ afterAll(async () => {
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${DAY}T10:00:00Z`) });
+  // The engine reports every disturbance.
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
   initI18n('en');
   name = `jonas${++users}`;
   app = await openTestApp();
@@ -130,6 +132,26 @@ test('a push that the service could not take is tried again by itself', async ()
   await syncNow('push');
   expect(await countUnsyncedChanges()).toBe(1);
   await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(0), { timeout: 4000 });
+});
+
+test.each([
+  { trouble: 'cannot renew tokens', answer: { status: 500 } },
+  { trouble: 'cannot be reached', answer: { drop: true } },
+  { trouble: 'has renewed them, but its answer gets lost', answer: { drop: true, afterwards: true } },
+])('an expired token ends no session while the service $trouble', async ({ answer }) => {
+  await signUp();
+  await syncAndRehydrate();
+  write(newId(), 'Unsent');
+  await whenWritesSettled();
+  await request(service.port, 'POST', '/__test/expire-tokens', { email: `${name}@example.com` });
+  await plan({ path: '/auth/refresh', ...answer });
+  await syncNow('push');
+  expect(await countUnsyncedChanges()).toBe(1);
+
+  await syncNow('push');
+  expect(await countUnsyncedChanges()).toBe(0);
+  expect(app.getState().auth.isAuthenticated).toBe(true);
+  expect(texts()).toEqual(['Unsent']);
 });
 
 test('after a first upload that failed, the next pass finishes it and asks nothing', async () => {
@@ -218,6 +240,7 @@ describe('a list that was deleted and taken back', () => {
     const list = app.getState().lists.lists.find(({ id }) => id === listId)!;
     const destination = app.getState().lists.lists.find(({ id }) => id !== listId)!;
     await runListDelete(list, mode, mode === 'move' ? destination : null, {});
+    await whenWritesSettled();
     await syncNow('push');
     const gone = await other.pull();
     expect(latest(gone, listId)?.operation).toBe('delete');

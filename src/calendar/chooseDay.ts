@@ -1,0 +1,56 @@
+import type { RefObject } from 'react';
+import type { SharedValue } from 'react-native-reanimated';
+import type { InfinitePagerHandle } from '../home/InfinitePager';
+import { getState, getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { countGesture, GESTURE } from '../store/gestures';
+import { composerSessionOf } from '../store/sessionSelectors';
+import { clearActiveFilter } from '../store/sessionSlice';
+import { hapticImpact } from '../ui/haptics';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import { monthOfDate, monthOfDay } from './monthFade';
+
+/** What a page of the calendar hands to all of its days. */
+export interface DayHost {
+  todayDate: string;
+  infinitePagerRef: RefObject<Pick<InfinitePagerHandle, 'incrementPage' | 'decrementPage'> | null>;
+  /** The day pager's translation. */
+  secondSyncNode?: SharedValue<number>;
+  /** Counts the days chosen on this page; its circles pop at each. */
+  selectionEpoch: Pick<SharedValue<number>, 'get' | 'set'>;
+  /** Takes the chosen day while an item is being given its day. */
+  onCalendarPickDate?(day: string): void;
+}
+
+interface Choice extends Omit<DayHost, 'todayDate' | 'secondSyncNode'> {
+  dayString: string;
+  /** A date in the page's month: the choice of a day outside it turns the page. */
+  currentMonth?: Date;
+}
+
+/** A tap on a day. While something is written or edited only the day for it can be chosen. */
+export function chooseDay(choice: Choice): void {
+  const { dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate } = choice;
+  const { nonPersistent: session, app } = getState();
+  if (composerSessionOf(session) && !session.calendarPickMode) return;
+
+  hapticImpact('light');
+  const months = currentMonth ? monthOfDay(dayString) - monthOfDate(currentMonth) : 0;
+  if (months > 0) void infinitePagerRef.current?.incrementPage({ animated: true });
+  if (months < 0) void infinitePagerRef.current?.decrementPage({ animated: true });
+  selectionEpoch.set(selectionEpoch.get() + 1);
+
+  if (session.calendarPickMode && onCalendarPickDate) {
+    onCalendarPickDate(dayString);
+    return;
+  }
+  const isSelected = app.selectedDate === dayString;
+  const filter = session.activeFilterId ?? LIST_FILTER_ALL.id;
+  if (isSelected && filter !== LIST_FILTER_ALL.id) {
+    countGesture(GESTURE.listDayRetap);
+    getStore()?.dispatch(clearActiveFilter());
+    return;
+  }
+  if (!isSelected) countGesture(GESTURE.dayCalendarTap);
+  getStore()?.dispatch(setSelectedDate(dayString));
+}

@@ -1,0 +1,92 @@
+import { isListSharedWithMe } from '../db/listOrder';
+import { resolveListSortMode, sortPickTargetFor, userSortPick } from '../db/listPrefRules';
+import type { List } from '../db/records';
+import i18n from '../i18n/i18n';
+import { setListSortMode, setListUserPrefs, updateList } from '../store/listsSlice';
+import { bustSortCaches } from '../store/refManager';
+import { setSortMode } from '../store/settingsSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { flattenOver } from '../ui/colors';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import type { Theme } from '../ui/theme';
+import { compositeOver } from './filterBar';
+import { listDisplayName } from './listNames';
+import type { PillAnchor, PillMenuRequest } from './pillMenuRules';
+import { listInitials } from './shortNames';
+import { activeFilterIndexOf, type ListFilter } from './slidingIndicator';
+
+/** What the bar knows of its pills. */
+export interface PillFacts {
+  filterList: readonly ListFilter[];
+  allCount: number;
+  countByList: Readonly<Record<string, number>>;
+  unseenListIds: ReadonlySet<string>;
+}
+
+const isAllFilter = (filter: ListFilter): filter is typeof LIST_FILTER_ALL => filter.id === LIST_FILTER_ALL.id;
+
+/** The pill as the bar draws it at this moment. */
+export function menuRequestFor(
+  filter: ListFilter,
+  anchor: PillAnchor,
+  bar: PillFacts,
+  { colors }: Theme,
+  state: RootState,
+): PillMenuRequest {
+  const list = isAllFilter(filter) ? null : filter;
+  const { roleByResourceId } = state.sharing;
+  const { sortMode: allSortMode, shortListNames } = state.settings;
+  const isActive =
+    bar.filterList[activeFilterIndexOf(bar.filterList, state.nonPersistent.activeFilterId)]?.id === filter.id;
+  const sortTarget = sortPickTargetFor(list, roleByResourceId) as PillMenuRequest['sortTarget'];
+  const activeBase = list
+    ? compositeOver(list.color, 0.2, colors.background)
+    : flattenOver(colors.highlight, colors.background);
+  return {
+    filter,
+    anchor,
+    isAll: !list,
+    currentSortMode: list
+      ? resolveListSortMode({
+          userSortMode: list.userSortMode,
+          listSortMode: list.sortMode,
+          allSortMode,
+          sharedWithMe: isListSharedWithMe(list, roleByResourceId),
+        })
+      : allSortMode,
+    sortTarget,
+    userSortMode: list && sortTarget === 'pref' ? userSortPick(list) : null,
+    pillBg: flattenOver(colors.pillFill, isActive ? activeBase : colors.background),
+    dotColor: list?.color ?? colors.textDim,
+    labelColor: (isActive && list?.color) || colors.text,
+    count: list ? (bar.countByList[list.id] ?? 0) : bar.allCount,
+    isNew: !!list && bar.unseenListIds.has(list.id),
+    initials: list && shortListNames && !isActive ? listInitials(listDisplayName(list, i18n.t)) : null,
+  };
+}
+
+/** Stores a sort mode where it belongs; the mode already in force changes nothing, so that the day keeps its order. */
+export function pickSortMode({ dispatch, getState }: TolvoStore, filter: ListFilter, mode: string | null): void {
+  const { lists, sharing, settings, app } = getState();
+  const list = isAllFilter(filter) ? null : (lists.lists.find(({ id }) => id === filter.id) ?? filter);
+  const target = sortPickTargetFor(list, sharing.roleByResourceId);
+  const inForce =
+    !list || target === 'device'
+      ? settings.sortMode
+      : target === 'pref'
+        ? userSortPick(list)
+        : list.sortMode || settings.sortMode;
+  if (mode === inForce) return;
+
+  bustSortCaches(app.selectedDate);
+  if (!list) {
+    if (mode) dispatch(setSortMode(mode));
+  } else if (target === 'pref') dispatch(setListUserPrefs({ id: list.id, sortMode: mode }));
+  else dispatch(setListSortMode({ id: list.id, sortMode: mode }));
+}
+
+export function toggleHiddenFromAll({ dispatch, getState }: TolvoStore, list: List): void {
+  const change = { id: list.id, hiddenFromAll: !list.hiddenFromAll };
+  const isShared = isListSharedWithMe(list, getState().sharing.roleByResourceId);
+  dispatch(isShared ? setListUserPrefs(change) : updateList(change));
+}
