@@ -13,6 +13,7 @@ import { navigationRef } from './navigation';
 import type { RootRoutes } from './routes';
 import { SettingsStackNavigator } from './SettingsStackNavigator';
 import { rootScreens } from './screens';
+import { useDeviceBack } from './useDeviceBack';
 import { useNavigationStart } from './useNavigationStart';
 import { useRootEffects } from './useRootEffects';
 import { useScreenTelemetry } from './useScreenTelemetry';
@@ -74,6 +75,7 @@ export function HomeStackNavigator() {
   const headers = useMemo(() => headersFor(theme), [theme]);
   const reportScreen = useScreenTelemetry();
   const start = useNavigationStart();
+  const syncBack = useDeviceBack();
   useRootEffects();
 
   return (
@@ -82,8 +84,14 @@ export function HomeStackNavigator() {
       theme={containerTheme}
       linking={linking}
       documentTitle={{ enabled: false }}
-      onReady={start}
-      onStateChange={reportScreen}
+      onReady={() => {
+        start();
+        syncBack();
+      }}
+      onStateChange={() => {
+        reportScreen();
+        syncBack();
+      }}
     >
       <StatusBar barStyle={theme.dark ? 'light-content' : 'dark-content'} />
       <Stack.Navigator

@@ -1,9 +1,9 @@
 import type { ComponentType } from 'react';
 import { LoginScreen } from '../account/LoginScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
-import { HomeScreen } from '../home/HomeScreen';
 import { getStore } from '../store/access';
 import { completeOnboarding } from '../store/settingsSlice';
+import { HomeRoute } from './HomeRoute';
 import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
@@ -14,7 +14,7 @@ const Onboarding = () => <PlaceholderScreen onLeave={() => void getStore()?.disp
 type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
 
 export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
-  Home: HomeScreen,
+  Home: HomeRoute,
   VerifyEmail: PlaceholderScreen,
   Onboarding,
   EditListsSettings: PlaceholderScreen,

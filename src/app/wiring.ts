@@ -1,4 +1,5 @@
 import { dismissKeyboard } from '../composer/dismissKeyboard';
+import { animateSyncArrivals } from '../day/syncArrivals';
 import { onTelemetryPost } from '../diagnostics/telemetryUploader';
 import i18n from '../i18n/i18n';
 import { noteLocalListPrefWrite, onPrefsRefused } from '../sharing/listPrefsSync';
@@ -11,6 +12,7 @@ import { joinSyncNeighbours } from '../sync/neighbours';
 import { onSessionRefused } from '../sync/sessionEvents';
 import { schedulePush } from '../sync/syncEngine';
 import { hapticNotification, preloadHaptics } from '../ui/haptics';
+import { preloadSounds } from '../ui/sounds';
 import { toast } from '../ui/toast';
 import { onDismissKeyboard } from './navigation';
 
@@ -30,10 +32,11 @@ export function joinSubsystems(): void {
   onPrefsRefused(refetchSharingState);
   onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
   onDismissKeyboard(dismissKeyboard);
-  joinSyncNeighbours({ refetchSharingState, forceFullRepull, clearSharing });
+  joinSyncNeighbours({ refetchSharingState, forceFullRepull, clearSharing, animateArrivals: animateSyncArrivals });
 }
 
 /** What goes on by itself once the store has been announced. */
 export function startBackgroundWork(): void {
   preloadHaptics(['triumph', 'chime']);
+  void preloadSounds();
 }

@@ -240,7 +240,7 @@ function useNewRowsHint(page: DayRows) {
   }, [unseenRows, taskDate, filterListId, hiddenListIds, sortMode, separateNotes, notesViewActive]);
 
   const latest = useLatestPage(page);
-  const onNewHintPress = () => {
+  const pressNewRowsHint = () => {
     if (!hint) return;
     const { dispatch } = latest.current;
     hapticImpact('light');
@@ -249,10 +249,13 @@ function useNewRowsHint(page: DayRows) {
     if (hint.day && hint.day !== taskDate) dispatch(setSelectedDate(hint.day));
   };
 
-  if (!hint) return { newHintLabel: null, onNewHintPress };
-  if (!hint.day) return { newHintLabel: t('newHint.notes', { count: hint.count }), onNewHintPress };
+  if (!hint) return { newHintLabel: null, onNewHintPress: pressNewRowsHint };
+  if (!hint.day) return { newHintLabel: t('newHint.notes', { count: hint.count }), onNewHintPress: pressNewRowsHint };
   const { key, params } = newHintWhen(hint.day, todayDate);
-  return { newHintLabel: t('newHint.label', { count: hint.count, when: t(key, params) }), onNewHintPress };
+  return {
+    newHintLabel: t('newHint.label', { count: hint.count, when: t(key, params) }),
+    onNewHintPress: pressNewRowsHint,
+  };
 }
 
 interface ChromeActions {

@@ -49,21 +49,25 @@ export function ListRefreshControl(props: ListRefreshControlProps) {
     opacity: Math.min(1, pull.get() * 1.5),
     transform: [{ translateY: PULL_DISTANCE * PULL_GIVE * pull.get() - 30 }, { rotate: `${spin.get() * 360}deg` }],
   }));
+  const letGo = () => {
+    start.current = null;
+    pull.set(withTiming(0, { duration: 200 }));
+  };
   const follow = (x: number, y: number) => {
     const from = start.current;
     if (!from || refreshing) return;
     const travel = y - from.y;
     // A sideways drag turns the page, and one that began upwards scrolls.
-    if (Math.abs(x - from.x) > Math.max(10, travel) || travel < -10 || scrollOffset.get() > 0) {
-      start.current = null;
-      pull.set(withTiming(0, { duration: 200 }));
-    } else pull.set(Math.max(0, Math.min(1.4, travel / PULL_DISTANCE)));
+    if (Math.abs(x - from.x) > Math.max(10, travel) || travel < -10 || scrollOffset.get() > 0) letGo();
+    else pull.set(Math.max(0, Math.min(1.4, travel / PULL_DISTANCE)));
   };
   const release = (isCancelled: boolean) => {
     if (!start.current) return;
-    start.current = null;
-    if (!isCancelled && pull.get() >= 1) onRefresh();
-    else pull.set(withTiming(0, { duration: 200 }));
+    if (isCancelled || pull.get() < 1) letGo();
+    else {
+      start.current = null;
+      onRefresh();
+    }
   };
 
   return (
@@ -74,7 +78,11 @@ export function ListRefreshControl(props: ListRefreshControlProps) {
         const isPull = scrollOffset.get() <= 0 && touches.length === 1 && !refreshing;
         start.current = isPull ? { x: touches[0].pageX, y: touches[0].pageY } : null;
       }}
-      onTouchMove={({ nativeEvent: { touches } }) => follow(touches[0].pageX, touches[0].pageY)}
+      onTouchMove={({ nativeEvent: { touches }, defaultPrevented }) => {
+        // The finger has a row.
+        if (defaultPrevented) release(true);
+        else follow(touches[0].pageX, touches[0].pageY);
+      }}
       onTouchEnd={() => release(false)}
       onTouchCancel={() => release(true)}
     >

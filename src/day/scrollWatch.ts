@@ -42,22 +42,22 @@ export function createScrollWatch(
   reports: Reports,
 ) {
   const { overdueHidden, newRowsShown, bookmarkReached } = reports;
-  const activeSV = makeMutable(0);
+  const pageActiveSV = makeMutable(0);
   const overdueIndicesSV = makeMutable<number[]>([]);
   const overdueAboveSV = makeMutable(0);
   const overdueBelowSV = makeMutable(0);
   const lastOverdueAbove = makeMutable(-1);
   const lastOverdueBelow = makeMutable(-1);
-  const bandHeldSV = makeMutable(0);
-  const bandDeadlineSV = makeMutable(0);
+  const overdueBandHeldSV = makeMutable(0);
+  const overdueBandDeadlineSV = makeMutable(0);
   const newRowSlotsSV = makeMutable<NewRowSlot[]>([]);
   const newRowsReportedSV = makeMutable<string[]>([]);
   const bookmarkSlotsSV = makeMutable<BookmarkSlots>(NO_BOOKMARKS);
   const lastReachSV = makeMutable<string | null>(REACH_UNSAID);
 
-  const recountOverdue = () => {
+  const recomputeOverdueHidden = () => {
     'worklet';
-    const height = overdueBandHeight(bandHeldSV.get(), containerHeight.get());
+    const height = overdueBandHeight(overdueBandHeldSV.get(), containerHeight.get());
     const viewTop = listScrollOffsetY.get() + FILTERS_HEIGHT;
     const viewBottom = listScrollOffsetY.get() + height - bottomChromeSV.get();
     let above = 0;
@@ -78,17 +78,17 @@ export function createScrollWatch(
   /** The keyboard comes and goes with a session; the rows that it covers are no more hidden than before. */
   const holdBand = (live: boolean, wasLive: boolean) => {
     'worklet';
-    bandHeldSV.set(overdueBandHold(bandHeldSV.get(), containerHeight.get(), live));
-    if (live) cancelAnimation(bandDeadlineSV);
-    else if (wasLive && bandHeldSV.get() > 0) {
-      bandDeadlineSV.set(0);
-      bandDeadlineSV.set(
+    overdueBandHeldSV.set(overdueBandHold(overdueBandHeldSV.get(), containerHeight.get(), live));
+    if (live) cancelAnimation(overdueBandDeadlineSV);
+    else if (wasLive && overdueBandHeldSV.get() > 0) {
+      overdueBandDeadlineSV.set(0);
+      overdueBandDeadlineSV.set(
         withDelay(
           OVERDUE_BAND_HOLD_MAX_MS,
           withTiming(1, { duration: 1 }, (finished) => {
             if (!finished) return;
-            bandHeldSV.set(0);
-            recountOverdue();
+            overdueBandHeldSV.set(0);
+            recomputeOverdueHidden();
           }),
         ),
       );
@@ -97,7 +97,7 @@ export function createScrollWatch(
 
   const collectShownNewRows = () => {
     'worklet';
-    if (!activeSV.get() || !unseenCountingSV.get()) return;
+    if (!pageActiveSV.get() || !unseenCountingSV.get()) return;
     const reported = newRowsReportedSV.get();
     const place = {
       offset: listScrollOffsetY.get(),
@@ -116,7 +116,7 @@ export function createScrollWatch(
 
   const reachBookmark = (immediate: boolean) => {
     'worklet';
-    if (!activeSV.get()) {
+    if (!pageActiveSV.get()) {
       lastReachSV.set(REACH_UNSAID);
       return;
     }
@@ -133,21 +133,21 @@ export function createScrollWatch(
   };
 
   return {
-    activeSV,
+    pageActiveSV,
     overdueIndicesSV,
     overdueAboveSV,
     overdueBelowSV,
     newRowSlotsSV,
     newRowsReportedSV,
     bookmarkSlotsSV,
-    recountOverdue,
+    recomputeOverdueHidden,
     holdBand,
     collectShownNewRows,
     reachBookmark,
     /** Once the offset has been written. */
     onScroll() {
       'worklet';
-      recountOverdue();
+      recomputeOverdueHidden();
       collectShownNewRows();
       reachBookmark(false);
     },
@@ -163,8 +163,8 @@ export function createScrollWatch(
 
 /** Looks again when the page's rows or its window change without a scroll. */
 export function useScrollWatch(watch: ScrollWatch, { containerHeight, bottomChromeSV }: PageValues): void {
-  const { activeSV, overdueIndicesSV, newRowSlotsSV, newRowsReportedSV, bookmarkSlotsSV } = watch;
-  const { recountOverdue, holdBand, collectShownNewRows, reachBookmark } = watch;
+  const { pageActiveSV, overdueIndicesSV, newRowSlotsSV, newRowsReportedSV, bookmarkSlotsSV } = watch;
+  const { recomputeOverdueHidden, holdBand, collectShownNewRows, reachBookmark } = watch;
 
   useAnimatedReaction(
     () => ({
@@ -176,18 +176,24 @@ export function useScrollWatch(watch: ScrollWatch, { containerHeight, bottomChro
     (now, before) => {
       if (before && (now.height !== before.height || now.chrome !== before.chrome || now.live !== before.live))
         holdBand(now.live, before.live);
-      recountOverdue();
+      recomputeOverdueHidden();
     },
   );
   useAnimatedReaction(
-    () => [newRowSlotsSV.get(), activeSV.get(), unseenCountingSV.get(), containerHeight.get(), bottomChromeSV.get()],
+    () => [
+      newRowSlotsSV.get(),
+      pageActiveSV.get(),
+      unseenCountingSV.get(),
+      containerHeight.get(),
+      bottomChromeSV.get(),
+    ],
     () => {
       newRowsReportedSV.set([]);
       collectShownNewRows();
     },
   );
   useAnimatedReaction(
-    () => [bookmarkSlotsSV.get(), activeSV.get(), containerHeight.get(), bottomChromeSV.get()],
+    () => [bookmarkSlotsSV.get(), pageActiveSV.get(), containerHeight.get(), bottomChromeSV.get()],
     () => reachBookmark(true),
   );
 }

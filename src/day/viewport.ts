@@ -77,7 +77,7 @@ function useWatchedRows(watch: ScrollWatch, page: DayRows): void {
     watch.bookmarkSlotsSV.set(bookmarkSlotsOf(filteredTasks));
   }, [watch, filteredTasks]);
   useEffect(() => watch.newRowSlotsSV.set(newRowSlots(filteredTasks, newRowIds)), [watch, filteredTasks, newRowIds]);
-  useEffect(() => watch.activeSV.set(isActive ? 1 : 0), [watch, isActive]);
+  useEffect(() => watch.pageActiveSV.set(isActive ? 1 : 0), [watch, isActive]);
 }
 
 function useDayChange(watch: ScrollWatch, page: DayRows, forgetCounts: () => void): void {
@@ -109,13 +109,13 @@ export function useViewportTracking(page: DayRows): Viewport {
   const { listScrollOffsetY, containerHeight, bottomChromeSV, contentHeight, latestScrollOffsetRef } = page;
   const { pagerGesture, collapsePanGesture, filtersScrollY } = page.page;
   const latest = useLatestPage(page);
-  const [overdueHidden, setOverdueHidden] = useState(NONE_HIDDEN);
+  const [overdueHidden, setOverdueHiddenCounts] = useState(NONE_HIDDEN);
   const onBookmarkReach = useBookmarkOffer(latest);
 
   const values = { listScrollOffsetY, containerHeight, bottomChromeSV };
   const [watch] = useState(() =>
     createScrollWatch(values, {
-      overdueHidden: (above, below) => setOverdueHidden(above || below ? { above, below } : NONE_HIDDEN),
+      overdueHidden: (above, below) => setOverdueHiddenCounts(above || below ? { above, below } : NONE_HIDDEN),
       newRowsShown: (ids) => unseenRowsShown(ids, latest.current.taskDate),
       bookmarkReached: onBookmarkReach,
     }),
@@ -125,7 +125,7 @@ export function useViewportTracking(page: DayRows): Viewport {
   useHintedRow(page);
 
   const [onListScroll] = useState(() => {
-    const keepOffset = (offset: number) => {
+    const updateLatestScrollOffset = (offset: number) => {
       latestScrollOffsetRef.current = offset;
     };
     const { onScroll } = watch;
@@ -133,7 +133,7 @@ export function useViewportTracking(page: DayRows): Viewport {
       'worklet';
       listScrollOffsetY.set(offset);
       filtersScrollY?.set(offset);
-      scheduleOnRN(keepOffset, offset);
+      scheduleOnRN(updateLatestScrollOffset, offset);
       onScroll();
     };
   });
@@ -154,7 +154,7 @@ export function useViewportTracking(page: DayRows): Viewport {
 
   useSessionScroll(page);
   useRowReveals(page);
-  const [forgetCounts] = useState(() => () => setOverdueHidden(NONE_HIDDEN));
+  const [forgetCounts] = useState(() => () => setOverdueHiddenCounts(NONE_HIDDEN));
   useDayChange(watch, page, forgetCounts);
   usePageHandles(page);
 

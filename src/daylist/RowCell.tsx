@@ -6,6 +6,7 @@ import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/metrics';
 import { BookmarkFace } from './BookmarkFace';
 import type { RowSetting } from './faceProps';
 import { NoteFace } from './NoteFace';
+import { ROW_SURFACE_MARGIN } from './rowHitTest';
 import { DRAG_LIFT_SHADOW_OPACITY, DRAG_LIFT_SHADOW_RADIUS, EDIT_FADE_MS, ZONE_RULE_INSET } from './rowMetrics';
 import { type RowMotion, rowMotionStyle } from './rowMotion';
 import { rowPartId } from './rowParts';
@@ -48,16 +49,12 @@ export const RowCell = memo(function RowCell({
   const isToggle = row.k === 'toggle';
   return (
     <Animated.View
-      style={[
-        styles.cell,
-        isLifted && [styles.lifted, { backgroundColor: palette.pageColor }],
-        isLeaving && styles.leaving,
-        place,
-      ]}
+      style={[styles.cell, isLifted && styles.lifted, isLeaving && styles.leaving, place]}
       role="listitem"
       aria-label={row.ta ? `${row.a}, ${row.ta}` : row.a}
       aria-hidden={isLeaving}
     >
+      {isLifted && <View style={[styles.backdrop, { backgroundColor: palette.pageColor }]} />}
       <View
         nativeID={rowPartId('row', row.id)}
         role={isToggle ? 'button' : undefined}
@@ -75,8 +72,13 @@ export const RowCell = memo(function RowCell({
 
 const styles = StyleSheet.create({
   cell: { position: 'absolute', top: 0, left: 0, right: 0, height: ROW_HEIGHT },
-  lifted: {
-    zIndex: 999,
+  lifted: { zIndex: 999 },
+  backdrop: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    left: ROW_SURFACE_MARGIN,
+    right: ROW_SURFACE_MARGIN,
     borderRadius: ROW_HEIGHT / 2,
     boxShadow: `0 0 ${DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${DRAG_LIFT_SHADOW_OPACITY})`,
   },

@@ -44,7 +44,7 @@ export const RowTitle = memo(function RowTitle({ row, completed, look: { styles 
 const strike = StyleSheet.create({
   line: extraStyle({
     backgroundImage: 'linear-gradient(currentcolor, currentcolor)',
-    backgroundPosition: `0 calc(50% + ${STRIKE_OFFSET}px)`,
+    backgroundPositionY: `calc(50% + ${STRIKE_OFFSET}px)`,
     backgroundRepeat: 'no-repeat',
     transitionDuration: `${strikeDrawMs()}ms`,
     transitionProperty: 'background-size',

@@ -144,7 +144,7 @@ export function Filters({
     boxes.setOrder([LIST_FILTER_ALL, ...shownLists].map(({ id }) => String(id)));
   }, [shownLists, boxes]);
   useEffect(() => {
-    values.overdueMapAnim.set({ ...overdue.byList, [LIST_FILTER_ALL.id]: overdue.all });
+    values.overdueMapAnim.set(overdue.byList);
   }, [overdue, values]);
   useEffect(() => {
     const marked = lists.filter(({ id }) => unseenListIds.has(id));

@@ -26,7 +26,7 @@ function makeBarValues(activeIndex: number, isReordering: boolean) {
     scrollViewWidthAnim: makeMutable(0),
     /** 1 while the user drags the bar. */
     barDragSV: makeMutable(0),
-    /** Overdue tasks by pill id. */
+    /** Overdue tasks by list; the All pill would count them twice. */
     overdueMapAnim: makeMutable<Record<string, number>>({}),
     inksAnim: makeMutable<PillInks>({}),
 

@@ -1,0 +1,14 @@
+import { TrailingMarksProvider } from '../daylist/trailingMarks';
+import { DiagnosticsPrompt } from '../diagnostics/DiagnosticsPrompt';
+import { HomeScreen } from '../home/HomeScreen';
+
+export function HomeRoute() {
+  return (
+    <>
+      <TrailingMarksProvider>
+        <HomeScreen />
+      </TrailingMarksProvider>
+      <DiagnosticsPrompt />
+    </>
+  );
+}
