@@ -55,7 +55,7 @@ function headersFor({ colors }: Theme) {
     editor: {
       ...sheet,
       headerTitleAlign: 'left',
-      cardStyle: { backgroundColor: colors.bgCanvas },
+      cardStyle: { flex: 1, backgroundColor: colors.bgCanvas },
     } satisfies StackNavigationOptions,
     account: {
       ...shown,
@@ -100,6 +100,8 @@ export function HomeStackNavigator() {
           ...TransitionPresets.SlideFromRightIOS,
           animation: 'slide_from_right',
           headerShown: false,
+          // Without a height of its own a card grows with its content, and nothing inside could scroll.
+          cardStyle: { flex: 1 },
           headerTitleStyle: { fontFamily: FONTS.sans.semibold },
         }}
       >
@@ -133,7 +135,7 @@ export function HomeStackNavigator() {
         <Stack.Screen
           name="CameraCapture"
           component={rootScreens.CameraCapture}
-          options={{ ...modal, cardStyle: { backgroundColor: theme.colors.mediaBackdrop } }}
+          options={{ ...modal, cardStyle: { flex: 1, backgroundColor: theme.colors.mediaBackdrop } }}
         />
         <Stack.Screen name="NoteEditor" component={rootScreens.NoteEditor} options={modal} />
         <Stack.Screen name="ManageShare" component={rootScreens.ManageShare} options={{ ...modal, ...headers.sheet }} />

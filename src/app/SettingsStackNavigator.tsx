@@ -45,7 +45,7 @@ export function SettingsStackNavigator() {
         headerTitleStyle: { fontFamily: FONTS.sans.semibold },
         headerTitleAlign: 'left',
         headerLeft: () => <BackButton />,
-        cardStyle: { backgroundColor: colors.bgCanvas },
+        cardStyle: { flex: 1, backgroundColor: colors.bgCanvas },
       }}
     >
       <Stack.Screen

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { device } from '../platform/device';
 import { navigationRef } from './navigation';
 
-const depth = () => ((navigationRef.isReady() && navigationRef.getRootState()?.index) || 0);
+const depth = () => (navigationRef.isReady() && navigationRef.getRootState()?.index) || 0;
 
 const back = () => {
   if (navigationRef.isReady() && navigationRef.canGoBack()) navigationRef.goBack();

@@ -1,9 +1,13 @@
+import { clearRowMedia } from '../attachments/rowMedia';
 import { dismissKeyboard } from '../composer/dismissKeyboard';
+import { joinComposerNeighbours } from '../composer/neighbours';
+import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { onTelemetryPost } from '../diagnostics/telemetryUploader';
 import i18n from '../i18n/i18n';
 import { noteLocalListPrefWrite, onPrefsRefused } from '../sharing/listPrefsSync';
 import { clearSharing, forceFullRepull, refetchSharingState } from '../sharing/sharingState';
+import { scheduleTaskNotification } from '../store/reminders';
 import { onLocalChange } from '../store/syncTrigger';
 import { onBlockedWrite } from '../store/viewerGate';
 import { apiRequest } from '../sync/apiClient';
@@ -11,7 +15,7 @@ import { endSessionLocally } from '../sync/endedSession';
 import { joinSyncNeighbours } from '../sync/neighbours';
 import { onSessionRefused } from '../sync/sessionEvents';
 import { schedulePush } from '../sync/syncEngine';
-import { hapticNotification, preloadHaptics } from '../ui/haptics';
+import { hapticNotification } from '../ui/haptics';
 import { preloadSounds } from '../ui/sounds';
 import { toast } from '../ui/toast';
 import { onDismissKeyboard } from './navigation';
@@ -32,11 +36,18 @@ export function joinSubsystems(): void {
   onPrefsRefused(refetchSharingState);
   onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
   onDismissKeyboard(dismissKeyboard);
-  joinSyncNeighbours({ refetchSharingState, forceFullRepull, clearSharing, animateArrivals: animateSyncArrivals });
+  joinComposerNeighbours({ scheduleReminder: scheduleTaskNotification });
+  joinSyncNeighbours({
+    clearMediaCaches: clearRowMedia,
+    refetchSharingState,
+    forceFullRepull,
+    clearSharing,
+    animateArrivals: animateSyncArrivals,
+  });
 }
 
 /** What goes on by itself once the store has been announced. */
 export function startBackgroundWork(): void {
-  preloadHaptics(['triumph', 'chime']);
+  preloadDayCompleteHaptics();
   void preloadSounds();
 }

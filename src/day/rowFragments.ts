@@ -76,7 +76,10 @@ function addDaysCarriedOver(fragment: RowFragment, task: TaskRow, { t, todayDate
   fragment.ta = t('taskRow.trailingDaysA11y', { count: days });
 }
 
-function chipFor(taskId: string, { attachments, thumbOf }: RowState): RowChip | undefined {
+export function chipFor(
+  taskId: string,
+  { attachments, thumbOf }: Pick<RowState, 'attachments' | 'thumbOf'>,
+): RowChip | undefined {
   const shown = attachments.at(-1);
   if (!shown) return undefined;
   const chip: RowChip = { n: attachments.length };

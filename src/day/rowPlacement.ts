@@ -9,7 +9,7 @@ import refs from '../store/refManager';
 import type { RowKind } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { LIST_FILTER_ALL } from '../ui/metrics';
-import { compareSortKey } from './rowOrder';
+import { compareSortKey, zoneOf } from './rowOrder';
 
 // Where a row goes that is created, or moved by a command. What is dragged gets its keys in rowActions.
 
@@ -21,7 +21,6 @@ export interface PlacedRow {
   pinned?: boolean;
 }
 
-export type Zone = 'completed' | 'pinned' | 'unpinned';
 export type RowPosition = 'top' | 'bottom';
 /** A list id, or the id of the All filter. */
 export type FilterId = string | number;
@@ -30,11 +29,6 @@ export interface RowsBeside {
   row: Task | Note | null;
   rows: PlacedRow[];
   bookmarks: Bookmark[];
-}
-
-export function zoneOf(row: Pick<PlacedRow, 'completed' | 'pinned'>): Zone {
-  if (row.completed) return 'completed';
-  return row.pinned ? 'pinned' : 'unpinned';
 }
 
 /** The rows that share a row's order. Separate notes share one view across all days. */

@@ -17,7 +17,6 @@ function Avatars({ row, look: { styles, palette } }: { row: FaceProps['row']; lo
   return (
     <View style={styles.avatars} aria-hidden>
       {row.av?.map((person, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: People without a picture or a name have nothing else.
         <View key={index} style={[styles.avatar, index > 0 && styles.nextAvatar]}>
           {person.u ? (
             <Picture uri={person.u} style={styles.avatarPicture} />

@@ -213,7 +213,9 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
     [touches],
   );
 
-  const size = useAnimatedStyle(() => ({ height: stage.height.get() }));
+  // An animated style follows the values that it names itself.
+  const { height } = stage;
+  const size = useAnimatedStyle(() => ({ height: height.get() }));
   return (
     <Animated.View style={size}>
       <View ref={view} role="list" style={styles.list}>

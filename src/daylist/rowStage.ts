@@ -139,7 +139,9 @@ export class RowStage {
   /** New contents in the old places. */
   private refresh(): void {
     const rows = this.stage.rows.map((drawn) => {
-      const row = this.fragments.get(drawn.row.id) ?? drawn.row;
+      const row = this.fragments.get(drawn.row.id);
+      // A row that the page has hidden stays as the user left it until it folds.
+      if (!row) return drawn;
       const completed = this.isCompleted(row);
       return row === drawn.row && completed === drawn.completed ? drawn : { ...drawn, row, completed };
     });
@@ -278,9 +280,10 @@ export class RowStage {
     if (!drag || !drawn) return null;
 
     this.drag = null;
-    const order = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row.id);
+    const rows = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row);
     const seq = ++this.lastSeq;
-    this.dropped = { order, seq };
+    this.dropped = { order: rows.map(({ id }) => id), seq };
+    const order = rows.filter(({ k }) => k !== 'toggle').map(({ id }) => id);
     lift(drawn.motion, false);
     travelTo(drawn.motion, drawn.slot, 'drag');
     this.show({});

@@ -96,9 +96,10 @@ export function createRowTouches(
 
   function letGo(): void {
     clearTimeout(timer);
+    if (!press) return;
     press = null;
-    if (feedback.tint.get() > 0) feedback.tint.set(withTiming(0, tintOut));
-    if (feedback.toggle.get() > 0) feedback.toggle.set(withTiming(0, { duration: TOGGLE_PRESS_MS }));
+    feedback.tint.set(withTiming(0, tintOut));
+    feedback.toggle.set(withTiming(0, { duration: TOGGLE_PRESS_MS }));
   }
 
   /** One event for each tap: a completion is no row tap as well. */

@@ -188,6 +188,8 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
   );
 
   const press = () => {
+    // A drag of the bar with the mouse ends in a click on the pill under it.
+    if (barDragSV.get() === 1) return;
     if (reorderMode) {
       onReorderTap();
       return;

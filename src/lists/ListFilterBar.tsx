@@ -26,6 +26,7 @@ import { AnimatedPill, type PillBarProps } from './FilterPill';
 import { ActivePillFollower, compositeOver } from './filterBar';
 import { listDisplayName } from './listNames';
 import { useListReorder } from './listReorder';
+import { PillsKeyboardDragPassThrough } from './PillsKeyboardDragPassThrough';
 import { usePillExit } from './pillExit';
 import { EdgeNewPip, pillNewDotInk } from './pillMarks';
 import { usePillMenuHost } from './pillMenuHost';
@@ -49,16 +50,13 @@ export interface FiltersProps {
   pagerGesture?: AnyGesture;
   /** During a session. */
   sheetCatchGesture?: AnyGesture;
+  /** During a session. */
+  dragGesture?: AnyGesture;
 }
 
 /** The lists as a row of pills: they filter the day pages and, during a session, pick the list of its item. */
-export function Filters({
-  dateString,
-  filterList,
-  filterSwipeProgress,
-  pagerGesture,
-  sheetCatchGesture,
-}: FiltersProps) {
+export function Filters(props: FiltersProps) {
+  const { dateString, filterList, filterSwipeProgress, pagerGesture, sheetCatchGesture, dragGesture } = props;
   const { t } = useTranslation();
   const theme = useTheme();
   const { colors, dark } = theme;
@@ -268,39 +266,41 @@ export function Filters({
         paused={sessionLive}
         scrollToPill={scrollToActivePill}
       />
-      <BarScroller
-        values={values}
-        scroll={scroll}
-        reorderMode={reorderMode}
-        pagerGesture={pagerGesture}
-        sheetCatchGesture={sheetCatchGesture}
-      >
-        {reorderMode && (
-          <Pressable
-            style={StyleSheet.absoluteFill}
-            role="button"
-            aria-label={t('filterMenu.reorderDone')}
-            onPress={reports.onReorderTap}
-          />
-        )}
-        <View style={styles.row} pointerEvents="box-none">
-          <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
-          <View pointerEvents={sessionLive ? 'none' : 'auto'}>
-            <AnimatedPill
-              bar={bar}
-              filter={LIST_FILTER_ALL}
-              isAll
-              label={t('common.all')}
-              count={counts.all}
-              overdueCount={overdue.all}
-              bgColorActive={colors.accent}
-              pillDotColor={colors.textDim}
-              activeLabelColor={colors.text}
+      <PillsKeyboardDragPassThrough gesture={dragGesture}>
+        <BarScroller
+          values={values}
+          scroll={scroll}
+          reorderMode={reorderMode}
+          pagerGesture={pagerGesture}
+          sheetCatchGesture={sheetCatchGesture}
+        >
+          {reorderMode && (
+            <Pressable
+              style={StyleSheet.absoluteFill}
+              role="button"
+              aria-label={t('filterMenu.reorderDone')}
+              onPress={reports.onReorderTap}
             />
+          )}
+          <View style={styles.row} pointerEvents="box-none">
+            <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
+            <View pointerEvents={sessionLive ? 'none' : 'auto'}>
+              <AnimatedPill
+                bar={bar}
+                filter={LIST_FILTER_ALL}
+                isAll
+                label={t('common.all')}
+                count={counts.all}
+                overdueCount={overdue.all}
+                bgColorActive={colors.accent}
+                pillDotColor={colors.textDim}
+                activeLabelColor={colors.text}
+              />
+            </View>
+            {shownLists.map(listPill)}
           </View>
-          {shownLists.map(listPill)}
-        </View>
-      </BarScroller>
+        </BarScroller>
+      </PillsKeyboardDragPassThrough>
       <Animated.View pointerEvents="none" style={[styles.fade, styles.left, fade('right'), edgeFade]} />
       <Animated.View pointerEvents="none" style={[styles.fade, styles.right, fade('left'), edgeFade]} />
       <EdgeNewPip side="left" {...pips} />

@@ -1,0 +1,55 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** For tests: the service as a process of its own, which they can kill in the middle of its work. */
+export class ServiceProcess {
+  readonly dataDir = mkdtempSync(join(tmpdir(), 'service-'));
+  port = 0;
+  #running: ChildProcess | null = null;
+
+  private constructor(private readonly outDir: string) {}
+
+  /** `name` keeps the builds of tests that run at the same time apart. */
+  static async build(name: string): Promise<ServiceProcess> {
+    // Inside the project, where the built service finds its packages.
+    const outDir = `${root}.cache/${name}`;
+    await build({
+      configFile: `${root}vite.config.ts`,
+      logLevel: 'error',
+      build: { ssr: true, outDir, emptyOutDir: true },
+    });
+    return new ServiceProcess(outDir);
+  }
+
+  async start(): Promise<number> {
+    this.#running = spawn(process.execPath, [`${this.outDir}/main.js`], {
+      env: { ...process.env, PORT: '0', TOLVO_DATA: this.dataDir },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    const [line] = await once(this.#running.stdout!, 'data');
+    this.port = Number(/port (\d+)/.exec(String(line))![1]);
+    return this.port;
+  }
+
+  /** As a power cut would end it. */
+  async kill(): Promise<void> {
+    const running = this.#running;
+    if (!running || running.exitCode !== null || running.signalCode !== null) return;
+    const exited = once(running, 'exit');
+    running.kill('SIGKILL');
+    await exited;
+  }
+
+  async remove(): Promise<void> {
+    await this.kill();
+    rmSync(this.outDir, { recursive: true, force: true });
+    rmSync(this.dataDir, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,75 @@
+import type { CDPSession, Page } from 'playwright-core';
+import type { Phone } from '../flows/browser';
+
+/** A phone's processor, against the one that runs this. */
+export const SLOWED = 4;
+
+export interface Frames {
+  perSecond: number;
+  longestMs: number;
+}
+
+export async function slowDown(phone: Phone, page: Page): Promise<CDPSession> {
+  const session = await phone.context.newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
+  return session;
+}
+
+/** One finger from a place to another, a step at a time as a digitizer reports it. */
+export async function swipe(
+  session: CDPSession,
+  from: [number, number],
+  to: [number, number],
+  steps = 8,
+): Promise<void> {
+  const at = (part: number) => [{ x: from[0] + (to[0] - from[0]) * part, y: from[1] + (to[1] - from[1]) * part }];
+  await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(0) });
+  for (let step = 1; step <= steps; step++) {
+    await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step / steps) });
+    await new Promise((resolve) => setTimeout(resolve, 8));
+  }
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+/** The frames that the page draws while `work` runs. */
+export async function countFrames(page: Page, work: () => Promise<void>): Promise<Frames> {
+  await page.evaluate(() => {
+    const frames: number[] = [];
+    Object.assign(globalThis, { benchFrames: frames });
+    const note = (at: number) => {
+      frames.push(at);
+      if ((globalThis as any).benchFrames === frames) requestAnimationFrame(note);
+    };
+    requestAnimationFrame(note);
+  });
+  await work();
+  const frames: number[] = await page.evaluate(() => {
+    const taken = (globalThis as any).benchFrames;
+    (globalThis as any).benchFrames = null;
+    return taken;
+  });
+  const gaps = frames.slice(1).map((at, index) => at - frames[index]);
+  return { perSecond: (gaps.length * 1000) / (frames[frames.length - 1] - frames[0]), longestMs: Math.max(...gaps) };
+}
+
+/** Rows as SQL makes them, `perDay` on each day from today on; opened by the reload that follows. */
+export async function fillDays(page: Page, days: number, perDay: number): Promise<void> {
+  await page.evaluate(
+    async ([dayCount, taskCount]) => {
+      const { getDb, stored } = (globalThis as any).__tolvoTest;
+      const db = getDb();
+      const [{ id: list }] = db.runSync('SELECT id FROM lists LIMIT 1').rows;
+      db.runSync('UPDATE settings SET hasCompletedOnboarding = 1');
+      db.runSync(
+        `WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i + 1 < ?)
+         INSERT INTO tasks (id, text, dateString, firstDueDate, listId, sortKey, createdDate, updatedDate, completed)
+         SELECT 'bench-' || i, 'Task number ' || i || ' of the bench', date('now', 'localtime', '+' || (i / ?) || ' days'),
+           date('now', 'localtime', '+' || (i / ?) || ' days'), ?, 'a' || printf('%04d', i % ?),
+           '2026-01-01T00:00:00.000Z', '2026-01-01T00:00:00.000Z', 0 FROM n`,
+        [dayCount * taskCount, taskCount, taskCount, list, taskCount],
+      );
+      await stored();
+    },
+    [days, perDay],
+  );
+}

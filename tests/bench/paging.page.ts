@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { appShown, type Phone, startPhone, startServer } from '../flows/browser';
+import { countFrames, type Frames, fillDays, SLOWED, slowDown, swipe } from './frames';
+
+const FRAMES_PER_SECOND = 55;
+const LONGEST_MS = 50;
+const DAYS = 30;
+const RUNS = 3;
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let phone: Phone;
+
+beforeAll(async () => {
+  server = await startServer();
+  phone = await startPhone();
+});
+
+afterAll(async () => {
+  await phone.close();
+  await server.stop();
+});
+
+const report = (what: string, { perSecond, longestMs }: Frames) =>
+  console.log(
+    `${what}, processor slowed ${SLOWED} times: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms`,
+  );
+
+test.each([
+  ['empty days', 0],
+  ['50 tasks a day', 50],
+])(
+  'paging through 30 days: %s',
+  async (name, perDay) => {
+    const page = await phone.open(`${server.address}/?test`);
+    await fillDays(page, DAYS, perDay);
+    const runs: Frames[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      await page.reload();
+      await appShown(page);
+      await page.waitForTimeout(1500);
+      const session = await slowDown(phone, page);
+      runs.push(
+        await countFrames(page, async () => {
+          for (let day = 0; day < DAYS; day++) {
+            await swipe(session, [330, 700], [90, 700]);
+            await page.waitForTimeout(250);
+          }
+        }),
+      );
+    }
+    await page.close();
+    const median = runs.sort((a, b) => a.perSecond - b.perSecond)[1];
+    report(name, median);
+    expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+    expect(median.longestMs).toBeLessThan(LONGEST_MS);
+  },
+  180_000,
+);

@@ -1,0 +1,60 @@
+import { countUnsyncedChanges } from '../src/db/changeLog';
+import { getDb } from '../src/db/connection';
+import { whenWritesSettled } from '../src/db/queue';
+import { initI18n } from '../src/i18n/i18n';
+import { provideDevice } from '../src/platform/device';
+import { forceFullRepull, refetchSharingState } from '../src/sharing/sharingState';
+import { onLocalChange } from '../src/store/syncTrigger';
+import { loginUser, registerUser } from '../src/sync/account';
+import { endSessionLocally } from '../src/sync/endedSession';
+import { handleSynced, syncAndRehydrate } from '../src/sync/foregroundPass';
+import { joinSyncNeighbours } from '../src/sync/neighbours';
+import { onSessionRefused } from '../src/sync/sessionEvents';
+import { cancelPendingPush, onSynced, schedulePush, syncNow } from '../src/sync/syncEngine';
+import { WebSocketClient } from '../src/sync/webSocketClient';
+import { openTestApp } from './testApp';
+
+/**
+ * A phone whose app syncs as it does for a user: a push follows each edit, a pull each word from the service. The app's
+ * modules hold one phone, so a test that needs several imports this file anew for each (`vi.resetModules`).
+ */
+export async function openSyncedPhone(serviceUrl: string) {
+  initI18n('en');
+  const app = await openTestApp();
+  provideDevice({ ...app.device, serviceUrl });
+  joinSyncNeighbours({ refetchSharingState, forceFullRepull });
+  onLocalChange({ schedulePush, noteLocalListPrefWrite: () => {} });
+  onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
+  onSynced(handleSynced);
+
+  const startSyncing = async () => {
+    await syncAndRehydrate();
+    WebSocketClient.start();
+  };
+  return {
+    ...app,
+    syncNow,
+    async signUp(name: string, password: string) {
+      await app.dispatch(registerUser({ email: `${name}@example.com`, password, username: name })).unwrap();
+      await startSyncing();
+    },
+    async signIn(name: string, password: string) {
+      await app.dispatch(loginUser({ email: `${name}@example.com`, password })).unwrap();
+      await startSyncing();
+    },
+    async unsent() {
+      await whenWritesSettled();
+      return countUnsyncedChanges();
+    },
+    async rows(sql: string) {
+      await whenWritesSettled();
+      return (await getDb().run(sql)).rows.map((row) => ({ ...row }));
+    },
+    stop() {
+      cancelPendingPush();
+      WebSocketClient.stop();
+    },
+  };
+}
+
+export type SyncedPhone = Awaited<ReturnType<typeof openSyncedPhone>>;
