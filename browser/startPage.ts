@@ -1,13 +1,12 @@
 import { AppRegistry } from 'react-native';
-import { getDb } from '../src/db/connection';
 import { provideDevice } from '../src/platform/device';
-import { getStore } from '../src/store/access';
 import { startAppWorker } from './appWorker';
 import { claimDatabase, onTakeOverRequest, takeDatabaseOver } from './database/ownership';
 import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
 import { createPageDevice } from './device/pageDevice';
 import { launchScreen, showLaunchMessage } from './launchScreen';
+import { installTestHooks } from './testHooks';
 
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
 async function loadFonts(): Promise<void> {
@@ -49,10 +48,7 @@ async function openDatabase() {
   const opening = PageStore.open(showStorageRefusal);
   onTakeOverRequest(async () => (await opening).close());
   const store = await opening;
-  // User flows look inside and wait until everything is stored.
-  if (new URLSearchParams(location.search).has('test')) {
-    Object.assign(globalThis, { __tolvoTest: { getDb, getStore, stored: () => store.settled() } });
-  }
+  if (new URLSearchParams(location.search).has('test')) installTestHooks(store);
   return createPageSqlite(store);
 }
 

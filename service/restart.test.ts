@@ -7,7 +7,7 @@ import { changeOf, TestDevice, taskPayload } from './testDevice';
 let service: ServiceProcess;
 
 beforeAll(async () => {
-  service = await ServiceProcess.build('restart-test');
+  service = await ServiceProcess.build();
 }, 60_000);
 afterAll(() => service.remove());
 

@@ -16,10 +16,9 @@ export class ServiceProcess {
 
   private constructor(private readonly outDir: string) {}
 
-  /** `name` keeps the builds of tests that run at the same time apart. */
-  static async build(name: string): Promise<ServiceProcess> {
-    // Inside the project, where the built service finds its packages.
-    const outDir = `${root}.cache/${name}`;
+  static async build(): Promise<ServiceProcess> {
+    // Inside the project, where the built service finds its packages; each test process has a build of its own.
+    const outDir = `${root}.cache/service-${process.pid}`;
     await build({
       configFile: `${root}vite.config.ts`,
       logLevel: 'error',
@@ -29,12 +28,14 @@ export class ServiceProcess {
   }
 
   async start(): Promise<number> {
-    this.#running = spawn(process.execPath, [`${this.outDir}/main.js`], {
+    const running = spawn(process.execPath, [`${this.outDir}/main.js`], {
       env: { ...process.env, PORT: '0', TOLVO_DATA: this.dataDir },
       stdio: ['ignore', 'pipe', 'inherit'],
     });
-    const [line] = await once(this.#running.stdout!, 'data');
-    this.port = Number(/port (\d+)/.exec(String(line))![1]);
+    this.#running = running;
+    const [line] = await Promise.race([once(running.stdout, 'data'), once(running, 'exit')]);
+    this.port = Number(/port (\d+)/.exec(String(line))?.[1]);
+    if (!this.port) throw new Error('The service did not start');
     return this.port;
   }
 

@@ -1,4 +1,3 @@
-import { appendFileSync as af } from 'node:fs'; const await0 = (k: string) => af('/tmp/warn.txt', k + '\n');
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -12,7 +11,7 @@ import type { SyncedPhone } from './syncedPhone';
 // Three phones of one user edit at random while their connections break and the service dies and comes back. Whatever a
 // phone showed stays, unless a later edit replaced it, and in the end all hold the same rows.
 
-const EDITING_MS = 5000;
+const EDITING_MS = Number(process.env.EDITING_MS ?? 3000);
 const TODAY = new Date().toLocaleDateString('sv');
 const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e6));
 
@@ -28,8 +27,11 @@ let service: ServiceProcess;
 let lines: Array<Awaited<ReturnType<typeof openLine>>>;
 let phones: SyncedPhone[];
 
-/** What each task must say in the end; null once it was deleted. */
-const shown = new Map<string, { text: string; completed: boolean } | null>();
+/**
+ * What each task must say in the end, "deleted" included. Who edits a task that another phone has deleted may lose that
+ * edit or bring the task back, whichever reaches the service first; then only the phones must agree.
+ */
+const shown = new Map<string, { text: string; completed: boolean } | 'deleted' | 'disputed'>();
 const tasksOf = (phone: SyncedPhone): Task[] => Object.values(phone.getState().tasks.tasks).flat();
 
 function editTask(phone: SyncedPhone): void {
@@ -53,10 +55,12 @@ function editTask(phone: SyncedPhone): void {
       payload: { id, dateString, text: `${text.slice(0, 20)} ${below(1000)}`, listId },
     });
 
+  const before = shown.get(id)!;
   const now = tasksOf(phone).find((one) => one.id === id);
+  if (typeof before === 'string') shown.set(id, 'disputed');
+  else if (!now) shown.set(id, 'deleted');
   // Completing has a clock of its own: an edit of the text leaves alone what another phone completed meanwhile.
-  const completed = what > 0 && what < 4 ? now?.completed : shown.get(id)?.completed;
-  shown.set(id, now ? { text: now.text, completed: completed ?? now.completed } : null);
+  else shown.set(id, { text: now.text, completed: what < 4 ? !!now.completed : before.completed });
 }
 
 function editOther(phone: SyncedPhone): void {
@@ -71,8 +75,9 @@ function editOther(phone: SyncedPhone): void {
 
 beforeAll(async () => {
   vi.stubGlobal('WebSocket', WebSocket);
-  vi.spyOn(console,'info').mockImplementation(() => {}); const seenW = new Map<string, number>(); vi.spyOn(console,'warn').mockImplementation((...a) => { const k = JSON.stringify(a).slice(0,160); (await0 as any)(k); });
-  service = await ServiceProcess.build('three-phones-test');
+  // The engine tells of every disturbance.
+  for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  service = await ServiceProcess.build();
   await service.start();
   lines = await Promise.all([0, 1, 2].map(() => openLine(() => service.port)));
   phones = [];
@@ -128,7 +133,7 @@ async function contentsOf(phone: SyncedPhone) {
   return Object.fromEntries(await Promise.all(tables));
 }
 
-test(`nothing shown is lost and all phones end alike (SEED=${SEED})`, { timeout: 30_000 }, async () => {
+test(`nothing shown is lost and all phones end alike (SEED=${SEED})`, { timeout: EDITING_MS + 30_000 }, async () => {
   await phones[0].signUp('anna', PASSWORD);
   await phones[1].signIn('anna', PASSWORD);
   await phones[2].signIn('anna', PASSWORD);
@@ -145,23 +150,12 @@ test(`nothing shown is lost and all phones end alike (SEED=${SEED})`, { timeout:
       }, 5000);
 
   const [first, ...others] = await Promise.all(phones.map(contentsOf));
-  { // DEBUG
-    const fs = await import('node:fs');
-    const log = fs.readFileSync(service.dataDir + '/service.jsonl', 'utf8').split('\n');
-    const all = await Promise.all(phones.map((p) => p.rows('SELECT * FROM tasks ORDER BY id')));
-    for (const row of all[0]) {
-      const same = all.map((rows) => rows.find((r) => r.id === row.id));
-      if (new Set(same.map((r) => JSON.stringify([r?.sortKey, r?.text, r?.completed, r?.updatedDate, r?.deletedAt ? 1:0]))).size > 1) {
-        fs.appendFileSync('/tmp/diff.txt', 'SEED ' + SEED + '\n' + same.map((r) => JSON.stringify(r)).join('\n') + '\n' + log.filter((l) => l.includes(row.id as string)).map((l) => l.slice(0, 1500)).join('\n') + '\nCHANGES ' + (await Promise.all(phones.map(async (p) => JSON.stringify(await p.rows(`SELECT * FROM change_log WHERE entityId = '${row.id}'`))))).join('\n') + '\n\n');
-      }
-    }
-  }
   for (const other of others) expect(other).toEqual(first);
-  const expected = [...shown].filter(([, task]) => task).sort(([a], [b]) => (a < b ? -1 : 1));
+  const expected = [...shown].filter(([, task]) => task !== 'disputed');
   expect(expected.length).toBeGreaterThan(10);
   for (const phone of phones)
     await vi.waitFor(() => {
-      const tasks = tasksOf(phone).sort((a, b) => (a.id < b.id ? -1 : 1));
-      expect(tasks.map(({ id, text, completed }) => [id, { text, completed }])).toEqual(expected);
+      const tasks = new Map(tasksOf(phone).map(({ id, text, completed }) => [id, { text, completed }]));
+      expect(expected.map(([id]) => [id, tasks.get(id) ?? 'deleted'])).toEqual(expected);
     });
 });

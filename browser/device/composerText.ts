@@ -7,6 +7,8 @@ const PADDING = 30;
 const ROLL_MS = 150;
 /** More text than this fills every line that the field shows, so its measure needs no more. */
 const MEASURED_CHARACTERS = 800;
+/** No line holds as many. */
+const INLINE_CHARACTERS = 150;
 const LINE_BREAKS = ['insertLineBreak', 'insertParagraph'];
 
 /** What happens inside the app's text field, apart from its drawing: the text, its size, and the news about both. */
@@ -175,17 +177,15 @@ export class ComposerText implements ComposerFieldCommands {
     this.part('placeholder').hidden = text !== '';
     this.showRestLine();
 
+    // Both texts before both measures: each change between two measures would lay the page out once more.
     const mirror = this.part('measure');
+    const line = this.part('width');
     // An empty last line counts as well.
     mirror.textContent = `${text}\u200b`;
+    line.textContent = inlineWidth > 0 ? text.slice(0, INLINE_CHARACTERS) : '';
     const lineHeight = 20 * fontScale;
     const lines = Math.max(1, Math.round((mirror.offsetHeight - PADDING) / lineHeight));
-    let fitsInline = lines === 1;
-    if (fitsInline && inlineWidth > 0) {
-      const line = this.part('width');
-      line.textContent = text;
-      fitsInline = line.offsetWidth <= inlineWidth;
-    }
+    const fitsInline = lines === 1 && line.offsetWidth <= (inlineWidth || Number.POSITIVE_INFINITY);
     const height = Math.min(maxLines * 20 + PADDING, lines * lineHeight + PADDING);
     const size = `${height} ${lines} ${fitsInline}`;
     if (size === this.size) return;

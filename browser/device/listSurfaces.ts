@@ -1,8 +1,9 @@
 import type { ListSurfaces, Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../../src/platform/listSurface';
 
+/** A scroll view is one also while its scrolling is switched off. */
 function scrollerAround(view: HTMLElement): HTMLElement | null {
   for (let parent = view.parentElement; parent; parent = parent.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
+    if (/auto|scroll|hidden/.test(getComputedStyle(parent).overflowY)) return parent;
   }
   return null;
 }
@@ -23,6 +24,8 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   const { signal } = ending;
   let pointer: number | null = null;
   let isHeld = false;
+  /** The finger that has just left had been held. */
+  let wasHeld = false;
 
   const touchAt = (event: PointerEvent): SurfaceTouch => {
     const { x, y, width } = view.getBoundingClientRect();
@@ -31,6 +34,7 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   };
   const letGo = () => {
     pointer = null;
+    wasHeld = isHeld;
     isHeld = false;
   };
   const cancel = (event: PointerEvent) => {
@@ -45,15 +49,13 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   ) => view.addEventListener(type, listener, { signal, passive: false });
 
   listen('pointerdown', (event) => {
-    // A second finger ends what the first had begun.
+    if (event.button !== 0 || (pointer !== null && isHeld && !event.isPrimary)) return;
+    // A second finger ends what the first had begun, and so does a first one whose forerunner was never seen to leave.
     if (pointer !== null) {
-      if (event.pointerType === 'touch' && !isHeld) {
-        letGo();
-        handlers.onCancel();
-      }
-      return;
+      letGo();
+      handlers.onCancel();
     }
-    if (event.button !== 0 || !event.isPrimary) return;
+    if (!event.isPrimary) return;
     pointer = event.pointerId;
     handlers.onDown(touchAt(event), partsUnder(event.target, view));
   });
@@ -71,6 +73,14 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   // The browser asks here whether the finger may scroll; once it does, nobody is asked again.
   listen('touchmove', (event) => {
     if (isHeld && event.cancelable) event.preventDefault();
+  });
+  // A held touch has been answered: the click that the browser makes of it would press what lies there by now. A row that
+  // was drawn anew hears of its touch itself, but no longer passes it on.
+  listen('touchstart', ({ target }) => {
+    const end = (event: Event) => {
+      if (wasHeld && event.cancelable) event.preventDefault();
+    };
+    target?.addEventListener('touchend', end, { once: true, passive: false });
   });
   listen('contextmenu', (event) => event.preventDefault());
   listen('dragstart', (event) => event.preventDefault());

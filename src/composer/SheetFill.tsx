@@ -8,6 +8,7 @@ import type { RootState } from '../store/state';
 import {
   composerMenuVisibleSV,
   currentlyEditingTaskIdSV,
+  flapProgressSV,
   liveKeyboardHeightSV,
   scheduleSheetOpenSV,
   sheetStandInSV,
@@ -19,6 +20,8 @@ function sessionHasParked(): boolean {
   return (
     liveKeyboardHeightSV.get() <= 0.5 &&
     sheetStandInSV.get() <= 0.001 &&
+    // Without a keyboard the sheet slides by this alone.
+    flapProgressSV.get() <= 0.001 &&
     composerMenuVisibleSV.get() === 0 &&
     scheduleSheetOpenSV.get() === 0 &&
     currentlyEditingTaskIdSV.get() === null

@@ -46,21 +46,19 @@ export const RowCell = memo(function RowCell({
 }: RowCellProps) {
   const { palette } = setting.look;
   const place = useAnimatedStyle(() => rowMotionStyle(motion));
-  const isToggle = row.k === 'toggle';
+  // The toggle is a button in its place of the list; any other row is itself what a key or a screen reader presses.
+  const pressed = { nativeID: rowPartId('row', row.id), tabIndex: 0 } as const;
+  const label = row.ta ? `${row.a}, ${row.ta}` : row.a;
   return (
     <Animated.View
-      style={[styles.cell, isLifted && styles.lifted, isLeaving && styles.leaving, place]}
+      {...(row.k === 'toggle' ? undefined : { ...pressed, 'aria-label': label })}
       role="listitem"
-      aria-label={row.ta ? `${row.a}, ${row.ta}` : row.a}
       aria-hidden={isLeaving}
+      style={[styles.cell, isLifted && styles.lifted, isLeaving && styles.leaving, place]}
     >
       {isLifted && <View style={[styles.backdrop, { backgroundColor: palette.pageColor }]} />}
       <View
-        nativeID={rowPartId('row', row.id)}
-        role={isToggle ? 'button' : undefined}
-        aria-expanded={isToggle ? !!row.o : undefined}
-        aria-label={isToggle ? row.a : undefined}
-        tabIndex={0}
+        {...(row.k === 'toggle' && { ...pressed, role: 'button', 'aria-label': label, 'aria-expanded': !!row.o })}
         style={[styles.face, editing && row.k !== 'bookmark' && styles.edited]}
       >
         <Face row={row} setting={setting} editing={editing} completed={completed} />

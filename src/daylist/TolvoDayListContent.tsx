@@ -204,13 +204,15 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
     ref,
     () => ({
       cancelTouches: touches.cancel,
-      flashRow: (id, pulses) =>
+      flashRow(id, pulses) {
+        if (!stage.find(id)) return;
         setFlashes((current) => [
           ...current.filter((flash) => flash.id !== id),
           { id, pulses, key: (current.at(-1)?.key ?? 0) + 1 },
-        ]),
+        ]);
+      },
     }),
-    [touches],
+    [stage, touches],
   );
 
   // An animated style follows the values that it names itself.
@@ -254,4 +256,4 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
   );
 }
 
-const styles = StyleSheet.create({ list: { flex: 1 } });
+const styles = StyleSheet.create({ list: { flex: 1, userSelect: 'none' } });

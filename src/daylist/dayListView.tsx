@@ -83,9 +83,10 @@ export interface DayListRowsProps {
 }
 
 function useRowEnv(): RowEnv {
-  const { t, i18n } = useTranslation();
+  const { i18n } = useTranslation();
   return rowEnvFor({
-    t: t as RowEnv['t'],
+    // The hook's own function is another one on every page.
+    t: i18n.t as RowEnv['t'],
     language: i18n.language,
     todayDate: useSelector((state: RootState) => state.app.todayDate),
     theme: useTheme(),

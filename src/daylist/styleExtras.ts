@@ -10,6 +10,7 @@ interface StyleExtras {
   transitionDuration?: string;
   transitionProperty?: string;
   transitionTimingFunction?: string;
+  willChange?: string;
 }
 
 export const extraStyle = <Style extends ViewStyle | TextStyle>(style: StyleExtras) => style as Style;

@@ -114,6 +114,24 @@ describe('a task', () => {
     await merge('task', { text: 'New', updatedDate: at(11), deletedAt: null });
     expect((await db.row('tasks', 'x')).deletedAt).toBeNull();
   });
+
+  test.each([
+    { edit: 'before the delete', updatedDate: at(11), deletedAt: at(12), unsent: 1 },
+    { edit: 'after the delete', updatedDate: at(13), deletedAt: null, unsent: 0 },
+  ])('whose delete is still unsent meets an edit made $edit', async ({ updatedDate, deletedAt, unsent }) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(at(12)) });
+    await db.insert('tasks', { ...local, deletedAt: at(12) });
+    logTaskChange('delete', 'x', null);
+    await whenWritesSettled();
+    vi.useRealTimers();
+
+    await merge('task', { text: 'Theirs', updatedDate, pinned: false, pinnedUpdatedAt: at(4), deletedAt: null });
+
+    expect((await db.row('tasks', 'x')).deletedAt).toBe(deletedAt);
+    expect(await getPendingChanges()).toHaveLength(unsent);
+    // The pin was never sent: whoever keeps the task keeps it as all others have it.
+    if (!deletedAt) expect(await db.row('tasks', 'x')).toMatchObject({ text: 'Theirs', pinned: 0 });
+  });
 });
 
 describe('a remote delete', () => {

@@ -8,7 +8,7 @@ import type { LocalRow } from './mergeRules';
 import type { SyncChange } from './records';
 import { mergeSettings } from './remoteSettings';
 import { BOOKMARK_COLUMNS, NOTE_COLUMNS, SCHEDULE_OPTION_COLUMNS, TASK_COLUMNS } from './rowConverters';
-import { toIsoUtc } from './values';
+import { parseUtcMillis, toIsoUtc } from './values';
 
 // Brings the rows in line with the changes that the service sends. The store is reloaded by the caller afterwards.
 
@@ -121,16 +121,35 @@ async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChang
   return rows.length > 0;
 }
 
-/** A delete always wins, and takes the edits with it that the service has not heard of. */
-async function mergeDelete(change: SyncChange): Promise<void> {
-  if (await isUndoneHere(change)) return;
-  const { entityType, entityId, clientTimestamp } = change;
+/** Takes the edits with it that the service has not heard of. */
+async function deleteRow({ entityType, entityId }: SyncChange, deletedAt: SqlValue): Promise<void> {
   const table = TABLES.get(entityType);
-  if (table) await getDb().run(table.remove, [clientTimestamp || getCurrentDateTimeString(), entityId]);
+  if (table) await getDb().run(table.remove, [deletedAt, entityId]);
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [
     entityType,
     entityId,
   ]);
+}
+
+/** A delete always wins. */
+async function mergeDelete(change: SyncChange): Promise<void> {
+  if (await isUndoneHere(change)) return;
+  await deleteRow(change, change.clientTimestamp || getCurrentDateTimeString());
+}
+
+/**
+ * A record that the user deleted here stays deleted while the service has not heard of it, or it would come back here
+ * and go everywhere else. Only an edit that somebody made after the delete keeps the record.
+ */
+async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local: SqlRow): Promise<boolean> {
+  const { rows } = await getDb().run(
+    `SELECT MAX(clientTimestamp) AS at FROM change_log
+     WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND synced = 0`,
+    [entityType, entityId],
+  );
+  const editedAt = parseUtcMillis(payload?.updatedDate);
+  const isLater = (stamp: unknown) => editedAt > parseUtcMillis(stamp);
+  return !!rows[0].at && !(isLater(rows[0].at) && isLater(local.updatedDate));
 }
 
 async function mergeChange(change: SyncChange): Promise<void> {
@@ -140,7 +159,16 @@ async function mergeChange(change: SyncChange): Promise<void> {
   if (entityType === 'settings') return mergeSettings(change);
   const table = TABLES.get(entityType);
   if (!table || !entityId) return;
-  const merged = table.merge(change, await readLocal(table, entityId));
+  const local = await readLocal(table, entityId);
+  let merged = table.merge(change, local);
+  if (local?.deletedAt && !merged.deletedAt) {
+    if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
+    else {
+      // The edits before the delete were never sent: their stamps must not stand against the version that all others have.
+      await deleteRow(change, local.deletedAt);
+      merged = table.merge(change, await readLocal(table, entityId));
+    }
+  }
   merged.id = entityId;
   await getDb().run(
     table.write,

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
+  type AnimatedStyle,
   Easing,
   type SharedValue,
   useAnimatedReaction,
@@ -64,6 +65,26 @@ export function ComposerDock({ insetBottom, rowStyle, layerStyle, children }: Co
         </View>
         <View style={{ height: insetBottom }} pointerEvents={isDrafting ? 'none' : 'auto'} />
       </Animated.View>
+    </Animated.View>
+  );
+}
+
+interface CalendarLayerProps {
+  /** Whether this is what a folded calendar shows. */
+  folded: boolean;
+  style: StyleProp<AnimatedStyle<ViewStyle>>;
+  children: ReactNode;
+}
+
+/** The month or the week. Both are always drawn, but a screen reader finds only the one that is seen. */
+export function CalendarLayer({ folded, style, children }: CalendarLayerProps) {
+  const isCovered = useSelector(
+    ({ settings, nonPersistent }: RootState) =>
+      !nonPersistent.calendarPickMode && !!settings.calendarCollapsed !== folded,
+  );
+  return (
+    <Animated.View style={style} aria-hidden={isCovered}>
+      {children}
     </Animated.View>
   );
 }

@@ -13,7 +13,7 @@ import { Portal } from '../ui/portal';
 import { composerGrowthSV, keyboardHeightSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
-import { selectComposerSession } from './homeSessionSelectors';
+import { selectComposerSession, selectTodayButtonShows } from './homeSessionSelectors';
 
 export const EDITING_OVERLAY = 'editing-overlay';
 const TODAY_ROW_HEIGHT = MIN_WRAPPER_HEIGHT + 10;
@@ -34,6 +34,7 @@ export function TodayButton({ progress, composerHeightSV, insetBottom = 0, onTod
   const { colors } = useTheme();
   const todayDate = useSelector((state: RootState) => state.app.todayDate);
   const day = String(Number(todayDate?.slice(8, 10)) || '');
+  const isShown = useSelector(selectTodayButtonShows);
   const button = useRef<View>(null);
   useEffect(() => {
     const own = button.current;
@@ -67,8 +68,15 @@ export function TodayButton({ progress, composerHeightSV, insetBottom = 0, onTod
   return (
     <Portal host={EDITING_OVERLAY}>
       <Animated.View style={[styles.row, row]} pointerEvents="box-none">
-        <Animated.View style={touches}>
-          <Pressable ref={button} onPress={press} hitSlop={8} role="button" aria-label={`Go to today, ${day}`}>
+        <Animated.View style={touches} aria-hidden={!isShown}>
+          <Pressable
+            ref={button}
+            onPress={press}
+            hitSlop={8}
+            focusable={isShown}
+            role="button"
+            aria-label={`Go to today, ${day}`}
+          >
             <Animated.View style={face}>
               <ChromeSurfaceComponent style={styles.surface}>
                 <Animated.View style={[styles.face, content]}>

@@ -69,7 +69,6 @@ const dispatch = (action: any) => void getStore()?.dispatch(action);
 /** Keeps the month, the week and the day pager in step with each other and with the selected day. */
 export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedValue<number>) {
   const todayDate = useSelector((state: RootState) => state.app.todayDate);
-  const selectedDate = useSelector((state: RootState) => state.app.selectedDate);
   const firstDay = useSelector((state: RootState) => state.settings.firstDayOfTheWeek) ?? 1;
   const pageIndex = useSelector((state: RootState) => state.nonPersistent.currentPageIndex);
   const [pageMonth, setPageMonth] = useState(() => fromMarkingFormat(todayDate));
@@ -79,7 +78,11 @@ export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedVa
   const dayPager = useRef<InfinitePagerHandle>(null);
   const [books] = useState(newBooks);
   const filtersScrollY = useSharedValue(0);
-  const weekRowSV = useSharedValue(weekRowInMonth(fromMarkingFormat(selectedDate || todayDate), firstDay));
+  const [startRow] = useState(() => {
+    const { app } = getState();
+    return weekRowInMonth(fromMarkingFormat(app.selectedDate || app.todayDate), firstDay);
+  });
+  const weekRowSV = useSharedValue(startRow);
 
   const today = fromMarkingFormat(todayDate);
   const latest = useRef({ today, firstDay, pageMonth, filterList });
@@ -183,33 +186,37 @@ export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedVa
     slideWeekTo(0);
   }, [slideWeekTo]);
 
-  // The selected day leads; each pager that the user has not just moved there follows.
-  useEffect(() => {
-    if (!selectedDate) return;
-    const { today: now, firstDay: first } = latest.current;
-    books.todayAtSelection = getState().app.todayDate;
-    const { dayChanged, weekChanged } = books;
-    books.dayChanged = false;
-    books.weekChanged = false;
+  /** The selected day leads; each pager that the user has not just moved there follows. */
+  const followSelectedDay = useCallback(
+    (selectedDate: string) => {
+      if (!selectedDate) return;
+      const { today: now, firstDay: first } = latest.current;
+      books.todayAtSelection = getState().app.todayDate;
+      const { dayChanged, weekChanged } = books;
+      books.dayChanged = false;
+      books.weekChanged = false;
 
-    const selected = fromMarkingFormat(selectedDate);
-    const dayIndex = daysBetween(now, selected);
-    if (dayChanged) console.info(`[HomeScreen][selectedDate effect] selectedDate=${selectedDate} SKIPPED (fromPager)`);
-    else {
-      const start = monotonicNow();
-      console.info(`[HomeScreen][selectedDate effect] selectedDate=${selectedDate} diff=${dayIndex}`);
-      const animated = slideDayTo(dayIndex);
-      const passed = Math.round(monotonicNow() - start);
-      console.info(`[HomeScreen][selectedDate effect] setPage called animated=${animated} ${passed}ms`);
-    }
+      const selected = fromMarkingFormat(selectedDate);
+      const dayIndex = daysBetween(now, selected);
+      if (dayChanged)
+        console.info(`[HomeScreen][selectedDate effect] selectedDate=${selectedDate} SKIPPED (fromPager)`);
+      else {
+        const start = monotonicNow();
+        console.info(`[HomeScreen][selectedDate effect] selectedDate=${selectedDate} diff=${dayIndex}`);
+        const animated = slideDayTo(dayIndex);
+        const passed = Math.round(monotonicNow() - start);
+        console.info(`[HomeScreen][selectedDate effect] setPage called animated=${animated} ${passed}ms`);
+      }
 
-    const shownMonth = getState().nonPersistent.currentPageIndex;
-    const monthIndex = monthsBetween(startOfMonth(now), startOfMonth(selected));
-    if (monthIndex !== shownMonth) void monthPager.current?.setPage(monthIndex, { animated: true });
-    const weekIndex = weekIndexOf(selected);
-    if (!weekChanged && weekIndex !== books.lastWeek) slideWeekTo(weekIndex);
-    if (monthIndex === shownMonth) weekRowSV.set(weekRowInMonth(selected, first));
-  }, [selectedDate, books, slideDayTo, slideWeekTo, weekIndexOf, weekRowSV]);
+      const shownMonth = getState().nonPersistent.currentPageIndex;
+      const monthIndex = monthsBetween(startOfMonth(now), startOfMonth(selected));
+      if (monthIndex !== shownMonth) void monthPager.current?.setPage(monthIndex, { animated: true });
+      const weekIndex = weekIndexOf(selected);
+      if (!weekChanged && weekIndex !== books.lastWeek) slideWeekTo(weekIndex);
+      if (monthIndex === shownMonth) weekRowSV.set(weekRowInMonth(selected, first));
+    },
+    [books, slideDayTo, slideWeekTo, weekIndexOf, weekRowSV],
+  );
 
   // When the day rolls over, the same days stay on the screen under their new numbers.
   useEffect(() => {
@@ -252,6 +259,7 @@ export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedVa
     filtersScrollY,
     showMonth,
     goToToday,
+    followSelectedDay,
     onMonthPageChange,
     onWeekPageChange,
     onDayPageChange,

@@ -1,9 +1,10 @@
 import { type ComponentType, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
+import { extraStyle } from '../daylist/styleExtras';
 import { isListSharedWithMe } from '../db/listOrder';
 import type { List } from '../db/records';
 import { device } from '../platform/device';
@@ -98,6 +99,8 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
   const backdrop = useSharedValue(0);
   const isClosing = useRef(false);
   const chosen = useRef<(() => void) | null>(null);
+  // The finger that opened the menu comes up over its backdrop, which is no tap on it.
+  const hasNewPress = useRef(false);
 
   const roles = useSelector((state: RootState) => state.sharing.roleByResourceId);
   const sharedWithMe = !isAll && isListSharedWithMe(filter as List, roles);
@@ -164,7 +167,15 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
   return (
     <View style={StyleSheet.absoluteFill} role="dialog" aria-modal>
       <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdrop }, backdropMotion]} />
-      <Pressable style={StyleSheet.absoluteFill} onPress={() => close()} accessible={false} focusable={false} />
+      <Pressable
+        style={StyleSheet.absoluteFill}
+        onPressIn={() => {
+          hasNewPress.current = true;
+        }}
+        onPress={() => hasNewPress.current && close()}
+        accessible={false}
+        focusable={false}
+      />
       <LiftedPill menu={menu} />
       <Animated.View
         role="menu"
@@ -374,6 +385,8 @@ const styles = StyleSheet.create({
     // A point less than the pill's own, so that rounding cuts no name.
     paddingRight: 14,
     transform: [{ scale: LIFTED_SCALE }],
+    // On a layer of its own, or a dark box shows in its corners.
+    ...extraStyle<ViewStyle>({ willChange: 'transform' }),
   },
   pillMark: { marginRight: 6 },
   pillLabel: { ...sans(13, '600'), flexShrink: 1 },

@@ -115,7 +115,8 @@ export function usePillExit(bar: PillExitBar): PillExits {
         if (!exit || exit.landed) return;
         exit.landed = true;
         setLeaving(null);
-        exit.resolve();
+        // Not within the frame that ends the motion: the row would be drawn once with the pill gone and the gap still open.
+        setTimeout(exit.resolve, 0);
       };
       const comeHome = () => {
         if (!current(true)) return;

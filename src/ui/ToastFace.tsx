@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withDelay, withSpring } from 'react-native-reanimated';
-import { withAlpha } from './colors';
+import { contrastRatio, withAlpha } from './colors';
 import { SPRING_BOUNCY } from './motion';
 import { Picture } from './Picture';
 import { ToastSymbol } from './ToastSymbol';
@@ -36,10 +36,17 @@ export interface ToastFaceProps {
 }
 
 const DANGERS = ['xmark.circle.fill', 'exclamationmark.triangle.fill'];
+/** An accent made for the other theme would leave the icon unseen. */
+const SEEN_CONTRAST = 1.5;
+
+function iconTintOf({ icon, accentColor, surfaceColor, dangerColor, brandColor }: ToastFaceProps): string {
+  if (accentColor && contrastRatio(accentColor, surfaceColor) >= SEEN_CONTRAST) return accentColor;
+  return DANGERS.includes(icon) ? dangerColor : brandColor;
+}
 
 export function ToastFace(props: ToastFaceProps) {
   const { icon, iconUri, title, message, actionLabel, inkColor, mutedInkColor } = props;
-  const tint = props.accentColor ?? (DANGERS.includes(icon) ? props.dangerColor : props.brandColor);
+  const tint = iconTintOf(props);
   return (
     <View style={styles.row}>
       {iconUri ? (

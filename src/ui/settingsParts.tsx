@@ -148,9 +148,10 @@ interface ToggleProps {
   /** Gets the wanted value; the switch moves only when that comes back as `value`. */
   onValueChange(value: boolean): void;
   disabled?: boolean;
+  'aria-label'?: string;
 }
 
-export function Toggle({ value, onValueChange, disabled = false }: ToggleProps) {
+export function Toggle({ value, onValueChange, disabled = false, 'aria-label': label }: ToggleProps) {
   const { colors } = useTheme();
   const { line2, accent, onAccent, textMute } = colors;
   const progress = useSharedValue(value ? 1 : 0);
@@ -178,6 +179,7 @@ export function Toggle({ value, onValueChange, disabled = false }: ToggleProps) 
       disabled={disabled}
       hitSlop={8}
       role="switch"
+      aria-label={label}
       aria-checked={value}
       style={disabled && styles.disabled}
     >

@@ -60,13 +60,14 @@ export async function fillDays(page: Page, days: number, perDay: number): Promis
       const db = getDb();
       const [{ id: list }] = db.runSync('SELECT id FROM lists LIMIT 1').rows;
       db.runSync('UPDATE settings SET hasCompletedOnboarding = 1');
+      db.runSync('DELETE FROM tasks');
       db.runSync(
-        `WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i + 1 < ?)
+        `WITH RECURSIVE n(i) AS (SELECT 0 WHERE ? > 0 UNION ALL SELECT i + 1 FROM n WHERE i + 1 < ?)
          INSERT INTO tasks (id, text, dateString, firstDueDate, listId, sortKey, createdDate, updatedDate, completed)
          SELECT 'bench-' || i, 'Task number ' || i || ' of the bench', date('now', 'localtime', '+' || (i / ?) || ' days'),
            date('now', 'localtime', '+' || (i / ?) || ' days'), ?, 'a' || printf('%04d', i % ?),
            '2026-01-01T00:00:00.000Z', '2026-01-01T00:00:00.000Z', 0 FROM n`,
-        [dayCount * taskCount, taskCount, taskCount, list, taskCount],
+        [taskCount, dayCount * taskCount, taskCount, taskCount, list, taskCount],
       );
       await stored();
     },

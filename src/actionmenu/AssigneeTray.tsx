@@ -1,0 +1,113 @@
+import { useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import type Animated from 'react-native-reanimated';
+import type { AnimatedRef, SharedValue } from 'react-native-reanimated';
+import { applyAssigneeSet } from '../composer/mentions';
+import { useStableHandlers } from '../composer/useStableHandlers';
+import { normalizeAssigneeIds, removeAssigneeId } from '../db/assignees';
+import type { RosterMember } from '../sharing/listRoster';
+import { displayLabel, displaySecondary } from '../sharing/people';
+import { useUserResolver } from '../sharing/userResolver';
+import { getState, getStore } from '../store/access';
+import { hapticImpact } from '../ui/haptics';
+import { SCREEN_WIDTH } from '../ui/metrics';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import type { ChipSetting } from './StripChip';
+import { TrayChip } from './TrayChip';
+import { traySettleLeft } from './trayChips';
+
+/** Takes a person off the session's task; `onRemoved` hears how many are left. */
+function unassign(userId: string, onRemoved: (left: number) => void): void {
+  const { nonPersistent, app } = getState();
+  const task = nonPersistent.tempTask;
+  const dispatch = getStore()?.dispatch;
+  if (!task?.id || !dispatch) return;
+  const ids = normalizeAssigneeIds(task.assigneeUserIds);
+  const next = removeAssigneeId(ids, userId);
+  if (next.length === ids.length) return;
+  hapticImpact('light');
+  onRemoved(next.length);
+  applyAssigneeSet(dispatch, task, next, app.selectedDate);
+}
+
+interface AssigneeTrayProps {
+  assigneeIds: readonly string[];
+  roster: readonly RosterMember[];
+  selfId: string | undefined;
+  chip: ChipSetting;
+  openSV: SharedValue<string | null>;
+  stripShownSV: SharedValue<number>;
+  scrollRef: AnimatedRef<Animated.ScrollView>;
+  scrollX: SharedValue<number>;
+}
+
+/** The people assigned to the session's task. At most one cell is open. */
+export function AssigneeTray({
+  assigneeIds,
+  roster,
+  selfId,
+  chip,
+  openSV,
+  stripShownSV,
+  scrollRef,
+  scrollX,
+}: AssigneeTrayProps) {
+  const { t } = useTranslation();
+  const userOf = useUserResolver();
+  const reduceMotion = useReduceMotion();
+  const fullWidths = useRef(new Map<string, number>());
+
+  const handlers = useStableHandlers({
+    onFull(id: string, width: number) {
+      fullWidths.current.set(id, width);
+    },
+    onRemove(id: string) {
+      // The last cell leaves open, with the strip.
+      unassign(id, (left) => {
+        if (left && openSV.get() === id) openSV.set(null);
+      });
+    },
+    onToggle(id: string) {
+      const next = openSV.get() === id ? null : id;
+      hapticImpact('light');
+      openSV.set(next);
+      const x = traySettleLeft({
+        index: next === null ? -1 : assigneeIds.indexOf(next),
+        count: assigneeIds.length,
+        full: (next !== null && fullWidths.current.get(next)) || 0,
+        scrollX: scrollX.get(),
+        viewport: SCREEN_WIDTH,
+      });
+      if (x !== null) scrollRef.current?.scrollTo({ x, y: 0, animated: !reduceMotion });
+    },
+  });
+
+  return assigneeIds.map((id, index) => {
+    const member = roster.find(({ userId }) => userId.toLowerCase() === id);
+    const person = member ?? userOf(id);
+    const isSelf = id === selfId || !!person?.isSelf;
+    const name = isSelf ? t('assign.me') : displayLabel(person) || t('assign.unknownPerson');
+    const details = [displaySecondary(person), !isSelf && member?.isOwner && t('assign.ownerTag')];
+    const detail = details.filter(Boolean).join(' · ');
+    return (
+      <TrayChip
+        {...chip}
+        {...handlers}
+        key={id}
+        id={id}
+        index={index}
+        person={person}
+        name={name}
+        detail={detail}
+        a11yLabel={[t('assign.assignedToA11y', { name }), detail].filter(Boolean).join(', ')}
+        removeLabel={t('assign.removeA11y', { name })}
+        openSV={openSV}
+        stripShownSV={stripShownSV}
+        scrollRef={scrollRef}
+        scrollX={scrollX}
+        viewport={SCREEN_WIDTH}
+        reduceMotion={reduceMotion}
+      />
+    );
+  });
+}

@@ -1,0 +1,138 @@
+import { type RefObject, useEffect } from 'react';
+import {
+  cancelAnimation,
+  Easing,
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+  type WithTimingConfig,
+  withDelay,
+  withTiming,
+} from 'react-native-reanimated';
+import { clamp } from '../lib/rubberBand';
+import { SPRING_SETTLE, springFromRest, springSettleMs } from '../ui/motion';
+import { composerFocusedSV, composerMenuVisibleSV } from '../ui/sharedValues';
+import { useReduceMotion } from '../ui/useReduceMotion';
+
+// The strips above the composer come and go with its session. Those that open with it let their items arrive one by one.
+
+/** Until then the composer itself is on its way. */
+export const STRIP_FADE_IN_DELAY_MS = 200;
+export const STRIP_OPEN_WINDOW_MS = 1200;
+export const STRIP_ARRIVAL_STAGGER_MS = 30;
+/** From the eighth on the items arrive together. */
+export const STRIP_ARRIVAL_STAGGERED = 8;
+export const STRIP_ARRIVAL_RISE = 12;
+export const STRIP_ARRIVAL_SPRING = SPRING_SETTLE;
+export const STRIP_ARRIVAL_SETTLE_MS = Math.ceil(springSettleMs(STRIP_ARRIVAL_SPRING));
+/** The time on the arrival clock at which every item is in its place. */
+export const STRIP_ARRIVAL_DONE_MS = (STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS + STRIP_ARRIVAL_SETTLE_MS;
+const HIDDEN_BELOW = 0.02;
+
+export function sessionLiveNow(): boolean {
+  'worklet';
+  return composerMenuVisibleSV.get() === 1 || composerFocusedSV.get() === 1;
+}
+
+export function stripFadeInDelay(sinceSessionStart: number): number {
+  return sinceSessionStart >= 0 ? Math.max(0, STRIP_FADE_IN_DELAY_MS - sinceSessionStart) : 0;
+}
+
+export function stripOpensStaggered(of: {
+  reduceMotion: boolean;
+  hidden: boolean;
+  sinceSessionStart: number;
+}): boolean {
+  const { reduceMotion, hidden, sinceSessionStart } = of;
+  return !reduceMotion && hidden && sinceSessionStart >= 0 && sinceSessionStart < STRIP_OPEN_WINDOW_MS;
+}
+
+/** How much of its way an item has gone, 0 to about 1. */
+export function stripItemArrival(clock: number, index: number): number {
+  'worklet';
+  const ms = clock - clamp(index, 0, STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS;
+  return ms >= STRIP_ARRIVAL_SETTLE_MS ? 1 : springFromRest(STRIP_ARRIVAL_SPRING, ms);
+}
+
+export function stripItemOpacity(arrived: number): number {
+  'worklet';
+  return clamp(arrived, 0, 1);
+}
+
+export function stripItemRise(arrived: number): number {
+  'worklet';
+  return (1 - arrived) * STRIP_ARRIVAL_RISE;
+}
+
+/** The clock, in milliseconds, by which the items of a strip arrive. At 0, where it rests, none of them can be seen. */
+export const useStripArrival = () => useSharedValue(0);
+
+export function useStripItemArrival(arrival: SharedValue<number>, index: number) {
+  return useAnimatedStyle(() => {
+    const arrived = stripItemArrival(arrival.get(), index);
+    return { opacity: stripItemOpacity(arrived), transform: [{ translateY: stripItemRise(arrived) }] };
+  }, [arrival, index]);
+}
+
+/** The items of the next appearance are drawn once before the clock reaches them, so it must stand at 0 by then. */
+function fadeAway(fadeSV: SharedValue<number>, timing: WithTimingConfig, arrival: SharedValue<number> | null): void {
+  'worklet';
+  const rest = (finished?: boolean) => {
+    'worklet';
+    if (finished) arrival?.set(0);
+  };
+  fadeSV.set(withTiming(0, timing, rest));
+}
+
+/**
+ * How far the strip is shown, 0 to 1. `arrivedTogether` tells whether it last appeared at once, with its items arriving
+ * one by one.
+ */
+export function useStripFade(
+  shown: boolean,
+  fadeIn: WithTimingConfig,
+  fadeOut: WithTimingConfig,
+  arrival: SharedValue<number> | null,
+  arrivedTogether?: RefObject<boolean>,
+): SharedValue<number> {
+  const reduceMotion = useReduceMotion();
+  const fadeSV = useSharedValue(0);
+  const sessionStartSV = useSharedValue(0);
+  const leavingSV = useSharedValue(true);
+
+  useAnimatedReaction(sessionLiveNow, (live, before) => {
+    if (before === null || live === before) return;
+    leavingSV.set(!live);
+    if (live) sessionStartSV.set(Date.now());
+    else fadeAway(fadeSV, fadeOut, arrival);
+  });
+
+  useEffect(() => {
+    if (arrivedTogether) arrivedTogether.current = false;
+    const live = sessionLiveNow();
+    if (!shown) {
+      // With the session gone the strip is on its way out already.
+      if (live || !leavingSV.get()) fadeAway(fadeSV, fadeOut, arrival);
+      return;
+    }
+    if (!live) return;
+
+    const sinceSessionStart = leavingSV.get() ? 0 : Date.now() - sessionStartSV.get();
+    const delay = stripFadeInDelay(sinceSessionStart);
+    const hidden = fadeSV.get() < HIDDEN_BELOW;
+    if (arrival && stripOpensStaggered({ reduceMotion, hidden, sinceSessionStart })) {
+      cancelAnimation(arrival);
+      arrival.set(-delay);
+      const duration = delay + STRIP_ARRIVAL_DONE_MS;
+      arrival.set(withTiming(STRIP_ARRIVAL_DONE_MS, { duration, easing: Easing.linear }));
+      cancelAnimation(fadeSV);
+      fadeSV.set(1);
+      if (arrivedTogether) arrivedTogether.current = true;
+      return;
+    }
+    arrival?.set(STRIP_ARRIVAL_DONE_MS);
+    fadeSV.set(withDelay(delay, withTiming(1, fadeIn)));
+  }, [shown, fadeIn, fadeOut, arrival, arrivedTogether, reduceMotion, fadeSV, sessionStartSV, leavingSV]);
+  return fadeSV;
+}

@@ -1,0 +1,73 @@
+import { clamp } from '../lib/rubberBand';
+import { ASSIGNEE_STRIP_HEIGHT } from './menuRoom';
+
+// The cells of the people assigned: a shut one shows the avatar alone, an open one widens to the name and what removes it.
+
+export const TRAY_FACE = 40;
+export const TRAY_AVATAR = 32;
+export const TRAY_CELL_PAD = 4;
+export const TRAY_CELL_SHUT = TRAY_FACE + 2 * TRAY_CELL_PAD;
+export const TRAY_CONTENT_PAD = 12;
+/** Between an open face and the strip's ends. */
+export const TRAY_EDGE = TRAY_CONTENT_PAD + TRAY_CELL_PAD;
+export const TRAY_FACE_TOP = (ASSIGNEE_STRIP_HEIGHT - TRAY_FACE) / 2;
+export const TRAY_PRESS_SCALE = 0.9;
+
+export function clamp01(x: number): number {
+  'worklet';
+  return clamp(x, 0, 1);
+}
+
+/** `full` is the measured width of an open face; `open` may swing past 1. */
+export function trayCellWidth(full: number, open: number): number {
+  'worklet';
+  return full > TRAY_FACE ? Math.max(TRAY_CELL_SHUT, TRAY_CELL_SHUT + (full - TRAY_FACE) * open) : TRAY_CELL_SHUT;
+}
+
+/** The name comes in only once there is some room for it. */
+export function trayInfoOpacity(fade: number): number {
+  'worklet';
+  return clamp01((fade - 0.3) / 0.7);
+}
+
+/** Where a face begins while the cells before it are shut. */
+export function trayFaceLeft(index: number): number {
+  'worklet';
+  return TRAY_EDGE + index * TRAY_CELL_SHUT;
+}
+
+interface OpeningCell {
+  index: number;
+  full: number;
+  open: number;
+  viewport: number;
+}
+
+/** The least scroll offset that shows an opening face to its right end, as far as its left one stays in view. */
+export function trayRevealRight({ index, full, open, viewport }: OpeningCell): number {
+  'worklet';
+  if (viewport <= 0 || full <= TRAY_FACE) return 0;
+  const left = trayFaceLeft(index);
+  const right = left + TRAY_FACE + (full - TRAY_FACE) * clamp01(open);
+  return Math.max(0, Math.min(right + TRAY_EDGE - viewport, left - TRAY_EDGE));
+}
+
+interface SettlingTray {
+  /** The opening cell, or −1 when all shut. */
+  index: number;
+  count: number;
+  full: number;
+  scrollX: number;
+  viewport: number;
+}
+
+/** The offset to scroll back to once another cell has shut, or null when the strip can stay where it is. */
+export function traySettleLeft({ index, count, full, scrollX, viewport }: SettlingTray): number | null {
+  if (viewport <= 0 || scrollX <= 0) return null;
+  const isOpening = index >= 0;
+  const extra = isOpening ? Math.max(0, full - TRAY_FACE) : 0;
+  const content = 2 * TRAY_CONTENT_PAD + count * TRAY_CELL_SHUT + extra;
+  const end = Math.max(0, content - viewport);
+  const x = Math.min(scrollX, end, isOpening ? trayFaceLeft(index) - TRAY_EDGE : Number.POSITIVE_INFINITY);
+  return x < scrollX - 0.5 ? x : null;
+}

@@ -1,0 +1,39 @@
+import { memo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { SharedValue } from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import { HeaderHintCover } from './HeaderHintCover';
+import { ModeBadge } from './ModeBadge';
+import { MonthDrum, useMonthDrum } from './MonthDrum';
+import { PICK_HINT_KEYS, type PickKind, selectPickKind } from './pickKind';
+
+interface CalendarPickHintProps {
+  progress: SharedValue<number>;
+  topInset: number;
+  /** A date in the month that the calendar shows. */
+  month: Date;
+  pageIndex: number;
+  daySyncNode: SharedValue<number>;
+}
+
+/** Covers the header while a day is picked for what is being written. */
+export const CalendarPickHint = memo(function CalendarPickHint(props: CalendarPickHintProps) {
+  const { progress, topInset, month, pageIndex, daySyncNode } = props;
+  const { t } = useTranslation();
+  const { slideStyle } = useMonthDrum(pageIndex);
+  const kind = useSelector(selectPickKind);
+  // The text stays while the cover fades out.
+  const [lastKind, setLastKind] = useState<PickKind>('task');
+  if (kind && kind !== lastKind) setLastKind(kind);
+  return (
+    <HeaderHintCover
+      progress={progress}
+      topInset={topInset}
+      title={<MonthDrum month={month} slideStyle={slideStyle} chevron={false} />}
+      hint={<ModeBadge label={t(PICK_HINT_KEYS[kind ?? lastKind])} active={!!kind} />}
+      active={!!kind}
+      withWeekdays
+      daySyncNode={daySyncNode}
+    />
+  );
+});

@@ -1,0 +1,71 @@
+import { memo, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet } from 'react-native';
+import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useDispatch, useSelector } from 'react-redux';
+import { getState } from '../store/access';
+import { setListReorderMode } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
+import { hapticImpact } from '../ui/haptics';
+import { SCRIM_FADE_MS } from '../ui/motion';
+import { useTheme } from '../ui/theme';
+import { HeaderHintCover } from './HeaderHintCover';
+
+/** A finger that goes further does not tap. */
+const DRAG_TRAVEL = 6;
+const SCRIM_OPACITY = { dark: 0.7, light: 0.5 };
+
+/** Darkens all but the list pills while these are put in order; a tap on it ends that. */
+export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }: { topInset: number }) {
+  const { t } = useTranslation();
+  const { colors, dark } = useTheme();
+  const dispatch = useDispatch();
+  const isOn = useSelector((state: RootState) => state.nonPersistent.listReorderMode);
+  const progress = useSharedValue(0);
+  useEffect(() => progress.set(withTiming(isOn ? 1 : 0, { duration: SCRIM_FADE_MS })), [isOn, progress]);
+
+  const strength = dark ? SCRIM_OPACITY.dark : SCRIM_OPACITY.light;
+  const scrim = useAnimatedStyle(() => ({ opacity: progress.get() * strength }), [strength]);
+  // Takes a drag, so that nothing under the scrim moves with it.
+  const drag = usePanGesture({ minDistance: DRAG_TRAVEL });
+  const down = useRef({ pageX: 0, pageY: 0 });
+  const end = () => {
+    if (!getState().nonPersistent.listReorderMode) return;
+    hapticImpact('light');
+    dispatch(setListReorderMode(false));
+  };
+  return (
+    <>
+      <GestureDetector gesture={drag} touchAction="none">
+        <Animated.View
+          pointerEvents={isOn ? 'auto' : 'none'}
+          aria-hidden={!isOn}
+          style={[StyleSheet.absoluteFill, styles.scrim, { backgroundColor: dark ? colors.background : '#000' }, scrim]}
+        >
+          <Pressable
+            style={StyleSheet.absoluteFill}
+            role={isOn ? 'button' : undefined}
+            aria-label={isOn ? t('filterMenu.reorderDone') : undefined}
+            focusable={isOn}
+            onPressIn={({ nativeEvent: { pageX, pageY } }) => {
+              down.current = { pageX, pageY };
+            }}
+            onPress={({ nativeEvent: { pageX, pageY } }) => {
+              if (Math.hypot(pageX - down.current.pageX, pageY - down.current.pageY) < DRAG_TRAVEL) end();
+            }}
+          />
+        </Animated.View>
+      </GestureDetector>
+      <HeaderHintCover
+        progress={progress}
+        topInset={topInset}
+        title={t('filterMenu.reorder')}
+        hint={t('filterMenu.reorderHint')}
+        active={isOn}
+      />
+    </>
+  );
+});
+
+const styles = StyleSheet.create({ scrim: { zIndex: 1001 } });

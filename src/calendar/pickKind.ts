@@ -1,0 +1,17 @@
+import type { RootState } from '../store/state';
+
+export type PickKind = 'task' | 'note' | 'draft';
+
+export const PICK_HINT_KEYS: Record<PickKind, string> = {
+  task: 'calendarHeader.pickHintTask',
+  note: 'calendarHeader.pickHintNote',
+  draft: 'calendarHeader.pickHintDraft',
+};
+
+/** What the day tapped in the calendar will get; null while no day is being picked. */
+export function selectPickKind({ nonPersistent }: Pick<RootState, 'nonPersistent'>): PickKind | null {
+  const { calendarPickMode, currentlyEditingTaskId, tempTask } = nonPersistent;
+  if (!calendarPickMode) return null;
+  if (!currentlyEditingTaskId) return 'draft';
+  return tempTask._kind === 'note' ? 'note' : 'task';
+}

@@ -1,0 +1,117 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { startPhone, startServer } from './browser';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.stop());
+
+const TITLES = ['Pay the rent', 'Call the bank', 'Buy milk', 'Read www.example.com'];
+
+/** The home screen with four tasks of today in the order of their titles, sorted by hand. */
+async function openDay(): Promise<{ page: Page; finger: CDPSession }> {
+  const phone = await startPhone();
+  onTestFinished(() => phone.close());
+  const page = await phone.open(`${server.address}/?test`);
+  await page.evaluate((titles) => {
+    const { getStore, stored } = (globalThis as any).__tolvoTest;
+    const { app, lists } = getStore().getState();
+    const place = { dateString: app.todayDate, listId: lists.lists[0].id, newTaskPosition: 'bottom' };
+    for (const text of titles)
+      getStore().dispatch({
+        type: 'tasks/addTask',
+        payload: { id: text, text, ...place },
+      });
+    getStore().dispatch({ type: 'settings/completeOnboarding' });
+    return stored();
+  }, TITLES);
+  await page.reload();
+  await row(page, 'Buy milk').waitFor();
+  return { page, finger: await phone.context.newCDPSession(page) };
+}
+
+const row = (page: Page, name: string) => page.getByRole('listitem', { name });
+const box = (page: Page, name: string) => row(page, name).getByRole('checkbox');
+
+/** The tasks from top to bottom, as they stand on the screen. */
+const order = (page: Page): Promise<string[]> =>
+  page.evaluate((titles) => {
+    const places = titles.map((title) => {
+      const element = [...document.querySelectorAll('[role=listitem]')].find((item) =>
+        item.getAttribute('aria-label')?.startsWith(title),
+      );
+      return { title, top: element?.getBoundingClientRect().top ?? -1 };
+    });
+    return places
+      .filter(({ top }) => top >= 0)
+      .sort((a, b) => a.top - b.top)
+      .map(({ title }) => title);
+  }, TITLES);
+
+async function drag(page: Page, finger: CDPSession, name: string, rows: number): Promise<void> {
+  const { x, y, width, height } = (await row(page, name).boundingBox()) as NonNullable<
+    Awaited<ReturnType<ReturnType<typeof row>['boundingBox']>>
+  >;
+  const touch = (type: 'touchStart' | 'touchMove', dy: number) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [{ x: x + width - 25, y: y + height / 2 + dy }],
+    });
+  await touch('touchStart', 0);
+  await page.waitForTimeout(250);
+  for (let step = 1; step <= 12; step++) {
+    await touch('touchMove', (rows * height * step) / 12);
+    await page.waitForTimeout(16);
+  }
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+test('a dragged row is found at its new place after a reload', async () => {
+  const { page, finger } = await openDay();
+  expect(await order(page)).toEqual(TITLES);
+
+  await drag(page, finger, 'Buy milk', -2);
+  const dropped = ['Buy milk', 'Pay the rent', 'Call the bank', 'Read www.example.com'];
+  await expect.poll(() => order(page)).toEqual(dropped);
+  await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
+  await page.reload();
+  await row(page, 'Buy milk').waitFor();
+  expect(await order(page)).toEqual(dropped);
+});
+
+test('a completed task folds away, and a second tap in time takes it back', async () => {
+  const { page } = await openDay();
+  await page.evaluate(() =>
+    (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setHideCompleted', payload: true }),
+  );
+  await box(page, 'Call the bank').tap();
+  await box(page, 'Buy milk').tap();
+  await box(page, 'Buy milk').tap();
+  await row(page, 'Call the bank').waitFor({ state: 'detached' });
+  expect(await order(page)).toEqual(['Pay the rent', 'Buy milk', 'Read www.example.com']);
+
+  const toggle = page.getByRole('button', { name: 'completed today' });
+  await toggle.tap();
+  expect(await box(page, 'Call the bank').getAttribute('aria-checked')).toBe('true');
+  expect(await page.getByRole('button', { name: 'hide completed' }).getAttribute('aria-expanded')).toBe('true');
+});
+
+test('tasks that the user may only read stay as they are', async () => {
+  const { page, finger } = await openDay();
+  await page.evaluate(() => {
+    const { dispatch, getState } = (globalThis as any).__tolvoTest.getStore();
+    const share = { shareId: 's', memberId: 'm', resourceType: 'list', resourceId: getState().lists.lists[0].id };
+    dispatch({
+      type: 'sharing/setSharingState',
+      payload: { sharedWithMe: [{ ...share, role: 'viewer', owner: { userId: 'ana' } }], ownedShares: [], invites: [] },
+    });
+  });
+  await box(page, 'Call the bank').tap();
+  await page.getByText('This is read-only').first().waitFor();
+  expect(await box(page, 'Call the bank').getAttribute('aria-checked')).toBe('false');
+  await drag(page, finger, 'Pay the rent', 2);
+  await page.waitForTimeout(500);
+  expect(await order(page)).toEqual(TITLES);
+});

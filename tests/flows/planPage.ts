@@ -1,0 +1,94 @@
+import type { CDPSession, Locator, Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
+import { startPhone } from './browser';
+
+/** A Wednesday. */
+const MORNING = '2026-12-23T10:00:00+02:00';
+export const TODAY = '2026-12-23';
+
+/** Longer than the hold that opens a list's menu or lifts a row. */
+const HOLD_MS = 450;
+
+export interface PlannedTask {
+  text: string;
+  /** Today unless given. */
+  day?: string;
+  /** "Work" unless given. */
+  list?: string;
+}
+
+export interface Plan {
+  page: Page;
+  finger: CDPSession;
+}
+
+/** The home screen of a new phone with these tasks, sorted by hand, on a day that is always the same. */
+export async function openPlan(address: string, tasks: PlannedTask[]): Promise<Plan> {
+  const phone = await startPhone();
+  onTestFinished(() => phone.close());
+  await phone.context.clock.install({ time: new Date(MORNING) });
+  const page = await phone.open(`${address}/?test`);
+  await page.evaluate(
+    ([planned, today]) => {
+      const { getStore, stored } = (globalThis as any).__tolvoTest;
+      const { dispatch, getState } = getStore();
+      const listNamed = (name: string) => getState().lists.lists.find(({ list }: { list: string }) => list === name).id;
+      for (const { text, day = today, list = 'Work' } of planned) {
+        const place = { dateString: day, listId: listNamed(list), newTaskPosition: 'bottom' };
+        dispatch({ type: 'tasks/addTask', payload: { id: text, text, ...place } });
+      }
+      dispatch({ type: 'settings/completeOnboarding' });
+      return stored();
+    },
+    [tasks, TODAY] as const,
+  );
+  await reload(page);
+  return { page, finger: await phone.context.newCDPSession(page) };
+}
+
+/** Starts the app anew on what it has stored. */
+export async function reload(page: Page): Promise<void> {
+  await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
+  await page.reload();
+  await page.getByRole('textbox', { name: 'New task' }).waitFor();
+}
+
+/** The rows of the day shown, from top to bottom. */
+export const rowsShown = (page: Page): Promise<string[]> =>
+  page.getByRole('listitem').evaluateAll((rows) =>
+    rows
+      .map((row) => ({ name: row.getAttribute('aria-label') ?? '', top: row.getBoundingClientRect().top }))
+      .sort((a, b) => a.top - b.top)
+      .map(({ name }) => name),
+  );
+
+export const box = (page: Page, name: string) => page.getByRole('checkbox', { name });
+
+export async function middleOf(target: Locator): Promise<[x: number, y: number]> {
+  const bounds = await target.boundingBox();
+  if (!bounds) throw new Error('Not on the screen');
+  return [bounds.x + bounds.width / 2, bounds.y + bounds.height / 2];
+}
+
+/** One finger from a place by a distance, after resting there for `hold`. */
+export async function swipe(
+  finger: CDPSession,
+  [x, y]: [x: number, y: number],
+  [dx, dy]: [dx: number, dy: number],
+  hold = 0,
+): Promise<void> {
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  const touch = (type: 'touchStart' | 'touchMove', part: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + dx * part, y: y + dy * part }] });
+  await touch('touchStart', 0);
+  await pause(hold);
+  for (let step = 1; step <= 10; step++) {
+    await touch('touchMove', step / 10);
+    await pause(10);
+  }
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+export async function hold(finger: CDPSession, target: Locator): Promise<void> {
+  await swipe(finger, await middleOf(target), [0, 0], HOLD_MS);
+}
