@@ -38,23 +38,23 @@ export interface TeleportedFiltersProps {
 /** The list pills, drawn above the page: under the calendar at rest, on the composer while something is written. */
 export const TeleportedFilters = memo(function TeleportedFilters(props: TeleportedFiltersProps) {
   const { collapseProgress, tapGesture, pagerGesture } = props;
-  const inSession = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
+  const shouldTeleport = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
   const insetBottom = useSafeAreaInsets().bottom;
   const place = useRef<View>(null);
   const isMeasured = useRef(false);
-  const expandedYSV = useSharedValue(0);
+  const expandedY = useSharedValue(0);
   const hasMeasuredSV = useSharedValue(0);
-  usePillsSeat(expandedYSV, collapseProgress, insetBottom);
+  usePillsSeat(expandedY, collapseProgress, insetBottom);
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y) => {
-      expandedYSV.set(y + (collapseProgress?.get() ?? 0) * CALENDAR_COLLAPSE_DISTANCE);
+      expandedY.set(y + (collapseProgress?.get() ?? 0) * CALENDAR_COLLAPSE_DISTANCE);
       if (isMeasured.current) return;
       isMeasured.current = true;
       filterPillsYSV.set(y);
       hasMeasuredSV.set(1);
     });
-  }, [expandedYSV, hasMeasuredSV, collapseProgress]);
+  }, [expandedY, hasMeasuredSV, collapseProgress]);
 
   useEffect(() => {
     const timer = setTimeout(measureInline, MEASURE_DELAY_MS);
@@ -72,10 +72,10 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     const fold = collapseProgress?.get() ?? 0;
     // In the middle of a fold the measured place belongs to no fold value that is known.
     if (isMeasured.current && (fold === 0 || fold === 1)) measureInline();
-  }, [inSession, collapseProgress, measureInline]);
+  }, [shouldTeleport, collapseProgress, measureInline]);
 
   const sessionTap = useTapGesture({
-    enabled: inSession,
+    enabled: shouldTeleport,
     maxDistance: TAP_MAX_TRAVEL,
     cancelsTouchesInView: false,
     block: pagerGesture ? [tapGesture, pagerGesture] : tapGesture,
@@ -96,8 +96,8 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
                 dateString={props.dateString}
                 filterList={props.filterList}
                 filterSwipeProgress={props.filterSwipeProgress}
-                pagerGesture={inSession ? undefined : pagerGesture}
-                sheetCatchGesture={inSession ? props.sheetCatchGesture : undefined}
+                pagerGesture={shouldTeleport ? undefined : pagerGesture}
+                sheetCatchGesture={shouldTeleport ? props.sheetCatchGesture : undefined}
               />
             </View>
           </GestureDetector>

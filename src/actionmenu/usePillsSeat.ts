@@ -55,7 +55,7 @@ interface Input {
   exitQ: number;
 }
 
-const inlineOf = ({ baseY, collapse }: Input) => {
+const inlinePos = ({ baseY, collapse }: Input) => {
   'worklet';
   return baseY - collapse * CALENDAR_COLLAPSE_DISTANCE;
 };
@@ -72,25 +72,25 @@ const seatOf = (base: number, { composerH }: Input) => {
 
 /**
  * Moves the list pills between their place under the calendar and their seat on the composer: up with the keyboard when
- * a session begins, down with it when the session ends. `expandedYSV` is their place with the month grid open.
+ * a session begins, down with it when the session ends. `expandedY` is their place with the month grid open.
  */
 export function usePillsSeat(
-  expandedYSV: SharedValue<number>,
+  expandedY: SharedValue<number>,
   collapseProgress: SharedValue<number> | undefined,
   inset: number,
 ): void {
-  const wasLiveSV = useSharedValue(0);
-  const seatedSV = useSharedValue(0);
+  const wasSessionActive = useSharedValue(0);
+  const seated = useSharedValue(0);
   /** A ceiling in time on the rise, which otherwise follows the keyboard. */
-  const latchSV = useSharedValue(0);
-  const riseProgressSV = useSharedValue(0);
-  const riseSeatSV = useSharedValue(0);
+  const riseLatch = useSharedValue(0);
+  const riseProgress = useSharedValue(0);
+  const riseSeat = useSharedValue(0);
   /** The keyboard height that stands for "seated" while the pills leave with it; 0 for none. */
-  const exitRefSV = useSharedValue(0);
-  const exitSeatSV = useSharedValue(0);
-  const exitProgressSV = useSharedValue(0);
-  const earlyGlideSV = useSharedValue(0);
-  const lastHeightSV = useSharedValue(0);
+  const exitRef = useSharedValue(0);
+  const exitSeat = useSharedValue(0);
+  const exitProgress = useSharedValue(0);
+  const earlyGlide = useSharedValue(0);
+  const lastKbHeight = useSharedValue(0);
 
   const [machine] = useState(() => {
     const put = (y: number) => {
@@ -99,8 +99,8 @@ export function usePillsSeat(
     };
     const follow = (height: number, input: Input) => {
       'worklet';
-      earlyGlideSV.set(0);
-      lastHeightSV.set(height);
+      earlyGlide.set(0);
+      lastKbHeight.set(height);
       put(seatOf(height, input));
     };
 
@@ -108,26 +108,26 @@ export function usePillsSeat(
     const rise = (input: Input, latch: number) => {
       'worklet';
       const { kbLive, kbTarget, kbSettled, seatH, sheetStandsIn, interactive } = input;
-      const inline = inlineOf(input);
+      const inline = inlinePos(input);
       const ref = sheetStandsIn ? Math.max(seatH, kbTarget) : kbTarget;
       if (ref <= inset) {
-        put(pillsPositionFor({ inline, seat: riseSeatSV.get(), progress: riseProgressSV.get() }));
+        put(pillsPositionFor({ inline, seat: riseSeat.get(), progress: riseProgress.get() }));
         return false;
       }
       const fraction = pillsLiftProgress({ base: Math.max(kbLive, sheetStandsIn ? seatH : 0), ref, inset });
       const progress = Math.min(latch, fraction);
       const seat = seatOf(ref, input);
-      riseProgressSV.set(progress);
-      riseSeatSV.set(seat);
+      riseProgress.set(progress);
+      riseSeat.set(seat);
       const stopped = kbLive > 1 && (interactive || kbSettled >= 0);
       if (progress < 1 && !(latch >= 1 && fraction > 0 && stopped)) {
         put(pillsPositionFor({ inline, seat, progress }));
         return false;
       }
-      seatedSV.set(1);
-      riseProgressSV.set(1);
-      cancelAnimation(latchSV);
-      latchSV.set(1);
+      seated.set(1);
+      riseProgress.set(1);
+      cancelAnimation(riseLatch);
+      riseLatch.set(1);
       return true;
     };
 
@@ -135,82 +135,82 @@ export function usePillsSeat(
       'worklet';
       const { kbLive, kbAnnounced, kbTarget, kbSettled, lent, seatH, sheetStandsIn, interactive } = input;
       if (sheetStandsIn) {
-        earlyGlideSV.set(0);
-        lastHeightSV.set(Math.max(lastHeightSV.get(), seatH));
+        earlyGlide.set(0);
+        lastKbHeight.set(Math.max(lastKbHeight.get(), seatH));
       }
-      const last = lastHeightSV.get();
+      const last = lastKbHeight.get();
       const hold = seatOf(last, input);
       if (interactive && !sheetStandsIn && kbLive > 1) follow(kbLive, input);
       else if (!sheetStandsIn && kbLive <= 1 && kbAnnounced > 1 && last > kbAnnounced) {
-        lastHeightSV.set(kbAnnounced);
-        earlyGlideSV.set(1);
+        lastKbHeight.set(kbAnnounced);
+        earlyGlide.set(1);
         filterPillsYSV.set(
           withTiming(seatOf(kbAnnounced, input), EXIT_TIMING, (finished) => {
-            if (finished) earlyGlideSV.set(0);
+            if (finished) earlyGlide.set(0);
           }),
         );
       } else if (!sheetStandsIn && kbLive > 1) {
         if (kbLive >= last) {
-          if (!earlyGlideSV.get() || kbLive > last + GLIDE_SLACK) follow(kbLive, input);
+          if (!earlyGlide.get() || kbLive > last + GLIDE_SLACK) follow(kbLive, input);
         } else if (keyboardFallFollowed(kbTarget, lent)) follow(kbLive, input);
         else if (kbSettled >= 0) {
-          earlyGlideSV.set(0);
-          lastHeightSV.set(kbLive);
+          earlyGlide.set(0);
+          lastKbHeight.set(kbLive);
           filterPillsYSV.set(withTiming(seatOf(kbLive, input), EXIT_TIMING));
-        } else if (!earlyGlideSV.get()) put(hold);
+        } else if (!earlyGlide.get()) put(hold);
       } else if (last > 0) filterPillsYSV.set(withTiming(hold, EXIT_TIMING));
     };
 
     const runSession = (input: Input) => {
       'worklet';
       let { latch } = input;
-      if (!wasLiveSV.get()) {
-        wasLiveSV.set(1);
+      if (!wasSessionActive.get()) {
+        wasSessionActive.set(1);
         // A session that begins while the pills still go down takes them up from where they are.
         const from =
-          exitRefSV.get() > 0
-            ? pillsLiftProgress({ base: input.kbLive, ref: exitRefSV.get(), inset })
+          exitRef.get() > 0
+            ? pillsLiftProgress({ base: input.kbLive, ref: exitRef.get(), inset })
             : Math.max(0, input.exitQ);
-        exitRefSV.set(0);
-        cancelAnimation(exitProgressSV);
-        exitProgressSV.set(0);
-        seatedSV.set(0);
-        riseProgressSV.set(from);
-        riseSeatSV.set(from > 0 ? exitSeatSV.get() : inlineOf(input));
+        exitRef.set(0);
+        cancelAnimation(exitProgress);
+        exitProgress.set(0);
+        seated.set(0);
+        riseProgress.set(from);
+        riseSeat.set(from > 0 ? exitSeat.get() : inlinePos(input));
         latch = from;
-        latchSV.set(from);
-        latchSV.set(withTiming(1, input.sheetStandsIn && input.kbLive <= 1 ? EXIT_TIMING : LATCH_TIMING));
+        riseLatch.set(from);
+        riseLatch.set(withTiming(1, input.sheetStandsIn && input.kbLive <= 1 ? EXIT_TIMING : LATCH_TIMING));
       }
-      if (seatedSV.get() || rise(input, latch)) sit(input);
+      if (seated.get() || rise(input, latch)) sit(input);
     };
 
     const leave = (input: Input) => {
       'worklet';
       const { kbLive } = input;
-      const inline = inlineOf(input);
+      const inline = inlinePos(input);
       let q = input.exitQ;
-      if (wasLiveSV.get()) {
-        wasLiveSV.set(0);
-        lastHeightSV.set(0);
-        earlyGlideSV.set(0);
-        const wasSeated = seatedSV.get() === 1;
-        const now = wasSeated ? 1 : riseProgressSV.get();
-        seatedSV.set(0);
-        cancelAnimation(latchSV);
-        latchSV.set(0);
-        riseProgressSV.set(0);
-        exitSeatSV.set(wasSeated ? filterPillsYSV.get() : riseSeatSV.get());
-        exitRefSV.set(pillsExitRef({ base: kbLive, inset, progress: now }));
-        cancelAnimation(exitProgressSV);
-        q = exitRefSV.get() > 0 || now <= 0 ? 0 : now;
-        exitProgressSV.set(q);
-        if (q) exitProgressSV.set(withTiming(0, EXIT_TIMING));
+      if (wasSessionActive.get()) {
+        wasSessionActive.set(0);
+        lastKbHeight.set(0);
+        earlyGlide.set(0);
+        const wasSeated = seated.get() === 1;
+        const now = wasSeated ? 1 : riseProgress.get();
+        seated.set(0);
+        cancelAnimation(riseLatch);
+        riseLatch.set(0);
+        riseProgress.set(0);
+        exitSeat.set(wasSeated ? filterPillsYSV.get() : riseSeat.get());
+        exitRef.set(pillsExitRef({ base: kbLive, inset, progress: now }));
+        cancelAnimation(exitProgress);
+        q = exitRef.get() > 0 || now <= 0 ? 0 : now;
+        exitProgress.set(q);
+        if (q) exitProgress.set(withTiming(0, EXIT_TIMING));
       }
-      if (exitRefSV.get() > 0) {
-        q = pillsLiftProgress({ base: kbLive, ref: exitRefSV.get(), inset });
-        if (q <= 0) exitRefSV.set(0);
+      if (exitRef.get() > 0) {
+        q = pillsLiftProgress({ base: kbLive, ref: exitRef.get(), inset });
+        if (q <= 0) exitRef.set(0);
       }
-      put(q > 0 ? pillsPositionFor({ inline, seat: exitSeatSV.get(), progress: q }) : inline);
+      put(q > 0 ? pillsPositionFor({ inline, seat: exitSeat.get(), progress: q }) : inline);
     };
     return { runSession, leave };
   });
@@ -227,10 +227,10 @@ export function usePillsSeat(
       session: pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }),
       composerH: composerSessionHeightSV.get(),
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
-      baseY: expandedYSV.get(),
+      baseY: expandedY.get(),
       collapse: collapseProgress?.get() ?? 0,
-      latch: latchSV.get(),
-      exitQ: exitProgressSV.get(),
+      latch: riseLatch.get(),
+      exitQ: exitProgress.get(),
     }),
     (input) => {
       if (input.session) machine.runSession(input);

@@ -127,9 +127,9 @@ export function HomeScreen() {
   const lists = useSelector((state: RootState) => state.lists.lists);
   const filterList = useMemo(() => [LIST_FILTER_ALL, ...lists], [lists]);
 
-  const pickModeSV = useSharedValue(0);
-  const hintSV = useSharedValue(0);
-  const pinchHoldSV = useSharedValue(0);
+  const scrimPickModeSV = useSharedValue(0);
+  const hintProgress = useSharedValue(0);
+  const yearPinchHoldSV = useSharedValue(0);
   const daySyncNode = useSharedValue(0);
   const weekSyncNode = useSharedValue(0);
   const filterTranslateX = useSharedValue(0);
@@ -138,32 +138,32 @@ export function HomeScreen() {
   );
   const filterSwipeProgress = useSharedValue(startFilter);
   const [todayButtonShows] = useState(() => selectTodayButtonShows(getState()));
-  const todayButtonSV = useSharedValue(todayButtonShows ? 1 : 0);
+  const todayButtonProgress = useSharedValue(todayButtonShows ? 1 : 0);
 
-  const header = useRef<CalendarHeaderHandle>(null);
+  const calendarHeaderRef = useRef<CalendarHeaderHandle>(null);
   const session = useSessionShown();
-  const calendar = useCalendarMotion(insets.top, reduceMotion, session.shows, pickModeSV);
-  const { foldSV } = calendar;
-  const pages = useHomePages(filterList, foldSV);
+  const calendar = useCalendarMotion(insets.top, reduceMotion, session.shows, scrimPickModeSV);
+  const { collapseProgress } = calendar;
+  const pages = useHomePages(filterList, collapseProgress);
   const dock = useDockMotion(insets.bottom);
-  const { scrimSV, calendarDimSV } = useScrimOpacities(session.shows, pickModeSV);
-  const gestures = useHomeGestures({ foldSV, scrimSV, pinchHoldSV });
+  const { editingScrimOpacity, calendarDimOpacity } = useScrimOpacities(session.shows, scrimPickModeSV);
+  const gestures = useHomeGestures({ collapseProgress, editingScrimOpacity, yearPinchHoldSV });
   const noteCalendarTop = useMenuRoom();
-  const dayPagerPan = useRef<typeof gestures.tapGesture>(null);
+  const dayPagerPanRef = useRef<typeof gestures.tapGesture>(null);
 
   useTaskParameter();
   useUnseenVisits();
   useKeyboardFollowing();
   useHomeStart({
-    goToToday: pages.goToToday,
+    onTodayPressed: pages.onTodayPressed,
     playDayChange(from, to) {
-      header.current?.playDayChangeAnimation({ monthChanged: dayChangeKind(from, to).kind === 'month' });
+      calendarHeaderRef.current?.playDayChangeAnimation({ monthChanged: dayChangeKind(from, to).kind === 'month' });
       return { cardHoldMs: dayChangeCardHoldMs(reduceMotion) };
     },
   });
   useEffect(() => restingGapSV.set(insets.bottom), [insets.bottom]);
 
-  const weekLayer = useAnimatedStyle(() => ({ zIndex: foldSV.get() < 1 ? 0 : 1 }));
+  const weekLayer = useAnimatedStyle(() => ({ zIndex: collapseProgress.get() < 1 ? 0 : 1 }));
   const background = { backgroundColor: colors.background };
   return (
     <GestureDetector gesture={gestures.rootGesture} touchAction="pan-y">
@@ -173,21 +173,21 @@ export function HomeScreen() {
           onLayout={(event) => {
             noteCalendarTop(event);
             const { y, height } = event.nativeEvent.layout;
-            calendar.topSV.set(y + height);
+            calendar.calendarTopSV.set(y + height);
           }}
         >
           <CalendarHeader
-            ref={header}
-            month={pages.pageMonth}
+            ref={calendarHeaderRef}
+            month={pages.currentPageMonth}
             pageIndex={pages.pageIndex}
             daySyncNode={daySyncNode}
             navigation={navigation}
           />
         </View>
         <CalendarPickHint
-          progress={hintSV}
+          progress={hintProgress}
           topInset={insets.top}
-          month={pages.pageMonth}
+          month={pages.currentPageMonth}
           pageIndex={pages.pageIndex}
           daySyncNode={daySyncNode}
         />
@@ -199,13 +199,13 @@ export function HomeScreen() {
               <Animated.View style={[styles.clip, calendar.styles.clip]}>
                 <CalendarLayer folded={false} style={calendar.styles.monthPager}>
                   <InfinitePager
-                    ref={pages.monthPager}
+                    ref={pages.monthPagerRef}
                     debugTag="calendar"
                     PageComponent={Calendar}
                     externalGesture={gestures.tapGesture}
                     secondSyncNode={daySyncNode}
-                    collapseProgress={foldSV}
-                    selectedWeekIndexSV={pages.weekRowSV}
+                    collapseProgress={collapseProgress}
+                    selectedWeekIndexSV={pages.selectedWeekIndexSV}
                     onPageChange={pages.onMonthPageChange}
                     onSwipe={countMonthSwipe}
                     onCalendarPickDate={onCalendarPickDate}
@@ -213,7 +213,7 @@ export function HomeScreen() {
                 </CalendarLayer>
                 <CalendarLayer folded style={[styles.week, background, weekLayer, calendar.styles.weekPager]}>
                   <InfinitePager
-                    ref={pages.weekPager}
+                    ref={pages.weekPagerRef}
                     debugTag="weekCalendar"
                     PageComponent={WeekStrip}
                     externalGesture={gestures.tapGesture}
@@ -227,15 +227,15 @@ export function HomeScreen() {
                 <View style={[styles.topStrip, background]} pointerEvents="none" />
                 <CalendarSessionBlocker
                   gesture={gestures.blockerGesture}
-                  pickMode={pickModeSV}
+                  pickMode={scrimPickModeSV}
                   onDismiss={dismissSession}
                 />
               </Animated.View>
             </Animated.View>
             <CalendarDim
-              opacity={calendarDimSV}
-              collapseProgress={foldSV}
-              foldRow={pages.weekRowSV}
+              opacity={calendarDimOpacity}
+              collapseProgress={collapseProgress}
+              foldRow={pages.selectedWeekIndexSV}
               weekTranslate={weekSyncNode}
             />
           </View>
@@ -246,21 +246,21 @@ export function HomeScreen() {
           <DayFilters
             filterList={filterList}
             filterSwipeProgress={filterSwipeProgress}
-            collapseProgress={foldSV}
+            collapseProgress={collapseProgress}
             tapGesture={gestures.tapGesture}
             sheetCatchGesture={gestures.sheetCatchGesture}
           />
           <TodayButton
-            progress={todayButtonSV}
+            progress={todayButtonProgress}
             composerHeightSV={composerHeightSV}
             insetBottom={insets.bottom}
-            onTodayPressed={pages.goToToday}
+            onTodayPressed={pages.onTodayPressed}
           />
           <InfinitePager
-            ref={pages.dayPager}
+            ref={pages.dayPagerRef}
             debugTag="tasks"
             PageComponent={DayListBodyMemo}
-            panRef={dayPagerPan}
+            panRef={dayPagerPanRef}
             externalGesture={gestures.tapGesture}
             collapsePanGesture={gestures.collapsePanGesture}
             syncNode={daySyncNode}
@@ -292,13 +292,22 @@ export function HomeScreen() {
           flapComposerGesture={gestures.flapComposerGesture}
           flapGrabberScrollGesture={gestures.flapGrabberScrollGesture}
         />
-        <EditingScrim opacitySV={scrimSV} takesTouchesSV={session.takesTouches} gesture={gestures.scrimGesture} />
+        <EditingScrim
+          opacitySV={editingScrimOpacity}
+          takesTouchesSV={session.takesTouches}
+          gesture={gestures.scrimGesture}
+        />
         <View style={[StyleSheet.absoluteFill, styles.overlay]} pointerEvents="box-none">
           <PortalHost name={EDITING_OVERLAY} />
         </View>
         <AssigneeStrip tapGesture={gestures.tapGesture} onDismissTap={dismissSession} />
-        <PickModeDriver pulse={calendar.pulseSV} scrimPickMode={pickModeSV} hintProgress={hintSV} foldSV={foldSV} />
-        <TodayButtonDriver progress={todayButtonSV} />
+        <PickModeDriver
+          pulse={calendar.calendarPulse}
+          scrimPickMode={scrimPickModeSV}
+          hintProgress={hintProgress}
+          collapseProgress={collapseProgress}
+        />
+        <TodayButtonDriver progress={todayButtonProgress} />
       </Animated.View>
     </GestureDetector>
   );

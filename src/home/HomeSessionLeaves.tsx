@@ -115,10 +115,10 @@ interface PickModeDriverProps {
   pulse: SharedValue<number>;
   scrimPickMode: SharedValue<number>;
   hintProgress: SharedValue<number>;
-  foldSV: SharedValue<number>;
+  collapseProgress: SharedValue<number>;
 }
 
-export function PickModeDriver({ pulse, scrimPickMode, hintProgress, foldSV }: PickModeDriverProps) {
+export function PickModeDriver({ pulse, scrimPickMode, hintProgress, collapseProgress }: PickModeDriverProps) {
   const isPicking = useSelector((state: RootState) => state.nonPersistent.calendarPickMode);
   const wasPicking = useRef(false);
   useEffect(() => {
@@ -129,9 +129,9 @@ export function PickModeDriver({ pulse, scrimPickMode, hintProgress, foldSV }: P
     wasPicking.current = isPicking;
 
     const target = isPicking && menuGridFoldSV.get() === 1 ? 1 : 0;
-    if (isPicking ? foldSV.get() !== target : ended && selectComposerSession(getState()))
-      foldSV.set(withSpring(target, DEFAULT_ANIMATION_CONFIG));
-  }, [isPicking, pulse, scrimPickMode, hintProgress, foldSV]);
+    if (isPicking ? collapseProgress.get() !== target : ended && selectComposerSession(getState()))
+      collapseProgress.set(withSpring(target, DEFAULT_ANIMATION_CONFIG));
+  }, [isPicking, pulse, scrimPickMode, hintProgress, collapseProgress]);
   return null;
 }
 

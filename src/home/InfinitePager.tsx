@@ -172,8 +172,8 @@ const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {
   );
 });
 
-const hapticFilterSwitch = () => hapticImpact('light');
-const hapticWarning = () => hapticNotification('warning');
+const triggerFilterSwitchHaptic = () => hapticImpact('light');
+const triggerSwipeDeniedHaptic = () => hapticNotification('warning');
 
 /** Pages without end to both sides, numbered from the first one shown. */
 export const InfinitePager = memo(function InfinitePager(props: InfinitePagerProps) {
@@ -203,19 +203,19 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   const pageAnim = props.pageCallbackNode ?? ownPageAnim;
   const pageSize = useSharedValue(width);
   const pageHeight = useSharedValue(height);
-  const gesturesDisabled = useSharedValue(false);
+  const gesturesDisabledAnim = useSharedValue(false);
   const springConfig = { ...DEFAULT_ANIMATION_CONFIG, ...animationConfig };
 
   // One pan
 
   const startTranslate = useSharedValue(0);
   const mode = useSharedValue<'page' | 'filter' | 'denied'>('page');
-  const pastTheEnds = useSharedValue(false);
-  const announcedFilter = useSharedValue(-1);
+  const filterAtBoundary = useSharedValue(false);
+  const filterHapticIdx = useSharedValue(-1);
   const deniedGive = useSharedValue(0);
   const deniedPage = useSharedValue(initialIndex);
   const deniedTravelStart = useSharedValue(0);
-  const deniedSide = useSharedValue(0);
+  const deniedHapticSide = useSharedValue(0);
 
   // Pages
 
@@ -294,7 +294,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
     },
     incrementPage: (options) => setPage(shown.current + 1, options),
     decrementPage: (options) => setPage(shown.current - 1, options),
-    setGesturesDisabled: (disabled) => gesturesDisabled.set(disabled),
+    setGesturesDisabled: (disabled) => gesturesDisabledAnim.set(disabled),
     gestureRef: panRef,
   };
   handle.current = own;
@@ -317,17 +317,17 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
 
   const announceFilter = (index: number) => {
     'worklet';
-    if (index === announcedFilter.get()) return;
-    announcedFilter.set(index);
-    scheduleOnRN(hapticFilterSwitch);
+    if (index === filterHapticIdx.get()) return;
+    filterHapticIdx.set(index);
+    scheduleOnRN(triggerFilterSwitchHaptic);
   };
   const swipeFilter = (travel: number) => {
     'worklet';
     const size = pageSize.get();
     const raw = activeFilter - travel / size;
     const isPast = raw < 0 || raw > lastFilter;
-    if (isPast && !pastTheEnds.get()) scheduleOnRN(hapticWarning);
-    pastTheEnds.set(isPast);
+    if (isPast && !filterAtBoundary.get()) scheduleOnRN(triggerSwipeDeniedHaptic);
+    filterAtBoundary.set(isPast);
     if (!isPast) announceFilter(resolveFilterTarget(raw, activeFilter, lastFilter, 0, flingVelocity, size));
     const inside = clamp(raw, 0, lastFilter);
     filterSwipeProgress?.set(inside + (raw - inside) * PAST_THE_ENDS);
@@ -348,15 +348,15 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   const giveALittle = (travel: number) => {
     'worklet';
     deniedGive.set(deniedSwipeGive(deniedTravelStart.get() + travel));
-    const side = deniedSwipeHapticSide(travel, deniedSide.get());
-    if (side === deniedSide.get()) return;
-    deniedSide.set(side);
-    if (side) scheduleOnRN(hapticWarning);
+    const side = deniedSwipeHapticSide(travel, deniedHapticSide.get());
+    if (side === deniedHapticSide.get()) return;
+    deniedHapticSide.set(side);
+    if (side) scheduleOnRN(triggerSwipeDeniedHaptic);
   };
   const takeBack = (travel: number, velocityX: number) => {
     'worklet';
-    if (!deniedSide.get() && deniedSwipeTurnsPage(travel, velocityX, flingVelocity, pageSize.get()))
-      scheduleOnRN(hapticWarning);
+    if (!deniedHapticSide.get() && deniedSwipeTurnsPage(travel, velocityX, flingVelocity, pageSize.get()))
+      scheduleOnRN(triggerSwipeDeniedHaptic);
     const carried = deniedSwipeReleaseVelocity(deniedTravelStart.get() + travel, velocityX);
     const velocity = pagerReleaseVelocity(carried, deniedGive.get(), 0, springConfig);
     deniedGive.set(withSpring(0, { ...springConfig, velocity }));
@@ -364,7 +364,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
 
   const dragPage = (travel: number) => {
     'worklet';
-    if (gesturesDisabled.get()) return;
+    if (gesturesDisabledAnim.get()) return;
     const size = pageSize.get();
     const raw = startTranslate.get() + travel;
     const page = initialIndex - raw / size;
@@ -376,7 +376,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
     'worklet';
     const size = pageSize.get();
     if (!size) return;
-    const isFling = !gesturesDisabled.get() && Math.abs(velocityX) > flingVelocity;
+    const isFling = !gesturesDisabledAnim.get() && Math.abs(velocityX) > flingVelocity;
     const offset = isFling ? (Math.sign(velocityX) * size) / 2 : 0;
     const page = clamp(initialIndex - Math.round((translate.get() + offset) / size), minIndex, maxIndex);
     const from = initialIndex - Math.round(startTranslate.get() / size);
@@ -395,18 +395,18 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
     shouldCancelWhenOutside: true,
     block: props.externalGesture,
     onActivate: ({ y }) => {
-      const free = !gesturesDisabled.get();
+      const free = !gesturesDisabledAnim.get();
       if (free && filterTranslateX && lastFilter > 0 && y < pageHeight.get() - DATE_SWIPE_ZONE_HEIGHT) {
         mode.set('filter');
         filterSwipeProgress?.set(activeFilter);
-        pastTheEnds.set(false);
-        announcedFilter.set(activeFilter);
+        filterAtBoundary.set(false);
+        filterHapticIdx.set(activeFilter);
       } else if (free && pageSwipeDenied?.get() === 1) {
         mode.set('denied');
         // A new drag takes the page up where the spring has it.
         deniedTravelStart.set(deniedSwipeTravel(deniedGive.get()));
         deniedPage.set(Math.round(pageAnim.get()));
-        deniedSide.set(0);
+        deniedHapticSide.set(0);
       } else {
         mode.set('page');
         startTranslate.set(translate.get());

@@ -23,11 +23,11 @@ function revealTask(taskId: string): boolean {
   return false;
 }
 
-export function handleDeepLink(link: string | null | undefined, goToToday: () => void): void {
+export function handleDeepLink(link: string | null | undefined, onTodayPressed: () => void): void {
   if (!link) return;
   const today = parseTodayLink(link);
   if (today) {
-    goToToday();
+    onTodayPressed();
     const listId = resolveDefaultListId(today.listId, getState().lists.lists);
     if (listId) getStore()?.dispatch(setActiveFilter(listId));
   } else if (link.startsWith(TASK_LINK)) {
@@ -41,9 +41,9 @@ export function handleDeepLink(link: string | null | undefined, goToToday: () =>
 }
 
 /** Handles the link that opened the app, and each later one; gives back what ends that. */
-export function followLinks(goToToday: () => void): () => void {
+export function followLinks(onTodayPressed: () => void): () => void {
   const { links, utils } = device();
-  const handle = (link: string | null) => handleDeepLink(link, goToToday);
+  const handle = (link: string | null) => handleDeepLink(link, onTodayPressed);
   links.initial().then(handle, () => {});
   const subscription = links.onLink(handle);
   const pending = utils.takePendingNotificationLink?.();

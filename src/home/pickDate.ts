@@ -45,7 +45,7 @@ function rowBeforeMove(row: TempTask) {
   };
 }
 
-function moveTask(row: TempTask & { id: string }, from: string, day: string): void {
+function performMove(row: TempTask & { id: string }, from: string, day: string): void {
   const { id, text = '' } = row;
   const before = rowBeforeMove(row);
   const marksDone = day < getState().app.todayDate && !row.completed;
@@ -142,7 +142,7 @@ export function onCalendarPickDate(day: string): void {
     return;
   }
   if (day >= getState().app.todayDate || tempTask.completed) {
-    moveTask(row, from, day);
+    performMove(row, from, day);
     return;
   }
   device().alerts.show({
@@ -150,7 +150,7 @@ export function onCalendarPickDate(day: string): void {
     message: 'The task will be marked as done because incomplete past tasks are automatically carried to today.',
     buttons: [
       { text: 'Cancel', style: 'cancel' },
-      { text: 'Move', onPress: () => moveTask(row, from, day) },
+      { text: 'Move', onPress: () => performMove(row, from, day) },
     ],
   });
 }

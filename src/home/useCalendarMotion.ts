@@ -46,26 +46,26 @@ export function persistCollapsed(collapsed: boolean): void {
 }
 
 /** A session borrows the open month grid and gives the calendar's fold back at its end. */
-function useFoldLoan(foldSV: SharedValue<number>, sessionSV: SharedValue<number>): void {
-  const borrowedFromSV = useSharedValue(0);
+function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): void {
+  const loanWasCollapsed = useSharedValue(0);
   /** The fold that the calendar is springing back to, -1 when it rests. */
-  const returningSV = useSharedValue(-1);
+  const loanReturning = useSharedValue(-1);
   useAnimatedReaction(
     () => sessionSV.get(),
     (live, wasLive) => {
       if (wasLive === null || live === wasLive) return;
       if (live) {
-        borrowedFromSV.set(returningSV.get() >= 0 ? returningSV.get() : foldSV.get() > 0.5 ? 1 : 0);
-        returningSV.set(-1);
-        if (foldSV.get() !== 0) foldSV.set(springTo(0));
+        loanWasCollapsed.set(loanReturning.get() >= 0 ? loanReturning.get() : collapseProgress.get() > 0.5 ? 1 : 0);
+        loanReturning.set(-1);
+        if (collapseProgress.get() !== 0) collapseProgress.set(springTo(0));
         return;
       }
-      const rest = borrowedFromSV.get();
-      borrowedFromSV.set(0);
-      returningSV.set(rest);
-      foldSV.set(
+      const rest = loanWasCollapsed.get();
+      loanWasCollapsed.set(0);
+      loanReturning.set(rest);
+      collapseProgress.set(
         springTo(rest, (finished) => {
-          if (finished) returningSV.set(-1);
+          if (finished) loanReturning.set(-1);
         }),
       );
     },
@@ -73,9 +73,9 @@ function useFoldLoan(foldSV: SharedValue<number>, sessionSV: SharedValue<number>
 }
 
 /** The action sheet, dragged up, folds the calendar out of its way. */
-function useSheetFold(foldSV: SharedValue<number>, pickModeSV: SharedValue<number>): void {
-  const sheetFoldSV = useSharedValue(0);
-  const travelSV = useSharedValue(0);
+function useSheetFold(collapseProgress: SharedValue<number>, scrimPickModeSV: SharedValue<number>): void {
+  const sheetFold = useSharedValue(0);
+  const sheetFoldTravel = useSharedValue(0);
   useAnimatedReaction(
     () => ({
       open: scheduleSheetOpenSV.get() === 1,
@@ -84,22 +84,22 @@ function useSheetFold(foldSV: SharedValue<number>, pickModeSV: SharedValue<numbe
     }),
     ({ open, offset, travel }) => {
       if (!open) {
-        sheetFoldSV.set(0);
+        sheetFold.set(0);
         return;
       }
-      if (travel > 0) travelSV.set(travel);
-      else if (sheetFoldSV.get() <= 0) return;
-      const fold = travelSV.get() ? clamp(-offset / travelSV.get(), 0, 1) : 0;
-      if (fold === sheetFoldSV.get()) return;
-      sheetFoldSV.set(fold);
-      if (menuGridFoldSV.get() !== 1) foldSV.set(fold);
+      if (travel > 0) sheetFoldTravel.set(travel);
+      else if (sheetFold.get() <= 0) return;
+      const fold = sheetFoldTravel.get() ? clamp(-offset / sheetFoldTravel.get(), 0, 1) : 0;
+      if (fold === sheetFold.get()) return;
+      sheetFold.set(fold);
+      if (menuGridFoldSV.get() !== 1) collapseProgress.set(fold);
     },
   );
   useAnimatedReaction(
     () => menuGridFoldSV.get(),
     (folds, before) => {
-      if (before === null || folds === before || pickModeSV.get() !== 1) return;
-      foldSV.set(springTo(folds === 1 ? 1 : sheetFoldSV.get()));
+      if (before === null || folds === before || scrimPickModeSV.get() !== 1) return;
+      collapseProgress.set(springTo(folds === 1 ? 1 : sheetFold.get()));
     },
   );
 }
@@ -109,27 +109,27 @@ export function useCalendarMotion(
   topInset: number,
   reduceMotion: boolean,
   sessionSV: SharedValue<number>,
-  pickModeSV: SharedValue<number>,
+  scrimPickModeSV: SharedValue<number>,
 ) {
   const [startsFolded] = useState(() => getState().settings.calendarCollapsed ?? true);
-  const foldSV = useSharedValue(startsFolded ? 1 : 0);
-  const yearSV = useSharedValue(0);
+  const collapseProgress = useSharedValue(startsFolded ? 1 : 0);
+  const yearViewProgress = useSharedValue(0);
   const layout = { screenWidth: SCREEN_WIDTH, screenHeight: SCREEN_HEIGHT, topInset };
-  const tileSV = useSharedValue(yearTileRect(new Date().getMonth(), layout));
-  const topSV = useSharedValue(0);
-  const stretchSV = useSharedValue(0);
-  const pulseSV = useSharedValue(0);
-  useFoldLoan(foldSV, sessionSV);
-  useSheetFold(foldSV, pickModeSV);
+  const yearTileSV = useSharedValue(yearTileRect(new Date().getMonth(), layout));
+  const calendarTopSV = useSharedValue(0);
+  const yearStretchSV = useSharedValue(0);
+  const calendarPulse = useSharedValue(0);
+  useFoldLoan(collapseProgress, sessionSV);
+  useSheetFold(collapseProgress, scrimPickModeSV);
 
   const clipHeight = () => {
     'worklet';
-    const fold = Math.min(1, foldSV.get());
+    const fold = Math.min(1, collapseProgress.get());
     return CALENDAR_CLIP_HEIGHT + (WEEK_ROW_HEIGHT - CALENDAR_CLIP_HEIGHT) * fold;
   };
 
   const clip = useAnimatedStyle(() => {
-    const fold = foldSV.get();
+    const fold = collapseProgress.get();
     const scale =
       fold > 1
         ? interpolate(fold, [1, 1.06], [1, 1.05], Extrapolation.CLAMP)
@@ -137,18 +137,18 @@ export function useCalendarMotion(
     return { height: clipHeight(), transform: [{ scale }] };
   });
   const monthPager = useAnimatedStyle(() => ({
-    opacity: foldSV.get() < 1 ? 1 : 0,
-    pointerEvents: foldSV.get() < 1 ? 'auto' : 'none',
+    opacity: collapseProgress.get() < 1 ? 1 : 0,
+    pointerEvents: collapseProgress.get() < 1 ? 'auto' : 'none',
   }));
   const weekPager = useAnimatedStyle(() => ({
-    opacity: foldSV.get() < 1 ? 0 : 1,
-    pointerEvents: foldSV.get() < 1 ? 'none' : 'auto',
+    opacity: collapseProgress.get() < 1 ? 0 : 1,
+    pointerEvents: collapseProgress.get() < 1 ? 'none' : 'auto',
   }));
   const zoom = useAnimatedStyle(() => {
-    const tile = tileSV.get();
+    const tile = yearTileSV.get();
     const geometry = {
       tile,
-      calendarTop: topSV.get(),
+      calendarTop: calendarTopSV.get(),
       calendarHeight: CALENDAR_HEIGHT,
       calendarPadding: CALENDAR_PADDING,
       clipHeight: clipHeight(),
@@ -156,37 +156,39 @@ export function useCalendarMotion(
       screenHeight: SCREEN_HEIGHT,
       variant: DEFAULT_YEAR_VARIANT,
     };
-    const { translateX, translateY, scaleX, scaleY } = calendarZoom(yearSV.get(), geometry, reduceMotion);
+    const { translateX, translateY, scaleX, scaleY } = calendarZoom(yearViewProgress.get(), geometry, reduceMotion);
     const ratio = tile.width / (SCREEN_WIDTH - 2 * CALENDAR_PADDING);
-    const pulse = pulseSV.get();
+    const pulse = calendarPulse.get();
     return {
       transform: [
         { translateX },
         { translateY },
         { scaleX },
         { scaleY },
-        { scale: calendarStretchScale(stretchSV.get(), ratio, reduceMotion) },
+        { scale: calendarStretchScale(yearStretchSV.get(), ratio, reduceMotion) },
         { scale: 1 + 0.04 * pulse },
         { translateY: -4 * pulse },
       ],
     };
   });
-  const screen = useAnimatedStyle(() => ({ transform: [{ scale: homePushBackScale(yearSV.get(), reduceMotion) }] }));
+  const screen = useAnimatedStyle(() => ({
+    transform: [{ scale: homePushBackScale(yearViewProgress.get(), reduceMotion) }],
+  }));
 
   const expandCalendar = useCallback(() => {
-    if (foldSV.get() <= 0) return;
-    foldSV.set(springTo(0));
+    if (collapseProgress.get() <= 0) return;
+    collapseProgress.set(springTo(0));
     if (isStoredFolded()) countGesture(GESTURE.calendarFoldDrag);
     getStore()?.dispatch(setCalendarCollapsed(false));
-  }, [foldSV]);
+  }, [collapseProgress]);
 
   return {
-    foldSV,
-    yearSV,
-    tileSV,
-    topSV,
-    stretchSV,
-    pulseSV,
+    collapseProgress,
+    yearViewProgress,
+    yearTileSV,
+    calendarTopSV,
+    yearStretchSV,
+    calendarPulse,
     expandCalendar,
     styles: { clip, monthPager, weekPager, zoom, screen },
   };

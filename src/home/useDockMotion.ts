@@ -49,11 +49,11 @@ export function useSessionShown() {
 
 /** Carries the docked composer on top of the keyboard, or of the sheet that stands in for it. */
 function useComposerRow(insetBottom: number): SharedValue<number> {
-  const rowSV = useSharedValue(0);
+  const composerRowTranslateY = useSharedValue(0);
   /** The height that the row last followed. */
-  const lastSV = useSharedValue(0);
+  const lastComposerKbHeight = useSharedValue(0);
   /** 1 while the row glides toward a lower keyboard ahead of its frames. */
-  const earlyGlideSV = useSharedValue(0);
+  const composerEarlyGlide = useSharedValue(0);
 
   useAnimatedReaction(
     () => ({
@@ -69,62 +69,62 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
     }),
     ({ live, settled, announced, sheetOpen, sheetHeight, falls, active, interactive }) => {
       const seat = (height: number) => -Math.max(0, height - insetBottom);
-      const last = lastSV.get();
+      const last = lastComposerKbHeight.get();
       const snap = (height: number) => {
-        earlyGlideSV.set(0);
-        rowSV.set(seat(height));
+        composerEarlyGlide.set(0);
+        composerRowTranslateY.set(seat(height));
       };
       const glide = (height: number) => {
-        earlyGlideSV.set(0);
-        rowSV.set(withTiming(seat(height), GLIDE));
+        composerEarlyGlide.set(0);
+        composerRowTranslateY.set(withTiming(seat(height), GLIDE));
       };
 
       if (!active) {
-        lastSV.set(0);
-        if (rowSV.get() === 0) earlyGlideSV.set(0);
-        else if (rowSV.get() < -0.5 && live > 1) snap(live);
+        lastComposerKbHeight.set(0);
+        if (composerRowTranslateY.get() === 0) composerEarlyGlide.set(0);
+        else if (composerRowTranslateY.get() < -0.5 && live > 1) snap(live);
         else glide(0);
         return;
       }
       if (interactive && live > 1 && !sheetOpen) {
-        lastSV.set(live);
+        lastComposerKbHeight.set(live);
         snap(live);
       } else if (!sheetOpen && live <= 1 && announced > 1 && last > announced) {
-        lastSV.set(announced);
-        earlyGlideSV.set(1);
-        rowSV.set(
+        lastComposerKbHeight.set(announced);
+        composerEarlyGlide.set(1);
+        composerRowTranslateY.set(
           withTiming(seat(announced), GLIDE, (finished) => {
-            if (finished) earlyGlideSV.set(0);
+            if (finished) composerEarlyGlide.set(0);
           }),
         );
       } else if (!sheetOpen && live > 1) {
         if (live >= last) {
-          if (earlyGlideSV.get() && live <= last + GLIDE_SLACK) return;
-          lastSV.set(live);
+          if (composerEarlyGlide.get() && live <= last + GLIDE_SLACK) return;
+          lastComposerKbHeight.set(live);
           snap(live);
         } else if (falls) {
-          lastSV.set(live);
+          lastComposerKbHeight.set(live);
           snap(live);
         } else if (settled >= 0) {
-          lastSV.set(live);
+          lastComposerKbHeight.set(live);
           glide(live);
         } else snap(last);
       } else if (last > 0) {
         const height = sheetOpen ? Math.max(sheetHeight, last) : last;
-        lastSV.set(height);
+        lastComposerKbHeight.set(height);
         glide(height);
       } else if (sheetOpen && sheetHeight > 0) {
-        lastSV.set(sheetHeight);
+        lastComposerKbHeight.set(sheetHeight);
         glide(sheetHeight);
       }
     },
   );
-  return rowSV;
+  return composerRowTranslateY;
 }
 
 export function useDockMotion(insetBottom: number) {
-  const rowSV = useComposerRow(insetBottom);
-  const raisedSV = useSharedValue(0);
+  const composerRowTranslateY = useComposerRow(insetBottom);
+  const dockRaisedSV = useSharedValue(0);
   useAnimatedReaction(
     () =>
       dockAboveSheet({
@@ -135,34 +135,36 @@ export function useDockMotion(insetBottom: number) {
         flap: flapProgressSV.get(),
       }),
     (raised) => {
-      if (raised >= 0 && raised !== raisedSV.get()) raisedSV.set(raised);
+      if (raised >= 0 && raised !== dockRaisedSV.get()) dockRaisedSV.set(raised);
     },
   );
   return {
-    rowStyle: useAnimatedStyle(() => ({ transform: [{ translateY: rowSV.get() + sheetDragSV.get() }] })),
-    layerStyle: useAnimatedStyle(() => ({ zIndex: raisedSV.get() ? DOCK_LAYERS.raised : DOCK_LAYERS.resting })),
+    rowStyle: useAnimatedStyle(() => ({
+      transform: [{ translateY: composerRowTranslateY.get() + sheetDragSV.get() }],
+    })),
+    layerStyle: useAnimatedStyle(() => ({ zIndex: dockRaisedSV.get() ? DOCK_LAYERS.raised : DOCK_LAYERS.resting })),
   };
 }
 
 /** The screen darkens while something is written or edited; the calendar too, except while a day is picked. */
-export function useScrimOpacities(showsSV: SharedValue<number>, pickModeSV: SharedValue<number>) {
+export function useScrimOpacities(showsSV: SharedValue<number>, scrimPickModeSV: SharedValue<number>) {
   const { dark } = useTheme();
-  const alpha = dark ? 0.7 : 0.5;
-  const scrimSV = useSharedValue(0);
-  const calendarDimSV = useSharedValue(0);
+  const scrimAlpha = dark ? 0.7 : 0.5;
+  const editingScrimOpacity = useSharedValue(0);
+  const calendarDimOpacity = useSharedValue(0);
   useAnimatedReaction(
-    () => (showsSV.get() ? alpha : 0),
+    () => (showsSV.get() ? scrimAlpha : 0),
     (target, previous) => {
-      if (target !== previous) scrimSV.set(withTiming(target, { duration: SCRIM_FADE_MS }));
+      if (target !== previous) editingScrimOpacity.set(withTiming(target, { duration: SCRIM_FADE_MS }));
     },
-    [alpha],
+    [scrimAlpha],
   );
   useAnimatedReaction(
-    () => (showsSV.get() && pickModeSV.get() !== 1 ? alpha : 0),
+    () => (showsSV.get() && scrimPickModeSV.get() !== 1 ? scrimAlpha : 0),
     (target, previous) => {
-      if (target !== previous) calendarDimSV.set(withTiming(target, { duration: SCRIM_FADE_MS }));
+      if (target !== previous) calendarDimOpacity.set(withTiming(target, { duration: SCRIM_FADE_MS }));
     },
-    [alpha],
+    [scrimAlpha],
   );
-  return { scrimSV, calendarDimSV };
+  return { editingScrimOpacity, calendarDimOpacity };
 }

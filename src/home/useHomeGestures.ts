@@ -53,10 +53,10 @@ const touchesOf = (event: {
   return { numberOfTouches: event.numberOfTouches, changedTouches: event.changedTouches };
 };
 
-const countDetails = () => countGesture(GESTURE.detailsSwipeUp);
-const hapticLight = () => hapticImpact('light');
-const hapticRigid = () => hapticImpact('rigid');
-const hapticWarning = () => hapticNotification('warning');
+const countDetailsSwipeUp = () => countGesture(GESTURE.detailsSwipeUp);
+const triggerSheetDragHaptic = () => hapticImpact('light');
+const triggerCollapseHaptic = () => hapticImpact('rigid');
+const triggerOverdragHaptic = () => hapticNotification('warning');
 
 /** A tap anywhere that nothing else deals with ends the session. */
 function useSessionTap() {
@@ -81,24 +81,24 @@ const useTapShield = (tapGesture: AnyGesture) => useTapGesture({ cancelsTouchesI
 function useCollapsePan(options: {
   tapGesture: AnyGesture;
   handlers: SheetDragHandlers;
-  foldSV: SharedValue<number>;
-  scrimSV: SharedValue<number>;
-  pinchHoldSV: SharedValue<number>;
+  collapseProgress: SharedValue<number>;
+  editingScrimOpacity: SharedValue<number>;
+  yearPinchHoldSV: SharedValue<number>;
 }) {
-  const { tapGesture, handlers, foldSV, scrimSV, pinchHoldSV } = options;
-  const startFoldSV = useSharedValue(0);
-  const isFoldingSV = useSharedValue(false);
-  const announcedSideSV = useSharedValue(0);
-  const overdragFeltSV = useSharedValue(false);
-  const beganUnderScrimSV = useSharedValue(false);
-  const dragsSheetSV = useSharedValue(false);
+  const { tapGesture, handlers, collapseProgress, editingScrimOpacity, yearPinchHoldSV } = options;
+  const collapseStartProgress = useSharedValue(0);
+  const isCollapseGestureActive = useSharedValue(false);
+  const lastCrossedSide = useSharedValue(0);
+  const overdragHapticFired = useSharedValue(false);
+  const landedUnderScrim = useSharedValue(false);
+  const collapseSuppressed = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
 
   const announce = (side: number) => {
     'worklet';
-    if (side === announcedSideSV.get()) return;
-    announcedSideSV.set(side);
-    scheduleOnRN(hapticRigid);
+    if (side === lastCrossedSide.get()) return;
+    lastCrossedSide.set(side);
+    scheduleOnRN(triggerCollapseHaptic);
   };
 
   return usePanGesture({
@@ -107,43 +107,43 @@ function useCollapsePan(options: {
     simultaneousWith: tapGesture,
     onBegin: (event) => {
       wasActiveSV.set(false);
-      beganUnderScrimSV.set(scrimSV.get() > 0);
+      landedUnderScrim.set(editingScrimOpacity.get() > 0);
       handlers.onBegin(event);
     },
     onActivate: (event) => {
       wasActiveSV.set(true);
-      dragsSheetSV.set(beganUnderScrimSV.get() || scrimSV.get() > 0);
-      startFoldSV.set(foldSV.get());
-      isFoldingSV.set(false);
-      announcedSideSV.set(foldSV.get() >= 0.5 ? 1 : 0);
-      overdragFeltSV.set(false);
-      if (dragsSheetSV.get()) handlers.onStart(event);
+      collapseSuppressed.set(landedUnderScrim.get() || editingScrimOpacity.get() > 0);
+      collapseStartProgress.set(collapseProgress.get());
+      isCollapseGestureActive.set(false);
+      lastCrossedSide.set(collapseProgress.get() >= 0.5 ? 1 : 0);
+      overdragHapticFired.set(false);
+      if (collapseSuppressed.get()) handlers.onStart(event);
     },
     onUpdate: (event) => {
-      if (dragsSheetSV.get()) {
+      if (collapseSuppressed.get()) {
         handlers.onUpdate(event);
         return;
       }
-      if (pinchHoldSV.get() || !event.translationY) return;
-      isFoldingSV.set(true);
-      const raw = startFoldSV.get() - event.translationY / CALENDAR_COLLAPSE_DISTANCE;
-      foldSV.set(foldUnderFinger(raw));
-      announce(foldSideCrossed(clamp(foldSV.get(), 0, 1), announcedSideSV.get()));
-      if (raw > OVERDRAG_HAPTIC_THRESHOLD && !overdragFeltSV.get()) {
-        overdragFeltSV.set(true);
-        scheduleOnRN(hapticWarning);
-      } else if (raw <= 1) overdragFeltSV.set(false);
+      if (yearPinchHoldSV.get() || !event.translationY) return;
+      isCollapseGestureActive.set(true);
+      const raw = collapseStartProgress.get() - event.translationY / CALENDAR_COLLAPSE_DISTANCE;
+      collapseProgress.set(foldUnderFinger(raw));
+      announce(foldSideCrossed(clamp(collapseProgress.get(), 0, 1), lastCrossedSide.get()));
+      if (raw > OVERDRAG_HAPTIC_THRESHOLD && !overdragHapticFired.get()) {
+        overdragHapticFired.set(true);
+        scheduleOnRN(triggerOverdragHaptic);
+      } else if (raw <= 1) overdragHapticFired.set(false);
     },
     onDeactivate: (event) => {
-      if (dragsSheetSV.get()) {
+      if (collapseSuppressed.get()) {
         handlers.onEnd(event);
         return;
       }
-      if (!isFoldingSV.get()) return;
-      const target = releasedFold(foldSV.get(), event.velocityY);
+      if (!isCollapseGestureActive.get()) return;
+      const target = releasedFold(collapseProgress.get(), event.velocityY);
       announce(target);
-      foldSV.set(withSpring(target, DEFAULT_ANIMATION_CONFIG));
-      isFoldingSV.set(false);
+      collapseProgress.set(withSpring(target, DEFAULT_ANIMATION_CONFIG));
+      isCollapseGestureActive.set(false);
       scheduleOnRN(persistCollapsed, target === 1);
     },
     onFinalize: () => {
@@ -204,25 +204,25 @@ function useGrabberHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
 
 /** Lets a finger that comes down over the pills take the sheet or the keyboard with it once it reaches the grabber. */
 function usePillsCatch(handlers: SheetDragHandlers) {
-  const decidedSV = useSharedValue(false);
+  const pillsCatchRequested = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
   const trailSV = useSharedValue<[x: number, y: number]>([0, 0]);
   return usePanGesture({
     manualActivation: true,
     onBegin: (event) => {
-      decidedSV.set(false);
+      pillsCatchRequested.set(false);
       wasActiveSV.set(false);
       trailSV.set([event.absoluteX, event.absoluteY]);
       handlers.onBegin(event);
     },
     onTouchesMove: (event) => {
       const touch = event.allTouches[0];
-      if (decidedSV.get() || !touch) return;
+      if (pillsCatchRequested.get() || !touch) return;
       const { absoluteX: x, absoluteY: y } = touch;
       const anchor = trailAnchor(...trailSV.get(), x, y);
       trailSV.set(anchor);
       if (!handlers.reachedHandle(y)) return;
-      decidedSV.set(true);
+      pillsCatchRequested.set(true);
       if (headingDown(...anchor, x, y)) GestureStateManager.activate(event.handlerTag);
       else GestureStateManager.fail(event.handlerTag);
     },
@@ -272,36 +272,36 @@ function useContentPan(handlers: SheetDragHandlers) {
 
 /** The gestures of the home screen and what joins them; each part of the screen gets the ones that it must run with. */
 export function useHomeGestures(motion: {
-  foldSV: SharedValue<number>;
-  scrimSV: SharedValue<number>;
-  pinchHoldSV: SharedValue<number>;
+  collapseProgress: SharedValue<number>;
+  editingScrimOpacity: SharedValue<number>;
+  yearPinchHoldSV: SharedValue<number>;
 }) {
-  const [handlers] = useState(() =>
+  const [sheetDragHandlers] = useState(() =>
     createSheetDragHandlers({
       onDismiss: dismissSessionByDrag,
-      onExpand: countDetails,
-      onThresholdCross: hapticLight,
-      onDeadEnd: hapticWarning,
-      onHold: hapticLight,
+      onExpand: countDetailsSwipeUp,
+      onThresholdCross: triggerSheetDragHaptic,
+      onDeadEnd: triggerOverdragHaptic,
+      onHold: triggerSheetDragHaptic,
       composerHeightSV: composerSessionHeightSV,
       pillsHeight: FILTERS_HEIGHT,
     }),
   );
   const tapGesture = useSessionTap();
-  const collapsePanGesture = useCollapsePan({ ...motion, tapGesture, handlers });
+  const collapsePanGesture = useCollapsePan({ ...motion, tapGesture, handlers: sheetDragHandlers });
 
   const grabberScrollGesture = useNativeGesture({ block: collapsePanGesture });
   const composerGesture = useSimultaneousGestures(
     useTapShield(tapGesture),
-    useSheetDragPan(handlers, { simultaneousWith: grabberScrollGesture }),
-    useGrabberHold(handlers, grabberScrollGesture),
+    useSheetDragPan(sheetDragHandlers, { simultaneousWith: grabberScrollGesture }),
+    useGrabberHold(sheetDragHandlers, grabberScrollGesture),
   );
-  const contentPanGesture = useContentPan(handlers);
+  const contentPanGesture = useContentPan(sheetDragHandlers);
   const flapGrabberScrollGesture = useNativeGesture({ block: collapsePanGesture });
   const flapComposerGesture = useSimultaneousGestures(
     useTapShield(tapGesture),
-    useSheetDragPan(handlers, { simultaneousWith: flapGrabberScrollGesture, block: contentPanGesture }),
-    useGrabberHold(handlers, flapGrabberScrollGesture),
+    useSheetDragPan(sheetDragHandlers, { simultaneousWith: flapGrabberScrollGesture, block: contentPanGesture }),
+    useGrabberHold(sheetDragHandlers, flapGrabberScrollGesture),
   );
   return {
     tapGesture,
@@ -310,9 +310,9 @@ export function useHomeGestures(motion: {
     calendarAreaGesture: useTapShield(tapGesture),
     composerGesture,
     grabberScrollGesture,
-    scrimGesture: useSheetDragPan(handlers, { block: collapsePanGesture }),
-    blockerGesture: useSheetDragPan(handlers, { block: collapsePanGesture }),
-    sheetCatchGesture: usePillsCatch(handlers),
+    scrimGesture: useSheetDragPan(sheetDragHandlers, { block: collapsePanGesture }),
+    blockerGesture: useSheetDragPan(sheetDragHandlers, { block: collapsePanGesture }),
+    sheetCatchGesture: usePillsCatch(sheetDragHandlers),
     contentPanGesture,
     flapComposerGesture,
     flapGrabberScrollGesture,

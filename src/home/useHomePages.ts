@@ -54,85 +54,88 @@ class Settling {
 }
 
 const newBooks = () => ({
-  lastWeek: null as number | null,
-  lastDay: null as number | null,
-  weekChanged: false,
-  dayChanged: false,
-  weekSettling: new Settling(),
-  daySettling: new Settling(),
-  todayAtSelection: null as string | null,
+  lastWeekPage: null as number | null,
+  lastDayPage: null as number | null,
+  weekPageChanged: false,
+  dayPageChanged: false,
+  weekPagerSettling: new Settling(),
+  dayPagerSettling: new Settling(),
+  todayAtSelectedEffect: null as string | null,
   lastTodaySeen: getState().app.todayDate,
 });
 
 const dispatch = (action: any) => void getStore()?.dispatch(action);
 
 /** Keeps the month, the week and the day pager in step with each other and with the selected day. */
-export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedValue<number>) {
+export function useHomePages(filterList: readonly ListFilter[], collapseProgress: SharedValue<number>) {
   const todayDate = useSelector((state: RootState) => state.app.todayDate);
   const firstDay = useSelector((state: RootState) => state.settings.firstDayOfTheWeek) ?? 1;
   const pageIndex = useSelector((state: RootState) => state.nonPersistent.currentPageIndex);
-  const [pageMonth, setPageMonth] = useState(() => fromMarkingFormat(todayDate));
+  const [currentPageMonth, setCurrentPageMonth] = useState(() => fromMarkingFormat(todayDate));
 
-  const monthPager = useRef<InfinitePagerHandle>(null);
-  const weekPager = useRef<InfinitePagerHandle>(null);
-  const dayPager = useRef<InfinitePagerHandle>(null);
+  const monthPagerRef = useRef<InfinitePagerHandle>(null);
+  const weekPagerRef = useRef<InfinitePagerHandle>(null);
+  const dayPagerRef = useRef<InfinitePagerHandle>(null);
   const [books] = useState(newBooks);
   const filtersScrollY = useSharedValue(0);
   const [startRow] = useState(() => {
     const { app } = getState();
     return weekRowInMonth(fromMarkingFormat(app.selectedDate || app.todayDate), firstDay);
   });
-  const weekRowSV = useSharedValue(startRow);
+  const selectedWeekIndexSV = useSharedValue(startRow);
 
-  const today = fromMarkingFormat(todayDate);
-  const latest = useRef({ today, firstDay, pageMonth, filterList });
-  latest.current = { today, firstDay, pageMonth, filterList };
+  const todayDateObj = fromMarkingFormat(todayDate);
+  const latest = useRef({ todayDateObj, firstDay, currentPageMonth, filterList });
+  latest.current = { todayDateObj, firstDay, currentPageMonth, filterList };
 
-  const weekIndexOf = useCallback((day: Date) => weeksBetween(latest.current.today, day, latest.current.firstDay), []);
+  const weekIndexOf = useCallback(
+    (day: Date) => weeksBetween(latest.current.todayDateObj, day, latest.current.firstDay),
+    [],
+  );
 
-  const showMonth = useCallback((index: number, month: Date) => {
-    void monthPager.current?.setPage(index);
-    setPageMonth(month);
+  const setCurrentPageMonthAndIndex = useCallback((index: number, month: Date) => {
+    void monthPagerRef.current?.setPage(index);
+    setCurrentPageMonth(month);
     dispatch(setCurrentPageIndex(index));
   }, []);
 
   const onMonthPageChange = useCallback(
     (index: number) => {
-      const { today: now, firstDay: first } = latest.current;
+      const { todayDateObj: now, firstDay: first } = latest.current;
       const month = addMonths(now, index);
-      setPageMonth(month);
+      setCurrentPageMonth(month);
       dispatch(setCurrentPageIndex(index));
       hapticImpact('light');
       const selected = fromMarkingFormat(getState().app.selectedDate);
-      weekRowSV.set(isSameMonth(selected, month) ? weekRowInMonth(selected, first) : 0);
+      selectedWeekIndexSV.set(isSameMonth(selected, month) ? weekRowInMonth(selected, first) : 0);
     },
-    [weekRowSV],
+    [selectedWeekIndexSV],
   );
 
   const onWeekPageChange = useCallback(
     (index: number) => {
-      if (index === books.lastWeek) return;
-      books.lastWeek = index;
-      if (books.weekSettling.isOn) return;
-      books.weekChanged = true;
-      const { today: now, firstDay: first, pageMonth: shown } = latest.current;
+      if (index === books.lastWeekPage) return;
+      books.lastWeekPage = index;
+      if (books.weekPagerSettling.isOn) return;
+      books.weekPageChanged = true;
+      const { todayDateObj: now, firstDay: first, currentPageMonth: shown } = latest.current;
       const shift = monthsBetween(shown, addDays(startOfWeek(now, first), 7 * index));
       if (shift) {
         const next = getState().nonPersistent.currentPageIndex + shift;
-        showMonth(next, addMonths(now, next));
+        setCurrentPageMonthAndIndex(next, addMonths(now, next));
       }
       hapticImpact('light');
     },
-    [books, showMonth],
+    [books, setCurrentPageMonthAndIndex],
   );
 
   const onDayPageChange = useCallback(
     (index: number) => {
-      if (index === books.lastDay) return;
-      books.lastDay = index;
-      if (books.daySettling.isOn) return;
-      books.dayChanged = true;
-      dispatch(setSelectedDate(toMarkingFormat(addDays(latest.current.today, index))));
+      if (index === books.lastDayPage) return;
+      books.lastDayPage = index;
+      if (books.dayPagerSettling.isOn) return;
+      books.dayPageChanged = true;
+      dispatch(setSelectedDate(toMarkingFormat(addDays(latest.current.todayDateObj, index))));
       filtersScrollY.set(0);
       hapticImpact('light');
     },
@@ -148,41 +151,41 @@ export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedVa
 
   const slideWeekTo = useCallback(
     (index: number) => {
-      const previous = books.lastWeek;
-      books.lastWeek = index;
+      const previous = books.lastWeekPage;
+      books.lastWeekPage = index;
       const animated = previous !== null && previous !== index && Math.abs(previous - index) <= WEEK_SLIDE_MAX;
-      if (animated) books.weekSettling.raise(WEEK_SETTLE_MS);
-      void weekPager.current?.setPage(index, { animated });
+      if (animated) books.weekPagerSettling.raise(WEEK_SETTLE_MS);
+      void weekPagerRef.current?.setPage(index, { animated });
     },
     [books],
   );
 
   const slideDayTo = useCallback(
     (index: number) => {
-      const previous = books.lastDay;
-      books.lastDay = index;
-      const reach = foldSV.get() > 0.5 ? DAY_SLIDE_MAX.folded : DAY_SLIDE_MAX.open;
+      const previous = books.lastDayPage;
+      books.lastDayPage = index;
+      const reach = collapseProgress.get() > 0.5 ? DAY_SLIDE_MAX.folded : DAY_SLIDE_MAX.open;
       const animated = previous !== null && previous !== index && Math.abs(previous - index) <= reach;
-      const slide = () => void dayPager.current?.setPage(index, { animated });
-      if (animated) books.daySettling.raise(DAY_SETTLE_MS);
+      const slide = () => void dayPagerRef.current?.setPage(index, { animated });
+      if (animated) books.dayPagerSettling.raise(DAY_SETTLE_MS);
       // A page that has only just been added is laid out before it slides in.
-      if (animated && dayPager.current?.preparePage(index)) requestAnimationFrame(slide);
+      if (animated && dayPagerRef.current?.preparePage(index)) requestAnimationFrame(slide);
       else slide();
       return animated;
     },
-    [books, foldSV],
+    [books, collapseProgress],
   );
 
-  const goToToday = useCallback(() => {
+  const onTodayPressed = useCallback(() => {
     hapticImpact('light');
     countGesture(GESTURE.dayTodayButton);
     const day = getTodayString();
     const monthIndex = getState().nonPersistent.currentPageIndex;
-    setPageMonth(fromMarkingFormat(day));
+    setCurrentPageMonth(fromMarkingFormat(day));
     dispatch(setTodayDate(day));
     dispatch(setSelectedDate(day));
     dispatch(setCurrentPageIndex(0));
-    void monthPager.current?.setPage(0, { animated: Math.abs(monthIndex) <= 1 });
+    void monthPagerRef.current?.setPage(0, { animated: Math.abs(monthIndex) <= 1 });
     slideWeekTo(0);
   }, [slideWeekTo]);
 
@@ -190,15 +193,15 @@ export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedVa
   const followSelectedDay = useCallback(
     (selectedDate: string) => {
       if (!selectedDate) return;
-      const { today: now, firstDay: first } = latest.current;
-      books.todayAtSelection = getState().app.todayDate;
-      const { dayChanged, weekChanged } = books;
-      books.dayChanged = false;
-      books.weekChanged = false;
+      const { todayDateObj: now, firstDay: first } = latest.current;
+      books.todayAtSelectedEffect = getState().app.todayDate;
+      const { dayPageChanged, weekPageChanged } = books;
+      books.dayPageChanged = false;
+      books.weekPageChanged = false;
 
       const selected = fromMarkingFormat(selectedDate);
       const dayIndex = daysBetween(now, selected);
-      if (dayChanged)
+      if (dayPageChanged)
         console.info(`[HomeScreen][selectedDate effect] selectedDate=${selectedDate} SKIPPED (fromPager)`);
       else {
         const start = monotonicNow();
@@ -210,55 +213,55 @@ export function useHomePages(filterList: readonly ListFilter[], foldSV: SharedVa
 
       const shownMonth = getState().nonPersistent.currentPageIndex;
       const monthIndex = monthsBetween(startOfMonth(now), startOfMonth(selected));
-      if (monthIndex !== shownMonth) void monthPager.current?.setPage(monthIndex, { animated: true });
+      if (monthIndex !== shownMonth) void monthPagerRef.current?.setPage(monthIndex, { animated: true });
       const weekIndex = weekIndexOf(selected);
-      if (!weekChanged && weekIndex !== books.lastWeek) slideWeekTo(weekIndex);
-      if (monthIndex === shownMonth) weekRowSV.set(weekRowInMonth(selected, first));
+      if (!weekPageChanged && weekIndex !== books.lastWeekPage) slideWeekTo(weekIndex);
+      if (monthIndex === shownMonth) selectedWeekIndexSV.set(weekRowInMonth(selected, first));
     },
-    [books, slideDayTo, slideWeekTo, weekIndexOf, weekRowSV],
+    [books, slideDayTo, slideWeekTo, weekIndexOf, selectedWeekIndexSV],
   );
 
   // When the day rolls over, the same days stay on the screen under their new numbers.
   useEffect(() => {
     if (todayDate === books.lastTodaySeen) return;
     books.lastTodaySeen = todayDate;
-    if (books.todayAtSelection === todayDate) return;
+    if (books.todayAtSelectedEffect === todayDate) return;
     const now = fromMarkingFormat(todayDate);
     const selected = fromMarkingFormat(getState().app.selectedDate);
     const dayIndex = daysBetween(now, selected);
-    if (dayIndex !== books.lastDay) {
-      books.lastDay = dayIndex;
-      void dayPager.current?.setPage(dayIndex);
+    if (dayIndex !== books.lastDayPage) {
+      books.lastDayPage = dayIndex;
+      void dayPagerRef.current?.setPage(dayIndex);
     }
     const weekIndex = weekIndexOf(selected);
-    if (weekIndex !== books.lastWeek) {
-      books.lastWeek = weekIndex;
-      void weekPager.current?.setPage(weekIndex);
+    if (weekIndex !== books.lastWeekPage) {
+      books.lastWeekPage = weekIndex;
+      void weekPagerRef.current?.setPage(weekIndex);
     }
-    const shown = latest.current.pageMonth;
+    const shown = latest.current.currentPageMonth;
     const monthIndex = monthsBetween(now, shown);
-    if (monthIndex !== getState().nonPersistent.currentPageIndex) showMonth(monthIndex, shown);
-  }, [todayDate, books, showMonth, weekIndexOf]);
+    if (monthIndex !== getState().nonPersistent.currentPageIndex) setCurrentPageMonthAndIndex(monthIndex, shown);
+  }, [todayDate, books, setCurrentPageMonthAndIndex, weekIndexOf]);
 
   useEffect(
     () => () => {
-      books.weekSettling.clear();
-      books.daySettling.clear();
+      books.weekPagerSettling.clear();
+      books.dayPagerSettling.clear();
     },
     [books],
   );
 
   return {
-    today,
+    todayDateObj,
     pageIndex,
-    pageMonth,
-    monthPager,
-    weekPager,
-    dayPager,
-    weekRowSV,
+    currentPageMonth,
+    monthPagerRef,
+    weekPagerRef,
+    dayPagerRef,
+    selectedWeekIndexSV,
     filtersScrollY,
-    showMonth,
-    goToToday,
+    setCurrentPageMonthAndIndex,
+    onTodayPressed,
     followSelectedDay,
     onMonthPageChange,
     onWeekPageChange,

@@ -35,7 +35,7 @@ function reportColdStart(): void {
 
 interface HomeStart {
   playDayChange: RolloverScreen['playDayChange'];
-  goToToday(): void;
+  onTodayPressed(): void;
 }
 
 /** Starts the screen on today, and keeps its day and its past items in step with the clock from then on. */
@@ -47,18 +47,18 @@ export function useHomeStart(host: HomeStart): void {
 
   useEffect(() => {
     const { lifecycle, events, utils } = device();
-    let running: Promise<void> | null = null;
-    const rollOver = (trigger: RolloverTrigger): Promise<void> => {
-      running ??= runDayRollover(trigger, {
+    let rolloverInFlight: Promise<void> | null = null;
+    const handleDayRollover = (trigger: RolloverTrigger): Promise<void> => {
+      rolloverInFlight ??= runDayRollover(trigger, {
         t: latest.current.t,
         playDayChange: (from, to) => latest.current.playDayChange(from, to),
       }).finally(() => {
-        running = null;
+        rolloverInFlight = null;
       });
-      return running;
+      return rolloverInFlight;
     };
     const rollOverAndReconcile = async (trigger: RolloverTrigger) => {
-      await rollOver(trigger);
+      await handleDayRollover(trigger);
       await neighbours.reconcileReminders(trigger);
     };
     const reportReconcile = (error: unknown) => console.warn('[home] reminders not reconciled', error);
@@ -83,11 +83,11 @@ export function useHomeStart(host: HomeStart): void {
       previous = next;
     });
     const midnight = events?.onDayChanged(() => {
-      void rollOver('midnight');
+      void handleDayRollover('midnight');
       drainCountersFromYesterday().catch(() => {});
     });
     events?.setListenersSetup();
-    const endLinks = followLinks(() => latest.current.goToToday());
+    const endLinks = followLinks(() => latest.current.onTodayPressed());
     utils.setupTaskCarrier().catch((error) => console.warn('[home] reminders cannot ring', error));
     rollOverAndReconcile('cold').catch(reportReconcile);
     refreshAppBadgeNow();

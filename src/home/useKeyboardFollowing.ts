@@ -106,7 +106,7 @@ function endMove(height: number): void {
 /** Feeds the values that everything at the bottom of the screen follows, and mirrors the keyboard into the store. */
 export function useKeyboardFollowing(): void {
   /** 0 from the start of a move until a frame reaches its target. */
-  const arrivedSV = useSharedValue(1);
+  const keyboardArrivedSV = useSharedValue(1);
   useEffect(() => {
     const keyboard: Keyboard | undefined = device().keyboard;
     const events = keyboard?.listen({ onWillShow: noteWillShow, onDidHide: noteDidHide });
@@ -114,14 +114,14 @@ export function useKeyboardFollowing(): void {
       onStart: ({ height, duration }) => {
         'worklet';
         beginMove(height, duration);
-        arrivedSV.set(0);
+        keyboardArrivedSV.set(0);
       },
       onMove: ({ height }) => {
         'worklet';
         if (isStale(height)) return;
         liveKeyboardHeightSV.set(followersKeyboardHeight(height));
-        if (arrivedSV.get() || !keyboardHasArrived(height, keyboardTargetSV.get())) return;
-        arrivedSV.set(1);
+        if (keyboardArrivedSV.get() || !keyboardHasArrived(height, keyboardTargetSV.get())) return;
+        keyboardArrivedSV.set(1);
         scheduleOnRN(keyboardArrived, keyboardTargetSV.get());
       },
       onInteractive: ({ height }) => {
@@ -139,5 +139,5 @@ export function useKeyboardFollowing(): void {
       events?.remove();
       motion?.remove();
     };
-  }, [arrivedSV]);
+  }, [keyboardArrivedSV]);
 }

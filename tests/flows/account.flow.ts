@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
-/** Everything that the pages said on their consoles and had in their address bars. */
+/** What the pages said on their consoles, had in their address bars and noted for diagnostics. */
 const seen: string[] = [];
 
 async function openPhone(): Promise<{ phone: Phone; page: Page }> {
@@ -80,17 +80,17 @@ const rename = (page: Page, from: string, to: string) =>
   );
 
 test('an account brings two phones together, and signing out leaves an empty one', async () => {
-  const { page } = await openPhone();
+  const [{ page }, { phone: secondPhone, page: second }] = await Promise.all([openPhone(), openPhone()]);
   await showScreen(page, 'Register');
   await page.getByPlaceholder('Username').fill('anna');
   await page.getByPlaceholder('Email').fill(EMAIL);
   await page.getByPlaceholder('Password (min 8 characters)').fill(PASSWORD);
   await page.getByRole('button', { name: 'Create Account' }).tap();
   await signedIn(page);
+  await page.getByRole('button', { name: 'Share diagnostics' }).tap();
   await write(page, 'Milk', 'Bread');
   await expect.poll(() => unsent(page), { timeout: 5000 }).toBe(0);
 
-  const { phone: secondPhone, page: second } = await openPhone();
   await showScreen(second, 'Login');
   await second.getByPlaceholder('Email').fill(EMAIL);
   await second.getByPlaceholder('Password').fill(PASSWORD);
@@ -118,7 +118,9 @@ test('an account brings two phones together, and signing out leaves an empty one
   await second.getByText('A new start').first().waitFor();
   expect(await shownTexts(page)).toEqual(['Bread', 'Soy milk', 'Written offline']);
 
-  expect(seen.length).toBeGreaterThan(2);
+  const diagnostics = await page.evaluate(() => JSON.stringify(localStorage));
+  expect(diagnostics).toContain('/sync/push');
+  seen.push(diagnostics);
   const told = seen.filter((text) => text.includes(PASSWORD) || /token=|refreshToken/i.test(text));
   expect(told).toEqual([]);
 });
