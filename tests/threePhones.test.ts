@@ -4,12 +4,14 @@ import { WebSocket } from 'ws';
 import { ServiceProcess } from '../service/serviceProcess';
 import { PASSWORD } from '../service/testDevice';
 import type { Task } from '../src/db/records';
+import { generateDay } from '../src/lib/dates';
 import { newId } from '../src/lib/ids';
 import { openLine } from './cuttableLine';
 import type { SyncedPhone } from './syncedPhone';
 
 // Three phones of one user edit at random while their connections break and the service dies and comes back. Whatever a
-// phone showed stays, unless a later edit replaced it, and in the end all hold the same rows.
+// phone showed stays, unless a later edit replaced it, and in the end all hold the same rows. SEED repeats the edits of a
+// run that failed, EDITING_MS makes it longer; when the connections break is never quite the same.
 
 const EDITING_MS = Number(process.env.EDITING_MS ?? 3000);
 const TODAY = new Date().toLocaleDateString('sv');
@@ -34,43 +36,72 @@ let phones: SyncedPhone[];
 const shown = new Map<string, { text: string; completed: boolean } | 'deleted' | 'disputed'>();
 const tasksOf = (phone: SyncedPhone): Task[] => Object.values(phone.getState().tasks.tasks).flat();
 
+type Edit = [action: string, changed: object];
+
+/** What the user can do to a task; an edit of the text takes every field that the editor holds. */
+function editOf(task: Task): Edit {
+  const { text, listId } = task;
+  const what = below(12);
+  if (what === 0) return ['removeTask', {}];
+  if (what < 4) return ['setTaskCompleted', { completed: !task.completed }];
+  if (what < 5) return ['setTaskPinned', { pinned: !task.pinned }];
+  if (what < 6) return ['updateTask', { text, listId, newDateString: generateDay(TODAY, below(3)) }];
+  return ['updateTask', { text: `${text.slice(0, 20)} ${below(1000)}`, listId }];
+}
+
 function editTask(phone: SyncedPhone): void {
   const tasks = tasksOf(phone);
   if (tasks.length < 5 || below(5) === 0) {
-    const id = newId();
-    phone.dispatch({ type: 'tasks/addTask', payload: { id, text: `New ${below(1000)}`, dateString: TODAY } });
-    shown.set(id, { text: tasksOf(phone).find((task) => task.id === id)!.text, completed: false });
+    const [id, text] = [newId(), `New ${below(1000)}`];
+    const listId = below(2) ? null : pick(phone.getState().lists.lists).id;
+    phone.dispatch({ type: 'tasks/addTask', payload: { id, text, dateString: TODAY, listId } });
+    shown.set(id, { text, completed: false });
     return;
   }
   const task = pick(tasks);
-  const { id, dateString, text, listId } = task;
-  const what = below(10);
-  if (what === 0) phone.dispatch({ type: 'tasks/removeTask', payload: { id, dateString } });
-  else if (what < 4)
-    phone.dispatch({ type: 'tasks/setTaskCompleted', payload: { id, dateString, completed: !task.completed } });
-  else if (what < 5) phone.dispatch({ type: 'tasks/setTaskPinned', payload: { id, dateString, pinned: !task.pinned } });
-  else
-    phone.dispatch({
-      type: 'tasks/updateTask',
-      payload: { id, dateString, text: `${text.slice(0, 20)} ${below(1000)}`, listId },
-    });
+  const { id, dateString } = task;
+  const [action, changed] = editOf(task);
+  phone.dispatch({ type: `tasks/${action}`, payload: { id, dateString, ...changed } });
 
   const before = shown.get(id)!;
   const now = tasksOf(phone).find((one) => one.id === id);
   if (typeof before === 'string') shown.set(id, 'disputed');
   else if (!now) shown.set(id, 'deleted');
   // Completing has a clock of its own: an edit of the text leaves alone what another phone completed meanwhile.
-  else shown.set(id, { text: now.text, completed: what < 4 ? !!now.completed : before.completed });
+  else shown.set(id, { text: now.text, completed: action === 'setTaskCompleted' ? !!now.completed : before.completed });
+
+  if (now || below(2)) return;
+  phone.dispatch({ type: 'tasks/restoreTask', payload: task });
+  shown.set(id, 'disputed');
 }
 
-function editOther(phone: SyncedPhone): void {
-  const notes = Object.values(phone.getState().notes.notes).flat();
+function editList(phone: SyncedPhone): void {
   const { lists } = phone.getState().lists;
-  if (below(2))
-    phone.dispatch({ type: 'lists/updateList', payload: { id: pick(lists).id, list: `List ${below(1000)}` } });
-  else if (notes.length < 3)
-    phone.dispatch({ type: 'notes/addNote', payload: { id: newId(), title: 'Note', dateString: TODAY } });
-  else phone.dispatch({ type: 'notes/updateNoteTitle', payload: { ...pick(notes), title: `Note ${below(1000)}` } });
+  const { id } = pick(lists);
+  if (lists.length < 4)
+    phone.dispatch({ type: 'lists/addList', payload: { id: newId(), list: 'New', color: '#7BA5FF', sortKey: 'a9' } });
+  else if (below(4)) phone.dispatch({ type: 'lists/updateList', payload: { id, list: `List ${below(1000)}` } });
+  else {
+    const toListId = lists.find((list) => list.id !== id)!.id;
+    for (const task of tasksOf(phone)) if (task.listId === id) shown.set(task.id, 'disputed');
+    phone.dispatch({ type: 'lists/deleteList', payload: { id, mode: 'move', destinationId: toListId } });
+    for (const action of ['tasks/reassignListTasks', 'notes/reassignListNotes'])
+      phone.dispatch({ type: action, payload: { fromListId: id, toListId } });
+  }
+}
+
+function editNote(phone: SyncedPhone): void {
+  const notes = Object.values(phone.getState().notes.notes).flat();
+  const note = notes.length < 3 ? { id: newId(), dateString: TODAY } : pick(notes);
+  const ref = { id: note.id, dateString: note.dateString };
+  const edits: Edit[] = [
+    ['updateNoteTitle', { title: `Note ${below(1000)}` }],
+    ['updateNoteBody', { body: `Body ${below(1000)}` }],
+    ['setNoteArchived', { archived: below(2) === 0 }],
+    ['removeNote', {}],
+  ];
+  const [action, changed] = notes.length < 3 ? ['addNote', { title: 'Note' }] : pick(edits);
+  phone.dispatch({ type: `notes/${action}`, payload: { ...ref, ...changed } });
 }
 
 beforeAll(async () => {
@@ -112,7 +143,8 @@ async function editUntil(end: number): Promise<void> {
     if (what < 3) lines[at].cut();
     else if (what < 8) lines[at].mend();
     else if (what < 12) void phones[at].syncNow('both');
-    else if (what < 30) editOther(phones[at]);
+    else if (what < 20) editList(phones[at]);
+    else if (what < 35) editNote(phones[at]);
     else editTask(phones[at]);
     // No two edits in one millisecond, or neither is the later one.
     await wait(2 + below(12));
@@ -121,7 +153,7 @@ async function editUntil(end: number): Promise<void> {
 
 const COMPARED = {
   tasks: 'id, text, dateString, listId, completed, completedDate, pinned, sortKey, updatedDate',
-  notes: 'id, title, body, dateString, listId, sortKey, updatedDate',
+  notes: 'id, title, body, dateString, listId, sortKey, archivedDate, updatedDate',
   lists: 'id, list, color, sortKey',
 };
 
@@ -157,5 +189,5 @@ test(`nothing shown is lost and all phones end alike (SEED=${SEED})`, { timeout:
     await vi.waitFor(() => {
       const tasks = new Map(tasksOf(phone).map(({ id, text, completed }) => [id, { text, completed }]));
       expect(expected.map(([id]) => [id, tasks.get(id) ?? 'deleted'])).toEqual(expected);
-    });
+    }, 5000);
 });

@@ -13,6 +13,7 @@ import { useSelector } from 'react-redux';
 import { listDisplayName } from '../lists/listNames';
 import { pillsSessionLive } from '../lists/pillSeat';
 import { listInitials } from '../lists/shortNames';
+import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { FILTERS_HEIGHT } from '../ui/metrics';
 import { composerFocusedSV, composerMenuVisibleSV, filterScrollXSV } from '../ui/sharedValues';
@@ -51,7 +52,10 @@ export const FilterFootprint = memo(function FilterFootprint() {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const lists = useSelector((state: RootState) => state.lists.lists);
-  const tasks = useSelector((state: RootState) => state.tasks.tasks[state.app.selectedDate] ?? NO_TASKS);
+  // Out of a session nothing of it shows, so it need not follow the days.
+  const tasks = useSelector((state: RootState) =>
+    composerSessionOf(state.nonPersistent) ? (state.tasks.tasks[state.app.selectedDate] ?? NO_TASKS) : NO_TASKS,
+  );
   const shortNames = useSelector((state: RootState) => state.settings.shortListNames);
   const opacitySV = useSharedValue(0);
   useAnimatedReaction(

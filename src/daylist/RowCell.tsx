@@ -69,7 +69,7 @@ export const RowCell = memo(function RowCell({
 });
 
 const styles = StyleSheet.create({
-  cell: { position: 'absolute', top: 0, left: 0, right: 0, height: ROW_HEIGHT },
+  cell: { position: 'absolute', left: 0, right: 0, height: ROW_HEIGHT },
   lifted: { zIndex: 999 },
   backdrop: {
     position: 'absolute',

@@ -21,6 +21,13 @@ function runsOf({ id, t: text, ln: links = [] }: RowFragment, linkStyle: object)
   return [...runs, text.slice(end)];
 }
 
+/** Surely no more than two lines on any phone. */
+const SHORT_TITLE = 20;
+
+/** Clipping makes a title a layer of its own, so only those are clipped that may be too long. */
+const mayOverflow = ({ t, tm, ch, av }: RowFragment) =>
+  t.length > SHORT_TITLE || t.includes('\n') || !!(tm || ch || av);
+
 interface RowTitleProps {
   row: RowFragment;
   completed: boolean;
@@ -33,7 +40,10 @@ interface RowTitleProps {
  */
 export const RowTitle = memo(function RowTitle({ row, completed, look: { styles } }: RowTitleProps) {
   return (
-    <Text numberOfLines={TITLE_MAX_LINES} style={[styles.title, completed && styles.doneTitle]}>
+    <Text
+      numberOfLines={mayOverflow(row) ? TITLE_MAX_LINES : undefined}
+      style={[styles.title, completed && styles.doneTitle]}
+    >
       <Text style={[strike.line, completed ? strike.full : strike.none]}>
         {row.ln ? runsOf(row, completed ? styles.doneLink : styles.link) : row.t}
       </Text>

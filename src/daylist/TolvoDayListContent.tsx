@@ -75,19 +75,22 @@ function useEditingId(editingId: SharedValue<string>): string {
 
 /** The handles show themselves when the page turns to manual sorting, then fade to rest. */
 function useHandleStyle(dragEnabled: boolean) {
-  const wasEnabled = useRef(dragEnabled);
+  const style = useAnimatedStyle(() => ({ opacity: dragHandleOpacitySV.get() }));
+  const [wasEnabled, setWasEnabled] = useState(dragEnabled);
+  const [isFading, setIsFading] = useState(false);
+  if (wasEnabled !== dragEnabled) {
+    setWasEnabled(dragEnabled);
+    setIsFading(dragEnabled);
+  }
   useLayoutEffect(() => {
-    if (dragEnabled && !wasEnabled.current) {
-      const rest = withTiming(DRAG_HANDLE_REST_OPACITY, {
-        duration: HANDLE_FADE_MS,
-        easing: Easing.out(Easing.quad),
-      });
-      dragHandleOpacitySV.set(1);
-      dragHandleOpacitySV.set(rest);
-    }
-    wasEnabled.current = dragEnabled;
-  }, [dragEnabled]);
-  return useAnimatedStyle(() => ({ opacity: dragHandleOpacitySV.get() }));
+    if (!isFading) return;
+    const fade = { duration: HANDLE_FADE_MS, easing: Easing.out(Easing.quad) };
+    dragHandleOpacitySV.set(1);
+    dragHandleOpacitySV.set(withTiming(DRAG_HANDLE_REST_OPACITY, fade));
+    const timer = setTimeout(() => setIsFading(false), HANDLE_FADE_MS);
+    return () => clearTimeout(timer);
+  }, [isFading]);
+  return isFading ? style : undefined;
 }
 
 function useRowSetting(props: TolvoDayListContentProps, feedback: PressFeedback, hasNewRows: boolean): RowSetting {

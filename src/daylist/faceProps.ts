@@ -15,6 +15,7 @@ export interface RowSetting {
   trailingFill: boolean;
   badgeStyle?: MovingStyle;
   fillStyle?: MovingStyle;
+  /** While the handles come to rest; then their ink alone is faint. */
   handleStyle?: MovingStyle;
   pulseStyle?: MovingStyle;
   toggleStyle?: MovingStyle;

@@ -35,7 +35,6 @@ function stylesFor(palette: RowPalette, scale: number) {
       borderWidth: ROW_BORDER_WIDTH,
       borderColor: 'transparent',
       borderRadius: m.rowRadius(),
-      overflow: 'hidden',
       flexDirection: 'row',
       alignItems: 'center',
     },

@@ -30,9 +30,14 @@ export function motionAt(slot: number): RowMotion {
   return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };
 }
 
+/**
+ * A row at rest has no transform and is fully opaque: either would make it a layer of its own, and layers cost the most
+ * of all when a page of rows moves.
+ */
 export function rowMotionStyle({ y, shown, scale }: RowMotion) {
   'worklet';
-  return { opacity: Math.max(0, shown.get()), transform: [{ translateY: y.get() }, { scale: scale.get() }] };
+  const size = scale.get();
+  return { top: y.get(), opacity: Math.max(0, shown.get()), transform: size === 1 ? [] : [{ scale: size }] };
 }
 
 /** A fade says what a reduced motion must still say, so it runs whatever the system asks for. */

@@ -68,6 +68,8 @@ function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
   );
 }
 
+// At rest the marks have no transform: it would make each of them a layer of its own.
+
 const clamp01 = (value: number) => {
   'worklet';
   return Math.min(1, Math.max(0, value));
@@ -75,14 +77,15 @@ const clamp01 = (value: number) => {
 
 export function badgeMarkStyle(value: number, reduceMotion: boolean) {
   'worklet';
-  return { opacity: clamp01(value), transform: [{ translateX: reduceMotion ? 0 : (1 - value) * BADGE_SLIDE }] };
+  const slide = reduceMotion ? 0 : (1 - value) * BADGE_SLIDE;
+  return { opacity: clamp01(value), transform: slide ? [{ translateX: slide }] : [] };
 }
 
 export function fillMarkStyle(value: number, reduceMotion: boolean) {
   'worklet';
   return reduceMotion
-    ? { opacity: clamp01(value), transform: [{ scale: 1 }] }
-    : { opacity: 1, transform: [{ scale: Math.max(0.001, value) }] };
+    ? { opacity: clamp01(value), transform: [] }
+    : { opacity: 1, transform: value === 1 ? [] : [{ scale: Math.max(0.001, value) }] };
 }
 
 /** Stands once, around the whole app. */

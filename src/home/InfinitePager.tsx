@@ -237,7 +237,8 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   useEffect(() => () => clearTimeout(settleTimer.current), []);
   const [notePage] = useState(() => (index: number) => {
     latest.current.onPageChange?.(index);
-    setCurIndex(index);
+    // Pages take their new part between two frames; the strip goes on moving.
+    startTransition(() => setCurIndex(index));
     clearTimeout(settleTimer.current);
     settleTimer.current = setTimeout(() => startTransition(() => setSettledIndex(index)), SETTLE_MS);
   });

@@ -154,6 +154,22 @@ test.each([
   expect(texts()).toEqual(['Unsent']);
 });
 
+test('a token that expires between two pages of a push costs none of them', async () => {
+  await signUp();
+  await syncAndRehydrate();
+  for (let index = 0; index < 600; index++)
+    app.dispatch(addTask({ id: newId(), text: `${index}`, dateString: DAY, sortKey: 'a0' }));
+  await whenWritesSettled();
+  await plan({ path: '/sync/push', delayMs: 1 }, { path: '/sync/push', delayMs: 300 });
+  const push = syncNow('push');
+  await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(100), 5000);
+  await request(service.port, 'POST', '/__test/expire-tokens', { email: `${name}@example.com` });
+  await push;
+  expect(await countUnsyncedChanges()).toBe(0);
+  const stored = (await (await otherDevice()).pull()).filter(({ entityType }) => entityType === 'task');
+  expect(stored).toHaveLength(600);
+});
+
 test('after a first upload that failed, the next pass finishes it and asks nothing', async () => {
   const id = newId();
   write(id, 'Mine');

@@ -29,14 +29,17 @@ function timedConnection(connection: SqlConnection): SqlConnection {
   return { ...connection, run: timed(run), runSync: timed(runSync), runBatch: timed(runBatch) } as SqlConnection;
 }
 
-/** Until the whole answer is there; reading it is the app's work again. */
+let open = 0;
+let openSince = 0;
+
+/** Until the whole answer is there; reading it is the app's work again. Requests side by side count once. */
 function timeService(): void {
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', async (...args: Parameters<typeof fetch>) => {
-    const start = performance.now();
+    if (!open++) openSince = performance.now();
     const response = await fetch(...args);
     const body = await response.arrayBuffer();
-    spent.service += performance.now() - start;
+    if (!--open) spent.service += performance.now() - openSince;
     return new Response(body, response);
   });
 }
@@ -65,6 +68,7 @@ test(`${CHANGES} changes reach the service and a second phone`, { timeout: 120_0
   const [here, there] = [await newPhone(), await newPhone()];
   await here.signUp('anna', PASSWORD);
   await there.signIn('anna', PASSWORD);
+  await vi.waitFor(() => expect(open).toBe(0));
   const tasksOf = (phone: SyncedPhone) => Object.values(phone.getState().tasks.tasks).flat();
 
   let whole = 0;

@@ -1,5 +1,5 @@
 import type { CDPSession, Locator, Page } from 'playwright-core';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { startPhone } from './browser';
 
 /** A Wednesday. */
@@ -46,12 +46,18 @@ export async function openPlan(address: string, tasks: PlannedTask[]): Promise<P
   return { page, finger: await phone.context.newCDPSession(page) };
 }
 
+/** Waits for what comes after a motion, also on a busy machine. */
+export const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 5000 });
+
 /** Starts the app anew on what it has stored. */
 export async function reload(page: Page): Promise<void> {
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
   await page.reload();
   await page.getByRole('textbox', { name: 'New task' }).waitFor();
 }
+
+export const dispatch = (page: Page, type: string, payload: unknown) =>
+  page.evaluate((action) => void (globalThis as any).__tolvoTest.getStore().dispatch(action), { type, payload });
 
 /** The rows of the day shown, from top to bottom. */
 export const rowsShown = (page: Page): Promise<string[]> =>

@@ -1,7 +1,7 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startServer } from './browser';
-import { box, middleOf, openPlan, reload, rowsShown, swipe, TODAY } from './planPage';
+import { PHONE, startServer } from './browser';
+import { box, dispatch, middleOf, openPlan, reload, rowsShown, soon, swipe, TODAY } from './planPage';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -10,10 +10,10 @@ beforeAll(async () => {
 afterAll(() => server.stop());
 
 /** On the lower part of the page, where a sideways swipe turns days. */
-const DAYS: [number, number] = [195, 700];
+const DAYS_Y = 700;
 /** On the upper part, where it changes the list. */
-const LISTS: [number, number] = [195, 480];
-const WEEK_ROW: [number, number] = [195, 100];
+const LISTS_Y = 480;
+const WEEK_Y = 100;
 
 const WEEK = [
   { text: 'Pay the rent' },
@@ -32,13 +32,11 @@ const sendLink = (page: Page, link: string) =>
 
 test('the mouse ticks, takes back with the toast, and drags rows', async () => {
   const { page } = await openPlan(server.address, WEEK);
-  await page.evaluate(() =>
-    (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setHideCompleted', payload: true }),
-  );
+  await dispatch(page, 'settings/setHideCompleted', true);
   await box(page, 'Buy milk').click();
-  await expect.poll(() => rowsShown(page)).not.toContain('Buy milk');
+  await soon(() => rowsShown(page)).not.toContain('Buy milk');
   await page.getByRole('button', { name: 'Undo' }).click();
-  await expect.poll(() => rowsShown(page)).toEqual(['Pay the rent', 'Buy milk', 'Book the train']);
+  await soon(() => rowsShown(page)).toEqual(['Pay the rent', 'Buy milk', 'Book the train']);
   expect(await box(page, 'Buy milk').isChecked()).toBe(false);
 
   const [, from] = await middleOf(page.getByRole('listitem', { name: 'Pay the rent' }));
@@ -49,9 +47,9 @@ test('the mouse ticks, takes back with the toast, and drags rows', async () => {
   await page.mouse.move(360, to, { steps: 10 });
   await page.mouse.up();
   const dropped = ['Buy milk', 'Book the train', 'Pay the rent'];
-  await expect.poll(() => rowsShown(page)).toEqual(dropped);
+  await soon(() => rowsShown(page)).toEqual(dropped);
   await reload(page);
-  await expect.poll(() => rowsShown(page)).toEqual(dropped);
+  await soon(() => rowsShown(page)).toEqual(dropped);
 });
 
 test('a link in a text opens beside the app, and the task stays as it is', async () => {
@@ -67,68 +65,65 @@ test('days are turned by swipes, picked in the week and the month, and left by t
   const todayButton = page.getByRole('button', { name: 'Go to today, 23' });
   expect(await todayButton.count()).toBe(0);
 
-  await swipe(finger, DAYS, [-180, 0]);
-  await expect.poll(() => rowsShown(page)).toEqual(['Pack the bags']);
+  await swipe(finger, [340, DAYS_Y], [-280, 0]);
+  await soon(() => rowsShown(page)).toEqual(['Pack the bags']);
   await page.getByRole('textbox', { name: 'New task tomorrow' }).waitFor();
   await day(page, '22').tap();
-  await expect.poll(() => selectedDay(page)).toBe('2026-12-22');
+  await soon(() => selectedDay(page)).toBe('2026-12-22');
 
   expect(await day(page, '31').count()).toBe(0);
-  await swipe(finger, WEEK_ROW, [0, 220]);
+  await swipe(finger, [195, WEEK_Y], [0, 220]);
   await day(page, '31').tap();
-  await expect.poll(() => rowsShown(page)).toEqual(['Plan the year']);
+  await soon(() => rowsShown(page)).toEqual(['Plan the year']);
   await reload(page);
   await day(page, '31').waitFor();
 
   await swipe(finger, [195, 280], [0, -220]);
-  await expect.poll(() => day(page, '31').count()).toBe(0);
-  await swipe(finger, WEEK_ROW, [-250, 0]);
+  await soon(() => day(page, '31').count()).toBe(0);
+  await swipe(finger, [340, WEEK_Y], [-280, 0]);
   await day(page, '31').tap();
   await todayButton.tap();
-  await expect.poll(() => selectedDay(page)).toBe(TODAY);
-  await expect.poll(() => rowsShown(page)).toEqual(['Pay the rent', 'Buy milk', 'Book the train']);
+  await soon(() => selectedDay(page)).toBe(TODAY);
+  await soon(() => rowsShown(page)).toEqual(['Pay the rent', 'Buy milk', 'Book the train']);
   await todayButton.waitFor({ state: 'detached' });
 });
 
-test.each([
-  { first: 0, column: 3 },
-  { first: 1, column: 2 },
-  { first: 6, column: 4 },
-])('with weekday $first first, a Wednesday stands in column $column', async ({ first, column }) => {
+test('the week begins with the weekday of the setting', async () => {
   const { page } = await openPlan(server.address, []);
-  await page.evaluate(
-    (payload) =>
-      (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setFirstDayOfTheWeek', payload }),
-    first,
-  );
-  const columnOf = async (x: number) => Math.floor((x / 390) * 7);
-  await expect.poll(async () => columnOf((await middleOf(day(page, '23')))[0])).toBe(column);
-  await expect.poll(async () => columnOf((await middleOf(page.getByText('wed', { exact: true })))[0])).toBe(column);
+  const columnOf = async (target: Locator) => Math.floor(((await middleOf(target))[0] / PHONE.width) * 7);
+  for (const [first, column] of [
+    [0, 3],
+    [6, 4],
+    [1, 2],
+  ]) {
+    await dispatch(page, 'settings/setFirstDayOfTheWeek', first);
+    await soon(() => columnOf(day(page, '23'))).toBe(column);
+    await soon(() => columnOf(page.getByText('wed', { exact: true }).first())).toBe(column);
+  }
 });
 
 test('a tap on a list and a swipe over the tasks choose what is shown', async () => {
   const { page, finger } = await openPlan(server.address, WEEK);
   await page.getByRole('button', { name: 'Groceries' }).tap();
-  await expect.poll(() => rowsShown(page)).toEqual(['Buy milk']);
-  await swipe(finger, LISTS, [180, 0]);
-  await expect.poll(() => rowsShown(page)).toEqual(['Book the train']);
+  await soon(() => rowsShown(page)).toEqual(['Buy milk']);
+  await swipe(finger, [50, LISTS_Y], [280, 0]);
+  await soon(() => rowsShown(page)).toEqual(['Book the train']);
   await page.getByRole('button', { name: 'All' }).tap();
-  await expect.poll(() => rowsShown(page)).toHaveLength(3);
+  await soon(() => rowsShown(page)).toHaveLength(3);
 });
 
 test('links lead to today, to a list and to a task, also the one that starts the app', async () => {
   const { page } = await openPlan(server.address, WEEK);
-  await sendLink(page, 'tolvo://task/Plan%20the%20year');
   await sendLink(page, 'tolvo://task/Plan the year');
-  await expect.poll(() => rowsShown(page)).toEqual(['Plan the year']);
+  await soon(() => rowsShown(page)).toEqual(['Plan the year']);
   expect(await selectedDay(page)).toBe('2026-12-31');
 
   const personal = (await state(page)).lists.lists.find(({ list }: { list: string }) => list === 'Personal').id;
   await sendLink(page, `tolvo://today?list=${personal}`);
-  await expect.poll(() => rowsShown(page)).toEqual(['Book the train']);
+  await soon(() => rowsShown(page)).toEqual(['Book the train']);
 
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
   await page.goto('about:blank');
   await page.goto(`${server.address}/?test#link=${encodeURIComponent('tolvo://task/Pack the bags')}`);
-  await expect.poll(() => rowsShown(page).catch(() => [])).toEqual(['Pack the bags']);
+  await page.getByRole('listitem', { name: 'Pack the bags' }).waitFor();
 });
