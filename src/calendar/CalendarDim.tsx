@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useMemo } from 'react';
+import { memo, useDeferredValue, useLayoutEffect, useMemo } from 'react';
 import { PixelRatio, StyleSheet, View } from 'react-native';
 import Animated, {
   type SharedValue,
@@ -103,7 +103,7 @@ function useDotMotion(isCircleOnDay: boolean) {
 export const CalendarDim = memo(function CalendarDim(props: CalendarDimProps) {
   const { opacity, collapseProgress, foldRow, weekTranslate } = props;
   const { dark, colors } = useTheme();
-  const day = useSelector(sessionDayOf);
+  const day = useDeferredValue(useSelector(sessionDayOf));
   const isCircleOnDay = useSelector(({ app }: RootState) => app.selectedDate === day);
   const dots = useSelector(({ tasks, lists, app }: RootState) => {
     const dayTasks = tasks.tasks[day];

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { bookmarkOfferOf } from '../day/bookmarkReach';
 import { openNewNote } from '../day/rowPlacement';
@@ -230,7 +230,9 @@ function useKeyboardGivesWay(sheetOpen: boolean): void {
 
 function usePlaceholder(situation: DockSituation) {
   const { t } = useTranslation();
-  const { locked, ownerName, notesMode, selectedDate, today, draftBookmarkId, draftBookmarkLabel } = situation;
+  const { locked, ownerName, notesMode, today, draftBookmarkId, draftBookmarkLabel } = situation;
+  // The words may follow a frame after the day that is being swiped in.
+  const selectedDate = useDeferredValue(situation.selectedDate);
   let text: string;
   if (locked)
     text = ownerName ? t('sharing.readOnlyComposerOwner', { name: ownerName }) : t('sharing.readOnlyComposer');

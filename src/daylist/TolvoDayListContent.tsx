@@ -1,4 +1,14 @@
-import { type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  type Ref,
+  startTransition,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, {
   Easing,
@@ -24,7 +34,7 @@ import { rowLookFor } from './rowLook';
 import { HANDLE_FADE_MS, TOGGLE_PRESS_OPACITY } from './rowMetrics';
 import { RowStage } from './rowStage';
 import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
-import { ALL_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
+import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
 import { useTrailingMarks } from './trailingMarks';
 
 export interface DayListCommands {
@@ -154,7 +164,13 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
   const editingId = useEditingId(props.editingId);
   const feedback = usePressFeedback();
   const latest = useRef({ ...props, editingId });
-  const [list] = useState(() => createList(feedback, () => latest.current));
+  // The first model is there with the first drawing: a page that is swiped in needs no second one.
+  const [{ list, ...first }] = useState(() => {
+    const created = createList(feedback, () => latest.current);
+    created.stage.isActive = false;
+    return { list: created, model, configured: created.stage.take(JSON.parse(model)) };
+  });
+  const firstModel = useRef<{ model: string; configured: number } | null>(first);
   const { stage, touches } = list;
   const { rows, ruledId, liftedId } = useSyncExternalStore(stage.subscribe, stage.read, stage.read);
   const setting = useRowSetting(
@@ -163,7 +179,7 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
     rows.some(({ row }) => row.nw),
   );
   const [flashes, setFlashes] = useState<Flash[]>([]);
-  const [drawnRange, setDrawnRange] = useState(ALL_ROWS);
+  const [drawnRange, setDrawnRange] = useState(FIRST_ROWS);
   const shown = useRef<RowRange | null>(null);
 
   useLayoutEffect(() => {
@@ -173,7 +189,7 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
   const [followScroll] = useState(() => () => {
     const scroll = list.scroll();
     if (!scroll) return;
-    const around = windowAround(scroll);
+    const around = windowAround(scroll, latest.current.active);
     setDrawnRange((current) => (sameRange(current, around) ? current : around));
 
     const count = stage.read().rows.filter(({ isLeaving }) => !isLeaving).length;
@@ -182,6 +198,10 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
     shown.current = visible;
     latest.current.onVisibleRange(visible);
   });
+  // The rows around those in view can wait until the page has come to rest.
+  useEffect(() => {
+    if (active) startTransition(followScroll);
+  }, [active, followScroll]);
   useLayoutEffect(() => (view.current ? list.attach(view.current, followScroll) : undefined), [list, followScroll]);
 
   useLayoutEffect(() => {
@@ -192,7 +212,9 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
   useLayoutEffect(() => {
     const startedAt = monotonicNow();
     const next: DayListModel = JSON.parse(model);
-    const configured = stage.take(next);
+    const taken = firstModel.current;
+    firstModel.current = null;
+    const configured = taken?.model === model ? taken.configured : stage.take(next);
     if (next.reveal !== undefined) list.scrollTo(next.reveal);
     followScroll();
     latest.current.onModelApplied({

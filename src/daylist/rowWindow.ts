@@ -1,5 +1,5 @@
 import type { SurfaceScroll } from '../platform/listSurface';
-import { ROW_HEIGHT } from '../ui/metrics';
+import { ROW_HEIGHT, SCREEN_HEIGHT } from '../ui/metrics';
 import type { DrawnRow } from './rowStage';
 
 /** Slots; `first` is −1 when no row is in view. */
@@ -12,7 +12,8 @@ export interface RowRange {
 const WINDOW_STEP = 6;
 const WINDOW_MARGIN = 6;
 
-export const ALL_ROWS: RowRange = { first: 0, last: Number.POSITIVE_INFINITY };
+/** Until the list knows how much of it shows. */
+export const FIRST_ROWS: RowRange = { first: 0, last: Math.ceil(SCREEN_HEIGHT / ROW_HEIGHT) };
 
 export function visibleRange({ offset, viewport, top }: SurfaceScroll, count: number): RowRange {
   const first = Math.max(0, Math.floor((offset - top) / ROW_HEIGHT));
@@ -20,7 +21,11 @@ export function visibleRange({ offset, viewport, top }: SurfaceScroll, count: nu
   return last < first ? { first: -1, last: -1 } : { first, last };
 }
 
-export function windowAround({ offset, viewport, top }: SurfaceScroll): RowRange {
+/** A page that cannot be scrolled yet needs no more than what is in view. */
+export function windowAround({ offset, viewport, top }: SurfaceScroll, isScrollable: boolean): RowRange {
+  if (!isScrollable) {
+    return { first: Math.floor((offset - top) / ROW_HEIGHT), last: Math.ceil((offset + viewport - top) / ROW_HEIGHT) };
+  }
   const step = (slot: number, round: (value: number) => number) => round(slot / WINDOW_STEP) * WINDOW_STEP;
   return {
     first: step((offset - top) / ROW_HEIGHT - WINDOW_MARGIN, Math.floor),

@@ -1,5 +1,5 @@
 import { type NavigationProp, type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
-import { memo, useEffect, useMemo, useRef, useState } from 'react';
+import { memo, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue } from 'react-native-reanimated';
@@ -100,7 +100,7 @@ function SelectedDayDriver({ follow }: { follow(day: string): void }) {
 }
 
 const DayFilters = memo(function DayFilters(props: Omit<TeleportedFiltersProps, 'dateString'>) {
-  return <TeleportedFilters {...props} dateString={useSelectedDate()} />;
+  return <TeleportedFilters {...props} dateString={useDeferredValue(useSelectedDate())} />;
 });
 
 /** The page fades out behind the composer. */
