@@ -33,8 +33,10 @@ export class PageStore {
       // One after the other: a later one must never stand there without an earlier one that failed.
       if (!this.storing.size) this.storeChanges();
     };
-    // The last moment in which a transaction can still be sent off.
+    // The last moments in which a transaction can still be sent off. A page that closes is hidden after its pagehide, at
+    // which the app saves what is being written.
     addEventListener('pagehide', () => this.storeChanges());
+    document.addEventListener('visibilitychange', () => this.storeChanges());
   }
 
   /** Reads every stored file, so that opening one later takes no waiting. */

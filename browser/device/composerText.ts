@@ -11,6 +11,12 @@ const MEASURED_CHARACTERS = 800;
 const INLINE_CHARACTERS = 150;
 const LINE_BREAKS = ['insertLineBreak', 'insertParagraph'];
 
+/** Keeps the text's node: a new one would cost the browser a new box as well, with each letter. */
+function setText(element: HTMLElement, text: string): void {
+  if (element.firstChild) element.firstChild.nodeValue = text;
+  else element.textContent = text;
+}
+
 /** What happens inside the app's text field, apart from its drawing: the text, its size, and the news about both. */
 export class ComposerText implements ComposerFieldCommands {
   private input: HTMLTextAreaElement | null = null;
@@ -174,15 +180,16 @@ export class ComposerText implements ComposerFieldCommands {
     if (!this.input) return;
     const { fontScale, maxLines, inlineWidth } = this.props;
     const text = this.input.value.slice(0, MEASURED_CHARACTERS);
-    this.part('placeholder').hidden = text !== '';
+    const placeholder = this.part('placeholder');
+    if (placeholder.hidden !== (text !== '')) placeholder.hidden = text !== '';
     this.showRestLine();
 
     // Both texts before both measures: each change between two measures would lay the page out once more.
     const mirror = this.part('measure');
     const line = this.part('width');
     // An empty last line counts as well.
-    mirror.textContent = `${text}\u200b`;
-    line.textContent = inlineWidth > 0 ? text.slice(0, INLINE_CHARACTERS) : '';
+    setText(mirror, `${text}\u200b`);
+    setText(line, inlineWidth > 0 ? text.slice(0, INLINE_CHARACTERS) : '');
     const lineHeight = 20 * fontScale;
     const lines = Math.max(1, Math.round((mirror.offsetHeight - PADDING) / lineHeight));
     const fitsInline = lines === 1 && line.offsetWidth <= (inlineWidth || Number.POSITIVE_INFINITY);
@@ -197,7 +204,7 @@ export class ComposerText implements ComposerFieldCommands {
   private showRestLine(): void {
     const shown = this.resting && !!this.input?.value;
     const line = this.part('rest');
-    line.hidden = !shown;
+    if (line.hidden === shown) line.hidden = !shown;
     if (shown) line.textContent = this.input!.value;
     this.frame.toggleAttribute('data-resting', shown);
   }

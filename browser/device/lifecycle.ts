@@ -5,6 +5,15 @@ import { Listeners } from './listeners';
 export function createLifecycle(): Lifecycle {
   const changes = new Listeners<LifecycleState>();
   const current = () => (document.visibilityState === 'visible' ? 'active' : 'background');
-  document.addEventListener('visibilitychange', () => changes.tell(current()));
+  let told = current();
+  const tell = (state: LifecycleState) => {
+    if (state === told) return;
+    told = state;
+    changes.tell(state);
+  };
+  document.addEventListener('visibilitychange', () => tell(current()));
+  // What the app still writes as its page closes is stored when the page is hidden, right after this.
+  addEventListener('pagehide', () => tell('background'));
+  addEventListener('pageshow', () => tell(current()));
   return { current, onChange: (callback) => changes.add(callback) };
 }

@@ -107,7 +107,9 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
         viewport: scroller.clientHeight,
         top: view.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop,
       },
-    scrollTo: (offset, animated) => scroller?.scrollTo({ top: offset, behavior: animated ? 'smooth' : 'instant' }),
+    // By a distance: a scroll view has put a method of its own in the place of the element's `scrollTo`.
+    scrollTo: (offset, animated) =>
+      scroller?.scrollBy({ top: offset - scroller.scrollTop, behavior: animated ? 'smooth' : 'instant' }),
     holdTouch: () => {
       if (pointer === null) return;
       isHeld = true;

@@ -143,7 +143,10 @@ function createList(feedback: PressFeedback, settings: () => TouchSettings) {
     stage,
     touches,
     scroll: () => surface?.scroll() ?? null,
-    scrollTo: (offset: number) => surface?.scrollTo(offset, true),
+    /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
+    reveal: (offset: number) => {
+      requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
+    },
     attach(view: View, onScroll: () => void): () => void {
       surface = device().listSurfaces?.attach(view, { ...touches, onScroll }) ?? null;
       onScroll();
@@ -215,7 +218,7 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
     const taken = firstModel.current;
     firstModel.current = null;
     const configured = taken?.model === model ? taken.configured : stage.take(next);
-    if (next.reveal !== undefined) list.scrollTo(next.reveal);
+    if (next.reveal !== undefined) list.reveal(next.reveal);
     followScroll();
     latest.current.onModelApplied({
       v: next.v,

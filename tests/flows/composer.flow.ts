@@ -3,10 +3,10 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { appShown, PHONE, type Phone, startPhone, startServer } from './browser';
 
 const DESK = { width: 1280, height: 900 };
+/** Nothing lies here on a phone, whether something is being written or not. */
+const BLANK = [200, 660] as const;
 /** Longer than the hold that begins an edit. */
 const HOLD_MS = 450;
-/** When the text of an edit is saved after the last key. */
-const SAVE_DELAY_MS = 300;
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let phone: Phone;
@@ -145,7 +145,7 @@ test('a tap outside keeps what was written for the next time', async () => {
   const { page, app } = await openHome();
   await composer(app).tap();
   await page.keyboard.type('Half a task');
-  await page.touchscreen.tap(200, 560);
+  await page.touchscreen.tap(...BLANK);
   await expect.poll(() => hasCaret(app)).toBe(false);
 
   await composer(app).tap();
@@ -165,7 +165,7 @@ test('a held row is edited where it stands, and saved by a pause, a tap outside 
   expect(await hasCaret(app)).toBe(true);
 
   await page.keyboard.type('!');
-  await page.touchscreen.tap(200, 620);
+  await page.touchscreen.tap(...BLANK);
   await expect.poll(() => hasCaret(app)).toBe(false);
   expect(await storedTexts(app)).toEqual(['One', 'Two and a half!', 'Three']);
 
@@ -177,12 +177,11 @@ test('a held row is edited where it stands, and saved by a pause, a tap outside 
   expect(await storedTexts(app)).toEqual(['One', 'Two and a half!', 'Three more']);
 });
 
-test('a reload right after the pause finds the last key saved', async () => {
+test('a reload right after the last key finds it saved', async () => {
   const home = await openHome({ tasks: ['One'] });
   const { page } = home;
   await hold(home, 'One');
   await page.keyboard.type(' more');
-  await page.waitForTimeout(SAVE_DELAY_MS);
   await page.reload();
   await appShown(page);
   expect(await storedTexts(page.mainFrame())).toEqual(['One more']);

@@ -10,25 +10,25 @@ afterAll(() => server.stop());
 
 const TITLES = ['Pay the rent', 'Call the bank', 'Buy milk', 'Read www.example.com'];
 
-/** The home screen with four tasks of today in the order of their titles, sorted by hand. */
-async function openDay(): Promise<{ page: Page; finger: CDPSession }> {
+/** The home screen with tasks of today in the order of their titles, sorted by hand. */
+async function openDay(titles = TITLES): Promise<{ page: Page; finger: CDPSession }> {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
   const page = await phone.open(`${server.address}/?test`);
-  await page.evaluate((titles) => {
+  await page.evaluate((texts) => {
     const { getStore, stored } = (globalThis as any).__tolvoTest;
     const { app, lists } = getStore().getState();
     const place = { dateString: app.todayDate, listId: lists.lists[0].id, newTaskPosition: 'bottom' };
-    for (const text of titles)
+    for (const text of texts)
       getStore().dispatch({
         type: 'tasks/addTask',
         payload: { id: text, text, ...place },
       });
     getStore().dispatch({ type: 'settings/completeOnboarding' });
     return stored();
-  }, TITLES);
+  }, titles);
   await page.reload();
-  await row(page, 'Buy milk').waitFor();
+  await row(page, titles[2]).waitFor();
   return { page, finger: await phone.context.newCDPSession(page) };
 }
 
@@ -50,7 +50,7 @@ const order = (page: Page): Promise<string[]> =>
       .map(({ title }) => title);
   }, TITLES);
 
-async function drag(page: Page, finger: CDPSession, name: string, rows: number): Promise<void> {
+async function drag(page: Page, finger: CDPSession, name: string, rows: number, holdMs = 0): Promise<void> {
   const { x, y, width, height } = (await row(page, name).boundingBox()) as NonNullable<
     Awaited<ReturnType<ReturnType<typeof row>['boundingBox']>>
   >;
@@ -65,6 +65,7 @@ async function drag(page: Page, finger: CDPSession, name: string, rows: number):
     await touch('touchMove', (rows * height * step) / 12);
     await page.waitForTimeout(16);
   }
+  await page.waitForTimeout(holdMs);
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
@@ -79,6 +80,18 @@ test('a dragged row is found at its new place after a reload', async () => {
   await page.reload();
   await row(page, 'Buy milk').waitFor();
   expect(await order(page)).toEqual(dropped);
+});
+
+test('a row held at the edge of the page travels on as the page scrolls', async () => {
+  const { page, finger } = await openDay(Array.from({ length: 30 }, (_, i) => `Task ${i + 10}`));
+  await drag(page, finger, 'Task 11', 8, 700);
+  const placeOfRow = () =>
+    page.evaluate(() => {
+      const { app, tasks } = (globalThis as any).__tolvoTest.getStore().getState();
+      const sorted = tasks.tasks[app.todayDate].toSorted((a: any, b: any) => (a.sortKey < b.sortKey ? -1 : 1));
+      return sorted.findIndex(({ id }: { id: string }) => id === 'Task 11');
+    });
+  await expect.poll(placeOfRow).toBeGreaterThan(12);
 });
 
 test('a completed task folds away, and a second tap in time takes it back', async () => {

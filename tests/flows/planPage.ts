@@ -28,6 +28,7 @@ export async function openPlan(address: string, tasks: PlannedTask[]): Promise<P
   onTestFinished(() => phone.close());
   await phone.context.clock.install({ time: new Date(MORNING) });
   const page = await phone.open(`${address}/?test`);
+  page.setDefaultTimeout(10_000);
   await page.evaluate(
     ([planned, today]) => {
       const { getStore, stored } = (globalThis as any).__tolvoTest;
@@ -93,8 +94,12 @@ export async function swipe(
     await pause(10);
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  // For more than half a second after a swipe the browser takes a tap for the end of its momentum.
+  if (dx || dy) await pause(900);
 }
 
 export async function hold(finger: CDPSession, target: Locator): Promise<void> {
+  // Presses nothing, but waits until it rests where it can be pressed.
+  await target.tap({ trial: true });
   await swipe(finger, await middleOf(target), [0, 0], HOLD_MS);
 }

@@ -27,6 +27,11 @@ const state = (page: Page): Promise<any> => page.evaluate(() => (globalThis as a
 const selectedDay = async (page: Page) => (await state(page)).app.selectedDate;
 const day = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
+async function pickDay(page: Page, name: string, picked: string): Promise<void> {
+  await day(page, name).tap();
+  await soon(() => selectedDay(page)).toBe(picked);
+}
+
 const sendLink = (page: Page, link: string) =>
   page.evaluate((detail) => dispatchEvent(new CustomEvent('tolvo-link', { detail })), link);
 
@@ -68,12 +73,11 @@ test('days are turned by swipes, picked in the week and the month, and left by t
   await swipe(finger, [340, DAYS_Y], [-280, 0]);
   await soon(() => rowsShown(page)).toEqual(['Pack the bags']);
   await page.getByRole('textbox', { name: 'New task tomorrow' }).waitFor();
-  await day(page, '22').tap();
-  await soon(() => selectedDay(page)).toBe('2026-12-22');
+  await pickDay(page, '22', '2026-12-22');
 
   expect(await day(page, '31').count()).toBe(0);
   await swipe(finger, [195, WEEK_Y], [0, 220]);
-  await day(page, '31').tap();
+  await pickDay(page, '31', '2026-12-31');
   await soon(() => rowsShown(page)).toEqual(['Plan the year']);
   await reload(page);
   await day(page, '31').waitFor();
@@ -81,7 +85,7 @@ test('days are turned by swipes, picked in the week and the month, and left by t
   await swipe(finger, [195, 280], [0, -220]);
   await soon(() => day(page, '31').count()).toBe(0);
   await swipe(finger, [340, WEEK_Y], [-280, 0]);
-  await day(page, '31').tap();
+  await pickDay(page, '31', '2026-12-31');
   await todayButton.tap();
   await soon(() => selectedDay(page)).toBe(TODAY);
   await soon(() => rowsShown(page)).toEqual(['Pay the rent', 'Buy milk', 'Book the train']);

@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startServer } from './browser';
+import { hold, middleOf, openPlan, reload, rowsShown, soon, swipe } from './planPage';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.stop());
+
+const TASKS = [
+  { text: 'Pay the rent' },
+  { text: 'Book the train', list: 'Personal' },
+  { text: 'Call Ona', list: 'Personal' },
+];
+
+const pill = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const choice = (page: Page, name: string) => page.getByRole('menuitem', { name });
+
+/** As stored, in their order. */
+const storedLists = (page: Page): Promise<string[]> =>
+  page.evaluate(async () => {
+    const { getDb, stored } = (globalThis as any).__tolvoTest;
+    await stored();
+    const { rows } = getDb().runSync('SELECT list FROM lists WHERE deletedAt IS NULL ORDER BY sortKey');
+    return rows.map(({ list }: { list: string }) => list);
+  });
+
+test('a list is made, renamed, coloured, sorted and hidden from All', async () => {
+  const { page, finger } = await openPlan(server.address, TASKS);
+  await hold(finger, pill(page, 'Work'));
+  await choice(page, 'New list').tap();
+  await page.getByRole('dialog').getByRole('textbox').fill('Garden');
+  await page.getByRole('button', { name: 'Create' }).tap();
+  await soon(() => storedLists(page)).toEqual(['Work', 'Garden', 'Personal', 'Groceries']);
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await hold(finger, pill(page, 'Personal'));
+  await choice(page, 'Edit list').tap();
+  await page.getByRole('dialog').getByRole('textbox').fill('Home');
+  await page.getByRole('radio', { name: '#61BD65' }).tap();
+  await page.getByRole('button', { name: 'Save' }).tap();
+  await pill(page, 'Home').waitFor();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await hold(finger, pill(page, 'Home'));
+  await choice(page, 'Sort by').tap();
+  await page.getByRole('radio', { name: 'Alphabetically' }).tap();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await hold(finger, pill(page, 'Home'));
+  await choice(page, 'Hide from All').tap();
+  await pill(page, 'All').tap();
+  await soon(() => rowsShown(page)).toEqual(['Pay the rent']);
+
+  await reload(page);
+  await soon(() => rowsShown(page)).toEqual(['Pay the rent']);
+  await pill(page, 'Home').tap();
+  await soon(() => rowsShown(page)).toEqual(['Book the train', 'Call Ona']);
+  const home = await page.evaluate(
+    () => (globalThis as any).__tolvoTest.getDb().runSync("SELECT color, sortMode FROM lists WHERE list = 'Home'").rows,
+  );
+  expect(home).toEqual([{ color: '#61BD65', sortMode: 'alphabetical' }]);
+});
+
+test('lists are dragged into a new order until a tap beside them', async () => {
+  const { page, finger } = await openPlan(server.address, TASKS);
+  await hold(finger, pill(page, 'Work'));
+  await choice(page, 'Reorder lists').tap();
+  const done = page.getByRole('button', { name: 'Done reordering' });
+  await done.first().waitFor();
+  await swipe(finger, await middleOf(pill(page, 'Personal')), [-150, 0], 300);
+  await soon(() => storedLists(page)).toEqual(['Personal', 'Work', 'Groceries']);
+
+  await swipe(finger, [200, 500], [0, 100]);
+  expect(await done.count()).toBeGreaterThan(0);
+  await page.touchscreen.tap(200, 600);
+  await soon(() => done.count()).toBe(0);
+  await hold(finger, pill(page, 'Work'));
+  await choice(page, 'Rename').waitFor();
+});
+
+test.each([
+  { what: 'moved to another list', button: 'Move tasks to another list…', left: TASKS.map(({ text }) => text) },
+  { what: 'deleted', button: 'Delete tasks', left: ['Pay the rent'] },
+])('a deleted list comes back with its tasks after these were $what', async ({ button, left }) => {
+  const { page, finger } = await openPlan(server.address, TASKS);
+  await hold(finger, pill(page, 'Personal'));
+  await choice(page, 'Delete list').tap();
+  await page.getByRole('alertdialog').getByRole('button', { name: button }).tap();
+  if (left.length > 1) await page.getByRole('dialog').getByRole('button', { name: 'Groceries' }).tap();
+  await page.getByText('List deleted', { exact: true }).waitFor();
+  expect(await storedLists(page)).toEqual(['Work', 'Groceries']);
+  await soon(() => rowsShown(page)).toEqual(left);
+
+  await page.getByRole('button', { name: 'Undo' }).tap();
+  await soon(() => storedLists(page)).toEqual(['Work', 'Personal', 'Groceries']);
+  await reload(page);
+  await pill(page, 'Personal').tap();
+  await soon(() => rowsShown(page)).toEqual(['Book the train', 'Call Ona']);
+});
