@@ -29,7 +29,7 @@ function openCalendar(session: object = {}) {
       dayString,
       currentMonth: DECEMBER,
       infinitePagerRef: { current: pager },
-      selectionEpoch: { get: () => pops, set: (next) => (pops = next as number) } as never,
+      selectionEpoch: { get: () => pops, set: (next: number) => (pops = next) } as never,
       onCalendarPickDate,
     });
   return { store, pager, onCalendarPickDate, tap, pops: () => pops, selected: () => store.getState().app.selectedDate };

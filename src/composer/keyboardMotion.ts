@@ -46,7 +46,7 @@ export function plausibleKeyboardHeight(height: number, target: number, ceiling:
 
 export function followersKeyboardHeight(height: number): number {
   'worklet';
-  return height > 0 ? height : 0;
+  return Math.max(height, 0);
 }
 
 export function keyboardHasArrived(height: number, target: number): boolean {

@@ -28,8 +28,9 @@ test.each([
   { kind: 'task', position: 'bottom', below: 'a8' },
 ] as const)('a new $kind at the $position lies outside every row of its view', ({ kind, position, ...edge }) => {
   const key = newRowSortKey(stateWith(true), { kind, dateString: DAY }, position);
-  if ('above' in edge) expect(key < edge.above).toBe(true);
-  else expect(key > edge.below).toBe(true);
+  const { above, below } = { above: undefined, below: undefined, ...edge };
+  if (above) expect(key < above).toBe(true);
+  else expect(key > below!).toBe(true);
 });
 
 const home = mark('home', 'a6', 'home');

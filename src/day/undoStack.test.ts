@@ -61,7 +61,7 @@ test('one toast takes undos back newest first, and finishes what is left', () =>
   expect(shownTitle()).toBe('Second · 1 more');
 
   letToastGo();
-  expect([first, second, third].map(({ finish }) => finish?.mock.calls.length)).toEqual([1, 1, 0]);
+  expect([first, second, third].map(({ finish }) => vi.mocked(finish!).mock.calls.length)).toEqual([1, 1, 0]);
 });
 
 test('a newer entry with the same key replaces the older, and dropping the last one ends the toast', () => {
@@ -73,7 +73,7 @@ test('a newer entry with the same key replaces the older, and dropping the last 
   dropUndo('k');
   expect(shownTitle()).toBeNull();
   queue.dismissed();
-  expect([older.finish, newer.finish].map((finish) => finish?.mock.calls.length)).toEqual([0, 0]);
+  expect([older.finish, newer.finish].map((finish) => vi.mocked(finish!).mock.calls.length)).toEqual([0, 0]);
 });
 
 test('without a place for toasts the change is final at once', () => {

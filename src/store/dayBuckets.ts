@@ -33,7 +33,11 @@ export function bySortKey(a: Row, b: Row): number {
   return compareText(a.sortKey, b.sortKey);
 }
 
-const usableKeys = (rows: readonly Row[]) => rows.map((row) => row.sortKey).filter(isValidSortKey).sort(compareText);
+const usableKeys = (rows: readonly Row[]) =>
+  rows
+    .map((row) => row.sortKey)
+    .filter(isValidSortKey)
+    .sort(compareText);
 
 /** A key before every row's; rows without a usable key do not count. */
 export function keyBeforeAll(rows: readonly Row[]): string {

@@ -1,5 +1,5 @@
-import type { RootState, TolvoStore } from './state';
 import { releaseSheetBody } from './sheetBodyHold';
+import type { RootState, TolvoStore } from './state';
 
 // Across the edge of a composer or edit session the store changes at once, but the keyboard takes a moment. Screens
 // read the store through this view, which can go on showing the state from before the edge until the keyboard arrives.

@@ -33,7 +33,9 @@ const listIn = (state: RootState, id: string) => state.lists.lists.find((list) =
 
 function reloadWidgets(): void {
   // Widgets catch up at their next reload.
-  device().utils.reloadWidgets().catch(() => {});
+  device()
+    .utils.reloadWidgets()
+    .catch(() => {});
 }
 
 function logFields(list: List, groups: ListFieldGroup[]): void {

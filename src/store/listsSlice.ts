@@ -1,4 +1,10 @@
-import { createSelector, createSlice, type PayloadAction, type ThunkDispatch, type UnknownAction } from '@reduxjs/toolkit';
+import {
+  createSelector,
+  createSlice,
+  type PayloadAction,
+  type ThunkDispatch,
+  type UnknownAction,
+} from '@reduxjs/toolkit';
 import { compareListSortKeys, firstWritableList, isListSharedWithMe, type ListOrderWrite } from '../db/listOrder';
 import {
   displayListFields,

@@ -79,10 +79,7 @@ export const noteSlice = createSlice({
       else bucket.push(note);
     },
 
-    updateNote(
-      state,
-      { payload }: PayloadAction<RowRef & { title?: string; body?: string; listId?: string | null }>,
-    ) {
+    updateNote(state, { payload }: PayloadAction<RowRef & { title?: string; body?: string; listId?: string | null }>) {
       if (!namesARow(payload)) return;
       const note = findInDay(state.notes, payload);
       if (!note) return;

@@ -8,12 +8,7 @@ import {
   updateScheduleOptionInDatabase,
 } from '../db/scheduleOptionRows';
 import type { Plan, Plans } from './plans';
-import {
-  addScheduleOption,
-  deleteScheduleOption,
-  moveScheduleOption,
-  updateScheduleOption,
-} from './scheduleSlice';
+import { addScheduleOption, deleteScheduleOption, moveScheduleOption, updateScheduleOption } from './scheduleSlice';
 
 const writing =
   (write: (option: ScheduleOption) => Promise<unknown>, operation: 'insert' | 'update' = 'update'): Plan =>

@@ -58,12 +58,7 @@ export const schedule = createSlice({
   },
 });
 
-export const {
-  setScheduleOptions,
-  addScheduleOption,
-  updateScheduleOption,
-  deleteScheduleOption,
-  moveScheduleOption,
-} = schedule.actions;
+export const { setScheduleOptions, addScheduleOption, updateScheduleOption, deleteScheduleOption, moveScheduleOption } =
+  schedule.actions;
 
 export default schedule.reducer;

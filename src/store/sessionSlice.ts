@@ -121,7 +121,9 @@ const stores =
     state[field] = payload;
   };
 
-type FlagField = { [Field in keyof SessionState]: SessionState[Field] extends boolean ? Field : never }[keyof SessionState];
+type FlagField = {
+  [Field in keyof SessionState]: SessionState[Field] extends boolean ? Field : never;
+}[keyof SessionState];
 
 const storesFlag =
   (field: FlagField) =>

@@ -53,7 +53,9 @@ const stores =
     state[field] = payload;
   };
 
-type FlagField = { [Field in keyof AppSettings]-?: boolean extends AppSettings[Field] ? Field : never }[keyof AppSettings];
+type FlagField = {
+  [Field in keyof AppSettings]-?: boolean extends AppSettings[Field] ? Field : never;
+}[keyof AppSettings];
 
 /** A reducer that stores the truth of its payload. */
 const storesFlag =

@@ -188,10 +188,7 @@ export const taskSlice = createSlice({
     },
 
     /** With `logReorder` the tasks bear new keys that the caller has stored; only the change log still hears of them. */
-    setTasksForDate(
-      state,
-      { payload }: PayloadAction<{ dateString: string; tasks: Task[]; logReorder?: boolean }>,
-    ) {
+    setTasksForDate(state, { payload }: PayloadAction<{ dateString: string; tasks: Task[]; logReorder?: boolean }>) {
       if (!payload?.dateString || !payload.tasks) return;
       state.tasks[payload.dateString] = payload.tasks;
     },

@@ -43,7 +43,8 @@ test('nothing is recorded before the user has agreed', () => {
   vi.advanceTimersByTime(1000);
 
   expect(build).not.toHaveBeenCalled();
-  for (const call of [store.enqueueBatch, store.writeCrash, store.incrementCounter]) expect(call).not.toHaveBeenCalled();
+  for (const call of [store.enqueueBatch, store.writeCrash, store.incrementCounter])
+    expect(call).not.toHaveBeenCalled();
 });
 
 test('a session that cannot start keeps recording off; the next try can succeed', () => {
