@@ -3,9 +3,9 @@ import { memo, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
-import Svg, { Defs, LinearGradient, Rect, Stop } from 'react-native-svg';
 import { shallowEqual, useDispatch, useSelector } from 'react-redux';
 import { AllClearBlock } from '../daylist/AllClearBlock';
+import { linearGradient } from '../daylist/styleExtras';
 import { FILTERS_BOTTOM_PADDING } from '../lists/filterBar';
 import { listDisplayName } from '../lists/listNames';
 import { newHintWhen, newRowsHint, selectViewableUnseenRows } from '../notifications/newRows';
@@ -15,7 +15,7 @@ import refs from '../store/refManager';
 import { setViewMode } from '../store/sessionSlice';
 import { selectIsViewerForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { onColorFor } from '../ui/colors';
+import { onColorFor, withAlpha } from '../ui/colors';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkIcon, DashedCircle, DashedNote, LockIcon, NoteIcon } from '../ui/icons';
 import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/metrics';
@@ -37,17 +37,15 @@ export function DayListChrome({ chrome }: { chrome: DayChrome }) {
   return (
     <>
       <View style={[styles.backdrop, { backgroundColor: background }]} />
-      <View style={styles.fade}>
-        <Svg width="100%" height={FILTERS_BOTTOM_PADDING}>
-          <Defs>
-            <LinearGradient id="under-filters" x1="0" y1="0" x2="0" y2="1">
-              <Stop offset="0" stopColor={background} stopOpacity="1" />
-              <Stop offset="1" stopColor={background} stopOpacity="0" />
-            </LinearGradient>
-          </Defs>
-          <Rect width="100%" height={FILTERS_BOTTOM_PADDING} fill="url(#under-filters)" />
-        </Svg>
-      </View>
+      <View
+        style={[
+          styles.fade,
+          linearGradient('bottom', [
+            [0, background],
+            [1, withAlpha(background, 0)],
+          ]),
+        ]}
+      />
       {isActive && overdueHidden.above > 0 && (
         <OverdueScrollHint
           visible={chrome.overdueAboveSV}

@@ -4,6 +4,7 @@ import type { TextStyle, ViewStyle } from 'react-native';
 
 interface StyleExtras {
   backgroundImage?: string;
+  contentVisibility?: 'visible' | 'hidden';
   backgroundPositionY?: string;
   backgroundRepeat?: string;
   backgroundSize?: string;
@@ -18,7 +19,7 @@ export const extraStyle = <Style extends ViewStyle | TextStyle>(style: StyleExtr
 export const EASE_OUT_CUBIC = 'cubic-bezier(0.215, 0.61, 0.355, 1)';
 
 export function linearGradient(
-  direction: 'right' | 'left',
+  direction: 'right' | 'left' | 'bottom',
   stops: ReadonlyArray<readonly [number, string]>,
 ): ViewStyle {
   const colors = stops.map(([position, color]) => `${color} ${position * 100}%`).join(', ');

@@ -208,6 +208,7 @@ export function HomeScreen() {
                     selectedWeekIndexSV={pages.selectedWeekIndexSV}
                     onPageChange={pages.onMonthPageChange}
                     onSwipe={countMonthSwipe}
+                    pageWrapperStyle={calendar.styles.monthPages}
                     onCalendarPickDate={onCalendarPickDate}
                   />
                 </CalendarLayer>

@@ -13,6 +13,7 @@ import {
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated, {
+  type AnimatedStyle,
   makeMutable,
   type SharedValue,
   useAnimatedReaction,
@@ -123,7 +124,7 @@ export interface InfinitePagerProps extends PassedToPages, Partial<FilterSwipe> 
   height?: number;
   minDistance?: number;
   style?: StyleProp<ViewStyle>;
-  pageWrapperStyle?: StyleProp<ViewStyle>;
+  pageWrapperStyle?: StyleProp<AnimatedStyle<ViewStyle>>;
   panRef?: RefObject<AnyGesture | null>;
   /** While it is 1, pages give a little and do not turn. */
   pageSwipeDenied?: SharedValue<number>;
@@ -140,7 +141,7 @@ interface PageWrapperProps {
   pageBuffer: number;
   interpolator: PageInterpolator;
   denied: { give: SharedValue<number>; page: SharedValue<number> } | null;
-  style?: StyleProp<ViewStyle>;
+  style?: StyleProp<AnimatedStyle<ViewStyle>>;
 }
 
 const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import type { ViewStyle } from 'react-native';
 import {
   Extrapolation,
   interpolate,
@@ -10,6 +11,7 @@ import {
 } from 'react-native-reanimated';
 import { calendarStretchScale } from '../calendar/yearPinch';
 import { calendarZoom, DEFAULT_YEAR_VARIANT, homePushBackScale, yearTileRect } from '../calendar/yearView';
+import { extraStyle } from '../daylist/styleExtras';
 import { clamp } from '../lib/rubberBand';
 import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';
@@ -144,6 +146,10 @@ export function useCalendarMotion(
     opacity: collapseProgress.get() < 1 ? 0 : 1,
     pointerEvents: collapseProgress.get() < 1 ? 'none' : 'auto',
   }));
+  // Pages that the fold covers go on moving, but are not painted.
+  const monthPages = useAnimatedStyle(() =>
+    extraStyle<ViewStyle>({ contentVisibility: collapseProgress.get() < 1 ? 'visible' : 'hidden' }),
+  );
   const zoom = useAnimatedStyle(() => {
     const tile = yearTileSV.get();
     const geometry = {
@@ -190,6 +196,6 @@ export function useCalendarMotion(
     yearStretchSV,
     calendarPulse,
     expandCalendar,
-    styles: { clip, monthPager, weekPager, zoom, screen },
+    styles: { clip, monthPager, monthPages, weekPager, zoom, screen },
   };
 }
