@@ -60,6 +60,8 @@ const newBooks = () => ({
   dayPageChanged: false,
   weekPagerSettling: new Settling(),
   dayPagerSettling: new Settling(),
+  /** A date in the month that the month pager shows. */
+  currentPageMonth: fromMarkingFormat(getState().app.todayDate),
   todayAtSelectedEffect: null as string | null,
   lastTodaySeen: getState().app.todayDate,
 });
@@ -70,8 +72,6 @@ const dispatch = (action: any) => void getStore()?.dispatch(action);
 export function useHomePages(filterList: readonly ListFilter[], collapseProgress: SharedValue<number>) {
   const todayDate = useSelector((state: RootState) => state.app.todayDate);
   const firstDay = useSelector((state: RootState) => state.settings.firstDayOfTheWeek) ?? 1;
-  const pageIndex = useSelector((state: RootState) => state.nonPersistent.currentPageIndex);
-  const [currentPageMonth, setCurrentPageMonth] = useState(() => fromMarkingFormat(todayDate));
 
   const monthPagerRef = useRef<InfinitePagerHandle>(null);
   const weekPagerRef = useRef<InfinitePagerHandle>(null);
@@ -85,31 +85,34 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
   const selectedWeekIndexSV = useSharedValue(startRow);
 
   const todayDateObj = fromMarkingFormat(todayDate);
-  const latest = useRef({ todayDateObj, firstDay, currentPageMonth, filterList });
-  latest.current = { todayDateObj, firstDay, currentPageMonth, filterList };
+  const latest = useRef({ todayDateObj, firstDay, filterList });
+  latest.current = { todayDateObj, firstDay, filterList };
 
   const weekIndexOf = useCallback(
     (day: Date) => weeksBetween(latest.current.todayDateObj, day, latest.current.firstDay),
     [],
   );
 
-  const setCurrentPageMonthAndIndex = useCallback((index: number, month: Date) => {
-    void monthPagerRef.current?.setPage(index);
-    setCurrentPageMonth(month);
-    dispatch(setCurrentPageIndex(index));
-  }, []);
+  const setCurrentPageMonthAndIndex = useCallback(
+    (index: number, month: Date) => {
+      void monthPagerRef.current?.setPage(index);
+      books.currentPageMonth = month;
+      dispatch(setCurrentPageIndex(index));
+    },
+    [books],
+  );
 
   const onMonthPageChange = useCallback(
     (index: number) => {
       const { todayDateObj: now, firstDay: first } = latest.current;
       const month = addMonths(now, index);
-      setCurrentPageMonth(month);
+      books.currentPageMonth = month;
       dispatch(setCurrentPageIndex(index));
       hapticImpact('light');
       const selected = fromMarkingFormat(getState().app.selectedDate);
       selectedWeekIndexSV.set(isSameMonth(selected, month) ? weekRowInMonth(selected, first) : 0);
     },
-    [selectedWeekIndexSV],
+    [books, selectedWeekIndexSV],
   );
 
   const onWeekPageChange = useCallback(
@@ -118,8 +121,8 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       books.lastWeekPage = index;
       if (books.weekPagerSettling.isOn) return;
       books.weekPageChanged = true;
-      const { todayDateObj: now, firstDay: first, currentPageMonth: shown } = latest.current;
-      const shift = monthsBetween(shown, addDays(startOfWeek(now, first), 7 * index));
+      const { todayDateObj: now, firstDay: first } = latest.current;
+      const shift = monthsBetween(books.currentPageMonth, addDays(startOfWeek(now, first), 7 * index));
       if (shift) {
         const next = getState().nonPersistent.currentPageIndex + shift;
         setCurrentPageMonthAndIndex(next, addMonths(now, next));
@@ -181,13 +184,13 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     countGesture(GESTURE.dayTodayButton);
     const day = getTodayString();
     const monthIndex = getState().nonPersistent.currentPageIndex;
-    setCurrentPageMonth(fromMarkingFormat(day));
+    books.currentPageMonth = fromMarkingFormat(day);
     dispatch(setTodayDate(day));
     dispatch(setSelectedDate(day));
     dispatch(setCurrentPageIndex(0));
     void monthPagerRef.current?.setPage(0, { animated: Math.abs(monthIndex) <= 1 });
     slideWeekTo(0);
-  }, [slideWeekTo]);
+  }, [books, slideWeekTo]);
 
   /** The selected day leads; each pager that the user has not just moved there follows. */
   const followSelectedDay = useCallback(
@@ -238,7 +241,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       books.lastWeekPage = weekIndex;
       void weekPagerRef.current?.setPage(weekIndex);
     }
-    const shown = latest.current.currentPageMonth;
+    const shown = books.currentPageMonth;
     const monthIndex = monthsBetween(now, shown);
     if (monthIndex !== getState().nonPersistent.currentPageIndex) setCurrentPageMonthAndIndex(monthIndex, shown);
   }, [todayDate, books, setCurrentPageMonthAndIndex, weekIndexOf]);
@@ -253,8 +256,6 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
 
   return {
     todayDateObj,
-    pageIndex,
-    currentPageMonth,
     monthPagerRef,
     weekPagerRef,
     dayPagerRef,
