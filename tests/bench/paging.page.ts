@@ -56,3 +56,33 @@ test.each([
   },
   180_000,
 );
+
+test('paging months with 60 tasks a day', async () => {
+  const page = await phone.open(`${server.address}/?test`);
+  await fillDays(page, 60, 60);
+  await page.evaluate(async () => {
+    const { getDb, stored } = (globalThis as any).__tolvoTest;
+    getDb().runSync('UPDATE settings SET calendarCollapsed = 0');
+    await stored();
+  });
+  const runs: Frames[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await page.reload();
+    await appShown(page);
+    await page.waitForTimeout(1500);
+    const session = await slowDown(phone, page);
+    runs.push(
+      await countFrames(page, async () => {
+        for (let month = 0; month < 10; month++) {
+          const [from, to] = month % 4 < 2 ? [330, 90] : [90, 330];
+          await swipe(session, [from, 200], [to, 200]);
+          await page.waitForTimeout(450);
+        }
+      }),
+    );
+  }
+  await page.close();
+  const median = runs.sort((a, b) => a.perSecond - b.perSecond)[1];
+  report('months with 60 tasks a day', median);
+  expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+}, 120_000);
