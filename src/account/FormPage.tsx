@@ -101,6 +101,21 @@ export function FormField({ prefix, invalid = false, ...input }: FormFieldProps)
   );
 }
 
+export function EmailField(props: Pick<TextInputProps, 'value' | 'onChangeText'>) {
+  return (
+    <FormField
+      {...props}
+      placeholder="Email"
+      autoCapitalize="none"
+      autoCorrect={false}
+      keyboardType="email-address"
+      autoComplete="email"
+      enterKeyHint="next"
+      submitBehavior="submit"
+    />
+  );
+}
+
 interface FormButtonProps {
   label: string;
   icon?: ReactNode;

@@ -11,7 +11,7 @@ import { clearError } from '../sync/authSlice';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
-import { FormButton, FormField, FormLink, FormNote, FormPage } from './FormPage';
+import { EmailField, FormButton, FormField, FormLink, FormNote, FormPage } from './FormPage';
 
 function GoogleMark() {
   return (
@@ -61,17 +61,7 @@ export function LoginScreen() {
   const line = <View style={[styles.line, { backgroundColor: colors.separator }]} />;
   return (
     <FormPage title="Tolvo" subtitle="Sign in to sync across devices" bottomOffset={160}>
-      <FormField
-        placeholder="Email"
-        value={email}
-        onChangeText={setEmail}
-        autoCapitalize="none"
-        autoCorrect={false}
-        keyboardType="email-address"
-        autoComplete="email"
-        enterKeyHint="next"
-        submitBehavior="submit"
-      />
+      <EmailField value={email} onChangeText={setEmail} />
       <FormField
         placeholder="Password"
         value={password}

@@ -12,7 +12,7 @@ import { clearError } from '../sync/authSlice';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
-import { FormButton, FormField, FormLink, FormNote, FormPage } from './FormPage';
+import { EmailField, FormButton, FormField, FormLink, FormNote, FormPage } from './FormPage';
 
 export const MIN_PASSWORD_LENGTH = 8;
 
@@ -82,17 +82,7 @@ export function RegisterScreen() {
           <Text style={[sans(13), { color: colors.red }]}>{usernameError}</Text>
         </Animated.View>
       )}
-      <FormField
-        placeholder="Email"
-        value={email}
-        onChangeText={setEmail}
-        autoCapitalize="none"
-        autoCorrect={false}
-        keyboardType="email-address"
-        autoComplete="email"
-        enterKeyHint="next"
-        submitBehavior="submit"
-      />
+      <EmailField value={email} onChangeText={setEmail} />
       <FormField
         placeholder="Password (min 8 characters)"
         value={password}

@@ -126,11 +126,6 @@ function useKeyboardUnderSheet(): void {
   }, []);
 }
 
-const sessionShows = () => {
-  'worklet';
-  return composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null;
-};
-
 /** The flap's rise and fall: with the keyboard it simply is there, ahead of it or without it it glides. */
 function useFlapProgress(inset: number, flapArmedSV: SharedValue<number>): void {
   useAnimatedReaction(
@@ -186,7 +181,7 @@ function useStandIn(sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue
     () =>
       standInHandover({
         open: scheduleSheetOpenSV.get() === 1,
-        session: sessionShows(),
+        session: composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null,
         seat: sheetHeightSV.get(),
         kb: liveKeyboardHeightSV.get(),
         settled: keyboardSettledHeightSV.get(),
@@ -199,7 +194,8 @@ function useStandIn(sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue
     },
   );
   useAnimatedReaction(
-    () => sessionShows() || scheduleSheetOpenSV.get() === 1,
+    () =>
+      composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null || scheduleSheetOpenSV.get() === 1,
     (live, before) => {
       if (!live && before) sheetStandInSV.set(withTiming(0, GLIDE));
     },

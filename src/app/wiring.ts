@@ -1,13 +1,11 @@
 import { clearRowMedia } from '../attachments/rowMedia';
 import { dismissKeyboard } from '../composer/dismissKeyboard';
-import { joinComposerNeighbours } from '../composer/neighbours';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { onTelemetryPost } from '../diagnostics/telemetryUploader';
 import i18n from '../i18n/i18n';
 import { noteLocalListPrefWrite, onPrefsRefused } from '../sharing/listPrefsSync';
 import { clearSharing, forceFullRepull, refetchSharingState } from '../sharing/sharingState';
-import { scheduleTaskNotification } from '../store/reminders';
 import { onLocalChange } from '../store/syncTrigger';
 import { onBlockedWrite } from '../store/viewerGate';
 import { apiRequest } from '../sync/apiClient';
@@ -36,7 +34,6 @@ export function joinSubsystems(): void {
   onPrefsRefused(refetchSharingState);
   onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
   onDismissKeyboard(dismissKeyboard);
-  joinComposerNeighbours({ scheduleReminder: scheduleTaskNotification });
   joinSyncNeighbours({
     clearMediaCaches: clearRowMedia,
     refetchSharingState,

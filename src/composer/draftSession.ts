@@ -11,6 +11,7 @@ import { getState, getStore, getStoreView } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { selectFallbackList } from '../store/listsSlice';
 import refs, { bustSortCaches } from '../store/refManager';
+import { scheduleTaskNotification } from '../store/reminders';
 import { draftListIdFor, draftOf } from '../store/sessionSelectors';
 import {
   clearTempTaskProps,
@@ -150,7 +151,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
     for (const attachment of attachments) neighbours.enqueueUpload(attachment.id);
   }
   if (!sectionKey) dispatch(setActiveFilter(listId));
-  if (time) neighbours.scheduleReminder(id, text, time);
+  if (time) scheduleTaskNotification(id, text, time);
 
   host.clearComposerText();
   host.mention.reset('');

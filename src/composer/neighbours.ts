@@ -1,7 +1,5 @@
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import type { SlotAction } from '../db/composerSlots';
-import { device } from '../platform/device';
-import { getState } from '../store/access';
 
 export interface AttachmentOwner {
   kind: 'draft' | 'task';
@@ -19,7 +17,6 @@ export type PickAttachment = (request: {
  * least that is right, and an action whose function is null is not offered.
  */
 export interface ComposerNeighbours {
-  scheduleReminder(taskId: string, text: string, time: string): void;
   enqueueUpload(attachmentId: string): void;
   openCamera: ((owner: AttachmentOwner) => void) | null;
   pickGalleryImage: PickAttachment | null;
@@ -29,12 +26,6 @@ export interface ComposerNeighbours {
 }
 
 const joined: ComposerNeighbours = {
-  scheduleReminder(taskId, text, time) {
-    const lead = Math.max(0, Number(getState().settings.defaultNotifyBefore) || 0);
-    device()
-      .utils.scheduleNotification(taskId, text, time, lead * 60)
-      .catch((error) => console.warn('[composer] reminder not scheduled', error));
-  },
   // A file that has not been queued waits as pending, and the next pass over the stored rows finds it.
   enqueueUpload() {},
   openCamera: null,
