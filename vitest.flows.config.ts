@@ -7,6 +7,7 @@ export default defineConfig({
     globalSetup: 'tests/flows/buildApp.ts',
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 10_000 } },
     fileParallelism: !process.env.BENCH,
     maxWorkers: 4,
     env: { TZ: 'Europe/Vilnius' },

@@ -89,7 +89,7 @@ test('an account brings two phones together, and signing out leaves an empty one
   await signedIn(page);
   await page.getByRole('button', { name: 'Share diagnostics' }).tap();
   await write(page, 'Milk', 'Bread');
-  await expect.poll(() => unsent(page), { timeout: 5000 }).toBe(0);
+  await expect.poll(() => unsent(page)).toBe(0);
 
   await showScreen(second, 'Login');
   await second.getByPlaceholder('Email').fill(EMAIL);
@@ -105,14 +105,14 @@ test('an account brings two phones together, and signing out leaves an empty one
   await page.waitForTimeout(20);
   await rename(page, 'Milk', 'Soy milk');
   await write(second, 'Written offline');
-  await expect.poll(() => unsent(page), { timeout: 5000 }).toBe(0);
+  await expect.poll(() => unsent(page)).toBe(0);
   expect(await shownTexts(second)).toEqual(['Bread', 'Oat milk', 'Written offline']);
   await secondPhone.context.setOffline(false);
   for (const one of [page, second])
-    await expect.poll(() => shownTexts(one), { timeout: 10_000 }).toEqual(['Bread', 'Soy milk', 'Written offline']);
+    await expect.poll(() => shownTexts(one)).toEqual(['Bread', 'Soy milk', 'Written offline']);
 
   await second.evaluate(() => (globalThis as any).__tolvoTest.signOut());
-  await expect.poll(() => shownTexts(second), { timeout: 5000 }).toEqual([]);
+  await expect.poll(() => shownTexts(second)).toEqual([]);
   await second.getByText('Bread').first().waitFor({ state: 'detached' });
   await write(second, 'A new start');
   await second.getByText('A new start').first().waitFor();

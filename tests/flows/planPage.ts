@@ -48,7 +48,7 @@ export async function openPlan(address: string, tasks: PlannedTask[]): Promise<P
 }
 
 /** Waits for what comes after a motion, also on a busy machine. */
-export const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 5000 });
+export const soon = <Value>(read: () => Value) => expect.poll(read);
 
 /** Starts the app anew on what it has stored. */
 export async function reload(page: Page): Promise<void> {
