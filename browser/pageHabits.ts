@@ -1,3 +1,5 @@
+import { keepDragsFromBrowser } from './ownDrags';
+
 // What a page does differently from a phone, and the app must not notice. All of it has to stand before the app's
 // code loads.
 
@@ -59,8 +61,45 @@ function keepFocusInFields(): void {
   );
 }
 
+/** Gestures capture the pointer wherever a press begins, and a captured mouse does not find the letter under it. */
+function leavePointersToTexts(): void {
+  HTMLTextAreaElement.prototype.setPointerCapture = () => {};
+}
+
+/** Android's keyboards compose every word that they could still correct, and their return key is one all the same. */
+function takeReturnForReturn(): void {
+  if (!/Android/.test(navigator.userAgent)) return;
+  const plainReturn = { isComposing: { value: false }, keyCode: { value: 13 }, which: { value: 13 } };
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key === 'Enter') Object.defineProperties(event, plainReturn);
+    },
+    true,
+  );
+}
+
+/** The tab key passes over what a screen reader does not find: the focus would scroll hidden parts into sight. */
+function tabPastHiddenParts(): void {
+  document.addEventListener('keydown', ({ key }) => {
+    if (key !== 'Tab') return;
+    const parts = [...document.querySelectorAll<HTMLElement>('[aria-hidden="true"]')].filter(
+      (part) => !part.inert && !part.contains(document.activeElement),
+    );
+    for (const part of parts) part.inert = true;
+    // By then the browser has moved the focus.
+    setTimeout(() => {
+      for (const part of parts) part.inert = false;
+    });
+  });
+}
+
 export function adoptPhoneHabits(): void {
   batchFrames();
   measureInnerScreen();
   keepFocusInFields();
+  keepDragsFromBrowser();
+  leavePointersToTexts();
+  takeReturnForReturn();
+  tabPastHiddenParts();
 }

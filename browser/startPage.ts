@@ -6,6 +6,7 @@ import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
 import { createPageDevice } from './device/pageDevice';
 import { launchScreen, showLaunchMessage } from './launchScreen';
+import { pageTexts } from './pageTexts';
 import { installTestHooks } from './testHooks';
 
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
@@ -23,9 +24,9 @@ async function ownDatabase(): Promise<void> {
   navigator.serviceWorker.addEventListener('controllerchange', renew);
   await new Promise<void>((resolve) => {
     showLaunchMessage(
-      'Tolvo is open elsewhere',
-      'Only one window at a time can show your days.',
-      'Use it here',
+      pageTexts.elsewhereTitle,
+      pageTexts.elsewhere,
+      pageTexts.useHere,
       () => void takeDatabaseOver().then(resolve),
     );
   });
@@ -39,14 +40,19 @@ function showStorageRefusal(reason: unknown): void {
   const notice = document.createElement('div');
   notice.id = 'storage-notice';
   notice.role = 'alert';
-  notice.textContent = 'Your changes cannot be saved. Free some space on this device and keep this page open.';
+  notice.textContent = pageTexts.notStored;
   document.body.append(notice);
 }
 
 async function openDatabase() {
   await ownDatabase();
   const opening = PageStore.open(showStorageRefusal);
-  onTakeOverRequest(async () => (await opening).close());
+  onTakeOverRequest(async () => {
+    const store = await opening;
+    // The app saves what is being written, as it does when the page closes: by then the database is another window's.
+    dispatchEvent(new Event('pagehide'));
+    await store.close();
+  });
   const store = await opening;
   if (new URLSearchParams(location.search).has('test')) installTestHooks(store);
   return createPageSqlite(store);
@@ -55,7 +61,7 @@ async function openDatabase() {
 export async function startPage(): Promise<void> {
   try {
     // Elsewhere browsers offer neither locks nor private files.
-    if (!isSecureContext) throw new Error('Open Tolvo at an address that starts with https, or at localhost.');
+    if (!isSecureContext) throw new Error(pageTexts.insecure);
     const [sqlite] = await Promise.all([openDatabase(), startAppWorker(), loadFonts()]);
     provideDevice(createPageDevice(sqlite, launchScreen));
     Object.assign(globalThis, { __tolvoLogicStartMs: performance.now() });
@@ -67,6 +73,6 @@ export async function startPage(): Promise<void> {
     void navigator.storage.persist();
   } catch (error) {
     console.error('the page cannot start', error);
-    showLaunchMessage('Tolvo cannot start', String(error), 'Try again', () => location.reload());
+    showLaunchMessage(pageTexts.failedTitle, String(error), pageTexts.retry, () => location.reload());
   }
 }

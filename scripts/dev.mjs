@@ -13,6 +13,8 @@ await startService({
 const { build, createServer } = await import('vite');
 // Rebuilds the service at every change of its files; its process then starts anew.
 await build({ build: { ssr: true, watch: {} }, logLevel: 'warn', mode: 'production' });
+// The build has set it for production, and the page would then lack what reloads its parts.
+process.env.NODE_ENV = 'development';
 const server = await createServer({ mode: 'development' });
 await server.listen();
 server.printUrls();

@@ -4,10 +4,14 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Port 0 stands for any free one; a port in use rejects. */
+/** Port 0 stands for any free one; a port in use ends the command. */
 function checkPort(wanted) {
   return new Promise((resolve, reject) => {
-    const probe = createServer().once('error', reject);
+    const probe = createServer().once('error', (error) => {
+      if (error.code !== 'EADDRINUSE') return reject(error);
+      console.error(`Port ${wanted} is in use, perhaps by another Tolvo. Set PORT to use a different one.`);
+      process.exit(1);
+    });
     probe.listen(wanted, () => {
       const { port } = probe.address();
       probe.close(() => resolve(port));

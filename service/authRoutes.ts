@@ -30,7 +30,10 @@ export function authRoutes({ accounts, sessions, live, deviceLinks, emailVerific
       emailVerification.confirm(known.id);
       return signIn(c, accounts.change(known.id, { password: null }), body);
     }
-    return signIn(c, known ?? accounts.create({ email, password: null, displayName: name }), body);
+    if (known) return signIn(c, known, body);
+    const account = accounts.create({ email, password: null, displayName: name });
+    sharing.claimInvites(account.id);
+    return signIn(c, account, body);
   };
 
   api.post('/auth/register', async (c) => {

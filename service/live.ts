@@ -30,6 +30,8 @@ export class LiveChannel {
   // Devices only ever send pongs.
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 4096 });
   readonly #pings = setInterval(() => this.#ping(), PING_MS);
+  /** Whether others have changed what a device has not pulled yet. */
+  isBehind: (session: Session, clientId: string) => boolean = () => false;
 
   constructor(
     private readonly store: Store,
@@ -98,6 +100,8 @@ export class LiveChannel {
     socket.on('close', () => this.#clients.delete(client));
     socket.on('pong', () => (client.answered = true));
     socket.send(JSON.stringify({ type: 'connected', clientId, serverBuild: 'local' }));
+    // What changed while the channel was closed was told to nobody here.
+    if (this.isBehind(session, clientId)) socket.send(JSON.stringify({ type: 'changes', changes: [] }));
   }
 
   /** The app's own ping keeps the device awake; the protocol's, which every browser answers, finds lost connections. */

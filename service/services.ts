@@ -38,6 +38,8 @@ export function openServices(dataDir: string) {
   const unseen = new UnseenItems(tables, rights, live);
   const news = new News(tables, accounts, rights, notifications, unseen, live);
   const sharing = new Sharing(tables, accounts, rights, feeds, notifications, live);
+  const sync = new Sync(tables, feeds, changes, new DefaultLists(tables, accounts, feeds), news);
+  live.isBehind = (session, clientId) => sync.isBehind(session, clientId);
   return {
     store,
     tables,
@@ -49,7 +51,7 @@ export function openServices(dataDir: string) {
     notifications,
     unseen,
     sharing,
-    sync: new Sync(tables, feeds, changes, new DefaultLists(tables, accounts, feeds), news),
+    sync,
     attachments: new Attachments(tables, accounts, rights, files),
     avatars: new Avatars(accounts, files),
     deviceLinks: new DeviceLinks(),

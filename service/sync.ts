@@ -114,6 +114,10 @@ export class Sync {
     return { changes, cursor: cursorAt(entries.at(-1)?.[1].position ?? position, accountId), hasMore };
   }
 
+  isBehind(session: Session, clientId: string): boolean {
+    return this.feeds.hasForeignChange(session.accountId, clientId, this.#deviceOf(session).position);
+  }
+
   /** Each row stands for itself: one that is refused, or trips the service, keeps no other from being stored. */
   #apply(session: Session, clientId: string, change: SyncChange): Applied | Refused {
     try {

@@ -3,6 +3,7 @@ import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
 import { provideDevice } from '../src/platform/device';
+import { noteLocalListPrefWrite } from '../src/sharing/listPrefsSync';
 import { forceFullRepull, refetchSharingState } from '../src/sharing/sharingState';
 import { onLocalChange } from '../src/store/syncTrigger';
 import { loginUser, registerUser } from '../src/sync/account';
@@ -23,7 +24,7 @@ export async function openSyncedPhone(serviceUrl: string) {
   const app = await openTestApp();
   provideDevice({ ...app.device, serviceUrl });
   joinSyncNeighbours({ refetchSharingState, forceFullRepull });
-  onLocalChange({ schedulePush, noteLocalListPrefWrite: () => {} });
+  onLocalChange({ schedulePush, noteLocalListPrefWrite });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);
 

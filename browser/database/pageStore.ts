@@ -100,9 +100,13 @@ export class PageStore {
     const batch = this.changed;
     this.storing = batch;
     this.changed = new Map();
+    let transaction: IDBTransaction | null = null;
+    let failure: unknown = null;
     try {
       // Strict: a power cut takes nothing that was reported as stored.
-      const transaction = this.database.transaction(PAGES, 'readwrite', { durability: 'strict' });
+      transaction = this.database.transaction(PAGES, 'readwrite', { durability: 'strict' });
+      transaction.oncomplete = () => this.stored(batch);
+      transaction.onabort = () => this.refuse(batch, transaction?.error ?? failure);
       const stored = transaction.objectStore(PAGES);
       for (const [file, pages] of batch) {
         for (const page of pages) {
@@ -111,12 +115,13 @@ export class PageStore {
           else stored.delete([file.name, page]);
         }
       }
-      transaction.oncomplete = () => this.stored(batch);
-      transaction.onabort = () => this.refuse(batch, transaction.error);
       // Without this a transaction does not outlive the closing of its page.
       transaction.commit();
     } catch (error) {
-      this.refuse(batch, error);
+      failure = error;
+      // Left alone it would store the pages that came before the failure.
+      if (transaction) transaction.abort();
+      else this.refuse(batch, error);
     }
   }
 

@@ -46,9 +46,6 @@ export function createAlerts(back: BackButton): Alerts {
     // The browser would close it at the Escape key whatever the app wants.
     dialog.setAttribute('closedby', 'none');
     dialog.oncancel = (event) => event.preventDefault();
-    dialog.onkeydown = (event) => {
-      if (event.key === 'Escape') leave();
-    };
     dialog.onclick = ({ target }) => {
       if (target === dialog) leave();
     };

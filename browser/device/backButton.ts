@@ -80,6 +80,10 @@ export function createBackButton(): BackButton {
     navigation.back();
   };
   const sync = bindBack(() => navigation.depth() + overlays, press);
+  // At a desk the key closes what lies over the app.
+  document.addEventListener('keydown', ({ key, isComposing }) => {
+    if (key === 'Escape' && !isComposing && overlays > 0) press();
+  });
 
   return {
     onPress: (handler) => {

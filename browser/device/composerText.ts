@@ -148,7 +148,7 @@ export class ComposerText implements ComposerFieldCommands {
   private catchReturn(event: InputEvent): void {
     if (!LINE_BREAKS.includes(event.inputType)) return;
     event.preventDefault();
-    if (!event.isComposing && !this.returnComposes) this.props.onFieldSubmit({ text: this.input!.value });
+    if (!this.returnComposes) this.props.onFieldSubmit({ text: this.input!.value });
   }
 
   private pasted(event: ClipboardEvent): void {

@@ -133,12 +133,13 @@ export const fileCalls: Pick<
   fsMoveFile: (from, to) => succeeds('moving a file', async () => moveTo(to, await fileAt(from))),
   fsCopyFile: (from, to) => succeeds('copying a file', async () => storeFile(to, (await readFile(from)).stream())),
   fsDeleteFile: async (path) => {
-    const names = namesOf(path);
     try {
+      const names = namesOf(path);
       const folder = await folderAt(names.slice(0, -1));
       await folder.removeEntry(names.at(-1)!, { recursive: true });
     } catch (error) {
-      if (!isMissing(error)) throw error;
+      // Nobody waits for a delete: what stays only takes room.
+      if (!isMissing(error)) console.warn('[device] deleting a file failed', error);
     }
   },
   fsWriteFile: (path, text) => succeeds('writing a file', () => storeFile(path, new Blob([text]).stream())),

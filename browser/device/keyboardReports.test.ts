@@ -121,7 +121,7 @@ test('a soft keyboard is announced by its last height and corrected when it show
   expect(told()).toEqual(['blur', 'start 0 for 0', 'move 0', 'end 0', 'hidden']);
 });
 
-test('a soft keyboard that does not come gives way to a thin one', () => {
+test('a soft keyboard that does not come gives way to a thin one, which comes at once the next time', () => {
   const { keyboard, run, told } = openKeyboard({ known: 290 });
 
   keyboard.focusMoved(7, true);
@@ -130,6 +130,12 @@ test('a soft keyboard that does not come gives way to a thin one', () => {
   run(700);
 
   expect(told()).toEqual(['will 2 for 0', 'start 2 for 7', 'move 2', 'end 2', 'did 2']);
+
+  keyboard.focusMoved(0, false);
+  run(400);
+  told();
+  keyboard.focusMoved(7, true);
+  expect(told()[0]).toBe('will 2 for 0');
 });
 
 test('the late end of an earlier fall does not take the focus from a field focused since', () => {

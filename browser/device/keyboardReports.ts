@@ -14,7 +14,7 @@ export interface KeyboardHost {
   frame(run: () => void): void;
   after(ms: number, run: () => void): void;
   bottomInset(): number;
-  /** The last height of this device's own soft keyboard; 0 before one has been seen. */
+  /** The last height of this device's own soft keyboard; 0 before one has been seen, and after one did not come. */
   knownHeight(): number;
   rememberHeight(height: number): void;
   /** Takes the focus from the text field that has it. */
@@ -107,8 +107,13 @@ export class KeyboardReports {
   private awaitReal(tag: number): void {
     this.host.after(REAL_KEYBOARD_WAIT_MS, () => {
       if (this.tag !== tag || this.realStands) return;
-      if (this.real > 0) this.realStands = true;
-      else this.show(this.thin());
+      if (this.real > 0) {
+        this.realStands = true;
+        return;
+      }
+      // Keys of a real keyboard bring none the next time either.
+      this.host.rememberHeight(0);
+      this.show(this.thin());
     });
   }
 

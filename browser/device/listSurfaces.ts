@@ -18,6 +18,9 @@ function partsUnder(target: EventTarget | null, view: HTMLElement): TouchedPart[
   return parts;
 }
 
+/** A page that glides on after a flick scrolls in every frame, also in the long ones of a slow phone. */
+const GLIDE_GAP_MS = 100;
+
 function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   const scroller = scrollerAround(view);
   const ending = new AbortController();
@@ -26,6 +29,9 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   let isHeld = false;
   /** The finger that has just left had been held. */
   let wasHeld = false;
+  /** A finger has scrolled the page, which may still glide. */
+  let hasScrolled = false;
+  let scrolledAt = Number.NEGATIVE_INFINITY;
 
   const touchAt = (event: PointerEvent): SurfaceTouch => {
     const { x, y, width } = view.getBoundingClientRect();
@@ -49,6 +55,10 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   ) => view.addEventListener(type, listener, { signal, passive: false });
 
   listen('pointerdown', (event) => {
+    const stopsGlide = hasScrolled && event.timeStamp - scrolledAt < GLIDE_GAP_MS;
+    hasScrolled = false;
+    // Such a touch means the page, not the row that happens to pass by.
+    if (stopsGlide) return;
     if (event.button !== 0 || (pointer !== null && isHeld && !event.isPrimary)) return;
     // A second finger ends what the first had begun, and so does a first one whose forerunner was never seen to leave.
     if (pointer !== null) {
@@ -95,7 +105,13 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
     handlers.onActivate(partsUnder(event.target, view));
   });
 
-  scroller?.addEventListener('scroll', handlers.onScroll, { signal, passive: true });
+  const onScroll = ({ timeStamp }: Event) => {
+    scrolledAt = timeStamp;
+    handlers.onScroll();
+  };
+  scroller?.addEventListener('scroll', onScroll, { signal, passive: true });
+  // The browser takes a finger away as soon as it scrolls.
+  scroller?.addEventListener('pointercancel', () => (hasScrolled = true), { signal });
   const resizes = new ResizeObserver(handlers.onScroll);
   if (scroller) resizes.observe(scroller);
 

@@ -3,6 +3,7 @@ import type { SqliteBinding } from '../../src/platform/sqlite';
 import type { LaunchScreen } from '../../src/platform/system';
 import type { NativeTolvoAlarms, NativeTolvoUtils } from '../../src/platform/utils';
 import { createAccessibility } from './accessibility';
+import { createAccountChooser } from './accountChooser';
 import { createAlerts } from './alerts';
 import { createBackButton } from './backButton';
 import { readClipboardMedia, rememberPastes } from './clipboardMedia';
@@ -90,6 +91,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     errors: createErrorReports(),
     sounds: createSounds(),
     launchScreen,
+    google: createAccountChooser(back),
     fileAddress,
     serviceUrl: `${location.origin}/api/v1`,
   };

@@ -26,6 +26,8 @@ export function createSounds(): Sounds {
       const sample = samples.get(key);
       // Until the first gesture the browser keeps every page silent.
       if (!sample || navigator.userActivation?.hasBeenActive === false) return;
+      // Opening the output takes several frames, and the user's own tap shows first.
+      if (!output) await new Promise((resolve) => setTimeout(resolve, 50));
       output ??= new AudioContext();
       if (output.state !== 'running') await output.resume();
       playing.get(key)?.stop();

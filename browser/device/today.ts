@@ -6,7 +6,7 @@ import { getTodayString } from '../../src/lib/dates';
 /** The texts of today's open tasks, in no particular order. */
 export function openTasksToday(): string[] {
   const { rows } = getDb().runSync<{ text: string | null }>(
-    'SELECT text FROM tasks WHERE dateString = ? AND completed = 0 AND deletedAt IS NULL',
+    'SELECT text FROM tasks WHERE dateString = ? AND COALESCE(completed, 0) = 0 AND deletedAt IS NULL',
     [getTodayString()],
   );
   return rows.map(({ text }) => text ?? '');

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import {
   ActivityIndicator,
   Pressable,
@@ -16,16 +16,20 @@ import { withAlpha } from '../ui/colors';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, sans, userText } from '../ui/typography';
+import { useSheetKeyboard } from '../ui/useSheetKeyboard';
 
 // What the sign-in and the sign-up screen are made of.
 
 const SLIDE = LinearTransition.duration(220);
 const FIELD_HEIGHT = 50;
+const PADDING = 24;
+/** The edge shows the focus. */
+const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
 
 interface FormPageProps {
   title: string;
   subtitle: string;
-  /** Room that stays free below the focused field. */
+  /** Room that stays free between the focused field and the keyboard, for what follows the field. */
   bottomOffset: number;
   children: ReactNode;
 }
@@ -33,13 +37,19 @@ interface FormPageProps {
 export function FormPage({ title, subtitle, bottomOffset, children }: FormPageProps) {
   const { colors } = useTheme();
   const error = useSelector((state: RootState) => state.auth.error);
+  const scroller = useRef<ScrollView>(null);
+  const scrollY = useRef(0);
+  const { covered } = useSheetKeyboard(scroller, scrollY, bottomOffset);
   return (
     <ScrollView
+      ref={scroller}
+      onScroll={({ nativeEvent }) => {
+        scrollY.current = nativeEvent.contentOffset.y;
+      }}
+      scrollEventThrottle={16}
       style={{ backgroundColor: colors.background }}
-      contentContainerStyle={styles.content}
+      contentContainerStyle={[styles.content, { paddingBottom: Math.max(PADDING, covered) }]}
       keyboardShouldPersistTaps="handled"
-      automaticallyAdjustKeyboardInsets
-      scrollIndicatorInsets={{ bottom: bottomOffset }}
     >
       <Animated.View style={styles.column} layout={SLIDE}>
         <Text style={[styles.title, { color: colors.text }]} role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}>
@@ -77,6 +87,8 @@ export function FormField({ prefix, invalid = false, ...input }: FormFieldProps)
     <View>
       <TextInput
         {...input}
+        // The older name of the same wish is all that a page knows.
+        blurOnSubmit={input.submitBehavior !== 'submit'}
         aria-label={input.placeholder}
         aria-invalid={invalid}
         readOnly={isLoading}
@@ -168,13 +180,20 @@ export function FormNote({ text }: { text: string }) {
 }
 
 const styles = StyleSheet.create({
-  content: { flexGrow: 1, justifyContent: 'center', padding: 24 },
+  content: { flexGrow: 1, justifyContent: 'center', padding: PADDING },
   column: { width: '100%', maxWidth: 440, alignSelf: 'center', gap: 12 },
   title: { fontFamily: FONTS.display, fontSize: 34, textAlign: 'center' },
   subtitle: { ...sans(15), textAlign: 'center', marginBottom: 16 },
   error: { borderRadius: 12, paddingHorizontal: 14, paddingVertical: 12 },
   errorText: sans(14, '500'),
-  field: { ...userText(16), height: FIELD_HEIGHT, borderRadius: 12, borderWidth: 1, paddingHorizontal: 16 },
+  field: {
+    ...userText(16),
+    height: FIELD_HEIGHT,
+    borderRadius: 12,
+    borderWidth: 1,
+    paddingHorizontal: 16,
+    ...NO_OUTLINE,
+  },
   afterPrefix: { paddingLeft: 30 },
   prefix: { ...userText(16), position: 'absolute', left: 16, top: 0, lineHeight: FIELD_HEIGHT, pointerEvents: 'none' },
   button: {

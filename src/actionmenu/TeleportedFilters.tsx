@@ -44,7 +44,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
   const isMeasured = useRef(false);
   const expandedY = useSharedValue(0);
   const hasMeasuredSV = useSharedValue(0);
-  usePillsSeat(expandedY, collapseProgress, insetBottom);
+  const movingSV = usePillsSeat(expandedY, collapseProgress, insetBottom);
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y) => {
@@ -84,6 +84,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     opacity: hasMeasuredSV.get(),
     transform: [{ translateY: filterPillsYSV.get() + sheetDragSV.get() - composerGrowthSV.get() }],
   }));
+  const cover = useAnimatedStyle(() => ({ pointerEvents: movingSV.get() === 1 ? 'auto' : 'none' }));
 
   return (
     <>
@@ -101,6 +102,8 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
               />
             </View>
           </GestureDetector>
+          {/* A finger that meets the pills on their way was meant for what they pass over. */}
+          <Animated.View style={[StyleSheet.absoluteFill, cover]} />
         </Animated.View>
       </Portal>
     </>

@@ -1,4 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
+import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { ChevronIcon, CrossIcon } from '../ui/icons';
 import { useTheme } from '../ui/theme';
@@ -8,10 +9,11 @@ const SIZE = 36;
 /** For the header of a pushed page. */
 export function BackButton() {
   const navigation = useNavigation();
+  const { t } = useTranslation();
   const { colors } = useTheme();
   return (
     <View style={styles.back}>
-      <Pressable onPress={() => navigation.goBack()} role="button" aria-label="Back">
+      <Pressable onPress={() => navigation.goBack()} role="button" aria-label={t('common.back')}>
         <ChevronIcon size={SIZE} color={colors.icon} style={styles.turned} />
       </Pressable>
     </View>
@@ -21,9 +23,10 @@ export function BackButton() {
 /** For the header of a page that closes. */
 export function CloseButton() {
   const navigation = useNavigation();
+  const { t } = useTranslation();
   const { colors } = useTheme();
   return (
-    <Pressable style={styles.close} onPress={() => navigation.goBack()} role="button" aria-label="Close">
+    <Pressable style={styles.close} onPress={() => navigation.goBack()} role="button" aria-label={t('common.close')}>
       <CrossIcon size={SIZE} color={colors.icon} />
     </Pressable>
   );

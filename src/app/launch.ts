@@ -1,9 +1,9 @@
 import { dedupDefaultLists } from '../db/defaultLists';
 import { initializeDatabase } from '../db/initialize';
 import { getLanguageSetting } from '../db/settingsRow';
-import i18n, { initI18n } from '../i18n/i18n';
-import { device } from '../platform/device';
+import { initI18n } from '../i18n/i18n';
 import { configureAppStore } from './configureStore';
+import { showLaunchFailure } from './launchNotice';
 import { joinSubsystems, startBackgroundWork } from './wiring';
 
 // One launch for the process, however many gates are mounted.
@@ -23,19 +23,6 @@ export function markStoreReady(): void {
   for (const listener of [...readinessListeners]) listener(true);
 }
 
-/** Tells the user that the app cannot start, in place of an empty planner, and offers to try again. */
-function showFailure(error: unknown): void {
-  console.error('[SQLiteGate] launch failed', error);
-  // The translations may not have been set up yet.
-  if (!i18n.isInitialized) initI18n(null);
-  device().launchScreen.showFailure(
-    i18n.t('launch.failedTitle'),
-    i18n.t('launch.failedMessage'),
-    i18n.t('launch.retry'),
-    () => void launch(),
-  );
-}
-
 export async function launch(): Promise<void> {
   try {
     await initializeDatabase();
@@ -48,7 +35,8 @@ export async function launch(): Promise<void> {
     joinSubsystems();
     await configureAppStore(markStoreReady);
   } catch (error) {
-    showFailure(error);
+    console.error('[SQLiteGate] launch failed', error);
+    showLaunchFailure(() => void launch());
     return;
   }
   startBackgroundWork();

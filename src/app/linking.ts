@@ -1,4 +1,4 @@
-import { getStateFromPath, type LinkingOptions } from '@react-navigation/native';
+import { getActionFromState, getStateFromPath, type LinkingOptions } from '@react-navigation/native';
 import { device } from '../platform/device';
 import type { RootRoutes } from './routes';
 
@@ -28,5 +28,10 @@ export const linking: LinkingOptions<RootRoutes> = {
       if (route.name === 'DeviceLink') Object.assign(route, { params: code ? { ...params, linkCode: code } : params });
     }
     return state;
+  },
+  // A screen that is open below is gone back to; the kit would put a second one on top.
+  getActionFromState: (state, options) => {
+    const action = getActionFromState(state, options);
+    return action?.type === 'NAVIGATE' ? { ...action, payload: { ...action.payload, pop: true } } : action;
   },
 };

@@ -1,4 +1,4 @@
-import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
+import { CommonActions, createNavigationContainerRef } from '@react-navigation/native';
 import type { RootRoutes } from './routes';
 
 /** The one reference to the navigation, through which code outside screens navigates. */
@@ -26,12 +26,10 @@ export function onDismissKeyboard(dismiss: () => void): void {
 export function openNotificationsScreen(): void {
   if (!navigationRef.isReady()) return;
   dismissKeyboard();
-  navigationRef.dispatch(CommonActions.navigate({ name: 'Notifications', pop: true }));
+  navigationRef.dispatch(CommonActions.navigate('Notifications', undefined, { pop: true }));
 }
 
-/** Shows the home screen with nothing above it. */
+/** Shows the home screen with nothing above it, from wherever in a nested stack the user is. */
 export function returnHome(): void {
-  if (!navigationRef.isReady()) return;
-  if (navigationRef.canGoBack()) navigationRef.dispatch(StackActions.popToTop());
-  navigationRef.navigate('Home');
+  if (navigationRef.isReady()) navigationRef.dispatch(CommonActions.navigate('Home', undefined, { pop: true }));
 }

@@ -6,7 +6,7 @@ import type { RootState, TolvoStore } from '../store/state';
 import { initializeAuth } from '../sync/account';
 import { useSignedInSession } from '../sync/useSignedInSession';
 import { toast } from '../ui/toast';
-import { navigationRef, returnHome } from './navigation';
+import { returnHome } from './navigation';
 import { useEmailGateKeeper } from './useEmailGateKeeper';
 
 /** Whatever page was open may show what no longer exists on this phone. */
@@ -17,7 +17,7 @@ function useReturnAfterSignOut(): void {
   useEffect(() => {
     const signedOut = wasAuthenticated.current && !isAuthenticated;
     wasAuthenticated.current = isAuthenticated;
-    if (!signedOut || !navigationRef.isReady()) return;
+    if (!signedOut) return;
     returnHome();
     toast.info(t('auth.signedOut.title'));
   }, [isAuthenticated, t]);
@@ -31,8 +31,10 @@ export function useRootEffects(): void {
   useEffect(() => {
     void store.dispatch(initializeAuth());
   }, [store]);
+  // Whatever changed the answer. A wipe that unsets it also ends what the user who left had agreed to.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
   useEffect(() => {
-    if (typeof telemetryEnabled === 'boolean') void reconcileTelemetryConsent();
+    void reconcileTelemetryConsent();
   }, [telemetryEnabled]);
   useEmailGateKeeper();
   useSignedInSession();

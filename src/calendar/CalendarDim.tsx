@@ -112,8 +112,11 @@ export const CalendarDim = memo(function CalendarDim(props: CalendarDimProps) {
   const { requestedCell, drawnCell } = useDrawnCell(useSessionCell(day), opacity);
   const motion = useDotMotion(isCircleOnDay);
 
+  // Nothing follows the calendar while the dark is away.
   const centre = useDerivedValue(() =>
-    calendarHoleCentre(drawnCell.get(), collapseProgress.get(), foldRow.get(), weekTranslate.get(), WINDOW_WIDTH),
+    opacity.get() > 0
+      ? calendarHoleCentre(drawnCell.get(), collapseProgress.get(), foldRow.get(), weekTranslate.get(), WINDOW_WIDTH)
+      : null,
   );
   const ring = useAnimatedStyle(() => {
     const { x, y } = centre.get() ?? CALENDAR_HOLE_PARKED;

@@ -69,11 +69,34 @@ function Bell({ onPress }: { onPress(): void }) {
   );
 }
 
+/** Apart from the month, which is drawn anew with every page of the calendar. */
+const HeaderButtons = memo(function HeaderButtons({ navigation }: Pick<CalendarHeaderProps, 'navigation'>) {
+  const { colors } = useTheme();
+  const { t } = useTranslation();
+  const open = (screen: 'Notifications' | 'Settings') => () => {
+    hapticImpact('light');
+    navigation.navigate(screen);
+  };
+  return (
+    <View style={styles.buttons}>
+      <SyncStatusIndicator />
+      <Bell onPress={open('Notifications')} />
+      <TrailingModeButton containerStyle={styles.trailing} hitSlop={TRAILING_REACH} />
+      <HeaderTouch
+        onPress={open('Settings')}
+        reach={GEAR_REACH}
+        place={styles.gear}
+        aria-label={t('navigation.settings')}
+      >
+        <GearIcon size={GEAR_GLYPH_SIZE} strokeWidth={headerGlyphStroke(GEAR_GLYPH_SIZE)} color={colors.textDim} />
+      </HeaderTouch>
+    </View>
+  );
+});
+
 /** The top of the home screen: the month shown, the way to other screens, and the weekdays. */
 export const CalendarHeader = memo(function CalendarHeader(props: CalendarHeaderProps) {
   const { ref, month, pageIndex = 0, daySyncNode, navigation, ...partialWeek } = props;
-  const { colors } = useTheme();
-  const { t } = useTranslation();
   const dispatch = useDispatch();
   const { slideStyle, roll } = useMonthDrum(pageIndex);
   const { shrink, ...press } = usePressShrink();
@@ -83,10 +106,6 @@ export const CalendarHeader = memo(function CalendarHeader(props: CalendarHeader
     },
   }));
 
-  const open = (screen: 'Notifications' | 'Settings') => () => {
-    hapticImpact('light');
-    navigation.navigate(screen);
-  };
   const openYear = () => {
     hapticImpact('light');
     dispatch(setYearlyCalendarVisible(true));
@@ -106,19 +125,7 @@ export const CalendarHeader = memo(function CalendarHeader(props: CalendarHeader
             <MonthDrum month={month} slideStyle={slideStyle} />
           </Animated.View>
         </Pressable>
-        <View style={styles.buttons}>
-          <SyncStatusIndicator />
-          <Bell onPress={open('Notifications')} />
-          <TrailingModeButton containerStyle={styles.trailing} hitSlop={TRAILING_REACH} />
-          <HeaderTouch
-            onPress={open('Settings')}
-            reach={GEAR_REACH}
-            place={styles.gear}
-            aria-label={t('navigation.settings')}
-          >
-            <GearIcon size={GEAR_GLYPH_SIZE} strokeWidth={headerGlyphStroke(GEAR_GLYPH_SIZE)} color={colors.textDim} />
-          </HeaderTouch>
-        </View>
+        <HeaderButtons navigation={navigation} />
       </View>
       <WeekdayNamesRow {...partialWeek} daySyncNode={daySyncNode} />
     </View>

@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo, useDeferredValue, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SharedValue } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
@@ -16,8 +16,7 @@ interface CalendarPickHintProps {
   daySyncNode: SharedValue<number>;
 }
 
-/** Covers the header while a day is picked for what is being written. */
-export const CalendarPickHint = memo(function CalendarPickHint(props: CalendarPickHintProps) {
+const PickHint = memo(function PickHint(props: CalendarPickHintProps) {
   const { progress, topInset, month, pageIndex, daySyncNode } = props;
   const { t } = useTranslation();
   const { slideStyle } = useMonthDrum(pageIndex);
@@ -36,4 +35,9 @@ export const CalendarPickHint = memo(function CalendarPickHint(props: CalendarPi
       daySyncNode={daySyncNode}
     />
   );
+});
+
+/** Covers the header while a day is picked for what is being written. Mostly hidden, it lets a turned page go first. */
+export const CalendarPickHint = memo(function CalendarPickHint({ month, pageIndex, ...rest }: CalendarPickHintProps) {
+  return <PickHint {...rest} month={useDeferredValue(month)} pageIndex={useDeferredValue(pageIndex)} />;
 });

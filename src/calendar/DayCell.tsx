@@ -1,3 +1,4 @@
+import { weakMapMemoize } from '@reduxjs/toolkit';
 import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { type GestureResponderEvent, Pressable, StyleSheet, Text } from 'react-native';
 import Animated, {
@@ -6,28 +7,24 @@ import Animated, {
   useAnimatedStyle,
   useDerivedValue,
 } from 'react-native-reanimated';
-import { useSelector } from 'react-redux';
 import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
 import { fromMarkingFormat } from '../lib/dates';
-import type { RootState } from '../store/state';
 import { matchingAlpha } from '../ui/colors';
 import { DAY_ITEM_WIDTH, DAY_SIZE, textDayFontFamily, textDayFontSize } from '../ui/metrics';
 import { selectionShownSV } from '../ui/sharedValues';
 import { type ThemeColors, useTheme } from '../ui/theme';
 import { TABULAR } from '../ui/typography';
 import { chooseDay, type DayHost } from './chooseDay';
-import { type CircleTravel, circleX } from './circleTravel';
+import { CIRCLE_NOWHERE, type CircleTravel, circleX } from './circleTravel';
 import { DayDots } from './DayDots';
 import { CIRCLE_FAR, CIRCLE_RADIUS, type CircleNear, isFar, nearOffset, wrapFor } from './dayDotsGeometry';
-import { createDayDotsSelector, type DayDot } from './dayDotsSelector';
-import { useDotWrap } from './dotWrap';
+import type { DayDot } from './dayDotsSelector';
+import { NO_CIRCLE, useDotWrap } from './dotWrap';
 import { type MonthFade, monthOfDate, monthOfDay, monthShare } from './monthFade';
 import { selectionInk, selectionOpacity, selectionScale } from './selectionCircle';
 
 const OTHER_MONTH_DIM = 0.3;
 const WEEKEND_OPACITY = 0.5;
-
-const selectDots = createDayDotsSelector();
 
 interface DayPlace {
   dayString: string;
@@ -39,6 +36,8 @@ interface DayPlace {
 }
 
 interface CalendarDayProps extends DayHost, DayPlace {
+  dots: DayDot[] | undefined;
+  isSelected: boolean;
   /** A date in the page's month: a day outside it is dimmed, and choosing it turns the page. */
   currentMonth?: Date;
   /** The selection circle is within a day of this one. */
@@ -49,12 +48,8 @@ type DayState = 'today' | 'selected' | 'disabled' | '';
 
 /** A day of the calendar: its number, the dots of its lists, and the choice of it by a tap. */
 export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
-  const { dayString, currentMonth, todayDate, infinitePagerRef, selectionEpoch, onCalendarPickDate, near } = props;
-  const dots = useSelector(({ tasks, lists, app }: RootState) => {
-    const dayTasks = tasks.tasks[dayString];
-    return dayTasks?.length ? selectDots(dayString, dayTasks, lists.lists, app.todayDate) : undefined;
-  });
-  const isSelected = useSelector(({ app }: RootState) => app.selectedDate === dayString);
+  const { dayString, currentMonth, todayDate, infinitePagerRef, selectionEpoch, onCalendarPickDate } = props;
+  const { dots, isSelected, near } = props;
 
   // Few days ever meet the circle. Those that do stay able to move with it.
   const [moves, setMoves] = useState(near);
@@ -121,18 +116,19 @@ interface NumberLook {
   otherMonthOpacity: number;
 }
 
-const dimmed = ({ textPrimary, textDim, background }: ThemeColors) =>
-  matchingAlpha(textPrimary, textDim, OTHER_MONTH_DIM, background);
+/** Worked out once for each theme. */
+const otherMonthOpacityIn = weakMapMemoize(({ textPrimary, textDim, background }: ThemeColors) =>
+  matchingAlpha(textPrimary, textDim, OTHER_MONTH_DIM, background),
+);
 
 function useNumberLook({ dayString, state }: DayFace): NumberLook {
   const { colors } = useTheme();
   const isToday = state === 'today';
   const isWeekend = fromMarkingFormat(dayString).getDay() % 6 === 0;
-  const otherMonthOpacity = useMemo(() => dimmed(colors), [colors]);
   return {
     ink: isToday ? colors.accentInk : colors.textPrimary,
     monthOpacity: isWeekend && !isToday ? WEEKEND_OPACITY : 1,
-    otherMonthOpacity,
+    otherMonthOpacity: otherMonthOpacityIn(colors),
   };
 }
 
@@ -166,6 +162,7 @@ function useCircle({ syncNode, travel, columnX }: DayFace) {
     return { offset, radius: CIRCLE_RADIUS * selectionScale(shown, false) * selectionOpacity(shown) };
   });
   const proximity = useDerivedValue(() => {
+    if (syncNode?.get() === CIRCLE_NOWHERE) return NO_CIRCLE;
     const cover = Math.max(0, 1 - Math.abs(circle.get().offset) / (DAY_ITEM_WIDTH / 2));
     return cover * selectionOpacity(selectionShownSV.get());
   });
@@ -186,7 +183,7 @@ function MovingDay(day: DayFace) {
   const look = useAnimatedStyle(() => {
     const inMonth = fade ? monthShare(month, fade.from.get(), fade.to.get(), fade.progress.get()) : stateInMonth;
     const rest = otherMonthOpacity + (monthOpacity - otherMonthOpacity) * inMonth;
-    const t = proximity.get() ** 3;
+    const t = Math.max(0, proximity.get()) ** 3;
     return {
       opacity: rest + (1 - rest) * t,
       color: t > 0 ? interpolateColor(t, [0, 1], [ink, selectionInk.get()]) : ink,

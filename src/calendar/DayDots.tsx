@@ -38,14 +38,14 @@ export interface DotMotion {
 interface DotProps {
   index: number;
   layout: DotRowLayout;
-  dot: DayDot | undefined;
+  dot: DayDot;
 }
 
 /** A filled dot is the slot itself; a done one draws a cross in it. */
-const inkOf = (dot: DayDot | undefined) => ({ backgroundColor: dot && !dot.done ? dot.color : 'transparent' });
+const inkOf = (dot: DayDot) => ({ backgroundColor: dot.done ? 'transparent' : dot.color });
 
-function DoneCross({ dot }: { dot: DayDot | undefined }) {
-  if (!dot?.done) return null;
+function DoneCross({ dot }: { dot: DayDot }) {
+  if (!dot.done) return null;
   return ['-45deg', '45deg'].map((rotate) => (
     <View key={rotate} style={[styles.bar, { backgroundColor: dot.color, transform: [{ rotate }] }]} />
   ));
@@ -133,11 +133,11 @@ export const DayDots = memo(function DayDots({ dots, motion }: DayDotsProps) {
 
   const layout = rowLayout(drawn.length);
   return (
-    <View style={styles.strip} pointerEvents="none">
+    <View style={styles.strip} pointerEvents="none" aria-hidden>
       {motion ? (
         <>
-          {Array.from({ length: MAX_ARC_DOTS }, (_, index) => (
-            <DotSlot key={index} index={index} layout={layout} dot={drawn[index]} motion={motion} />
+          {drawn.slice(0, MAX_ARC_DOTS).map((dot, index) => (
+            <DotSlot key={index} index={index} layout={layout} dot={dot} motion={motion} />
           ))}
           {layout.restingLabel && <OverflowLabel layout={layout} motion={motion} />}
         </>

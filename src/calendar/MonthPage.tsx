@@ -22,6 +22,7 @@ import {
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useCalendarDays } from './calendarDays';
 import type { DayHost } from './chooseDay';
 import { type CircleTravel, circleX, columnX, monthTravels, pageMonthOf } from './circleTravel';
 import { CalendarDay } from './DayCell';
@@ -69,20 +70,20 @@ function RowCircle({ row, travel, position, dotScale, collapseProgress, selected
 interface GridProps extends DayHost {
   index: number;
   travels: CircleTravel[];
-  days: Date[];
+  days: string[];
 }
 
 const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: GridProps) {
   const today = fromMarkingFormat(host.todayDate);
-  const daysToFirst = daysBetween(today, days[0]);
+  const { dots, selectedDate } = useCalendarDays(days);
+  const daysToFirst = daysBetween(today, fromMarkingFormat(days[0]));
   const isNear = useDaysNearCircle(host.secondSyncNode, daysToFirst, daysToFirst + days.length - 1);
   const currentMonth = useMemo(() => pageMonthOf(fromMarkingFormat(host.todayDate), index), [host.todayDate, index]);
   const rows = Array.from({ length: days.length / 7 }, (_, row) => days.slice(row * 7, row * 7 + 7));
   return rows.map((week, row) => (
     <View key={row} style={styles.week}>
-      {week.map((date, column) => {
-        const dayString = toMarkingFormat(date);
-        const day = daysToFirst + row * 7 + column;
+      {week.map((dayString, column) => {
+        const place = row * 7 + column;
         return (
           <CalendarDay
             key={dayString}
@@ -91,7 +92,9 @@ const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: Gri
             currentMonth={currentMonth}
             travel={travels[row]}
             columnX={columnX(column)}
-            near={isNear(day)}
+            dots={dots[place]}
+            isSelected={dayString === selectedDate}
+            near={isNear(daysToFirst + place)}
           />
         );
       })}
@@ -110,7 +113,7 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const { days, travels } = useMemo(() => {
     const today = fromMarkingFormat(todayDate);
     return {
-      days: monthPageDays(pageMonthOf(today, index), firstDayOfTheWeek),
+      days: monthPageDays(pageMonthOf(today, index), firstDayOfTheWeek).map(toMarkingFormat),
       travels: monthTravels(today, index, firstDayOfTheWeek),
     };
   }, [todayDate, index, firstDayOfTheWeek]);

@@ -22,6 +22,7 @@ import {
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useCalendarDays } from './calendarDays';
 import { type CircleTravel, circleX, columnX, weekTravel } from './circleTravel';
 import { CalendarDay } from './DayCell';
 import { type MonthFade, monthFadeFrom, monthOfDate } from './monthFade';
@@ -95,6 +96,7 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
       daysToFirst: daysBetween(today, first),
     };
   }, [todayDate, firstDayOfTheWeek, index]);
+  const { dots, selectedDate } = useCalendarDays(days);
   const isNear = useDaysNearCircle(secondSyncNode, daysToFirst, daysToFirst + 6);
 
   return (
@@ -113,6 +115,8 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
             travel={travel}
             columnX={columnX(column)}
             monthFade={monthFade}
+            dots={dots[column]}
+            isSelected={dayString === selectedDate}
             near={isNear(daysToFirst + column)}
           />
         ))}

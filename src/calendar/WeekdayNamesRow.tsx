@@ -7,6 +7,7 @@ import Animated, {
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withSpring,
   withTiming,
@@ -32,6 +33,7 @@ import { weekdayLight } from './weekdayLight';
 
 const WEEKDAY_LIT_SCALE = 1.3;
 const WEEKDAY_FADE = { duration: SELECTION_FADE_MS, reduceMotion: ReduceMotion.Never };
+const LIGHT_STEPS = 40;
 const DISABLED_OPACITY = 0.4;
 
 interface WeekdayNameProps {
@@ -59,9 +61,11 @@ function WeekdayName({ name, column, todayColumn, isDisabled, daySyncNode }: Wee
     },
     [daySyncNode, todayColumn, column, reduceMotion],
   );
+  // A spring ends in a long row of steps that nobody sees; each would be painted.
+  const light = useDerivedValue(() => Math.round(lit.get() * LIGHT_STEPS) / LIGHT_STEPS);
   const look = useAnimatedStyle(() => ({
-    color: interpolateColor(clamp(lit.get(), 0, 1), [0, 1], [textMute, text]),
-    transform: [{ scale: reduceMotion ? 1 : 1 + (WEEKDAY_LIT_SCALE - 1) * lit.get() }],
+    color: interpolateColor(clamp(light.get(), 0, 1), [0, 1], [textMute, text]),
+    transform: [{ scale: reduceMotion ? 1 : 1 + (WEEKDAY_LIT_SCALE - 1) * light.get() }],
   }));
   return (
     <View style={[styles.day, isDisabled && styles.disabled]}>

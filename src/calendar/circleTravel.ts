@@ -14,6 +14,9 @@ export interface CircleTravel {
 const PARKED_RIGHT = WINDOW_WIDTH + 2 * CALENDAR_PADDING + DAY_PADDING;
 const PARKED_LEFT = 3 * CALENDAR_PADDING - DAY_ITEM_WIDTH;
 
+/** In place of the pager's translation where the calendar is covered: no day is near it, so nothing there moves. */
+export const CIRCLE_NOWHERE = 1e9;
+
 /** The left edge of a column's cell, and of the circle over it. */
 export function columnX(column: number): number {
   return CALENDAR_PADDING + DAY_PADDING + column * DAY_ITEM_WIDTH;

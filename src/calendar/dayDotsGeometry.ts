@@ -192,7 +192,7 @@ export function wrapCurve(t: number): number {
 /** A circle that has passed the day takes the dots back no later than it goes. */
 export function wrapFor(wrap: number, offset: number, proximity: number): number {
   'worklet';
-  return offset >= 0 ? wrap : Math.min(wrap, wrapCurve(proximity));
+  return offset >= 0 ? wrap : Math.min(wrap, wrapCurve(Math.max(0, proximity)));
 }
 
 export interface CircleNear {

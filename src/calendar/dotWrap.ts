@@ -4,14 +4,19 @@ import { wrapCurve } from './dayDotsGeometry';
 
 export const DOT_WRAP_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 
-/** How far a day's dots are wrapped around the circle. Where the circle stands at first they are wrapped at once. */
+/** The nearness to a circle that is not drawn at all. */
+export const NO_CIRCLE = -1;
+
+/** How far a day's dots are wrapped around the circle. Where the circle turns up they are wrapped at once. */
 export function useDotWrap(nearness: SharedValue<number>): SharedValue<number> {
   const wrap = useSharedValue(0);
   useAnimatedReaction(
-    () => wrapCurve(nearness.get()),
-    (target, previous) => {
-      if (target === previous) return;
-      wrap.set(previous === null ? target : withSpring(target, DOT_WRAP_SPRING));
+    () => nearness.get(),
+    (near, previous) => {
+      if (near === previous) return;
+      const target = wrapCurve(Math.max(0, near));
+      const turnsUp = previous === null || previous === NO_CIRCLE || near === NO_CIRCLE;
+      wrap.set(turnsUp ? target : withSpring(target, DOT_WRAP_SPRING));
     },
   );
   return wrap;

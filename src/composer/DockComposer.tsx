@@ -75,11 +75,17 @@ function beginDraft(begin: () => void, cause?: StartCause): void {
   });
 }
 
-/** After the return key the caret stays where it is, and the next draft begins with the keyboard that is up already. */
-function beginNextDraft(begin: () => void): void {
+/**
+ * After the return key the caret stays where it is, and the next draft begins with the keyboard that is up already. It
+ * goes under the same bookmark.
+ */
+function beginNextDraft(begin: () => void, bookmarkId: string | null): void {
   if (composerSessionOf(session()) || !fieldIsFocused()) return;
   takeField();
-  sessionEdge(begin);
+  sessionEdge(() => {
+    begin();
+    if (bookmarkId) dispatch(armDraftBookmark(bookmarkId));
+  });
 }
 
 function closeDraft(draft: DraftSession, text: string): void {
@@ -137,8 +143,13 @@ function handlersFor({ draft, mention, locked, setHasText, clearField }: Parts) 
 
     onSubmit(text: string) {
       if (mention.handleReturn()) return;
+      if (!text.trim()) {
+        dockField.current?.blur();
+        return;
+      }
+      const { draftBookmarkId } = session();
       draft.submit(text);
-      if (text.trim()) beginNextDraft(draft.beginComposerSession);
+      beginNextDraft(draft.beginComposerSession, draftBookmarkId);
     },
 
     onClearPress() {
@@ -362,8 +373,8 @@ export function Composer({ gesture, grabberScrollGesture }: ComposerProps) {
       placeholderRoll={placeholder.roll}
       placeholderStay={placeholder.stay}
       plusA11yLabel={plusLabel}
-      // Return on an empty field puts the keyboard away; with a text the next one can follow at once.
-      submitBehavior={hasText ? 'submit' : mention.submitBehavior}
+      // After a task the next one can follow at once; return on an empty field puts the keyboard away.
+      submitBehavior="submit"
       acceptsMedia={false}
       gesture={gesture}
       grabberScrollGesture={grabberScrollGesture}

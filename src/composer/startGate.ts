@@ -88,3 +88,8 @@ export function hurryEditStart(wait: number): boolean {
 export function editStartPending(): boolean {
   return !!pending;
 }
+
+/** Whether a row's edit, rather than a draft, is about to begin. */
+export function rowEditPending(): boolean {
+  return pending?.kind === 'edit';
+}

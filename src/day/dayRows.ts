@@ -342,7 +342,7 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
   const sortCacheKey = notesViewActive ? NOTES_VIEW_SORT_KEY : taskDate;
   const { orderedRows, resortRows } = useDayOrder({
     ...{ sortCacheKey, items, sortMode, newTaskPosition, todayDate, taskDate },
-    ...{ currentlyEditingTaskId, activeFilter, notesViewActive },
+    ...{ currentlyEditingTaskId, activeFilter, notesViewActive, separateNotes },
   });
   const listFilteredTasks = useMemo(
     () => filterByList(orderedRows, filterListId, hiddenListIds),

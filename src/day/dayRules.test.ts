@@ -100,6 +100,7 @@ test('rows hold still during an edit and in a frozen order, with what they say n
   const input: DayOrderInput = {
     ...{ sortCacheKey: TODAY, items: rowsOf({ a: 'a1', b: 'a2' }), sortMode: 'manual', newTaskPosition: 'top' },
     ...{ todayDate: TODAY, taskDate: TODAY, currentlyEditingTaskId: null, activeFilter: 10, notesViewActive: false },
+    separateNotes: false,
   };
   const order = (changes: Partial<DayOrderInput>) => orderDayRows({ ...input, ...changes });
   const shown = (changes: Partial<DayOrderInput> = {}) =>

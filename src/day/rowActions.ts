@@ -3,7 +3,7 @@ import { openNoteScreen } from '../app/navigation';
 import { dismissKeyboard } from '../composer/dismissKeyboard';
 import { allClearInSight, allClearStands, isAllClear } from '../daylist/allClear';
 import type { Task } from '../db/records';
-import { DBUpdateTaskSortKey } from '../db/taskRows';
+import { DBUpdateTaskSortKeysBatch } from '../db/taskRows';
 import i18n from '../i18n/i18n';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { unseenRowTouched } from '../notifications/unseenVisits';
@@ -341,7 +341,7 @@ export function createRowActions(
 
     const moved = tasks.filter(({ id }) => newKeys.has(id));
     if (!moved.length) return;
-    Promise.all(moved.map(({ id, sortKey }) => DBUpdateTaskSortKey(id, sortKey ?? '', stamp)))
+    DBUpdateTaskSortKeysBatch(moved.map(({ id, sortKey }) => ({ id, sortKey: sortKey ?? '', stampedAt: stamp })))
       .then(() => device().utils.reloadWidgets())
       .catch((error) => console.warn('[Tasks] sort keys not stored', error));
   }

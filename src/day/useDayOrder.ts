@@ -16,9 +16,10 @@ export interface DayOrderInput {
   taskDate: string;
   /** While a row is edited nothing moves. */
   currentlyEditingTaskId: string | null;
-  /** The list filter and the view: another one is sorted afresh. */
+  /** The list filter and the view: another one is sorted afresh, as is another sort mode. */
   activeFilter: string | number;
   notesViewActive: boolean;
+  separateNotes: boolean;
 }
 
 export function clearSortCaches(key: string): void {
@@ -59,7 +60,7 @@ export function useDayOrder(input: DayOrderInput): { orderedRows: ItemRow[]; res
   const last = useRef<{ view: unknown[]; causes: unknown[]; rows: ItemRow[] } | null>(null);
 
   const { sortCacheKey, items, sortMode, newTaskPosition, todayDate, taskDate, currentlyEditingTaskId } = input;
-  const view = [input.activeFilter, input.notesViewActive];
+  const view = [input.activeFilter, input.notesViewActive, input.separateNotes, sortMode];
   const causes = [
     ...[sortCacheKey, items, sortMode, newTaskPosition, todayDate, taskDate],
     ...[currentlyEditingTaskId, version],

@@ -1,7 +1,6 @@
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import type { StyleProp, ViewStyle } from 'react-native';
 import Animated from 'react-native-reanimated';
-import { withAlpha } from '../ui/colors';
-import { DRAG_HANDLE_REST_OPACITY } from '../ui/metrics';
+import { PlainView } from '../ui/Plain';
 import type { RowSetting } from './faceProps';
 
 /**
@@ -10,18 +9,13 @@ import type { RowSetting } from './faceProps';
  */
 export function DragHandle({ setting, style }: { setting: RowSetting; style: StyleProp<ViewStyle> }) {
   const { handleStyle, look } = setting;
-  const ink = look.palette.hintInkColor;
   return (
-    <View style={style}>
+    <PlainView style={style}>
       {handleStyle ? (
-        <Animated.View style={[styles.lines, { borderColor: ink }, handleStyle]} />
+        <Animated.View style={[look.styles.fadingHandleLines, handleStyle]} />
       ) : (
-        <View style={[styles.lines, { borderColor: withAlpha(ink, DRAG_HANDLE_REST_OPACITY) }]} />
+        <PlainView style={look.styles.handleLines} />
       )}
-    </View>
+    </PlainView>
   );
 }
-
-const styles = StyleSheet.create({
-  lines: { width: 13, height: 6, borderTopWidth: 1, borderBottomWidth: 1 },
-});

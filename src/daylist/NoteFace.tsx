@@ -1,5 +1,5 @@
-import { Text, View } from 'react-native';
 import { ArchiveIcon, EditIcon } from '../ui/icons';
+import { PlainText, PlainView } from '../ui/Plain';
 import { DragHandle } from './DragHandle';
 import type { FaceProps } from './faceProps';
 import { NewRowDotFace, newRowDotLeft } from './newRowDot';
@@ -11,7 +11,7 @@ function Glyph({ row, setting, editing }: FaceProps) {
   if (row.ar) return <ArchiveIcon size={NOTE_ICON_SIZE} color={secondaryInkColor} />;
   const size = row.p ? NOTE_DOT_PINNED_SIZE : NOTE_DOT_SIZE;
   const color = row.col ?? secondaryInkColor;
-  return <View style={{ width: size, height: size, borderRadius: size / 2, backgroundColor: color }} />;
+  return <PlainView style={{ width: size, height: size, borderRadius: size / 2, backgroundColor: color }} />;
 }
 
 export function NoteFace({ row, setting, editing }: FaceProps) {
@@ -19,17 +19,17 @@ export function NoteFace({ row, setting, editing }: FaceProps) {
   const isDim = !editing && (!row.col || !!row.ar);
   return (
     <>
-      <View style={styles.surface}>
-        <View style={[styles.box, isDim && { opacity: NOTE_DIM_OPACITY }]}>
+      <PlainView style={styles.surface}>
+        <PlainView style={[styles.box, isDim && { opacity: NOTE_DIM_OPACITY }]}>
           <Glyph row={row} setting={setting} editing={editing} />
-        </View>
-        <View style={styles.titleArea}>
-          <Text numberOfLines={1} style={row.h ? styles.emptyTitle : styles.title}>
+        </PlainView>
+        <PlainView style={styles.titleArea}>
+          <PlainText numberOfLines={1} style={row.h ? styles.emptyTitle : styles.title}>
             {row.t}
-          </Text>
-        </View>
+          </PlainText>
+        </PlainView>
         {setting.dragEnabled && row.dr && !editing && <DragHandle setting={setting} style={styles.handle} />}
-      </View>
+      </PlainView>
       {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
     </>
   );

@@ -3,11 +3,18 @@ import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import type { RowFragment } from '../day/rowModel';
 import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/metrics';
+import { PlainView } from '../ui/Plain';
 import { BookmarkFace } from './BookmarkFace';
 import type { RowSetting } from './faceProps';
 import { NoteFace } from './NoteFace';
 import { ROW_SURFACE_MARGIN } from './rowHitTest';
-import { DRAG_LIFT_SHADOW_OPACITY, DRAG_LIFT_SHADOW_RADIUS, EDIT_FADE_MS, ZONE_RULE_INSET } from './rowMetrics';
+import {
+  DRAG_LIFT_SCALE,
+  DRAG_LIFT_SHADOW_OPACITY,
+  DRAG_LIFT_SHADOW_RADIUS,
+  EDIT_FADE_MS,
+  ZONE_RULE_INSET,
+} from './rowMetrics';
 import { type RowMotion, rowMotionStyle } from './rowMotion';
 import { rowPartId } from './rowParts';
 import { extraStyle } from './styleExtras';
@@ -33,6 +40,12 @@ function Face({ row, setting, editing, completed }: Pick<RowCellProps, 'row' | '
   return <ToggleFace row={row} setting={setting} />;
 }
 
+/** Hides what a lifted row passes over. It comes and goes with the lift. */
+function LiftedGround({ motion: { scale }, color }: { motion: RowMotion; color: string }) {
+  const shown = useAnimatedStyle(() => ({ opacity: (scale.get() - 1) / DRAG_LIFT_SCALE }));
+  return <Animated.View style={[styles.ground, { backgroundColor: color }, shown]} />;
+}
+
 /** A row at its place in the list. It is drawn anew only when its own record changes; whatever moves it does not. */
 export const RowCell = memo(function RowCell({
   row,
@@ -56,23 +69,29 @@ export const RowCell = memo(function RowCell({
       aria-hidden={isLeaving}
       style={[styles.cell, isLifted && styles.lifted, isLeaving && styles.leaving, place]}
     >
-      {isLifted && <View style={[styles.backdrop, { backgroundColor: palette.pageColor }]} />}
-      <View
+      {isLifted && <LiftedGround motion={motion} color={palette.pageColor} />}
+      <PlainView
         {...(row.k === 'toggle' && { ...pressed, role: 'button', 'aria-label': label, 'aria-expanded': !!row.o })}
-        style={[styles.face, editing && row.k !== 'bookmark' && styles.edited]}
+        style={editing && row.k !== 'bookmark' ? styles.edited : styles.face}
       >
         <Face row={row} setting={setting} editing={editing} completed={completed} />
-      </View>
+      </PlainView>
       {isRuled && <View style={[styles.rule, { backgroundColor: palette.ruleColor }]} />}
     </Animated.View>
   );
 });
 
+const FACE = {
+  height: ROW_HEIGHT,
+  ...extraStyle({ transitionProperty: 'opacity', transitionDuration: `${EDIT_FADE_MS}ms` }),
+};
+
 const styles = StyleSheet.create({
   cell: { position: 'absolute', left: 0, right: 0, height: ROW_HEIGHT },
   lifted: { zIndex: 999 },
-  backdrop: {
+  ground: {
     position: 'absolute',
+    zIndex: -1,
     top: 0,
     bottom: 0,
     left: ROW_SURFACE_MARGIN,
@@ -81,11 +100,8 @@ const styles = StyleSheet.create({
     boxShadow: `0 0 ${DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${DRAG_LIFT_SHADOW_OPACITY})`,
   },
   leaving: { pointerEvents: 'none' },
-  face: {
-    height: ROW_HEIGHT,
-    ...extraStyle({ transitionProperty: 'opacity', transitionDuration: `${EDIT_FADE_MS}ms` }),
-  },
-  edited: { opacity: EDITING_ROW_OPACITY },
+  face: FACE,
+  edited: { ...FACE, opacity: EDITING_ROW_OPACITY },
   rule: {
     position: 'absolute',
     bottom: 0,

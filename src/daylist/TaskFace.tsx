@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { EditIcon, PersonIcon } from '../ui/icons';
 import { Picture } from '../ui/Picture';
+import { PlainView } from '../ui/Plain';
 import { CheckboxFace } from './Checkbox';
 import { ChipFace } from './ChipFace';
 import { CompletionSweep } from './completionSweep';
@@ -17,7 +18,7 @@ function Avatars({ row, look: { styles, palette } }: { row: FaceProps['row']; lo
   return (
     <View style={styles.avatars} aria-hidden>
       {row.av?.map((person, index) => (
-        <View key={index} style={[styles.avatar, index > 0 && styles.nextAvatar]}>
+        <View key={index} style={[styles.avatar, index > 0 && [styles.nextAvatar, { zIndex: -index }]]}>
           {person.u ? (
             <Picture uri={person.u} style={styles.avatarPicture} />
           ) : person.i ? (
@@ -42,9 +43,9 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
   const { styles, palette } = look;
   return (
     <>
-      <View style={styles.surface}>
+      <PlainView style={styles.surface}>
         <CompletionSweep taskId={row.id} completed={completed} color={row.col} />
-        <View
+        <PlainView
           nativeID={rowPartId('check', row.id)}
           role="checkbox"
           aria-checked={completed}
@@ -65,15 +66,15 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
               fillStyle={fillStyle}
             />
           )}
-        </View>
+        </PlainView>
         {!!row.tm && (
           <View style={row.od ? styles.overdue : styles.timeGap}>
             <Text style={row.od ? styles.overdueTime : styles.time}>{row.tm}</Text>
           </View>
         )}
-        <View style={styles.titleArea}>
+        <PlainView style={styles.titleArea}>
           <RowTitle row={row} completed={completed} look={look} />
-        </View>
+        </PlainView>
         {!editing && (
           <>
             {row.ch && (
@@ -93,7 +94,7 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
             {dragEnabled && row.dr && <DragHandle setting={setting} style={styles.handle} />}
           </>
         )}
-      </View>
+      </PlainView>
       {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
     </>
   );

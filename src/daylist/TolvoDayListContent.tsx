@@ -35,6 +35,7 @@ import { HANDLE_FADE_MS, TOGGLE_PRESS_OPACITY } from './rowMetrics';
 import { RowStage } from './rowStage';
 import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
 import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
+import { extraStyle } from './styleExtras';
 import { useTrailingMarks } from './trailingMarks';
 
 export interface DayListCommands {
@@ -64,6 +65,11 @@ export interface TolvoDayListContentProps extends RowEvents {
   onVisibleRange(range: RowRange): void;
   onModelApplied(report: { v: number; ms: number; pool: number; configured: number }): void;
 }
+
+/** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
+const REST_MS = 600;
+/** What the last page that was swiped in had in view: the next one draws just as much. */
+let rowsInView = FIRST_ROWS;
 
 interface Flash {
   key: number;
@@ -182,17 +188,21 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
     rows.some(({ row }) => row.nw),
   );
   const [flashes, setFlashes] = useState<Flash[]>([]);
-  const [drawnRange, setDrawnRange] = useState(FIRST_ROWS);
+  const [drawnRange, setDrawnRange] = useState(rowsInView);
   const shown = useRef<RowRange | null>(null);
 
   useLayoutEffect(() => {
     latest.current = { ...props, editingId };
   });
 
+  const hasMargin = useRef(false);
   const [followScroll] = useState(() => () => {
     const scroll = list.scroll();
     if (!scroll) return;
-    const around = windowAround(scroll, latest.current.active);
+    hasMargin.current ||= scroll.offset > 0;
+    const isScrollable = latest.current.active && hasMargin.current;
+    const around = windowAround(scroll, isScrollable);
+    if (!isScrollable && !scroll.offset) rowsInView = around;
     setDrawnRange((current) => (sameRange(current, around) ? current : around));
 
     const count = stage.read().rows.filter(({ isLeaving }) => !isLeaving).length;
@@ -201,9 +211,16 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
     shown.current = visible;
     latest.current.onVisibleRange(visible);
   });
-  // The rows around those in view can wait until the page has come to rest.
   useEffect(() => {
-    if (active) startTransition(followScroll);
+    if (!active) return;
+    const timer = setTimeout(() => {
+      hasMargin.current = true;
+      startTransition(followScroll);
+    }, REST_MS);
+    return () => {
+      clearTimeout(timer);
+      hasMargin.current = false;
+    };
   }, [active, followScroll]);
   useLayoutEffect(() => (view.current ? list.attach(view.current, followScroll) : undefined), [list, followScroll]);
 
@@ -246,9 +263,10 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
   // An animated style follows the values that it names itself.
   const { height } = stage;
   const size = useAnimatedStyle(() => ({ height: height.get() }));
+  const isClosing = rows.some(({ isLeaving }) => isLeaving);
   return (
     <Animated.View style={size}>
-      <View ref={view} role="list" style={styles.list}>
+      <View ref={view} role="list" style={[styles.list, isClosing && styles.closing]}>
         {rows
           .filter((drawn) => isInWindow(drawn, drawnRange))
           .map(({ row, completed, motion, isLeaving }) => (
@@ -284,4 +302,8 @@ export function TolvoDayListContent(props: TolvoDayListContentProps) {
   );
 }
 
-const styles = StyleSheet.create({ list: { flex: 1, userSelect: 'none' } });
+const styles = StyleSheet.create({
+  list: { flex: 1, userSelect: 'none' },
+  /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
+  closing: extraStyle({ overflow: 'clip' }),
+});

@@ -106,6 +106,7 @@ export const CompletionSweep = memo(function CompletionSweep({
 });
 
 const styles = StyleSheet.create({
-  clip: { overflow: 'hidden', pointerEvents: 'none' },
+  /** Behind all that the row shows. */
+  clip: { zIndex: -1, overflow: 'hidden', pointerEvents: 'none' },
   band: { position: 'absolute', top: 0, bottom: 0, left: 0 },
 });

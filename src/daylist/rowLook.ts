@@ -1,6 +1,7 @@
 import { StyleSheet, type TextStyle } from 'react-native';
 import type { RowPalette } from '../day/rowPalette';
-import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
+import { withAlpha } from '../ui/colors';
+import { CHECKBOX_SIZE, DRAG_HANDLE_REST_OPACITY, ROW_HEIGHT } from '../ui/metrics';
 import { mono, userText } from '../ui/typography';
 import {
   DRAG_HANDLE_EDGE_INSET,
@@ -10,6 +11,7 @@ import {
   ROW_SURFACE_MARGIN,
 } from './rowHitTest';
 import * as m from './rowMetrics';
+import { extraStyle } from './styleExtras';
 
 /** What all rows of a list are drawn with: made once for a palette and a font size, not for each row. */
 export interface RowLook {
@@ -24,10 +26,14 @@ export function rowLookFor(palette: RowPalette, fontScale: number): RowLook {
 const boxed = (side: number) =>
   ({ width: side, height: side, alignItems: 'center', justifyContent: 'center' }) as const;
 
+const HANDLE_LINES = { width: 13, height: 6, borderStyle: 'solid', borderTopWidth: 1, borderBottomWidth: 1 } as const;
+const relaid = extraStyle<TextStyle>({ textIndent: '0.04px' });
+
 function stylesFor(palette: RowPalette, scale: number) {
   const digits = (size: number, color: string, weight?: string): TextStyle => mono(size * scale, weight, { color });
   return StyleSheet.create({
     surface: {
+      position: 'relative',
       flex: 1,
       height: ROW_HEIGHT,
       marginHorizontal: ROW_SURFACE_MARGIN,
@@ -54,13 +60,14 @@ function stylesFor(palette: RowPalette, scale: number) {
 
     titleArea: { flex: 1, alignItems: 'flex-start', justifyContent: 'center' },
     title: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.inkColor }),
-    doneTitle: { color: palette.doneInkColor },
+    // The dots of a cut title keep the colour that they were laid out in, so another colour comes with another layout.
+    doneTitle: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.doneInkColor, ...relaid }),
     emptyTitle: userText(m.TITLE_FONT_SIZE * scale, { italic: true }, { color: palette.hintInkColor }),
     link: { color: palette.linkInkColor, textDecorationLine: 'underline' },
     doneLink: { color: palette.doneInkColor, textDecorationLine: 'underline' },
 
     trailing: { marginLeft: m.TRAILING_GAP },
-    badge: digits(m.BADGE_FONT_SIZE, palette.secondaryInkColor),
+    badge: { ...digits(m.BADGE_FONT_SIZE, palette.secondaryInkColor), ...extraStyle({ whiteSpace: 'nowrap' }) },
     planned: digits(m.BADGE_FONT_SIZE, palette.linkInkColor),
 
     avatars: { flexDirection: 'row', alignItems: 'center', marginLeft: m.TRAILING_GAP },
@@ -80,6 +87,8 @@ function stylesFor(palette: RowPalette, scale: number) {
       marginLeft: m.AVATAR_OVERFLOW_GAP,
     },
 
+    handleLines: { ...HANDLE_LINES, borderColor: withAlpha(palette.hintInkColor, DRAG_HANDLE_REST_OPACITY) },
+    fadingHandleLines: { ...HANDLE_LINES, borderColor: palette.hintInkColor },
     handle: {
       ...boxed(DRAG_HANDLE_SIZE),
       marginRight: DRAG_HANDLE_EDGE_INSET - ROW_CONTENT_INSET - ROW_BORDER_WIDTH,

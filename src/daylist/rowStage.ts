@@ -3,7 +3,7 @@ import { heldOrder } from '../day/heldOrder';
 import type { DayListModel, RowFragment } from '../day/rowModel';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { dropRange, moved, slotNear } from './rowDragGeometry';
-import { FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
+import { DRAG_LIFT_MS, FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
 import {
   type Entrance,
   type Exit,
@@ -33,7 +33,7 @@ export interface Stage {
   rows: readonly DrawnRow[];
   /** The row that the line between the zones hangs under. */
   ruledId: string | null;
-  /** The row under the dragging finger. */
+  /** The row under the dragging finger, also while it lands. */
   liftedId: string | null;
 }
 
@@ -80,6 +80,8 @@ export class RowStage {
   private asked = new Map<string, { completed: boolean; seq: number }>();
   private dropped: { order: string[]; seq: number } | null = null;
   private drag: Drag | null = null;
+  private landingId: string | null = null;
+  private landingTimer: ReturnType<typeof setTimeout> | undefined;
   private holdTimer: ReturnType<typeof setTimeout> | undefined;
   private isHeld = false;
   private sweepTimer: ReturnType<typeof setTimeout> | undefined;
@@ -189,14 +191,14 @@ export class RowStage {
   /** Takes out the rows that have left. */
   private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
 
-  /** What stands below the list follows the closing gap; below an emptied list the page's own text already stands. */
+  /** What stands below the list follows the closing gap. */
   private setHeight(height: number, closes: boolean): void {
-    const shrinks = height > 0 && height < this.height.get();
+    const shrinks = height < this.height.get();
     this.height.set(closes && shrinks ? withTiming(height, { duration: FOLD_GAP_MS }) : height);
   }
 
   private show(change: Partial<Stage>): void {
-    this.stage = { ...this.stage, liftedId: this.drag?.id ?? null, ...change };
+    this.stage = { ...this.stage, liftedId: this.drag?.id ?? this.landingId, ...change };
     for (const listener of this.listeners) listener();
   }
 
@@ -273,6 +275,17 @@ export class RowStage {
     return true;
   }
 
+  private land({ row, motion, slot }: DrawnRow): void {
+    lift(motion, false);
+    travelTo(motion, slot, 'drag');
+    this.landingId = row.id;
+    clearTimeout(this.landingTimer);
+    this.landingTimer = setTimeout(() => {
+      this.landingId = null;
+      this.show({});
+    }, DRAG_LIFT_MS);
+  }
+
   /** Lets the row go where it aims. */
   drop(): { order: string[]; movedId: string; seq: number } | null {
     const { drag } = this;
@@ -284,8 +297,7 @@ export class RowStage {
     const seq = ++this.lastSeq;
     this.dropped = { order: rows.map(({ id }) => id), seq };
     const order = rows.filter(({ k }) => k !== 'toggle').map(({ id }) => id);
-    lift(drawn.motion, false);
-    travelTo(drawn.motion, drawn.slot, 'drag');
+    this.land(drawn);
     this.show({});
     return { order, movedId: drag.id, seq };
   }
@@ -295,8 +307,7 @@ export class RowStage {
     const drawn = this.drag && this.find(this.drag.id);
     this.drag = null;
     if (!drawn) return;
-    lift(drawn.motion, false);
-    travelTo(drawn.motion, drawn.slot, 'drag');
+    this.land(drawn);
     this.lay(SETTLING);
   }
 
@@ -304,5 +315,7 @@ export class RowStage {
   close(): void {
     this.endHold();
     clearTimeout(this.sweepTimer);
+    clearTimeout(this.landingTimer);
+    this.landingId = null;
   }
 }

@@ -44,6 +44,8 @@ interface Press {
   id: string;
   start: SurfaceTouch;
   parts: TouchedPart[];
+  /** As the row stood when it was touched: it may be on its way. */
+  isOnCheckbox: boolean;
   /** A hold has already answered it. */
   isSpent: boolean;
 }
@@ -146,8 +148,9 @@ export function createRowTouches(
       touches.cancel();
       const drawn = stage.rowAt(touch.y);
       if (!drawn) return;
-      const { row } = drawn;
-      press = { id: row.id, start: touch, parts, isSpent: false };
+      const { row, motion } = drawn;
+      const isOnCheckbox = isCheckboxHit(touch.x, touch.y - motion.y.get(), ROW_HEIGHT, CHECKBOX_SIZE);
+      press = { id: row.id, start: touch, parts, isOnCheckbox, isSpent: false };
       showPress(drawn);
 
       const { dragEnabled, editingId } = settings();
@@ -169,9 +172,7 @@ export function createRowTouches(
       const tapped = press;
       letGo();
       if (!tapped || tapped.isSpent || isFar(touch, tapped) || touch.time - tapped.start.time > TAP_MAX_MS) return;
-      const { id, start, parts } = tapped;
-      const top = stage.find(id)?.motion.y.get() ?? 0;
-      answer(id, parts, isCheckboxHit(start.x, start.y - top, ROW_HEIGHT, CHECKBOX_SIZE));
+      answer(tapped.id, tapped.parts, tapped.isOnCheckbox);
     },
     onCancel: () => touches.cancel(),
     onActivate(parts) {

@@ -146,9 +146,7 @@ export function sortableStyle(dragY: number, scale: number, isLifted: boolean) {
     transform: [{ translateY: dragY }, { scale }],
     zIndex: isLifted ? 999 : 0,
     opacity: isLifted ? 1 - DRAG_LIFT_FADE : 1,
-    shadowColor: 'black',
-    shadowOpacity: isLifted ? DRAG_LIFT_SHADOW_OPACITY : 0,
-    shadowRadius: isLifted ? DRAG_LIFT_SHADOW_RADIUS : 0,
+    boxShadow: `0 0 ${isLifted ? DRAG_LIFT_SHADOW_RADIUS : 0}px rgba(0,0,0,${isLifted ? DRAG_LIFT_SHADOW_OPACITY : 0})`,
     elevation: isLifted ? 5 : 0,
   };
 }

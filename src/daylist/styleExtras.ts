@@ -5,12 +5,15 @@ import type { TextStyle, ViewStyle } from 'react-native';
 interface StyleExtras {
   backgroundImage?: string;
   contentVisibility?: 'visible' | 'hidden';
+  overflow?: 'clip';
   backgroundPositionY?: string;
   backgroundRepeat?: string;
   backgroundSize?: string;
+  textIndent?: string;
   transitionDuration?: string;
   transitionProperty?: string;
   transitionTimingFunction?: string;
+  whiteSpace?: string;
   willChange?: string;
 }
 

@@ -23,9 +23,9 @@ test('a link ends where its text ends', () => {
   expect(findLinks('Go to a.com.')).toEqual([{ start: 6, end: 11, href: 'https://a.com' }]);
 });
 
-test('a long text without a link takes no time', () => {
+test('a long text takes no time, whatever it is made of', () => {
   const startedAt = performance.now();
-  findLinks(`${'a-'.repeat(20_000)}. ${'a.'.repeat(5_000)}1`);
+  findLinks(`${'a-'.repeat(20_000)}. ${'a.'.repeat(20_000)}1 www.a.lt${')'.repeat(20_000)}`);
   expect(performance.now() - startedAt).toBeLessThan(1000);
 });
 

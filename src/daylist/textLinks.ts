@@ -17,8 +17,9 @@ const KNOWN_ENDINGS = new Set('com org net edu gov io dev co me eu uk de lt'.spl
 
 const TAIL = '[^\\s<>"]';
 const LABEL = '[a-z0-9](?:[a-z0-9-]*[a-z0-9])?';
+// No domain begins in the middle of another: trying each label of a long run of them would take seconds.
 const CANDIDATE = new RegExp(
-  `\\b(?:https?://|www\\.)${TAIL}+|(?<![a-z0-9-])(?:${LABEL}\\.)+[a-z]{2,}(?::\\d{1,5})?(?:[/?#]${TAIL}*)?`,
+  `\\b(?:https?://|www\\.)${TAIL}+|(?<![a-z0-9.-])(?:${LABEL}\\.)+[a-z]{2,}(?::\\d{1,5})?(?:[/?#]${TAIL}*)?`,
   'gi',
 );
 const SCHEME = /^https?:\/\//i;
@@ -30,15 +31,18 @@ const countOf = (text: string, character: string) => text.split(character).lengt
 
 /** Without the punctuation of the sentence around the link; a closing bracket stays when the link opened it. */
 function trimmedEnd(candidate: string): string {
-  let text = candidate;
-  while (text) {
-    const last = text.slice(-1);
+  const unopened: Record<string, number> = {};
+  let end = candidate.length;
+  for (; end > 0; end--) {
+    const last = candidate.charAt(end - 1);
     const opening = BRACKETS[last];
-    const outside = opening ? countOf(text, opening) < countOf(text, last) : CLOSING_MARKS.includes(last);
-    if (!outside) return text;
-    text = text.slice(0, -1);
+    if (opening) {
+      const outside = unopened[last] ?? countOf(candidate, last) - countOf(candidate, opening);
+      if (outside <= 0) break;
+      unopened[last] = outside - 1;
+    } else if (!CLOSING_MARKS.includes(last)) break;
   }
-  return text;
+  return candidate.slice(0, end);
 }
 
 function isBareDomain(text: string, start: number, link: string): boolean {

@@ -21,7 +21,7 @@ import {
 import type { RootState } from '../store/state';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { BADGE_SLIDE, REDUCED_FADE_MS } from './rowMetrics';
+import { BADGE_SLIDE, badgeRoomShare, REDUCED_FADE_MS, TRAILING_GAP } from './rowMetrics';
 
 type Mark = 'badge' | 'fill';
 
@@ -75,10 +75,20 @@ const clamp01 = (value: number) => {
   return Math.min(1, Math.max(0, value));
 };
 
+/** No badge is wider. */
+const BADGE_MAX_WIDTH = 48;
+
+/** The marks before the badge make room as it comes. */
 export function badgeMarkStyle(value: number, reduceMotion: boolean) {
   'worklet';
   const slide = reduceMotion ? 0 : (1 - value) * BADGE_SLIDE;
-  return { opacity: clamp01(value), transform: slide ? [{ translateX: slide }] : [] };
+  const room = badgeRoomShare(value, reduceMotion);
+  return {
+    opacity: clamp01(value),
+    transform: slide ? [{ translateX: slide }] : [],
+    marginLeft: room * TRAILING_GAP,
+    maxWidth: room * BADGE_MAX_WIDTH,
+  };
 }
 
 export function fillMarkStyle(value: number, reduceMotion: boolean) {

@@ -6,26 +6,13 @@ import { arrivalAt, syncArrivalAt } from '../day/rowArrivals';
 import type { RowEnv } from '../day/rowFragments';
 import { buildDayListModel, type ModelOptions } from '../day/rowModel';
 import { editedRow, foldsFor, type ModelFrame, transitionFor, withEditedRow } from '../day/rowTransitions';
-import { refetchSharingState } from '../sharing/sharingState';
+import { askForUnknownAssignee } from '../sharing/unknownAssignees';
 import type { RootState } from '../store/state';
 import { rowThumbOf } from './rowAttachments';
 
 const NO_ATTACHMENTS: ReturnType<ModelOptions['attachmentsOf']> = [];
 const WAKE_MAX_MS = 300_000;
 const WAKE_SLACK_MS = 1_000;
-const SHARING_REFETCH_PAUSE_MS = 60_000;
-
-/** For all pages together. */
-let sharingRefetchedAt = Number.NEGATIVE_INFINITY;
-
-/** Somebody was assigned whom this device has not heard of: a share may have changed. */
-function refetchUnknownPeople(): void {
-  const now = Date.now();
-  if (now - sharingRefetchedAt < SHARING_REFETCH_PAUSE_MS) return;
-  sharingRefetchedAt = now;
-  // The next unknown person asks again.
-  refetchSharingState().catch(() => {});
-}
 
 /** The rows with the open edit's list and reminder in the row being edited. */
 function useEditedRows(rows: readonly DayRow[]): readonly DayRow[] {
@@ -116,7 +103,7 @@ export function useDayListModel({
   useEffect(() => {
     if (!hasUnknownPeople.current) return;
     hasUnknownPeople.current = false;
-    refetchUnknownPeople();
+    askForUnknownAssignee();
   }, [model]);
 
   return { model, shownRows, options };

@@ -4,10 +4,12 @@ import {
   countUnsyncedChanges,
   deleteSyncedChangesOlderThan,
   logListChange,
+  logNoteChange,
   logSettingsChange,
   logTaskChange,
   markChangesSynced,
 } from './changeLog';
+import { removeListFromDatabase } from './listRows';
 import { listFieldsPayload } from './payloads';
 import { getPendingChanges } from './pendingChanges';
 import { whenWritesSettled } from './queue';
@@ -51,6 +53,33 @@ describe('the changes of one record become one', () => {
     expect(list.payload).toEqual({ list: 'New', color: '#111111' });
     expect(settings.payload).toEqual({ language: 'lt', dateHeaderFormat: 'long', updatedAt: expect.any(String) });
     expect(settings.coveredIds).toHaveLength(2);
+  });
+
+  test('a note leaves one document in the log, however long it is written', async () => {
+    logNoteChange('insert', 'n', { body: '' });
+    for (const body of ['A', 'A plan', 'A plan for']) logNoteChange('update', 'n', { body });
+    logNoteChange('update', 'other', { body: 'Milk' });
+
+    expect(await pending()).toMatchObject([
+      { operation: 'insert', payload: { body: 'A plan for' } },
+      { operation: 'update', payload: { body: 'Milk' } },
+    ]);
+    expect(await db.rows('SELECT id FROM change_log')).toHaveLength(3);
+  });
+
+  test('a note that loses its list before it was sent keeps its document, which is not sent twice', async () => {
+    const at = '2026-03-10T08:00:00.000Z';
+    const note = { id: 'n', title: '', body: 'Plan', bodyCrdt: 'AAA=', dateString: '2026-03-10', listId: 'l' };
+    await db.insert('notes', { ...note, createdDate: at, updatedDate: at });
+    logNoteChange('update', 'n', { bodyCrdt: 'AAA=' });
+    await removeListFromDatabase('l');
+
+    const [change] = await pending();
+    expect(change.payload).toMatchObject({ listId: null, bodyCrdt: 'AAA=' });
+    await markChangesSynced(change.coveredIds);
+    await db.run("UPDATE notes SET listId = 'm'");
+    await removeListFromDatabase('m');
+    expect((await pending()).find(({ entityId }) => entityId === 'n')?.payload).not.toHaveProperty('bodyCrdt');
   });
 
   test('a damaged payload does not keep the others from being sent', async () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
-import { dedupDefaultLists, deleteSeededDefaults } from './defaultLists';
+import { dedupDefaultLists, deleteSeededDefaults, restoreSeeds } from './defaultLists';
 
 const AT = '2026-03-10T08:00:00.000Z';
 const NOW = '2026-03-12T07:30:00.000Z';
@@ -58,6 +58,16 @@ describe('folding the seeded lists', () => {
     expect((await changes())[2].payload).not.toHaveProperty('bodyCrdt');
   });
 
+  test('keeps the list that the user chose for new items, also on other phones', async () => {
+    await db.insert('lists', { id: 'own', list: 'Work' });
+    await db.run('UPDATE settings SET defaultListIdMobile = ?', [seeded.Work]);
+
+    await dedupDefaultLists();
+
+    expect(await db.row('settings', 1)).toMatchObject({ defaultListIdMobile: 'own' });
+    expect(await changes()).toMatchObject([{ entityId: '1', payload: { defaultListIdMobile: 'own', updatedAt: NOW } }]);
+  });
+
   test("never moves anything into somebody else's list", async () => {
     await db.insert('lists', { id: 'theirs', list: 'Work', ownerId: 'u' });
     await db.insert('tasks', { id: 't', ...dated, listId: seeded.Work });
@@ -78,11 +88,13 @@ test('before a merge with an account the lists in use become ordinary, and the o
 
   await deleteSeededDefaults();
 
-  expect(await db.rows('SELECT list, isDefault, translationKey FROM lists')).toEqual([
+  expect(await db.rows('SELECT list, isDefault, translationKey FROM lists ORDER BY sortKey')).toEqual([
+    { list: 'Personal', isDefault: 0, translationKey: 'personal' },
     { list: 'Groceries', isDefault: 0, translationKey: 'groceries' },
   ]);
   expect(await db.rows('SELECT id FROM schedule_options')).toEqual([{ id: 'own' }]);
   expect(await changes()).toEqual([
+    expect.objectContaining({ entityId: seeded.Personal, operation: 'insert' }),
     {
       entityId: seeded.Groceries,
       operation: 'insert',
@@ -97,4 +109,30 @@ test('before a merge with an account the lists in use become ordinary, and the o
       },
     },
   ]);
+});
+
+describe('after the first sync with an account', () => {
+  const counted = async (table: string, condition: string) =>
+    (await db.rows(`SELECT COUNT(*) AS n FROM ${table} WHERE ${condition}`))[0].n;
+
+  test('the phone has the presets again that nobody has changed, and its first lists speak its language', async () => {
+    await deleteSeededDefaults();
+    await db.insert('schedule_options', { id: 'theirs', text: 'In 20min', type: 'offset', offset: 1200 });
+    await db.insert('lists', { id: 'first', list: 'Work' });
+    await db.insert('lists', { id: 'shared', list: 'Personal', ownerId: 'u' });
+
+    expect(await restoreSeeds()).toBe(true);
+    expect(await restoreSeeds()).toBe(false);
+    expect(await counted('schedule_options', 'sortKey IS NOT NULL')).toBe(7);
+    expect(await db.rows('SELECT id, translationKey FROM lists ORDER BY id')).toEqual([
+      { id: 'first', translationKey: 'work' },
+      { id: 'shared', translationKey: null },
+    ]);
+  });
+
+  test('presets that the user deleted stay deleted', async () => {
+    await db.run('UPDATE schedule_options SET deletedAt = ?', [AT]);
+    expect(await restoreSeeds()).toBe(false);
+    expect(await counted('schedule_options', 'deletedAt IS NULL')).toBe(0);
+  });
 });

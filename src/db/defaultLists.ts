@@ -4,7 +4,7 @@ import { getDb } from './connection';
 import { changeEntry } from './loggedUpdate';
 import { submitWriter } from './queue';
 import { reassignAndLog } from './reassign';
-import { LEGACY_SCHEDULE_OPTION_IDS, SEEDED_SCHEDULE_OPTIONS } from './seeds';
+import { LEGACY_SCHEDULE_OPTION_IDS, SEEDED_LISTS, SEEDED_SCHEDULE_OPTIONS, scheduleOptionSeeds } from './seeds';
 
 // Every device starts with lists and presets of its own. Beside those of an account they would stand twice.
 
@@ -13,6 +13,16 @@ const marks = (values: readonly unknown[]) => values.map(() => '?').join(', ');
 
 async function deleteLists(db: SqlConnection, ids: string[]): Promise<void> {
   if (ids.length) await db.run(`DELETE FROM lists WHERE id IN (${marks(ids)})`, ids);
+}
+
+/** New items go on to the list that the user chose for them. */
+async function followDefaultList(db: SqlConnection, from: string, to: string, stamp: string): Promise<void> {
+  const { rowsAffected } = await db.run(
+    'UPDATE settings SET defaultListIdMobile = ? WHERE id = 1 AND defaultListIdMobile = ?',
+    [to, from],
+  );
+  const payload = { defaultListIdMobile: to, updatedAt: stamp };
+  if (rowsAffected) await db.run(...changeEntry('settings', '1', 'update', payload, stamp));
 }
 
 async function foldSeededLists(): Promise<void> {
@@ -29,7 +39,11 @@ async function foldSeededLists(): Promise<void> {
   const tag = '[DatabaseUtils][dedupDefaultLists]';
   console.info(`${tag} reassigning + dropping`, duplicates.length, 'duplicate seeded list(s)');
   const stamp = getCurrentDateTimeString();
-  for (const { id, list } of duplicates) await reassignAndLog(db, id, survivors.get(nameKey(list))!, stamp);
+  for (const { id, list } of duplicates) {
+    const survivor = survivors.get(nameKey(list))!;
+    await reassignAndLog(db, id, survivor, stamp);
+    await followDefaultList(db, id, survivor, stamp);
+  }
   await deleteLists(
     db,
     duplicates.map(({ id }) => id),
@@ -41,7 +55,7 @@ export async function dedupDefaultLists(): Promise<void> {
   await submitWriter(foldSeededLists);
 }
 
-const IN_USE = ['tasks', 'notes']
+const IN_USE = ['tasks', 'notes', 'bookmarks']
   .map((table) => `EXISTS (SELECT 1 FROM ${table} WHERE listId = lists.id AND deletedAt IS NULL)`)
   .join(' OR ');
 
@@ -89,4 +103,40 @@ async function clearSeeds(): Promise<void> {
 /** Before this device's data joins an account: what the user filled stays and is sent, the other seeds go. */
 export async function deleteSeededDefaults(): Promise<void> {
   await submitWriter(clearSeeds);
+}
+
+const IS_SEEDED = SEEDED_SCHEDULE_OPTIONS.map(() => '(text = ? AND type = ? AND offset IS ? AND time IS ?)').join(
+  ' OR ',
+);
+
+async function restorePresets(db: SqlConnection): Promise<boolean> {
+  const values = SEEDED_SCHEDULE_OPTIONS.flatMap(({ text, type, offset, time }) => [text, type, offset, time]);
+  if ((await db.run(`SELECT 1 FROM schedule_options WHERE ${IS_SEEDED} LIMIT 1`, values)).rows.length) return false;
+  await db.runBatch(scheduleOptionSeeds());
+  return true;
+}
+
+async function nameListsInUsersLanguage(db: SqlConnection): Promise<boolean> {
+  let named = 0;
+  for (const { list, translationKey } of SEEDED_LISTS) {
+    const result = await db.run(
+      'UPDATE lists SET translationKey = ? WHERE list = ? AND translationKey IS NULL AND ownerId IS NULL',
+      [translationKey, list],
+    );
+    named += result.rowsAffected;
+  }
+  return named > 0;
+}
+
+/**
+ * After the first sync with an account, which took the place of the device's own lists and presets. It knows neither the
+ * presets that nobody has changed nor that its first lists speak the user's language. True when a row was written.
+ */
+export async function restoreSeeds(): Promise<boolean> {
+  const restored = await submitWriter(async () => {
+    const db = getDb();
+    const changes = [await restorePresets(db), await nameListsInUsersLanguage(db)];
+    return changes.includes(true);
+  });
+  return restored ?? false;
 }

@@ -34,8 +34,19 @@ export interface LoggedUpdate {
   /** The new row clock and the time of the change. */
   stamp: string;
   operation?: Operation;
-  /** A note's document is large and a repair never touches it, so it is sent only where the service may lack the note. */
+  /**
+   * A note's document is large and a repair never touches it, so it is sent only where the service may lack the note, and
+   * where this entry will stand for an earlier one that has yet to bring the document.
+   */
   withDocument?: boolean;
+}
+
+async function isUnsent(db: SqlConnection, kind: DayEntity, id: string): Promise<boolean> {
+  const { rows } = await db.run(
+    'SELECT 1 FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0 LIMIT 1',
+    [kind, id],
+  );
+  return rows.length > 0;
 }
 
 /** Changes a stored row and tells the service of the whole row. False when there is no such row. */
@@ -56,7 +67,7 @@ export async function updateAndLog(
   if (!rows.length) return false;
 
   const payload = toPayload(rows[0]);
-  if (!withDocument) {
+  if (kind === 'note' && !withDocument && !(await isUnsent(db, kind, id))) {
     delete payload.bodyCrdt;
     delete payload.bodyCrdtUpdatedAt;
   }

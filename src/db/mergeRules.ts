@@ -1,3 +1,4 @@
+import { fromMarkingFormat } from '../lib/dates';
 import type { SqlRow } from '../platform/sqlite';
 import { serializeAssigneeIds } from './assignees';
 import type { Columns } from './fullRow';
@@ -97,7 +98,7 @@ export function mergeCompletion(payload: RemotePayload, local: LocalRow, rowCloc
   };
 }
 
-const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
+const isDay = (value: unknown) => typeof value === 'string' && !Number.isNaN(fromMarkingFormat(value).getTime());
 
 export interface RowMerge {
   /** Whether the fields without a stamp of their own come from the service. */
@@ -124,7 +125,7 @@ export function mergeDayRow({ payload, clientTimestamp }: SyncChange, local: Loc
     rowClock,
     take,
     columns: {
-      dateString: (DAY_KEY.test(day) ? day : local?.dateString) ?? remote.dateString ?? null,
+      dateString: (isDay(day) ? day : local?.dateString) ?? remote.dateString ?? null,
       createdDate: toIsoUtc(take('createdDate')) ?? local?.createdDate ?? toIsoUtc(remote.createdDate),
       listId: take('listId'),
       deletedAt: rowWins ? mergedDeletion(remote, local) : local.deletedAt,

@@ -81,7 +81,7 @@ describe('a task', () => {
     },
     {
       change: 'a damaged day and a damaged time of deletion',
-      payload: { updatedDate: at(11), text: 'Theirs', dateString: 'soon', createdDate: null, deletedAt: 'soon' },
+      payload: { updatedDate: at(11), text: 'Theirs', dateString: '2026-13-45', createdDate: null, deletedAt: 'soon' },
       expected: { text: 'Theirs', deletedAt: null, ...DAY },
     },
     {
@@ -215,6 +215,11 @@ describe('settings', () => {
       change: 'a preference that is no boolean',
       payload: { notifyAssignments: 1, notifyShareInvites: false, updatedAt: at(6) },
       expected: { notifyAssignments: null, notifyShareInvites: 0 },
+    },
+    {
+      change: 'values with which the app could not start',
+      payload: { firstDayOfTheWeek: 'monday', language: 'no tag', dateHeaderFormat: 'long', updatedAt: at(6) },
+      expected: { firstDayOfTheWeek: 1, language: 'en', dateHeaderFormat: 'long' },
     },
     {
       change: 'a yes to diagnostics given on another device',

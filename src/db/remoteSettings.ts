@@ -41,8 +41,23 @@ const PASSED_OVER = new Set([
   'updatedDate',
 ]);
 
+const NUMBERS = new Set(['firstDayOfTheWeek', 'defaultNotifyBefore']);
+
+/** None stands for the device's own. */
+function isLanguage(value: unknown): boolean {
+  if (value === null || value === '') return true;
+  try {
+    return typeof value === 'string' && Intl.getCanonicalLocales(value).length === 1;
+  } catch {
+    return false;
+  }
+}
+
+/** The app draws its calendar and writes its dates by some of these, so that it could not start with a damaged one. */
 function isAcceptable(key: string, value: unknown): boolean {
   if (value === undefined) return false;
+  if (NUMBERS.has(key)) return typeof value === 'number';
+  if (key === 'language') return isLanguage(value);
   if (isBooleanOnlyNotifyField(key)) return typeof value === 'boolean';
   if (key === 'hideCompletedMobile') return value !== null;
   // Each device asks for its own consent: a no given elsewhere counts here too, a yes does not.

@@ -6,7 +6,7 @@ import { fullRowInsert } from './fullRow';
 
 // The rows that a database starts with. They get no entry in the change log: the service has defaults of its own.
 
-const SEEDED_LISTS = [
+export const SEEDED_LISTS = [
   { list: 'Work', translationKey: 'work' },
   { list: 'Personal', translationKey: 'personal' },
   { list: 'Groceries', translationKey: 'groceries' },

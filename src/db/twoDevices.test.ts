@@ -225,6 +225,7 @@ const EDITS: Record<string, Edit[]> = {
     (note, now, random) => {
       const body = text(random);
       Object.assign(note, { title: text(random), body, bodyCrdt: btoa(body), bodyCrdtUpdatedAt: now });
+      note.listId = `record-${below(random, created)}`;
       void updateNoteInDatabase(note);
     },
     (note, now, random) => {
@@ -343,8 +344,8 @@ async function editList(now: string, random: Random): Promise<void> {
 }
 
 function editSettings(random: Random): void {
-  const value = pick(random, ['camera', 'gallery', 'none']);
   const key = pick(random, ['language', 'dateHeaderFormat', 'composerSlotLeft']);
+  const value = pick(random, key === 'language' ? ['en', 'lt', 'de'] : ['camera', 'gallery', 'none']);
   if (key === 'language') void DBUpdateLanguage(value);
   if (key === 'dateHeaderFormat') void DBUpdateDateHeaderFormat(value);
   if (key === 'composerSlotLeft') void DBUpdateComposerSlot('left', value);

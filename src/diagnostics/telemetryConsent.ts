@@ -57,6 +57,8 @@ function revoke(): void {
   running = false;
   telemetry.setEnabled(false);
   stopTelemetryUploader();
+  // What the client still holds would otherwise reach the store after it was emptied.
+  telemetry.flush();
   native((store) => store.purge());
 }
 

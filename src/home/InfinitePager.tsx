@@ -47,6 +47,8 @@ const SETTLE_MS = 280;
 const PAST_THE_ENDS = 0.3;
 /** Pages other than the first are placed by it until the pager has been laid out: far outside the view. */
 const unmeasuredSize = makeMutable(99999);
+/** The position that pages out of reach go by: far off, and nothing wakes them while the strip moves. */
+const distantPosition = makeMutable(9999);
 
 const DEFAULT_ANIMATION_CONFIG = { ...PAGER_SPRING_CONFIG, overshootClamping: true };
 
@@ -146,7 +148,8 @@ interface PageWrapperProps {
 
 const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {
   const { page, PageComponent, index, isActive, isNear, initialIndex, pageBuffer, interpolator, denied, style } = props;
-  const { pageAnim, pageWidthAnim, pageHeightAnim } = page;
+  const { pageWidthAnim, pageHeightAnim } = page;
+  const pageAnim = isNear ? page.pageAnim : distantPosition;
   const focusAnim = useDerivedValue(() => (pageWidthAnim.get() ? index - pageAnim.get() : index - initialIndex));
   const place = useAnimatedStyle(() => {
     const far = !pageWidthAnim.get() && index !== initialIndex;

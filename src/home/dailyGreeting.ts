@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import type { DayBuckets, Task } from '../db/records';
+import { generateDay } from '../lib/dates';
 import { getState, getStore } from '../store/access';
 import { setLastDailyMessageDate } from '../store/appDaySlice';
 import { saveGreetedDay } from '../store/greetedDay';
@@ -12,12 +13,16 @@ export interface DayGreeting {
   tasksByDate: DayBuckets<Task>;
 }
 
+/** A clock or a time zone that goes back leads into a day that had its greeting, and then to the greeted one again. */
+const wasGreeted = (today: string, greeted: string | null | undefined) =>
+  greeted === today || greeted === generateDay(today, 1);
+
 /** Greets once per calendar day, also across restarts. Null when today was greeted before. */
 export function showDailyGreetingIfNeeded(t: TFunction, delayMs = 0): DayGreeting | null {
   try {
     const { app, tasks, settings } = getState();
     const { todayDate } = app;
-    if (!todayDate || app.lastDailyMessageDate === todayDate) return null;
+    if (!todayDate || wasGreeted(todayDate, app.lastDailyMessageDate)) return null;
 
     const tasksByDate = tasks?.tasks ?? {};
     const { card, record } = buildDaySummary({ todayDate, tasksByDate, t });

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
-import { whenWritesSettled } from '../db/queue';
+import { whenWritesSettled, withTolvoLock } from '../db/queue';
 import { initI18n } from '../i18n/i18n';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { beginEdit } from '../store/sessionSlice';
-import { addTask } from '../store/tasksSlice';
+import { addTask, setTaskCompleted } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 import { onDayGreeted, runDayRollover } from './dayRollover';
 
@@ -81,13 +81,29 @@ test('another selected day stays selected', async () => {
   expect(app.getState().app).toMatchObject({ todayDate: TUESDAY, selectedDate: '2026-03-20' });
 });
 
-test('a clock set back shows the earlier day and keeps every row', async () => {
+test('a clock set back shows the earlier day, keeps every row and brings no second greeting', async () => {
   vi.setSystemTime(`${TUESDAY}T07:00:00Z`);
   await rollOver();
   vi.setSystemTime(`${MONDAY}T07:00:00Z`);
   await rollOver();
   expect(app.getState().app.todayDate).toBe(MONDAY);
   expect(Object.values(shownDays()).flat().sort()).toEqual(['done', 'edited', 'open']);
+  vi.setSystemTime(`${TUESDAY}T08:00:00Z`);
+  await rollOver();
+  expect(greeted).toEqual([TUESDAY]);
+});
+
+test('a task finished while the pass waits for the database stays on its day', async () => {
+  vi.setSystemTime(`${TUESDAY}T00:00:01`);
+  let finishEntry = () => {};
+  const entry = withTolvoLock(() => new Promise<void>((done) => (finishEntry = done)));
+  const pass = rollOver();
+  await new Promise((done) => setTimeout(done));
+  app.dispatch(setTaskCompleted({ id: 'open', dateString: MONDAY, completed: true }));
+  finishEntry();
+  await entry;
+  await pass;
+  expect(shownDays()).toEqual({ [MONDAY]: ['done', 'open'], [TUESDAY]: ['edited'] });
 });
 
 test('a task written during the pass is neither lost nor doubled', async () => {

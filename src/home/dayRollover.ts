@@ -60,14 +60,16 @@ async function rollOver(trigger: RolloverTrigger, screen: RolloverScreen): Promi
   const { tasks: rows, todayDateString: storedDay } = stored;
   const todayBucketChanged = !!rows && !!storedDay && !sameTaskBucket(shown[storedDay], rows);
   const strays = todayBucketChanged ? findStrayTaskRows(shown, rows, storedDay) : [];
+  // A task that was finished or put off while the move waited for its turn has not moved.
+  const left = rows ? movedTasks.filter(({ id }) => rows.some((row) => row.id === id)) : movedTasks;
   const moved = movedTasks.length || movedNotes.length || movedBookmarks.length;
   if (moved || todayBucketChanged) bustSortCaches(today);
   if (dayChanged) dispatch(setTodayDate(today));
-  if (movedTasks.length || strays.length) dispatch(removeTasks({ tasks: [...movedTasks, ...strays] }));
+  if (left.length || strays.length) dispatch(removeTasks({ tasks: [...left, ...strays] }));
   if (todayBucketChanged) dispatch(setTasksForDate({ dateString: storedDay, tasks: rows }));
   if (notes && holdsRows(notes)) dispatch({ type: 'notes/setAllNotes', payload: { notes } });
   if (bookmarks && holdsRows(bookmarks)) dispatch({ type: 'bookmarks/setAllBookmarks', payload: { bookmarks } });
-  followMovedEdit([...movedTasks, ...strays, ...movedNotes, ...movedBookmarks], today);
+  followMovedEdit([...left, ...strays, ...movedNotes, ...movedBookmarks], today);
   if (movedTasks.length) dispatch(setLastTolvoDate({ lastTolvoDate: today }));
   if (dayChanged && selectionFollows) dispatch(setSelectedDate(today));
 

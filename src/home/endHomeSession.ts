@@ -1,4 +1,5 @@
 import { dismissKeyboard } from '../composer/dismissKeyboard';
+import { rowEditPending } from '../composer/startGate';
 import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';
 import { afterHeldRender, sessionEdge } from '../store/heldView';
@@ -25,6 +26,11 @@ export function closeSession(): void {
 export function dismissSession(): void {
   if (sessionLives()) countGesture(GESTURE.closeTapOutside);
   closeSession();
+}
+
+/** For a tap anywhere on the screen: the one that has just begun a row's edit does not end it. */
+export function dismissSessionByTap(): void {
+  if (!rowEditPending()) dismissSession();
 }
 
 export function dismissSessionByDrag(): void {

@@ -1,5 +1,4 @@
 import { pushUndo } from '../day/undoStack';
-import i18n from '../i18n/i18n';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { expiredReminderOnDay } from '../notifications/reminderDates';
 import { device } from '../platform/device';
@@ -108,7 +107,7 @@ function moveNoteTo(row: TempTask & { id: string }, from: string, day: string): 
   pushUndo({
     icon: 'checkmark.circle.fill',
     title: formatMovedTitle(day, getState().app.todayDate),
-    message: row.title || i18n.t('notes.untitled', 'Note'),
+    message: row.title || 'Note',
     undo() {
       if (isOn('notes', day, id)) move(day, from);
     },

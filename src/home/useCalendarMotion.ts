@@ -34,7 +34,7 @@ import {
   sheetExpandHeightSV,
 } from '../ui/sharedValues';
 
-const springTo = (target: number, done?: (finished?: boolean) => void) => {
+const springTo = (target: number, done?: () => void) => {
   'worklet';
   return withSpring(target, DEFAULT_ANIMATION_CONFIG, done);
 };
@@ -66,9 +66,8 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
       loanWasCollapsed.set(0);
       loanReturning.set(rest);
       collapseProgress.set(
-        springTo(rest, (finished) => {
-          if (finished) loanReturning.set(-1);
-        }),
+        // Also when a finger takes the calendar on its way: from then on its fold is the user's.
+        springTo(rest, () => loanReturning.set(-1)),
       );
     },
   );

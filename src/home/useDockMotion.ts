@@ -78,12 +78,15 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
         composerEarlyGlide.set(0);
         composerRowTranslateY.set(withTiming(seat(height), GLIDE));
       };
+      const comeDown = () => {
+        if (composerRowTranslateY.get() < -0.5 && live > 1) snap(live);
+        else glide(0);
+      };
 
       if (!active) {
         lastComposerKbHeight.set(0);
         if (composerRowTranslateY.get() === 0) composerEarlyGlide.set(0);
-        else if (composerRowTranslateY.get() < -0.5 && live > 1) snap(live);
-        else glide(0);
+        else comeDown();
         return;
       }
       if (interactive && live > 1 && !sheetOpen) {
@@ -116,7 +119,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
       } else if (sheetOpen && sheetHeight > 0) {
         lastComposerKbHeight.set(sheetHeight);
         glide(sheetHeight);
-      }
+      } else comeDown();
     },
   );
   return composerRowTranslateY;

@@ -33,7 +33,7 @@ import {
   paneKeyboardSV,
   scheduleSheetOpenSV,
 } from '../ui/sharedValues';
-import { dismissSession, dismissSessionByDrag } from './endHomeSession';
+import { dismissSessionByDrag, dismissSessionByTap } from './endHomeSession';
 import { foldSideCrossed, foldUnderFinger, OVERDRAG_HAPTIC_THRESHOLD, releasedFold } from './foldRules';
 import { persistCollapsed } from './useCalendarMotion';
 
@@ -69,7 +69,7 @@ function useSessionTap() {
       scheduleOnRN(releaseSessionHold);
     },
     onActivate: () => {
-      if (!touchStartedOnSheetContent() && !touchHadTheStack()) scheduleOnRN(dismissSession);
+      if (!touchStartedOnSheetContent() && !touchHadTheStack()) scheduleOnRN(dismissSessionByTap);
     },
   });
 }

@@ -246,6 +246,21 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     if (monthIndex !== getState().nonPersistent.currentPageIndex) setCurrentPageMonthAndIndex(monthIndex, shown);
   }, [todayDate, books, setCurrentPageMonthAndIndex, weekIndexOf]);
 
+  // With another first weekday the selected day stands in another row, and perhaps in another week.
+  useEffect(() => {
+    const { app, nonPersistent } = getState();
+    if (!app.selectedDate) return;
+    const selected = fromMarkingFormat(app.selectedDate);
+    const { todayDateObj: now } = latest.current;
+    const weekIndex = weeksBetween(now, selected, firstDay);
+    if (weekIndex !== books.lastWeekPage) {
+      books.lastWeekPage = weekIndex;
+      void weekPagerRef.current?.setPage(weekIndex);
+    }
+    if (monthsBetween(now, selected) === nonPersistent.currentPageIndex)
+      selectedWeekIndexSV.set(weekRowInMonth(selected, firstDay));
+  }, [firstDay, books, selectedWeekIndexSV]);
+
   useEffect(
     () => () => {
       books.weekPagerSettling.clear();

@@ -48,7 +48,7 @@ export function BarScroller({
   children,
 }: BarScrollerProps) {
   const { scrollOffsetAnim, barDragSV } = values;
-  const { scrollRef, scrollTo, dropPendingShortScroll } = scroll;
+  const { scrollRef, scrollWithin, dropPendingShortScroll } = scroll;
   const [{ locked, catchesKeyboard }, setHold] = useState<Hold>({ locked: false, catchesKeyboard: false });
   useAnimatedReaction(
     () => {
@@ -82,31 +82,36 @@ export function BarScroller({
     disallowInterruption: true,
   });
 
-  const mouseFrom = useSharedValue(0);
-  // The click that ends the drag comes after the gesture's end, and is none of the pill's.
-  const endMouseDrag = useCallback(() => {
+  const dragFrom = useSharedValue(0);
+  // The click that ends a mouse's drag comes after the gesture's end, and is none of the pill's.
+  const endDrag = useCallback(() => {
     setTimeout(() => barDragSV.set(0), 0);
   }, [barDragSV]);
-  const mouse = usePanGesture({
+  // Elsewhere a finger scrolls the row by itself. In reorder mode it may also lift the pill under it, after a hold.
+  const isDragged = (pointerType: PointerType) => {
+    'worklet';
+    return reorderMode || pointerType === PointerType.MOUSE;
+  };
+  const drag = usePanGesture({
     block: pagerGesture,
     simultaneousWith: beside,
-    enabled: !reorderMode && !locked,
+    enabled: !locked,
     activeOffsetX: [-6, 6],
     failOffsetY: [-20, 20],
     onActivate: ({ pointerType }) => {
-      if (pointerType !== PointerType.MOUSE) return;
-      mouseFrom.set(scrollOffsetAnim.get());
+      if (!isDragged(pointerType)) return;
+      dragFrom.set(scrollOffsetAnim.get());
       barDragSV.set(1);
       scheduleOnRN(dropPendingShortScroll);
     },
     onUpdate: ({ pointerType, translationX }) => {
-      if (pointerType === PointerType.MOUSE) scheduleOnRN(scrollTo, Math.max(0, mouseFrom.get() - translationX), false);
+      if (isDragged(pointerType)) scheduleOnRN(scrollWithin, dragFrom.get() - translationX, false);
     },
     onFinalize: ({ pointerType }) => {
-      if (pointerType === PointerType.MOUSE) scheduleOnRN(endMouseDrag);
+      if (isDragged(pointerType)) scheduleOnRN(endDrag);
     },
   });
-  const gesture = useSimultaneousGestures(native, mouse);
+  const gesture = useSimultaneousGestures(native, drag);
 
   return (
     <GestureDetector gesture={gesture} touchAction="pan-x">

@@ -84,7 +84,7 @@ export function Filters(props: FiltersProps) {
   const boxes = usePillBoxes(values);
   const pillGeomRef = useRef<ShortGeoms>({});
   const scroll = useBarScroll({ values, boxes, filterList, shortNames, geoms: pillGeomRef });
-  const { onPillMeasured, scrollTo, scrollToActivePill, revealPillAtEdge, pendingTarget } = scroll;
+  const { onPillMeasured, scrollWithin, scrollToActivePill, revealPillAtEdge, pendingTarget } = scroll;
   const shortPills = useShortPills({
     ...values,
     shortNames,
@@ -99,7 +99,7 @@ export function Filters(props: FiltersProps) {
     measuredBoxes: boxes.measured,
     replaceMeasuredBoxes: boxes.replace,
     dropPillGeom: shortPills.dropPillGeom,
-    scrollBackFor: scroll.scrollBackFor,
+    scrollWithout: scroll.scrollWithout,
   });
   const { shownLists, pillExitIdSV, pillExitSV } = exits;
   const pillDrawnLayoutsAnim = useDerivedValue(
@@ -117,7 +117,7 @@ export function Filters(props: FiltersProps) {
     lists,
     pillLayoutsAnim: pillBaseLayoutsAnim,
     sessionLive,
-    scrollTo,
+    scrollWithin,
   });
   const { onPress, selectOnceShown } = useListSelection({
     filterList,

@@ -24,6 +24,7 @@ function shapeAt(growth: number) {
   const grown = clamp(growth, 0, 1);
   const between = (dot: number, disc: number) => dot + (disc - dot) * grown;
   const size = between(DOT.size, DISC.size);
+  const inside = between(DOT.inside, DISC.inside);
   return {
     minWidth: size,
     // The fading number must not keep the dot wide.
@@ -31,7 +32,9 @@ function shapeAt(growth: number) {
     height: size,
     borderRadius: between(DOT.radius, DISC.radius),
     marginRight: between(DOT.after, DISC.after),
-    paddingHorizontal: between(DOT.inside, DISC.inside),
+    // Side by side: an animated style leaves `paddingHorizontal` as it was first drawn.
+    paddingLeft: inside,
+    paddingRight: inside,
   };
 }
 

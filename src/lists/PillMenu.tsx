@@ -388,7 +388,8 @@ const styles = StyleSheet.create({
     // On a layer of its own, or a dark box shows in its corners.
     ...extraStyle<ViewStyle>({ willChange: 'transform' }),
   },
-  pillMark: { marginRight: 6 },
+  // A drawing without a position lies under the pill's fill.
+  pillMark: { marginRight: 6, position: 'relative' },
   pillLabel: { ...sans(13, '600'), flexShrink: 1 },
   card: {
     position: 'absolute',
@@ -400,7 +401,8 @@ const styles = StyleSheet.create({
   row: { height: MENU_ROW_HEIGHT, paddingHorizontal: 16, justifyContent: 'center' },
   rowFace: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLabel: { flexGrow: 1, flexShrink: 0 },
-  sortMode: { ...sans(14), flexShrink: 1 },
+  // Closer to its neighbours than these are to each other, or most modes would be cut.
+  sortMode: { ...sans(13), flexShrink: 1, marginLeft: -6, marginRight: -8 },
   disabled: { opacity: 0.35 },
   pointsBack: { transform: [{ rotate: '180deg' }] },
 });

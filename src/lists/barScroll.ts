@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import type Animated from 'react-native-reanimated';
+import { clamp } from '../lib/rubberBand';
 import { getState } from '../store/access';
 import { hapticImpact } from '../ui/haptics';
 import { type BarValues, PILL_MARGIN, type PillBoxes } from './barValues';
@@ -8,6 +9,7 @@ import type { BarSide } from './pillMarks';
 import { geomComplete, type ShortGeoms, shortRestLayouts } from './shortNames';
 import {
   activeFilterIndexOf,
+  closePillGap,
   type ListFilter,
   maxScrollAfterExit,
   PILL_GAP,
@@ -69,6 +71,8 @@ export function useBarScroll(input: BarScrollInput) {
   const pendingShort = useRef<{ target: number; animated: boolean } | null>(null);
   /** A list that was just selected and whose pill may not be measured yet. */
   const pendingTarget = useRef<string | null>(null);
+  /** A pill on its way out: the row is scrolled as if it had gone. */
+  const leaving = useRef<string | null>(null);
   const isArmed = useRef(true);
   const latest = useRef(input);
   useEffect(() => {
@@ -83,17 +87,32 @@ export function useBarScroll(input: BarScrollInput) {
     [values],
   );
 
+  /** For a finger: a pill dragged past the last one would make room for ever more scrolling. */
+  const scrollWithin = useCallback(
+    (x: number, animated: boolean) => {
+      const { width, contentWidth } = view.current;
+      scrollTo(clamp(x, 0, Math.max(0, contentWidth - width)), animated);
+    },
+    [scrollTo],
+  );
+
   const scrollToActivePill = useCallback(
     (index: number, animated = true) => {
       const { boxes, filterList, shortNames, geoms } = latest.current;
-      const { width, contentWidth } = view.current;
+      const { width } = view.current;
       if (!scrollRef.current || !width) return;
 
-      const order = filterList.map(({ id }) => String(id));
-      const measured = boxes.measured();
-      const atRest = shortNames ? shortRestLayouts(order, measured, geoms.current, order[index]) : null;
+      const id = String(filterList[index]?.id);
+      const gone = leaving.current;
+      const goneBox = gone === null ? undefined : boxes.measured()[gone];
+      const contentWidth = view.current.contentWidth - (goneBox ? goneBox.width + PILL_GAP : 0);
+      const order = filterList.map((filter) => String(filter.id)).filter((other) => other !== gone);
+      const measured = gone === null ? boxes.measured() : closePillGap(boxes.measured(), gone);
+      // A list that has just come back: its pill is still to be laid out.
+      if (!measured[id] && !isArmed.current) pendingTarget.current = id;
+      const atRest = shortNames ? shortRestLayouts(order, measured, geoms.current, id) : null;
       const bar = { offset: values.scrollOffsetAnim.get(), width, contentWidth };
-      const target = pillScrollTarget(order, atRest ?? measured, index, bar);
+      const target = pillScrollTarget(order, atRest ?? measured, order.indexOf(id), bar);
       if (target === null) return;
 
       const isBeyond = shortNames && target > Math.max(0, contentWidth - width) + 0.5;
@@ -163,9 +182,12 @@ export function useBarScroll(input: BarScrollInput) {
     [scrollTo],
   );
 
-  const scrollBackFor = useCallback(
-    (exitWidth: number) => {
-      const limit = maxScrollAfterExit(view.current.contentWidth, view.current.width, exitWidth);
+  const scrollWithout = useCallback(
+    (id: string | null) => {
+      leaving.current = id;
+      const box = id === null ? undefined : latest.current.boxes.measured()[id];
+      if (!box) return;
+      const limit = maxScrollAfterExit(view.current.contentWidth, view.current.width, box.width);
       if (values.scrollOffsetAnim.get() > limit) scrollTo(limit, true);
     },
     [values, scrollTo],
@@ -174,14 +196,14 @@ export function useBarScroll(input: BarScrollInput) {
   return {
     scrollRef,
     pendingTarget,
-    scrollTo,
+    scrollWithin,
     scrollToActivePill,
     onPillMeasured,
     onLayout,
     onContentSizeChange,
     dropPendingShortScroll,
     revealPillAtEdge,
-    scrollBackFor,
+    scrollWithout,
   };
 }
 

@@ -27,14 +27,22 @@ export interface ActivePillFollowerProps {
 /** Draws nothing. Apart from the bar, so that a change of the filter does not render the bar. */
 export function ActivePillFollower({ filterList, indexSV, paused, scrollToPill }: ActivePillFollowerProps) {
   const index = useActiveFilterIndex(filterList);
+  // The store may be ahead of the bar with a list that came back as the active one.
+  const isBehind = useSelector(({ nonPersistent: { activeFilterId }, lists }: RootState) => {
+    const isActive = ({ id }: { id: string | number }) => id === activeFilterId;
+    return lists.lists.some(isActive) && !filterList?.some(isActive);
+  });
   const shown = useRef<number | null>(null);
 
-  useEffect(() => indexSV.set(index), [index, indexSV]);
   useEffect(() => {
+    if (!isBehind) indexSV.set(index);
+  }, [isBehind, index, indexSV]);
+  useEffect(() => {
+    if (isBehind) return;
     const next = followActivePill(shown.current, index, paused);
     shown.current = next.shown;
     if (next.scroll) scrollToPill(index);
-  }, [index, paused, scrollToPill]);
+  }, [isBehind, index, paused, scrollToPill]);
   return null;
 }
 

@@ -34,17 +34,17 @@ interface ListReorderInput {
   lists: readonly List[];
   pillLayoutsAnim: SharedValue<PillLayouts>;
   sessionLive: boolean;
-  scrollTo(x: number, animated: boolean): void;
+  scrollWithin(x: number, animated: boolean): void;
 }
 
-export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, scrollTo }: ListReorderInput) {
+export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, scrollWithin }: ListReorderInput) {
   const dispatch = useDispatch();
   const reorderMode = useSelector((state: RootState) => state.nonPersistent.listReorderMode);
   const drag = useRef({ active: false, endedAt: 0 });
   const isCommitted = useRef(false);
   const lastNudge = useRef(0);
 
-  const { pillOrderAnim, scrollOffsetAnim, reorderScrimSV, reorderModeSV } = values;
+  const { pillOrderAnim, scrollOffsetAnim, barDragSV, reorderScrimSV, reorderModeSV } = values;
   const { reorderActiveIdSV, dragTranslateXSV, dragStartScrollSV, dragSettleIndexSV } = values;
 
   const dragTargetIndexSV = useDerivedValue(() => {
@@ -90,7 +90,7 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
   const reports = useMemo<PillReorderReports>(
     () => ({
       onReorderTap() {
-        if (drag.current.active || Date.now() - drag.current.endedAt < TAP_GUARD_MS) return;
+        if (barDragSV.get() === 1 || drag.current.active || Date.now() - drag.current.endedAt < TAP_GUARD_MS) return;
         if (!getState().nonPersistent.listReorderMode) return;
         hapticImpact('light');
         getStore()?.dispatch(setListReorderMode(false));
@@ -103,7 +103,7 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
         const now = Date.now();
         if (now - lastNudge.current < NUDGE_EVERY_MS) return;
         lastNudge.current = now;
-        scrollTo(Math.max(0, scrollOffsetAnim.get() + direction * NUDGE), true);
+        scrollWithin(scrollOffsetAnim.get() + direction * NUDGE, true);
       },
       onCommitDrag(id, index) {
         const store = getStore();
@@ -112,7 +112,7 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
         if (!store || !moveListTo(store, id, index)) clearDrag();
       },
     }),
-    [scrollTo, scrollOffsetAnim, clearDrag],
+    [scrollWithin, scrollOffsetAnim, barDragSV, clearDrag],
   );
 
   return { reorderMode, dragTargetIndexSV, reports };

@@ -28,8 +28,8 @@ export interface PillExitBar {
   /** Takes new measured boxes, for the logic thread and for the animated copy. */
   replaceMeasuredBoxes(boxes: PillLayouts): void;
   dropPillGeom(listId: string): void;
-  /** Scrolls back, animated, when the bar would stand beyond `maxScrollAfterExit` once a pill of this width has gone. */
-  scrollBackFor(exitWidth: number): void;
+  /** Scrolls the row as if this pill had gone; null when it has, or comes back. */
+  scrollWithout(listId: string | null): void;
 }
 
 export interface PillExits {
@@ -76,7 +76,8 @@ export function usePillExit(bar: PillExitBar): PillExits {
     if (!exit || exit.cancelled || shownLists.some(({ id }) => id === exit.id)) return;
     record.current = null;
     exit.resolve();
-    const { measuredBoxes, replaceMeasuredBoxes, dropPillGeom } = latest.current.bar;
+    const { measuredBoxes, replaceMeasuredBoxes, dropPillGeom, scrollWithout } = latest.current.bar;
+    scrollWithout(null);
     replaceMeasuredBoxes(closePillGap(measuredBoxes(), exit.id));
     dropPillGeom(exit.id);
     pillExitIdSV.set(null);
@@ -131,7 +132,7 @@ export function usePillExit(bar: PillExitBar): PillExits {
       });
       record.current = { id, nonce, resolve, landed: false, cancelled: false };
       setLeaving({ list: bar.lists[index], index });
-      bar.scrollBackFor(box.width);
+      bar.scrollWithout(id);
       pillExitIdSV.set(id);
       runExit(1, land, nonce);
       setTimeout(land, LANDED_AT_LATEST_MS);
@@ -143,6 +144,7 @@ export function usePillExit(bar: PillExitBar): PillExits {
           if (!exit) return;
           exit.cancelled = true;
           exit.resolve();
+          latest.current.bar.scrollWithout(null);
           runExit(0, comeHome, nonce);
         },
       };

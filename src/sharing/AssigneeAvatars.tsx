@@ -42,7 +42,7 @@ export const AssigneeAvatars = memo(function AssigneeAvatars({ userIds, size = 2
   const label = names ? t('assign.assignedToA11y', { name }) : t('assign.assignedToUnknownA11y');
   const ring = { borderColor: colors.background, borderRadius: (size + 2 * RING) / 2 };
   return (
-    <View accessible accessibilityLabel={label} style={[styles.group, style]}>
+    <View accessible role="img" aria-label={label} style={[styles.group, style]}>
       {shown.map((id, index) => {
         const user = userOf(id);
         const place = { marginLeft: index ? -OVERLAP : 0, zIndex: shown.length - index };

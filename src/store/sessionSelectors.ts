@@ -50,14 +50,6 @@ export function savedTextFor(kind: RowKind, text: string | null | undefined, fal
   return kind === 'task' ? text?.trim() || fallback : (text ?? '');
 }
 
-/** Undefined when the row is not on the day that it names. */
-export function storedEditTextOf(state: RootState, row: SessionRow): string | undefined {
-  const kind = editKindOf(row);
-  const buckets = { task: state.tasks?.tasks, note: state.notes?.notes, bookmark: state.bookmarks?.bookmarks }[kind];
-  const stored = buckets?.[row.dateString ?? '']?.find(({ id }) => id === row.id) as SessionRow | undefined;
-  return stored && (stored[EDIT_TEXT_FIELD[kind]] ?? '');
-}
-
 export function isRowsOwnDay(
   day: string | null | undefined,
   copy: { dateString?: string | null } | null | undefined,

@@ -78,5 +78,12 @@ function SyncLightButton() {
 }
 
 const styles = StyleSheet.create({
-  touch: { width: GLYPH_SIZE, alignSelf: 'stretch', alignItems: 'center', justifyContent: 'center' },
+  touch: {
+    width: GLYPH_SIZE,
+    marginTop: -3,
+    marginRight: 14,
+    alignSelf: 'stretch',
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
 });

@@ -10,8 +10,9 @@ import { whenWritesSettled } from '../db/queue';
 import { getSyncMeta } from '../db/syncMeta';
 import { initI18n } from '../i18n/i18n';
 import { provideDevice } from '../platform/device';
+import { addBookmark } from '../store/bookmarksSlice';
 import { addTask, updateTask } from '../store/tasksSlice';
-import { loginUser, logoutUser, registerUser } from './account';
+import { fetchAccount, loginUser, logoutUser, registerUser } from './account';
 import { endSessionLocally } from './endedSession';
 import { handleSynced, syncAndRehydrate } from './foregroundPass';
 import { clearSignOutLatch, onSessionRefused } from './sessionEvents';
@@ -156,6 +157,14 @@ describe('a session that the service ended', () => {
 });
 
 describe('signing in where the account already has data', () => {
+  /** An account does not keep what every phone starts with, yet each phone goes on having it. */
+  const expectSeeds = () =>
+    vi.waitFor(() => {
+      expect(app.getState().schedule.scheduleOptions).toHaveLength(7);
+      const keys = app.getState().lists.lists.map(({ translationKey }) => translationKey);
+      expect(keys.sort()).toEqual(['groceries', 'personal', 'work']);
+    });
+
   const signInWithBoth = async () => {
     const other = await TestDevice.signIn(service.port, name);
     await other.push(
@@ -172,6 +181,7 @@ describe('signing in where the account already has data', () => {
     await vi.waitFor(() => app.device.act.answerAlert('Merge'));
     await await pass;
     await vi.waitFor(() => expect(texts()).toEqual(['Mine', 'Theirs']));
+    await expectSeeds();
   });
 
   test('the account’s data replaces the phone’s only after a second question', async () => {
@@ -182,6 +192,53 @@ describe('signing in where the account already has data', () => {
     app.device.act.answerAlert('Delete and use account data');
     await await pass;
     await vi.waitFor(() => expect(texts()).toEqual(['Theirs']));
+    await expectSeeds();
+  });
+
+  test('Merge puts what lies in the phone’s first lists into those of the account', async () => {
+    const other = await TestDevice.signIn(service.port, name);
+    await other.pull();
+    await other.push(changeOf('task', task(2), 'insert', taskPayload({ text: 'Theirs', dateString: DAY })));
+    const [work, personal] = app.getState().lists.lists.map(({ id }) => id);
+    app.dispatch(addTask({ id: task(1), text: 'Mine', dateString: DAY, listId: work }));
+    app.dispatch(addBookmark({ id: task(3), label: 'Here', dateString: DAY, listId: personal }));
+    await app.dispatch(loginUser({ email: `${name}@example.com`, password: PASSWORD })).unwrap();
+    const pass = syncAndRehydrate();
+    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
+    await pass;
+    await syncNow('push');
+
+    const lists = Object.fromEntries(app.getState().lists.lists.map(({ id, list }) => [list, id]));
+    expect(app.getState().lists.lists.map(({ list }) => list)).toEqual(['Work', 'Personal', 'Groceries']);
+    const sent = new Map((await other.pull()).map((change) => [change.entityId, change]));
+    expect(sent.get(task(1))?.payload).toMatchObject({ listId: lists.Work });
+    expect(sent.get(task(3))?.payload).toMatchObject({ listId: lists.Personal });
+    expect(sent.get(work)?.operation).toBe('delete');
+  });
+
+  test('what is written while the account is looked up is not taken for an empty phone', async () => {
+    const other = await TestDevice.signIn(service.port, name);
+    await other.push(changeOf('task', task(2), 'insert', taskPayload({ text: 'Theirs', dateString: DAY })));
+    await plan({ path: '/sync/account-status', delayMs: 200 });
+    await app.dispatch(loginUser({ email: `${name}@example.com`, password: PASSWORD })).unwrap();
+    const pass = syncAndRehydrate();
+    await new Promise((done) => setTimeout(done, 100));
+    write(task(1), 'Mine');
+    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
+    await pass;
+    await vi.waitFor(() => expect(texts()).toEqual(['Mine', 'Theirs']));
+  });
+
+  test('an answer given after the service has ended the session deletes nothing', async () => {
+    const pass = signInWithBoth();
+    await vi.waitFor(() => expect(app.device.seen.alerts).toHaveLength(1));
+    await control('expire-tokens', { email: `${name}@example.com`, sessions: true });
+    await app.dispatch(fetchAccount());
+    expect(app.getState().auth.isAuthenticated).toBe(false);
+    app.device.act.answerAlert('Use account data');
+    await await pass;
+    expect(texts()).toEqual(['Mine']);
+    expect(app.getState().nonPersistent.initialSyncOverlayVisible).toBe(false);
   });
 
   test('Sign out leaves everything as it was', async () => {
@@ -205,4 +262,24 @@ test('signing out sends what is left, then empties the phone', async () => {
   // The phone is ready for its next user.
   write(task(9), 'Next user');
   expect(await app.row('tasks', task(9))).toMatchObject({ text: 'Next user' });
+});
+
+test('a refusal meant for the session before does not end the next one', async () => {
+  await signUp();
+  await syncAndRehydrate();
+  await control('expire-tokens', { email: `${name}@example.com` });
+  await plan({ path: '/auth/refresh', delayMs: 300 });
+  const late = app.dispatch(fetchAccount());
+  await new Promise((done) => setTimeout(done, 50));
+  await app.dispatch(logoutUser()).unwrap();
+
+  name = `${name}next`;
+  write(task(1), 'Next');
+  await signUp();
+  await syncAndRehydrate();
+  await late;
+  expect(app.getState().auth).toMatchObject({ isAuthenticated: true, user: { username: name } });
+  expect(app.device.seen.alerts).toEqual([]);
+  expect(texts()).toEqual(['Next']);
+  expect(await countUnsyncedChanges()).toBe(0);
 });

@@ -17,7 +17,7 @@ import {
   setPassword,
   updateAccount,
 } from './accountApi';
-import { ensureFreshAccessToken } from './apiClient';
+import { ensureFreshAccessToken, forgetRefresh } from './apiClient';
 import { ApiError } from './apiError';
 import { AuthManager } from './authManager';
 import type { AuthUser } from './authSlice';
@@ -66,6 +66,7 @@ async function completeSignIn(response: AuthResponse): Promise<AuthUser> {
   const user = userOfAuthResponse(response);
   await AuthManager.setTokens(response.accessToken, response.refreshToken);
   await AuthManager.setUser(user);
+  forgetRefresh();
   clearSignOutLatch();
   getStore()?.dispatch({ type: 'nonPersistent/setJustSignedIn', payload: true });
   return user;
@@ -145,6 +146,8 @@ export const fetchAccount = account(
   async (options: { afterGateRefusal?: boolean } | undefined) => {
     const wasGated = selectEmailGated(getState()) || options?.afterGateRefusal === true;
     const user = profileToUser(await getAccount());
+    // Signed out meanwhile: the profile of who left must not stand in the next user's place.
+    if (!(await AuthManager.isAuthenticated())) throw new Error('Not authenticated');
     if (wasGated && !user.emailVerificationRequired) await ensureFreshAccessToken();
     await AuthManager.setUser(user);
     return user;

@@ -53,9 +53,10 @@ async function refreshTokens(): Promise<string> {
     body: JSON.stringify({ refreshToken, ...(await getSessionHints()) }),
   });
   const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> = await response.json();
+  // Signed out meanwhile: new tokens would sign the user in again at the next start, and a refusal is meant for a
+  // session that is over, not for the one that somebody may have begun since.
+  if ((await AuthManager.getRefreshToken()) !== refreshToken) throw new Error(NOT_AUTHENTICATED);
   if (response.ok && envelope.success && envelope.data) {
-    // Signed out meanwhile: tokens stored now would sign the user in again at the next start.
-    if ((await AuthManager.getRefreshToken()) !== refreshToken) throw new Error(NOT_AUTHENTICATED);
     await AuthManager.setTokens(envelope.data.accessToken, envelope.data.refreshToken);
     noteTokenRefreshed();
     return envelope.data.accessToken;
@@ -70,10 +71,17 @@ async function refreshTokens(): Promise<string> {
 
 /** At most one refresh runs; everybody who needs a new token waits for the same one. */
 function refreshOnce(): Promise<string> {
-  refreshInFlight ??= refreshTokens().finally(() => {
-    refreshInFlight = null;
+  if (refreshInFlight) return refreshInFlight;
+  const own = refreshTokens().finally(() => {
+    if (refreshInFlight === own) refreshInFlight = null;
   });
-  return refreshInFlight;
+  refreshInFlight = own;
+  return own;
+}
+
+/** A new session does not wait for the tokens of the one before. */
+export function forgetRefresh(): void {
+  refreshInFlight = null;
 }
 
 /** Renews the token even when the stored one is still good. */

@@ -110,7 +110,8 @@ export const authSlice = createSlice({
       .addMatcher(
         isAnyOf(fetchAccount.fulfilled, updateProfile.fulfilled, confirmAvatar.fulfilled, removeAvatar.fulfilled),
         (state, { payload }: PayloadAction<AuthUser>) => {
-          state.user = payload;
+          // An answer may arrive after its user has signed out.
+          if (state.isAuthenticated) state.user = payload;
         },
       )
       .addMatcher(isAnyOf(logoutUser.fulfilled, abandonSignIn.fulfilled, deleteAccountAndWipe.fulfilled), signedOut);

@@ -1,6 +1,7 @@
 import { getDb } from '../db/connection';
 import { deleteSeededDefaults } from '../db/defaultLists';
 import { getAllListsForExport, getAllScheduleOptionsForExport, getAllTasksForExport } from '../db/exportRows';
+import { foldMergedLists, seededListIds } from '../db/mergedLists';
 import { whenWritesSettled } from '../db/queue';
 import type { SyncChange } from '../db/records';
 import { getSyncMeta, setInitialUploadCompleted } from '../db/syncMeta';
@@ -11,6 +12,7 @@ import { device } from '../platform/device';
 import type { AlertButton } from '../platform/system';
 import { getStore } from '../store/access';
 import { abandonSignIn } from './account';
+import { AuthManager } from './authManager';
 import { hasLocalUserData } from './initialUpload';
 import { cancelAllAlarms } from './localWipe';
 import { rehydrateFromDatabase } from './rehydrate';
@@ -92,19 +94,34 @@ async function replaceLocalData(): Promise<void> {
   } catch (error) {
     console.warn('[App] pre-replace server delete failed', error);
   }
-  await wipeForAccountData();
+  // Without a session nothing would come in place of what is deleted.
+  if (await AuthManager.isAuthenticated()) await wipeForAccountData();
 }
+
+/** The phone's first lists, until the account's are here to take what lies in them. */
+let broughtLists: string[] = [];
 
 async function mergeLocalData(): Promise<void> {
   console.info('[App] merge branch: wiping seeded defaults before pull');
+  broughtLists = await seededListIds();
   await deleteSeededDefaults();
   clearFilter();
 }
 
+const hideOverlay = () => getStore()?.dispatch({ type: 'nonPersistent/setInitialSyncOverlayVisible', payload: false });
+
+/** After a sync. True when a list of the phone went into the account's of the same name. */
+export async function foldBroughtLists(): Promise<boolean> {
+  if (!broughtLists.length || (await getSyncMeta())?.lastSyncedCursor === null) return false;
+  const ids = broughtLists;
+  broughtLists = [];
+  return foldMergedLists(ids);
+}
+
 async function signOutKeepingData(): Promise<void> {
-  const store = getStore();
-  await store?.dispatch(abandonSignIn()).unwrap();
-  store?.dispatch({ type: 'nonPersistent/setInitialSyncOverlayVisible', payload: false });
+  // The service may have ended the session while the question stood.
+  if (await AuthManager.isAuthenticated()) await getStore()?.dispatch(abandonSignIn()).unwrap();
+  hideOverlay();
 }
 
 async function readAccountStatus(): Promise<{ hasExistingData: boolean } | null> {
@@ -130,9 +147,10 @@ export async function isFirstMeeting(): Promise<boolean> {
 
 /** Settles which data stays. False when the user signed out again instead. */
 export async function settleFirstSignIn(): Promise<boolean> {
-  const [status, hasOwnData] = await Promise.all([readAccountStatus(), hasLocalUserData()]);
+  const status = await readAccountStatus();
   if (!status?.hasExistingData) return true;
-  if (!hasOwnData) {
+  // Only now: the user may have written something while the service was asked.
+  if (!(await hasLocalUserData())) {
     // Bookmarks alone are no reason to ask, but none to delete them unasked either.
     if (await hasBookmarks()) await mergeLocalData();
     else {
@@ -143,8 +161,8 @@ export async function settleFirstSignIn(): Promise<boolean> {
   }
   try {
     let choice = await askWhatToKeep();
-    if (choice === 'replace') choice = await confirmReplace();
-    if (choice === 'signOut') {
+    if (choice === 'replace' && (await AuthManager.isAuthenticated())) choice = await confirmReplace();
+    if (choice === 'signOut' || !(await AuthManager.isAuthenticated())) {
       await signOutKeepingData();
       return false;
     }

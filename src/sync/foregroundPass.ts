@@ -1,13 +1,15 @@
+import { restoreSeeds } from '../db/defaultLists';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
+import { getSyncMeta } from '../db/syncMeta';
 import { device } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
 import { getStore } from '../store/access';
 import { fetchAccount } from './account';
-import { isFirstMeeting, settleFirstSignIn } from './firstSignIn';
+import { foldBroughtLists, isFirstMeeting, settleFirstSignIn } from './firstSignIn';
 import { runInitialUploadIfNeeded } from './initialUpload';
 import { neighbours } from './neighbours';
 import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
-import { cancelPendingPush, holdSyncs, syncNow } from './syncEngine';
+import { cancelPendingPush, holdSyncs, schedulePush, syncNow } from './syncEngine';
 import type { SyncSummary } from './syncRun';
 import { WebSocketClient } from './webSocketClient';
 
@@ -91,9 +93,13 @@ async function moveForward(): Promise<boolean> {
 async function syncBothWays(): Promise<void> {
   const startedAt = Date.now();
   try {
+    const isFirst = (await getSyncMeta())?.lastSyncedCursor === null;
     await syncNow('both');
+    const folded = await foldBroughtLists();
+    if (folded) schedulePush();
+    const restored = isFirst && (await restoreSeeds());
     const store = getStore();
-    if ((await moveForward()) && store) await rehydrateFromDatabase(store);
+    if (((await moveForward()) || folded || restored) && store) await rehydrateFromDatabase(store);
   } catch (error) {
     console.warn('[App] sync failed', (error as Error)?.message);
   } finally {

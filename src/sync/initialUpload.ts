@@ -1,4 +1,5 @@
 import { logSettingsChange } from '../db/changeLog';
+import { getDb } from '../db/connection';
 import {
   getAllListsForExport,
   getAllNotesForExport,
@@ -6,10 +7,12 @@ import {
   getAllTasksForExport,
   getSettingsForExport,
 } from '../db/exportRows';
+import { whenWritesSettled } from '../db/queue';
 import { healOrphanListId } from '../db/referenceRepairs';
 import { getSyncMeta, setInitialUploadCompleted } from '../db/syncMeta';
 import { isUuidV4 } from '../lib/ids';
 import { ApiError, statusOf } from './apiError';
+import { AuthManager } from './authManager';
 import {
   BULK_IMPORT_MAX_BYTES,
   BULK_IMPORT_MAX_ROWS,
@@ -19,6 +22,7 @@ import {
   type ImportRow,
   syncApi,
 } from './syncApi';
+import { assertSameClient } from './syncRun';
 
 const IMPORT_RATE_LIMIT_RETRIES = 3;
 const IMPORT_RATE_LIMIT_WAIT_MS = 7000;
@@ -52,6 +56,7 @@ function isSeededPreset({ id, text, type, offset, time }: Preset): boolean {
 
 /** Whether the device holds anything beside its seeds. Bookmarks do not count here. */
 export async function hasLocalUserData(): Promise<boolean> {
+  await whenWritesSettled();
   if ((await getAllTasksForExport()).length) return true;
   if ((await getAllListsForExport()).some(({ isDefault }) => !isDefault)) return true;
   if ((await getAllScheduleOptionsForExport()).some((preset) => !isSeededPreset(preset))) return true;
@@ -115,7 +120,9 @@ async function selectRows(): Promise<ImportEntities> {
   const withServiceId = <Row extends { id: string }>(rows: Row[]) => rows.filter(({ id }) => isUuidV4(id));
   const tasks = withServiceId(await getAllTasksForExport());
   const notes = withServiceId(await getAllNotesForExport());
-  const named = new Set([...tasks, ...notes].map(({ listId }) => listId));
+  // Bookmarks go up with the change log, yet the service has to know their lists by then.
+  const { rows: bookmarks } = await getDb().run('SELECT listId FROM bookmarks WHERE deletedAt IS NULL');
+  const named = new Set([...tasks, ...notes, ...bookmarks].map(({ listId }) => listId));
   const lists = withServiceId(await getAllListsForExport()).filter(({ id, isDefault }) => !isDefault || named.has(id));
   const presets = withServiceId(await getAllScheduleOptionsForExport()).filter((preset) => !isSeededPreset(preset));
   return { tasks, lists, notes, scheduleOptions: presets } as unknown as ImportEntities;
@@ -161,7 +168,7 @@ export type InitialUploadResult =
 /** Sends what the device held before its user signed in, once. A failed upload starts again with the next pass. */
 export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
   const meta = await getSyncMeta();
-  if (!meta || meta.initialUploadCompleted) return { skipped: true };
+  if (!meta || meta.initialUploadCompleted || !(await AuthManager.isAuthenticated())) return { skipped: true };
 
   const rows = await selectRows();
   const settings = await getSettingsForExport();
@@ -182,6 +189,8 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
     rejected.push(...(result.rejected ?? []));
   }
 
+  // A sign-out meanwhile has emptied the device, and what is made on it now has not been uploaded.
+  await assertSameClient(meta.clientId);
   if (settings) logSettingsChange({ ...settings });
   if (rejected.length) await settleRejections(rejected, rows);
   await setInitialUploadCompleted();

@@ -39,19 +39,28 @@ export async function cancelAllAlarms(dailyNotificationUuid: string | null | und
   }
 }
 
-/** Empties the device for the next user. Rejects with `LOCAL_WIPE_FAILED` when the database cannot be emptied. */
-export async function wipeLocalUserData(): Promise<void> {
-  const store = getStore();
-  const daily = store?.getState().settings.dailyNotificationUuid;
-  await wipeDatabase();
+async function clearMemory(dailyNotificationUuid: string | null | undefined): Promise<void> {
   try {
-    await cancelAllAlarms(daily);
+    await cancelAllAlarms(dailyNotificationUuid);
     neighbours.clearMediaCaches();
     neighbours.clearSharing();
     neighbours.clearNotifications();
     neighbours.clearFeedOutbox();
     neighbours.clearUnseenState();
-    if (!store) return;
+  } catch (error) {
+    console.warn('[auth] clearing state after the wipe failed', error);
+  }
+}
+
+/** Empties the device for the next user. Rejects with `LOCAL_WIPE_FAILED` when the database cannot be emptied. */
+export async function wipeLocalUserData(): Promise<void> {
+  const store = getStore();
+  const daily = store?.getState().settings.dailyNotificationUuid;
+  await wipeDatabase();
+  await clearMemory(daily);
+  if (!store) return;
+  try {
+    // Whatever failed before: until the store is reloaded it shows the old user's rows, and nothing written is kept.
     await rehydrateFromDatabase(store);
     store.dispatch({ type: 'nonPersistent/resetAll' });
     store.dispatch({ type: 'nonPersistent/setActiveFilter', payload: null });

@@ -4,6 +4,7 @@ import refs from '../store/refManager';
 import type { RootState, TolvoStore } from '../store/state';
 import { neighbours, type RehydratedState } from './neighbours';
 import type { SyncSummary } from './syncRun';
+import { keepUnchanged, keepUnchangedRows } from './unchangedRows';
 
 const SLICES = ['tasks', 'lists', 'schedule', 'settings', 'notes', 'bookmarks', 'attachments'] as const;
 
@@ -23,17 +24,33 @@ async function readStable(store: TolvoStore): Promise<RehydratedState> {
   }
 }
 
-function dispatchRehydrate({ dispatch }: TolvoStore, data: RehydratedState): void {
+function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedState): void {
+  const before = getState();
   if (data.tasks) {
     refs.previousSortOrders = {};
     refs.initiallyCompletedTasks = {};
-    dispatch({ type: 'tasks/setAllTasks', payload: data.tasks });
+    dispatch({
+      type: 'tasks/setAllTasks',
+      payload: { tasks: keepUnchangedRows(before.tasks.tasks, data.tasks.tasks) },
+    });
   }
-  if (data.lists) dispatch({ type: 'lists/setLists', payload: data.lists.lists });
-  if (data.schedule) dispatch({ type: 'schedule/setScheduleOptions', payload: data.schedule.scheduleOptions });
+  if (data.lists) dispatch({ type: 'lists/setLists', payload: keepUnchanged(before.lists.lists, data.lists.lists) });
+  if (data.schedule)
+    dispatch({
+      type: 'schedule/setScheduleOptions',
+      payload: keepUnchanged(before.schedule.scheduleOptions, data.schedule.scheduleOptions),
+    });
   if (data.settings) dispatch({ type: 'settings/setAll', payload: data.settings });
-  if (data.notes) dispatch({ type: 'notes/setAllNotes', payload: data.notes });
-  if (data.bookmarks) dispatch({ type: 'bookmarks/setAllBookmarks', payload: data.bookmarks });
+  if (data.notes)
+    dispatch({
+      type: 'notes/setAllNotes',
+      payload: { notes: keepUnchangedRows(before.notes.notes, data.notes.notes) },
+    });
+  if (data.bookmarks)
+    dispatch({
+      type: 'bookmarks/setAllBookmarks',
+      payload: { bookmarks: keepUnchangedRows(before.bookmarks.bookmarks, data.bookmarks.bookmarks) },
+    });
   if (data.attachments)
     dispatch({ type: 'attachments/setAttachments', payload: Object.values(data.attachments.byTaskId).flat() });
 }

@@ -9,6 +9,8 @@ import { openSyncedPhone, type SyncedPhone } from '../../tests/syncedPhone';
 import { logListChange } from '../db/changeLog';
 import type { Task } from '../db/records';
 import { newId } from '../lib/ids';
+import { refetchSharingState } from '../sharing/sharingState';
+import { setListUserPrefs } from '../store/listsSlice';
 import { setTaskAssignees, setTaskSortKey, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 
@@ -78,6 +80,18 @@ test('a member edits, may only look from then on, and is removed', async () => {
     expect(sharedTask()).toBeUndefined();
     expect(phone.getState().lists.lists.map(({ id }) => id)).not.toContain(listId);
   });
+});
+
+test('a member’s own look of the list goes with the member, and the owner’s shows where there is none', async () => {
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const prefs = async () => (await tablet.call('GET', '/shares/shared-with-me')).listPrefs;
+  phone.dispatch(setListUserPrefs({ id: listId, color: '#61BD65' }));
+  await vi.waitFor(async () => expect(await prefs()).toMatchObject([{ listId, color: '#61BD65' }]), 3000);
+
+  await tablet.call('PATCH', `/lists/${listId}/prefs`, { color: null, hiddenFromAll: true });
+  await refetchSharingState();
+  const list = phone.getState().lists.lists.find(({ id }) => id === listId);
+  expect(list).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true });
 });
 
 const strangers = (count: number) => Array.from({ length: count }, newId);

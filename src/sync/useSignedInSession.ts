@@ -19,7 +19,7 @@ import { onTokenRefreshed } from './sessionEvents';
 import { onSynced, schedulePush } from './syncEngine';
 import { WebSocketClient } from './webSocketClient';
 
-/** Schedules a push whenever the network comes back; the first report only tells where things stand. */
+/** Catches up whenever the network comes back; the first report only tells where things stand. */
 function followNetwork(): () => void {
   let wasOnline: boolean | null = null;
   const subscription = device().network.onChange(({ connected, reachable }) => {
@@ -27,6 +27,8 @@ function followNetwork(): () => void {
     if (wasOnline === false && online) {
       console.info('[App] network is back, scheduling a push');
       schedulePush();
+      // A socket from before the break may look open and never bring anything again.
+      WebSocketClient.reconnect();
     }
     wasOnline = online;
   });

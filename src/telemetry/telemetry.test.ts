@@ -82,6 +82,19 @@ test('a fatal crash is stored before the call returns', () => {
   expect(payload).not.toHaveProperty('stack');
 });
 
+test('a text that could not be parsed is not told', () => {
+  telemetry.bootstrap({ clientId: 'c1' });
+  for (const text of ['Dinner with Anna', `{"title": "Dinner with "Anna"", "body": "${'x'.repeat(100)}"}`])
+    try {
+      JSON.parse(text);
+    } catch (error) {
+      telemetry.trackError(error);
+    }
+  telemetry.flush();
+  expect(batches()).toHaveLength(2);
+  expect(JSON.stringify(batches())).not.toMatch(/Dinner|Anna|xxx/);
+});
+
 test('the longer of two nested device paths is replaced first', () => {
   expect(scrubPaths('at /data/app/files/group/x.js and /data/app/files/y.js')).toBe('at <doc>/x.js and <doc>/y.js');
 });

@@ -43,12 +43,16 @@ function record(type: TelemetryEvent['type'], name: string, payload: Fields): vo
   pushEvent({ type, name, timestamp: now(), payload: withIds(payload), priority: 0 });
 }
 
+/** A parser quotes the text that it could not read, and that may be what the user wrote. */
+const withoutQuotedText = (message: string) =>
+  message.replace(/(\.\.\.)?"[\s\S]*"(\.\.\.)? is not valid JSON/, 'a text is not valid JSON');
+
 function errorFields(error: unknown): Fields {
   if (!(error instanceof Error)) return { message: String(error) };
   return {
-    message: error.message,
+    message: withoutQuotedText(error.message),
     name: error.name,
-    ...(error.stack ? { stack: scrubPaths(error.stack) } : {}),
+    ...(error.stack ? { stack: scrubPaths(withoutQuotedText(error.stack)) } : {}),
   };
 }
 

@@ -36,6 +36,8 @@ import { ToastStay } from './toastStay';
 const EXIT_MS = 220;
 /** The animation may end a frame or two after its time. */
 const EXIT_SLACK_MS = 40;
+/** With a title of two lines and a message of three. */
+const TALLEST_TOAST = 120;
 const DIRECTION = { up: -1, left: -1, right: 1 };
 
 export interface ToastViewProps extends ToastFaceProps {
@@ -114,7 +116,9 @@ export function ToastView(props: ToastViewProps) {
       shownSV.set(withTiming(1, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
     } else {
       shownSV.set(1);
-      offsetSV.set(-swipeTravelFor('y', top, heightSV.get(), SCREEN_WIDTH));
+      // It has not been laid out yet, so its height is that of the one before.
+      const height = kind === 'card' ? props.cardHeight : TALLEST_TOAST;
+      offsetSV.set(-swipeTravelFor('y', top, height, SCREEN_WIDTH));
       offsetSV.set(withSpring(0, SPRING_SETTLE));
     }
     props.onToastShow?.();

@@ -11,8 +11,8 @@ interface FocusedField {
   measureInWindow(report: (x: number, y: number, width: number, height: number) => void): void;
 }
 
-/** Keeps the focused field of a sheet in sight while the keyboard is up. */
-export function useSheetKeyboard(scroller: RefObject<ScrollView | null>, scrollY: RefObject<number>) {
+/** Keeps the focused field of a sheet or form in sight while the keyboard is up, with `gap` points free below it. */
+export function useSheetKeyboard(scroller: RefObject<ScrollView | null>, scrollY: RefObject<number>, gap = FIELD_GAP) {
   const heightSV = useSharedValue(0);
   const [covered, setCovered] = useState(0);
 
@@ -20,7 +20,7 @@ export function useSheetKeyboard(scroller: RefObject<ScrollView | null>, scrollY
     const revealField = (keyboardTop: number) => {
       const field = TextInput.State.currentlyFocusedInput() as FocusedField | null;
       field?.measureInWindow((_x, y, _width, height) => {
-        const hidden = y + height + FIELD_GAP - keyboardTop;
+        const hidden = y + height + gap - keyboardTop;
         if (hidden > 0) scroller.current?.scrollTo({ y: scrollY.current + hidden, animated: true });
       });
     };
@@ -34,7 +34,7 @@ export function useSheetKeyboard(scroller: RefObject<ScrollView | null>, scrollY
       },
     });
     return () => following?.remove();
-  }, [scroller, scrollY, heightSV]);
+  }, [scroller, scrollY, gap, heightSV]);
 
   return { heightSV, covered };
 }

@@ -42,7 +42,7 @@ test.each([
       runs.push(
         await countFrames(page, async () => {
           for (let day = 0; day < DAYS; day++) {
-            await swipe(session, [330, 700], [90, 700]);
+            await swipe(session, [330, 650], [90, 650]);
             await page.waitForTimeout(250);
           }
         }),

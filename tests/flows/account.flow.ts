@@ -124,3 +124,18 @@ test('an account brings two phones together, and signing out leaves an empty one
   const told = seen.filter((text) => text.includes(PASSWORD) || /token=|refreshToken/i.test(text));
   expect(told).toEqual([]);
 });
+
+test('an account chooser signs in without a password', async () => {
+  const { page } = await openPhone();
+  await showScreen(page, 'Login');
+  const google = page.getByRole('button', { name: 'Sign in with Google' });
+  await google.tap();
+  await page.getByRole('button', { name: 'Cancel' }).tap();
+  expect(await page.getByRole('alert').count()).toBe(0);
+
+  await google.tap();
+  await page.getByPlaceholder('Google email').fill('greta@example.com');
+  await page.getByRole('button', { name: 'Continue' }).tap();
+  await signedIn(page);
+  await google.waitFor({ state: 'detached' });
+});

@@ -82,6 +82,23 @@ test('a dragged row is found at its new place after a reload', async () => {
   expect(await order(page)).toEqual(dropped);
 });
 
+test('another sort mode orders the days afresh, also those that were drawn before', async () => {
+  const { page } = await openDay();
+  const select = (days: number) =>
+    page.evaluate((count) => {
+      const { dispatch, getState } = (globalThis as any).__tolvoTest.getStore();
+      const day = new Date(`${getState().app.todayDate}T12:00:00Z`);
+      day.setUTCDate(day.getUTCDate() + count);
+      dispatch({ type: 'app/setSelectedDate', payload: day.toISOString().slice(0, 10) });
+    }, days);
+  await select(1);
+  await page.evaluate(() =>
+    (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setSortMode', payload: 'alphabetical' }),
+  );
+  await select(0);
+  await expect.poll(() => order(page)).toEqual(['Buy milk', 'Call the bank', 'Pay the rent', 'Read www.example.com']);
+});
+
 test('a row held at the edge of the page travels on as the page scrolls', async () => {
   const { page, finger } = await openDay(Array.from({ length: 30 }, (_, i) => `Task ${i + 10}`));
   await drag(page, finger, 'Task 11', 8, 700);
@@ -92,6 +109,30 @@ test('a row held at the edge of the page travels on as the page scrolls', async 
       return sorted.findIndex(({ id }: { id: string }) => id === 'Task 11');
     });
   await expect.poll(placeOfRow).toBeGreaterThan(12);
+});
+
+test('a touch that stops the gliding page completes nothing', async () => {
+  const { page, finger } = await openDay(Array.from({ length: 300 }, (_, i) => `Task ${i + 10}`));
+  const lifted = Date.now() / 1000;
+  // The browser measures a flick by the times that come with its touches.
+  const flick = (type: 'touchStart' | 'touchMove' | 'touchEnd', y: number, ms: number) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }],
+      timestamp: lifted + ms / 1000,
+    });
+  await flick('touchStart', 650, -100);
+  for (let step = 1; step <= 8; step++) await flick('touchMove', 650 - 60 * step, -100 + 12 * step);
+  await flick('touchEnd', 0, 0);
+  await page.waitForTimeout(200);
+
+  const tap = () => page.touchscreen.tap(150, 500);
+  const completed = page.locator('[role=checkbox][aria-checked=true]');
+  await tap();
+  await page.waitForTimeout(900);
+  expect(await completed.count()).toBe(0);
+  await tap();
+  await expect.poll(() => completed.count()).toBe(1);
 });
 
 test('a completed task folds away, and a second tap in time takes it back', async () => {
@@ -109,6 +150,26 @@ test('a completed task folds away, and a second tap in time takes it back', asyn
   await toggle.tap();
   expect(await box(page, 'Call the bank').getAttribute('aria-checked')).toBe('true');
   expect(await page.getByRole('button', { name: 'hide completed' }).getAttribute('aria-expanded')).toBe('true');
+});
+
+test('a day that is done is greeted, and again when its last task was taken back', async () => {
+  const titles = TITLES.slice(0, 3);
+  const { page } = await openDay(titles);
+  await page.evaluate(() =>
+    (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setHideCompleted', payload: true }),
+  );
+  for (const title of titles) {
+    await box(page, title).focus();
+    await page.keyboard.press('Space');
+  }
+  const greeting = page.getByRole('status', { name: 'all clear. 3 tasks done today' });
+  await greeting.waitFor();
+
+  await page.getByText('Undo').tap();
+  await row(page, titles[2]).waitFor();
+  await greeting.waitFor({ state: 'detached' });
+  await box(page, titles[2]).tap();
+  await greeting.waitFor();
 });
 
 test('tasks that the user may only read stay as they are', async () => {

@@ -69,6 +69,8 @@ test('lists are dragged into a new order until a tap beside them', async () => {
   await choice(page, 'Reorder lists').tap();
   const done = page.getByRole('button', { name: 'Done reordering' });
   await done.first().waitFor();
+  await swipe(finger, await middleOf(pill(page, 'Personal')), [-150, 0]);
+  expect(await storedLists(page)).toEqual(['Work', 'Personal', 'Groceries']);
   await swipe(finger, await middleOf(pill(page, 'Personal')), [-150, 0], 300);
   await soon(() => storedLists(page)).toEqual(['Personal', 'Work', 'Groceries']);
 

@@ -33,7 +33,9 @@ async function openSharedHome(): Promise<Page> {
       role: 'editor',
     }));
     const share = { id: 'share', resourceType: 'list', resourceId: getState().lists.lists[0].id, members };
-    dispatch({ type: 'auth/fetchAccount/fulfilled', payload: { id: 'me', email: 'me@post.lt' } });
+    // Known, but not signed in: nothing is synced.
+    const user = { id: 'me', email: 'me@post.lt' };
+    dispatch({ type: 'auth/initialize/fulfilled', payload: { isAuthenticated: false, user } });
     dispatch({ type: 'sharing/setSharingState', payload: { ownedShares: [share], invites: [], sharedWithMe: [] } });
   });
   return page;

@@ -77,12 +77,16 @@ export async function middleOf(target: Locator): Promise<[x: number, y: number]>
   return [bounds.x + bounds.width / 2, bounds.y + bounds.height / 2];
 }
 
-/** One finger from a place by a distance, after resting there for `hold`. */
+/**
+ * One finger from a place by a distance, after resting there for `hold`. For more than half a second after a scroll the
+ * browser takes a tap for the end of its momentum, hence the `rest`.
+ */
 export async function swipe(
   finger: CDPSession,
   [x, y]: [x: number, y: number],
   [dx, dy]: [dx: number, dy: number],
   hold = 0,
+  rest = 900,
 ): Promise<void> {
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   const touch = (type: 'touchStart' | 'touchMove', part: number) =>
@@ -94,8 +98,7 @@ export async function swipe(
     await pause(10);
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  // For more than half a second after a swipe the browser takes a tap for the end of its momentum.
-  if (dx || dy) await pause(900);
+  if (dx || dy) await pause(rest);
 }
 
 export async function hold(finger: CDPSession, target: Locator): Promise<void> {

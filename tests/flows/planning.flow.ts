@@ -92,6 +92,14 @@ test('days are turned by swipes, picked in the week and the month, and left by t
   await todayButton.waitFor({ state: 'detached' });
 });
 
+test('a press right after a turned page counts', async () => {
+  const { page, finger } = await openPlan(server.address, WEEK);
+  await swipe(finger, [340, DAYS_Y], [-280, 0], 0, 0);
+  await soon(() => selectedDay(page)).toBe('2026-12-24');
+  await page.getByRole('button', { name: 'Go to today, 23' }).tap();
+  await soon(() => selectedDay(page)).toBe(TODAY);
+});
+
 test('the week begins with the weekday of the setting', async () => {
   const { page } = await openPlan(server.address, []);
   const columnOf = async (target: Locator) => Math.floor(((await middleOf(target))[0] / PHONE.width) * 7);

@@ -1,0 +1,72 @@
+import './alerts.css';
+import './accountChooser.css';
+import type { BackButton, GoogleSignIn } from '../../src/platform/system';
+
+interface Identity {
+  email: string;
+  name: string;
+}
+
+/** The form in which the local service takes an identity; nobody signs it. */
+function tokenOf(identity: Identity): string {
+  const bytes = new TextEncoder().encode(JSON.stringify(identity));
+  return `local-identity.${btoa(String.fromCharCode(...bytes))}`;
+}
+
+const CONTENT = `
+  <form class="alert-panel">
+    <h2 class="alert-title" id="chooser-title">Choose an account</h2>
+    <p class="alert-message">This stands in for Google's sign-in. Any address will do.</p>
+    <input class="chooser-field" name="email" type="email" placeholder="Google email" aria-label="Google email" required>
+    <input class="chooser-field" name="name" placeholder="Full name" aria-label="Full name" maxlength="100">
+    <div class="alert-buttons">
+      <button class="alert-button" type="button">Cancel</button>
+      <button class="alert-button">Continue</button>
+    </div>
+  </form>`;
+
+/** Null when the user left the dialog. */
+function askWho(back: BackButton): Promise<Identity | null> {
+  return new Promise((resolve) => {
+    const dialog = document.createElement('dialog');
+    const close = (identity: Identity | null) => {
+      press.remove();
+      back.overlayChanged(false);
+      dialog.remove();
+      resolve(identity);
+    };
+    dialog.className = 'alert';
+    dialog.setAttribute('aria-labelledby', 'chooser-title');
+    dialog.innerHTML = CONTENT;
+    // "Back" and the Escape key come through `press`.
+    dialog.setAttribute('closedby', 'none');
+    dialog.oncancel = (event) => event.preventDefault();
+    dialog.querySelector('button')!.onclick = () => close(null);
+    dialog.querySelector('form')!.onsubmit = (event) => {
+      event.preventDefault();
+      const fields = new FormData(event.currentTarget as HTMLFormElement);
+      close({ email: String(fields.get('email')), name: String(fields.get('name')) });
+    };
+
+    const press = back.onPress(() => {
+      close(null);
+      return true;
+    });
+    back.overlayChanged(true);
+    document.body.append(dialog);
+    dialog.showModal();
+  });
+}
+
+/** A page cannot ask the real provider; its account chooser is played here, and the local service believes it. */
+export function createAccountChooser(back: BackButton): GoogleSignIn {
+  return {
+    configure: () => {},
+    hasPlayServices: async () => true,
+    signIn: async () => {
+      const identity = await askWho(back);
+      if (!identity) throw new Error('The sign-in was cancelled');
+      return { data: { idToken: tokenOf(identity) } };
+    },
+  };
+}

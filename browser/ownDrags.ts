@@ -1,0 +1,39 @@
+const EDITABLE = 'input, textarea, select, [contenteditable]';
+
+function scrollsUnder(target: EventTarget | null, isSideways: boolean): boolean {
+  for (let view = target as Element | null; view; view = view.parentElement) {
+    if (view.matches(EDITABLE)) return true;
+    const { overflowX, overflowY } = getComputedStyle(view);
+    if (!/auto|scroll/.test(isSideways ? overflowX : overflowY)) continue;
+    if (isSideways ? view.scrollWidth > view.clientWidth : view.scrollHeight > view.clientHeight) return true;
+  }
+  return false;
+}
+
+/**
+ * Where nothing scrolls, a drag is the app's alone. The browser would take it for a throw all the same, and then take
+ * the taps that follow for fingers that stop the motion: a press right after a turned page would do nothing.
+ */
+export function keepDragsFromBrowser(): void {
+  let start: Touch | null = null;
+  /** Settled by the way that the finger first takes. */
+  let isOurs: boolean | null = null;
+  document.addEventListener(
+    'touchstart',
+    ({ touches }) => {
+      start = touches[0];
+      isOurs = touches.length > 1 ? false : null;
+    },
+    { capture: true, passive: true },
+  );
+  document.addEventListener(
+    'touchmove',
+    (event) => {
+      if (!start || !event.cancelable) return;
+      const { clientX, clientY } = event.touches[0];
+      isOurs ??= !scrollsUnder(event.target, Math.abs(clientX - start.clientX) > Math.abs(clientY - start.clientY));
+      if (isOurs) event.preventDefault();
+    },
+    { capture: true, passive: false },
+  );
+}

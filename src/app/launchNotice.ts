@@ -1,0 +1,24 @@
+import i18n, { initI18n } from '../i18n/i18n';
+import { device } from '../platform/device';
+
+// Apart from the catalogues: this is the one text that must show when nothing else of the app can.
+const TEXTS = {
+  en: {
+    title: "Tolvo couldn't start",
+    message: 'Your days could not be read. Nothing has been deleted.',
+    retry: 'Try again',
+  },
+  lt: {
+    title: 'Tolvo nepavyko paleisti',
+    message: 'Nepavyko perskaityti jūsų dienų. Niekas neištrinta.',
+    retry: 'Bandyti dar kartą',
+  },
+};
+
+/** Tells the user that the app cannot start, in place of an empty planner, and offers to try again. */
+export function showLaunchFailure(retry: () => void): void {
+  // The stored language may be as unreadable as the rest; the device's own then has to do.
+  if (!i18n.isInitialized) initI18n(null);
+  const texts = i18n.language === 'lt' ? TEXTS.lt : TEXTS.en;
+  device().launchScreen.showFailure(texts.title, texts.message, texts.retry, retry);
+}

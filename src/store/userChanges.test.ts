@@ -1,0 +1,202 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { getDb } from '../db/connection';
+import { getPreloadedValuesFromDatabase } from '../db/preload';
+import type { RootState } from './state';
+
+// What the user changes must be in the database as it is on the screen, with its entry for the service behind it.
+
+const DAY = '2026-12-22';
+const NEXT = '2026-12-23';
+const NOW = '2026-12-22T10:00:00.000Z';
+const OLD = '2026-12-01T10:00:00.000Z';
+
+const row = { dateString: DAY, createdDate: OLD, updatedDate: OLD };
+const LISTS = [
+  { id: 'l1', list: 'Home', color: '#112233', sortKey: 'a1' },
+  { id: 'l2', list: 'Garden', color: '#445566', sortKey: 'a2' },
+];
+const ROWS = {
+  tasks: [
+    { ...row, id: 't1', text: 'One', sortKey: 'a1', listId: 'l1', assigneeUserIds: '["u1"]', firstDueDate: DAY },
+    { ...row, id: 't2', text: 'Two', sortKey: 'a2', pinned: 1, firstDueDate: DAY },
+  ],
+  notes: [
+    { ...row, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1' },
+    { ...row, id: 'n2', title: 'Pinned', body: '', sortKey: 'a4', pinned: 1 },
+  ],
+  bookmarks: [{ ...row, id: 'b1', label: 'Later', sortKey: 'a5' }],
+  lists: LISTS,
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime(NOW);
+});
+
+type Buckets = Record<string, Array<{ id: string }>>;
+
+/** Days without rows do not count, and the day page puts the rows in order itself. */
+const rowsOf = (buckets: Buckets) =>
+  Object.values(buckets)
+    .flat()
+    .sort((a, b) => (a.id < b.id ? -1 : 1));
+
+const shownIn = ({ tasks, notes, bookmarks, lists, schedule, settings }: Partial<RootState>) => ({
+  tasks: rowsOf(tasks!.tasks as Buckets),
+  notes: rowsOf(notes!.notes as Buckets),
+  bookmarks: rowsOf(bookmarks!.bookmarks as Buckets),
+  lists: lists!.lists,
+  presets: schedule!.scheduleOptions,
+  settings,
+});
+
+async function expectStoredAsShown(app: TestApp): Promise<void> {
+  const stored = shownIn((await getPreloadedValuesFromDatabase()) as Partial<RootState>);
+  const shown = shownIn(app.getState());
+  for (const part of Object.keys(stored) as Array<keyof typeof stored>) {
+    // Fields that were never set are absent on one side and null on the other.
+    const plain = (value: unknown) => JSON.parse(JSON.stringify(value, (_key, field) => field ?? undefined));
+    expect(plain(shown[part]), part).toEqual(plain(stored[part]));
+  }
+}
+
+const t1 = { id: 't1', dateString: DAY };
+const n1 = { id: 'n1', dateString: DAY };
+const b1 = { id: 'b1', dateString: DAY };
+
+/** The action, its payload and the entries that it leaves, as "type id operation". */
+const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
+  [
+    'tasks/addTask',
+    { id: 't9', dateString: DAY, text: 'New', assigneeUserIds: ['U2'], listId: 'l1' },
+    'task t9 insert',
+  ],
+  ['tasks/removeTask', t1, 'task t1 delete'],
+  ['tasks/updateTask', { ...t1, text: 'Moved', listId: 'l2', newDateString: NEXT, completed: true }, 'task t1 update'],
+  ['tasks/setTaskCompleted', { ...t1, completed: true }, 'task t1 update'],
+  ['tasks/setTaskPinned', { ...t1, pinned: true }, 'task t1 update'],
+  ['tasks/setTaskSortKey', { ...t1, sortKey: 'Zz' }, 'task t1 update'],
+  ['tasks/setTaskList', { ...t1, listId: 'l2' }, 'task t1 update'],
+  ['tasks/setTaskAssignees', { ...t1, assigneeUserIds: ['u2', 'u1'] }, 'task t1 update'],
+  ['notes/addNote', { id: 'n9', dateString: DAY, title: 'New', bodyCrdt: 'AAA=' }, 'note n9 insert'],
+  ['notes/updateNote', { ...n1, title: 'Named', listId: 'l2' }, 'note n1 update'],
+  ['notes/updateNoteTitle', { ...n1, title: 'Named' }, 'note n1 update'],
+  ['notes/updateNoteBody', { ...n1, body: 'More', bodyCrdt: 'AAA=' }, 'note n1 update'],
+  ['notes/moveNote', { ...n1, newDateString: NEXT, sortKey: 'Zz', listId: null }, 'note n1 update'],
+  ['notes/setNoteSortKey', { ...n1, sortKey: 'Zz' }, 'note n1 update'],
+  ['notes/setNotePinned', { ...n1, pinned: true }, 'note n1 update'],
+  ['notes/setNoteArchived', { ...n1, archived: true }, 'note n1 update'],
+  ['notes/removeNote', n1, 'note n1 delete'],
+  ['bookmarks/addBookmark', { id: 'b9', dateString: DAY, label: 'New' }, 'bookmark b9 insert'],
+  ['bookmarks/updateBookmark', { ...b1, label: 'Soon', listId: 'l1' }, 'bookmark b1 update'],
+  ['bookmarks/setBookmarkSortKey', { ...b1, sortKey: 'Zz' }, 'bookmark b1 update'],
+  ['bookmarks/removeBookmark', b1, 'bookmark b1 delete'],
+  [
+    'lists/addList',
+    { id: 'l9', list: 'New', color: '#abcdef', sortKey: 'a3', sortKeyUpdatedAt: NOW },
+    'list l9 insert',
+  ],
+  ['lists/updateList', { id: 'l1', list: 'House', color: '#000001', hiddenFromAll: true }, 'list l1 update'],
+  ['lists/moveList', { id: 'l1', sortKey: 'a3', stampedAt: NOW }, 'list l1 update'],
+  ['lists/setListSortMode', { id: 'l1', sortMode: 'alphabetical' }, 'list l1 update'],
+  ['lists/setListUserSortKey', { id: 'l1', sortKey: 'a9' }, ''],
+  ['lists/setListUserPrefs', { id: 'l1', color: '#000002', hiddenFromAll: true, sortMode: 'alphabetical' }, ''],
+  ['settings/setFirstDayOfTheWeek', 0, 'settings 1 update'],
+  ['settings/setDefaultNotifyBefore', 15, 'settings 1 update'],
+  ['settings/setDailyNotificationEnabled', true, 'settings 1 update'],
+  ['settings/setDailyNotificationTime', NOW, 'settings 1 update'],
+  ['settings/setSortMode', 'alphabetical', ''],
+  ['settings/setThemeMode', 'dark', ''],
+  ['settings/setLanguage', 'lt', 'settings 1 update'],
+  ['settings/completeOnboarding', undefined, ''],
+  ['settings/setDateHeaderFormat', 'weekdayLong', 'settings 1 update'],
+  ['settings/setSoundEnabled', false, ''],
+  ['settings/setHapticsEnabled', false, ''],
+  ['settings/setCalendarCollapsed', false, ''],
+  ['settings/setNewTaskPosition', 'bottom', ''],
+  ['settings/setComposerSlot', { side: 'left', action: 'camera' }, 'settings 1 update'],
+  ['settings/setSeparateNotes', false, ''],
+  ['settings/setEditOnTap', true, ''],
+  ['settings/setShowTrailingDays', true, ''],
+  ['settings/setHighlightTrailing', true, ''],
+  ['settings/setShortListNames', true, ''],
+  ['settings/setDefaultListId', 'l1', 'settings 1 update'],
+  ['settings/setHideCompleted', true, 'settings 1 update'],
+  ['settings/setTelemetryEnabled', true, 'settings 1 update'],
+  ['settings/setNotifyPref', { field: 'notifyAssignments', enabled: false }, 'settings 1 update'],
+  ['settings/setAssignmentsGrouped', true, 'settings 1 update'],
+];
+
+describe('after a reload the user finds what', () => {
+  test.each(CHANGES)('%s showed', async (type, payload, entries) => {
+    const app = await openTestApp(ROWS);
+    const before = shownIn(app.getState());
+    app.dispatch({ type, payload });
+
+    expect(shownIn(app.getState())).not.toEqual(before);
+    await expectStoredAsShown(app);
+    const logged = (await app.changes()).map((entry) => `${entry.entityType} ${entry.entityId} ${entry.operation}`);
+    expect(logged.join()).toBe(entries);
+  });
+
+  test('an undone delete showed', async () => {
+    const app = await openTestApp(ROWS);
+    const { tasks, notes, lists } = app.getState();
+    const [task] = tasks.tasks[DAY];
+    const [note] = notes.notes[DAY];
+    const list = lists.lists.find(({ id }) => id === 'l2');
+    for (const [remove, payload] of [
+      ['tasks/removeTask', task],
+      ['notes/removeNote', note],
+      ['lists/deleteList', { id: 'l2', mode: 'move' }],
+      ['tasks/restoreTask', task],
+      ['notes/restoreNote', note],
+      ['lists/restoreList', list],
+    ] as const) {
+      app.dispatch({ type: remove, payload });
+      await app.changes();
+    }
+
+    expect(app.getState().tasks.tasks[DAY]).toHaveLength(2);
+    await expectStoredAsShown(app);
+  });
+
+  test('the presets showed', async () => {
+    const app = await openTestApp();
+    const [first, second] = app.getState().schedule.scheduleOptions;
+    const added = { id: 'p9', text: 'Noon', type: 'atTime', time: '12:30', offset: null, sortKey: 'b0' };
+    for (const [type, payload] of [
+      ['addScheduleOption', { ...added, sortKeyUpdatedAt: NOW }],
+      ['updateScheduleOption', { id: first.id, text: '9:30', type: 'atTime', offset: null, time: '09:30' }],
+      ['moveScheduleOption', { id: first.id, sortKey: 'b1', stampedAt: NOW }],
+      ['deleteScheduleOption', second.id],
+    ])
+      app.dispatch({ type: `schedule/${type}`, payload });
+
+    await expectStoredAsShown(app);
+    expect((await app.changes()).length).toBeGreaterThanOrEqual(3);
+  });
+});
+
+test('a row is written before its entry, and before any screen hears of the change', async () => {
+  const app = await openTestApp(ROWS);
+  const steps: string[] = [];
+  const db = getDb();
+  const run = db.run;
+  vi.spyOn(db, 'run').mockImplementation((sql, params) => {
+    const table = /(?:INTO|UPDATE)\s+(\w+)/.exec(sql)?.[1];
+    if (table) steps.push(table);
+    return run(sql, params);
+  });
+  app.store.subscribe(() => {
+    steps.push('screen');
+    // A screen may answer a change with one of its own.
+    if (steps.length < 4) app.dispatch({ type: 'notes/updateNoteTitle', payload: { ...n1, title: 'Second' } });
+  });
+  app.dispatch({ type: 'tasks/setTaskCompleted', payload: { ...t1, completed: true } });
+  await app.changes();
+
+  expect(steps.indexOf('tasks')).toBe(0);
+  expect(steps.filter((step) => step !== 'screen')).toEqual(['tasks', 'change_log', 'notes', 'change_log']);
+});

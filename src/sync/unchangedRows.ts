@@ -1,0 +1,39 @@
+import type { DayBuckets } from '../db/records';
+
+const isSameValue = (a: unknown, b: unknown): boolean =>
+  a === b || (Array.isArray(a) && Array.isArray(b) && a.length === b.length && a.every((value, at) => value === b[at]));
+
+function isSameRecord<Row extends object>(stored: Row | undefined, read: Row): stored is Row {
+  if (!stored) return false;
+  const fields = Object.keys(read) as Array<keyof Row>;
+  return (
+    fields.length === Object.keys(stored).length && fields.every((field) => isSameValue(stored[field], read[field]))
+  );
+}
+
+interface Identified {
+  id: string;
+}
+
+function keepEach<Row extends Identified>(stored: readonly Row[] | undefined, read: Row[]): Row[] {
+  if (!stored?.length) return read;
+  const known = new Map(stored.map((row) => [row.id, row]));
+  return read.map((row) => {
+    const own = known.get(row.id);
+    return isSameRecord(own, row) ? own : row;
+  });
+}
+
+/** The store's own records wherever the database holds them alike, so that only what changed is drawn again. */
+export function keepUnchanged<Row extends Identified>(stored: Row[], read: Row[]): Row[] {
+  const kept = keepEach(stored, read);
+  return kept.length === stored.length && kept.every((row, at) => row === stored[at]) ? stored : kept;
+}
+
+/** The same for rows by day. The days' arrays are always new ones: the pages put their rows in order anew. */
+export function keepUnchangedRows<Row extends Identified>(
+  stored: DayBuckets<Row>,
+  read: DayBuckets<Row>,
+): DayBuckets<Row> {
+  return Object.fromEntries(Object.entries(read).map(([day, rows]) => [day, keepEach(stored[day], rows)]));
+}

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { appShown, startPhone, startServer } from './browser';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.stop());
+
+async function openHome(): Promise<Page> {
+  const phone = await startPhone();
+  onTestFinished(() => phone.close());
+  const page = await phone.open(`${server.address}/?test`);
+  await page.evaluate(() => {
+    const { getStore, stored } = (globalThis as any).__tolvoTest;
+    getStore().dispatch({ type: 'settings/completeOnboarding' });
+    return stored();
+  });
+  await page.reload();
+  await composer(page).waitFor();
+  return page;
+}
+
+const composer = (page: Page) => page.getByRole('textbox', { name: 'New task' });
+
+const showScreen = (page: Page, name: string) =>
+  page.evaluate((screen) => (globalThis as any).__tolvoTest.showScreen(screen), name);
+
+const follow = (page: Page, link: string) =>
+  page.evaluate((detail) => dispatchEvent(new CustomEvent('tolvo-link', { detail })), link);
+
+const selectedDay = (page: Page): Promise<string> =>
+  page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().app.selectedDate);
+
+test('links open their screen, and a task’s link comes home from wherever the user is', async () => {
+  const page = await openHome();
+  await page.evaluate(() => {
+    const payload = { id: 'linked', text: 'Far away', dateString: '2027-03-01' };
+    (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'tasks/addTask', payload });
+  });
+  await follow(page, 'tolvo://invites');
+  await expect.poll(() => composer(page).isVisible()).toBe(false);
+  await page.goBack();
+  await composer(page).waitFor();
+
+  await showScreen(page, 'Settings');
+  await showScreen(page, 'ThemeSettings');
+  await expect.poll(() => composer(page).isVisible()).toBe(false);
+  await follow(page, 'tolvo://task/linked');
+  await composer(page).waitFor();
+  expect(await composer(page).count()).toBe(1);
+  await expect.poll(() => selectedDay(page)).toBe('2027-03-01');
+});
+
+test('a planner that cannot be read says so, and is there again once it can', async () => {
+  const page = await openHome();
+  await page.evaluate(() => {
+    const { getStore, getDb, stored } = (globalThis as any).__tolvoTest;
+    const { todayDate } = getStore().getState().app;
+    getStore().dispatch({ type: 'tasks/addTask', payload: { id: 'kept', text: 'Still here', dateString: todayDate } });
+    getDb().runSync('ALTER TABLE settings RENAME TO lost');
+    return stored();
+  });
+  await page.reload();
+  const retry = page.getByRole('button', { name: 'Try again' });
+  await retry.click();
+  await retry.waitFor();
+  await page.getByText("Tolvo couldn't start").waitFor();
+
+  await page.evaluate(() => (globalThis as any).__tolvoTest.getDb().runSync('ALTER TABLE lost RENAME TO settings'));
+  await retry.click();
+  await appShown(page);
+  await page.getByText('Still here').first().waitFor();
+});
