@@ -9,7 +9,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
 import { fromMarkingFormat } from '../lib/dates';
-import { matchingAlpha } from '../ui/colors';
+import { matchingAlpha, withAlpha } from '../ui/colors';
 import { DAY_ITEM_WIDTH, DAY_SIZE, textDayFontFamily, textDayFontSize } from '../ui/metrics';
 import { selectionShownSV } from '../ui/sharedValues';
 import { type ThemeColors, useTheme } from '../ui/theme';
@@ -109,11 +109,11 @@ const Day = memo(function Day({ onPress, ...day }: DayProps) {
 
 type DayFace = Omit<DayProps, 'onPress'>;
 
-interface NumberLook {
-  ink: string;
-  /** Of a day in the month shown. */
-  monthOpacity: number;
-  otherMonthOpacity: number;
+/** Dimmed by the colour alone: an opacity would make each number a layer of its own. */
+interface NumberInks {
+  /** In the month shown. */
+  month: string;
+  otherMonth: string;
 }
 
 /** Worked out once for each theme. */
@@ -121,25 +121,27 @@ const otherMonthOpacityIn = weakMapMemoize(({ textPrimary, textDim, background }
   matchingAlpha(textPrimary, textDim, OTHER_MONTH_DIM, background),
 );
 
-function useNumberLook({ dayString, state }: DayFace): NumberLook {
+function useNumberInks({ dayString, state }: DayFace): NumberInks {
   const { colors } = useTheme();
   const isToday = state === 'today';
   const isWeekend = fromMarkingFormat(dayString).getDay() % 6 === 0;
+  const ink = isToday ? colors.accentInk : colors.textPrimary;
   return {
-    ink: isToday ? colors.accentInk : colors.textPrimary,
-    monthOpacity: isWeekend && !isToday ? WEEKEND_OPACITY : 1,
-    otherMonthOpacity: otherMonthOpacityIn(colors),
+    month: isWeekend && !isToday ? withAlpha(ink, WEEKEND_OPACITY) : ink,
+    otherMonth: withAlpha(ink, otherMonthOpacityIn(colors)),
   };
 }
 
 const dayNumber = (dayString: string) => String(Number(dayString.slice(8)));
 
 function RestingDay(day: DayFace) {
-  const { ink, monthOpacity, otherMonthOpacity } = useNumberLook(day);
-  const opacity = day.state === 'disabled' ? otherMonthOpacity : monthOpacity;
+  const inks = useNumberInks(day);
   return (
     <>
-      <Text allowFontScaling={false} style={[styles.number, { color: ink, opacity }]}>
+      <Text
+        allowFontScaling={false}
+        style={[styles.number, { color: day.state === 'disabled' ? inks.otherMonth : inks.month }]}
+      >
         {dayNumber(day.dayString)}
       </Text>
       <DayDots dots={day.dots} />
@@ -171,7 +173,7 @@ function useCircle({ syncNode, travel, columnX }: DayFace) {
 
 function MovingDay(day: DayFace) {
   const { dayString, state, monthFade } = day;
-  const { ink, monthOpacity, otherMonthOpacity } = useNumberLook(day);
+  const { month: monthInk, otherMonth: otherMonthInk } = useNumberInks(day);
   const { circle, proximity } = useCircle(day);
   const sprung = useDotWrap(proximity);
   const wrap = useDerivedValue(() => wrapFor(sprung.get(), circle.get().offset, proximity.get()));
@@ -182,12 +184,10 @@ function MovingDay(day: DayFace) {
   const fade = state === 'today' ? undefined : monthFade;
   const look = useAnimatedStyle(() => {
     const inMonth = fade ? monthShare(month, fade.from.get(), fade.to.get(), fade.progress.get()) : stateInMonth;
-    const rest = otherMonthOpacity + (monthOpacity - otherMonthOpacity) * inMonth;
+    let ink = inMonth < 0.5 ? otherMonthInk : monthInk;
+    if (inMonth % 1) ink = interpolateColor(inMonth, [0, 1], [otherMonthInk, monthInk]);
     const t = Math.max(0, proximity.get()) ** 3;
-    return {
-      opacity: rest + (1 - rest) * t,
-      color: t > 0 ? interpolateColor(t, [0, 1], [ink, selectionInk.get()]) : ink,
-    };
+    return { color: t > 0 ? interpolateColor(t, [0, 1], [ink, selectionInk.get()]) : ink };
   });
   return (
     <>

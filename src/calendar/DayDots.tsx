@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { FADING, MOVING } from '../ui/moving';
 import { useTheme } from '../ui/theme';
 import { FONTS, TABULAR } from '../ui/typography';
 import {
@@ -60,7 +61,7 @@ function DotSlot({ index, layout, dot, motion: { proximity, circle } }: DotProps
     return { opacity: grown, transform: [{ translateX: x }, { translateY: y }, { scale: grown }] };
   });
   return (
-    <Animated.View style={[styles.slot, inkOf(dot), place]}>
+    <Animated.View {...MOVING} style={[styles.slot, FADING, inkOf(dot), place]}>
       <DoneCross dot={dot} />
     </Animated.View>
   );
@@ -86,7 +87,7 @@ function OverflowLabel({ layout, motion: { proximity, circle } }: { layout: DotR
     opacity: interpolate(proximity.get(), [0.4, 0.65], [0, 1], 'clamp'),
   }));
   return (
-    <Animated.View style={[styles.label, place]}>
+    <Animated.View {...MOVING} style={[styles.label, FADING, place]}>
       <Animated.Text allowFontScaling={false} style={[styles.count, { color }, resting]}>
         {restingLabel}
       </Animated.Text>

@@ -19,6 +19,7 @@ import {
   SELECTION_CIRCLE_DROP,
   WEEK_VERTICAL_MARGIN,
 } from '../ui/metrics';
+import { MOVING } from '../ui/moving';
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -64,7 +65,7 @@ function RowCircle({ row, travel, position, dotScale, collapseProgress, selected
     };
   });
   const top = WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + row * ROW_HEIGHT_CAL;
-  return <Animated.View style={[CIRCLE, { top }, look]} />;
+  return <Animated.View {...MOVING} style={[CIRCLE, { top }, look]} />;
 }
 
 interface GridProps extends DayHost {

@@ -5,20 +5,24 @@ import Animated, {
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import type { PageProps } from '../home/InfinitePager';
 import { addDays, addMonths, daysBetween, fromMarkingFormat, startOfWeek, toMarkingFormat } from '../lib/dates';
+import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
 import {
   CALENDAR_PADDING,
+  DAY_SIZE,
   SCREEN_WIDTH,
   SELECTION_CIRCLE_DROP,
   WEEK_ROW_HEIGHT,
   WEEK_VERTICAL_MARGIN,
 } from '../ui/metrics';
+import { MOVING } from '../ui/moving';
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -63,18 +67,17 @@ interface WeekCircleProps {
 
 function WeekCircle({ travel, syncNode, dotScale }: WeekCircleProps) {
   const still = useReduceMotion();
+  // In another week it waits beside the page.
+  const x = useDerivedValue(() => (syncNode ? clamp(circleX(syncNode.get(), travel), -DAY_SIZE, SCREEN_WIDTH) : 0));
   const look = useAnimatedStyle(() => {
     const shown = selectionShownSV.get();
     return {
       backgroundColor: selectionFill.get(),
       opacity: syncNode ? selectionOpacity(shown) : 0,
-      transform: [
-        { translateX: syncNode ? circleX(syncNode.get(), travel) : 0 },
-        { scale: dotScale.get() * selectionScale(shown, still) },
-      ],
+      transform: [{ translateX: x.get() }, { scale: dotScale.get() * selectionScale(shown, still) }],
     };
   });
-  return <Animated.View style={[CIRCLE, styles.circle, look]} pointerEvents="none" />;
+  return <Animated.View {...MOVING} style={[CIRCLE, styles.circle, look]} pointerEvents="none" />;
 }
 
 /** One week of the folded calendar. */

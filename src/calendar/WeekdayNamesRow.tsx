@@ -18,6 +18,7 @@ import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
 import { CALENDAR_PADDING, WINDOW_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
+import { MOVING } from '../ui/moving';
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { FONTS, TABULAR, TRACKING } from '../ui/typography';
@@ -69,7 +70,7 @@ function WeekdayName({ name, column, todayColumn, isDisabled, daySyncNode }: Wee
   }));
   return (
     <View style={[styles.day, isDisabled && styles.disabled]}>
-      <Animated.Text numberOfLines={1} allowFontScaling={false} accessibilityLabel="" style={[styles.name, look]}>
+      <Animated.Text {...MOVING} allowFontScaling={false} accessibilityLabel="" style={[styles.name, look]}>
         {name}
       </Animated.Text>
     </View>

@@ -7,6 +7,7 @@ import { PlainView } from '../ui/Plain';
 import { BookmarkFace } from './BookmarkFace';
 import type { RowSetting } from './faceProps';
 import { NoteFace } from './NoteFace';
+import { RowPlace } from './RowPlace';
 import { ROW_SURFACE_MARGIN } from './rowHitTest';
 import {
   DRAG_LIFT_SCALE,
@@ -15,7 +16,7 @@ import {
   EDIT_FADE_MS,
   ZONE_RULE_INSET,
 } from './rowMetrics';
-import { type RowMotion, rowMotionStyle } from './rowMotion';
+import type { RowMotion } from './rowMotion';
 import { rowPartId } from './rowParts';
 import { extraStyle } from './styleExtras';
 import { TaskFace } from './TaskFace';
@@ -58,16 +59,18 @@ export const RowCell = memo(function RowCell({
   isRuled,
 }: RowCellProps) {
   const { palette } = setting.look;
-  const place = useAnimatedStyle(() => rowMotionStyle(motion));
   // The toggle is a button in its place of the list; any other row is itself what a key or a screen reader presses.
   const pressed = { nativeID: rowPartId('row', row.id), tabIndex: 0 } as const;
   const label = row.ta ? `${row.a}, ${row.ta}` : row.a;
   return (
-    <Animated.View
+    <RowPlace
+      motion={motion}
       {...(row.k === 'toggle' ? undefined : { ...pressed, 'aria-label': label })}
       role="listitem"
       aria-hidden={isLeaving}
-      style={[styles.cell, isLifted && styles.lifted, isLeaving && styles.leaving, place]}
+      style={
+        isLifted || isLeaving ? [styles.cell, isLifted && styles.lifted, isLeaving && styles.leaving] : styles.cell
+      }
     >
       {isLifted && <LiftedGround motion={motion} color={palette.pageColor} />}
       <PlainView
@@ -77,7 +80,7 @@ export const RowCell = memo(function RowCell({
         <Face row={row} setting={setting} editing={editing} completed={completed} />
       </PlainView>
       {isRuled && <View style={[styles.rule, { backgroundColor: palette.ruleColor }]} />}
-    </Animated.View>
+    </RowPlace>
   );
 });
 
@@ -87,7 +90,7 @@ const FACE = {
 };
 
 const styles = StyleSheet.create({
-  cell: { position: 'absolute', left: 0, right: 0, height: ROW_HEIGHT },
+  cell: { position: 'absolute', zIndex: 0, left: 0, right: 0, height: ROW_HEIGHT },
   lifted: { zIndex: 999 },
   ground: {
     position: 'absolute',

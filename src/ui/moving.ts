@@ -1,0 +1,10 @@
+import type { ViewStyle } from 'react-native';
+
+/**
+ * Properties for a view that moves in every frame of a drag. The page moves it as a finished layer then, and composes
+ * nothing anew; elsewhere they mean nothing.
+ */
+export const MOVING = { dataSet: { moving: 1 } } as object;
+
+/** A style for what fades: the same for its opacity. */
+export const FADING = { willChange: 'opacity' } as ViewStyle;
