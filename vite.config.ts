@@ -50,17 +50,24 @@ const linksFromDevice: Plugin = {
 };
 
 /**
- * For every pointer event and gesture the package asks for the computed style of all elements above, to undo rotations.
- * Nothing here is rotated where a finger moves, and the reading cost more than drawing the frame.
+ * For every pointer event the gesture package asks for computed styles, which makes the browser settle all styles first:
+ * of all elements above, to undo rotations, and of its own wrappers. Nothing here is rotated where a finger moves, and the
+ * wrappers say what they are in their own style.
  */
 const plainTouchPlaces: Plugin = {
   name: 'tolvo-plain-touch-places',
   transform: {
     filter: { id: /react-native-gesture-handler\/lib\/module\/web\/utils\.js/ },
     handler(code) {
-      const reading = 'getViewLinearTransform(transformedView)';
-      if (!code.includes(reading)) this.error('The gesture package reads transforms in another way now');
-      return { code: code.replace(reading, 'null'), map: null };
+      const readings = {
+        'getViewLinearTransform(transformedView)': 'null',
+        "|| getComputedStyle(view).display === 'contents'": '',
+      };
+      for (const [reading, plain] of Object.entries(readings)) {
+        if (!code.includes(reading)) this.error('The gesture package reads styles in another way now');
+        code = code.replace(reading, plain);
+      }
+      return { code, map: null };
     },
   },
 };

@@ -326,7 +326,8 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   header: { height: FILTERS_HEIGHT, justifyContent: 'flex-end' },
-  banner: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 },
+  // Below the pills and their fade, in the free upper part of the first row.
+  banner: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4, marginBottom: -12 },
   bannerText: sans(12, '500'),
   empty: { flex: 1 },
   emptyCentre: { flexGrow: 9, alignItems: 'center', justifyContent: 'center', gap: 20 },
