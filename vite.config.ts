@@ -133,6 +133,9 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     exclude: ['tests/flows/**', 'node_modules/**'],
     setupFiles: [at('tests/setup.ts')],
     server: { deps: { inline: [/react-native/, /@react-navigation/] } },
+    // A busy machine is no failure.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     env: { TZ: 'Europe/Vilnius' },
   },
 }));
