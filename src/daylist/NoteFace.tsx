@@ -23,11 +23,9 @@ export function NoteFace({ row, setting, editing }: FaceProps) {
         <PlainView style={[styles.box, isDim && { opacity: NOTE_DIM_OPACITY }]}>
           <Glyph row={row} setting={setting} editing={editing} />
         </PlainView>
-        <PlainView style={styles.titleArea}>
-          <PlainText numberOfLines={1} style={row.h ? styles.emptyTitle : styles.title}>
-            {row.t}
-          </PlainText>
-        </PlainView>
+        <PlainText numberOfLines={1} style={row.h ? styles.emptyTitle : styles.title}>
+          {row.t}
+        </PlainText>
         {setting.dragEnabled && row.dr && !editing && <DragHandle setting={setting} style={styles.handle} />}
       </PlainView>
       {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}

@@ -72,9 +72,7 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
             <Text style={row.od ? styles.overdueTime : styles.time}>{row.tm}</Text>
           </View>
         )}
-        <PlainView style={styles.titleArea}>
-          <RowTitle row={row} completed={completed} look={look} />
-        </PlainView>
+        <RowTitle row={row} completed={completed} look={look} />
         {!editing && (
           <>
             {row.ch && (

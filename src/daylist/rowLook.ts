@@ -26,6 +26,8 @@ export function rowLookFor(palette: RowPalette, fontScale: number): RowLook {
 const boxed = (side: number) =>
   ({ width: side, height: side, alignItems: 'center', justifyContent: 'center' }) as const;
 
+/** A word without a break is broken rather than pushing the handle out. */
+const TITLE_BOX = { flex: 1, minWidth: 0 };
 const HANDLE_LINES = { width: 13, height: 6, borderStyle: 'solid', borderTopWidth: 1, borderBottomWidth: 1 } as const;
 const relaid = extraStyle<TextStyle>({ textIndent: '0.04px' });
 
@@ -58,11 +60,10 @@ function stylesFor(palette: RowPalette, scale: number) {
     },
     overdueTime: digits(m.TIME_FONT_SIZE, palette.overdueInkColor, '600'),
 
-    titleArea: { flex: 1, alignItems: 'flex-start', justifyContent: 'center' },
-    title: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.inkColor }),
+    title: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.inkColor, ...TITLE_BOX }),
     // The dots of a cut title keep the colour that they were laid out in, so another colour comes with another layout.
-    doneTitle: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.doneInkColor, ...relaid }),
-    emptyTitle: userText(m.TITLE_FONT_SIZE * scale, { italic: true }, { color: palette.hintInkColor }),
+    doneTitle: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.doneInkColor, ...TITLE_BOX, ...relaid }),
+    emptyTitle: userText(m.TITLE_FONT_SIZE * scale, { italic: true }, { color: palette.hintInkColor, ...TITLE_BOX }),
     link: { color: palette.linkInkColor, textDecorationLine: 'underline' },
     doneLink: { color: palette.doneInkColor, textDecorationLine: 'underline' },
 
