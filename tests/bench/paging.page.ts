@@ -1,3 +1,4 @@
+import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { appShown, type Phone, startPhone, startServer } from '../flows/browser';
 import { countFrames, type Frames, fillDays, SLOWED, slowDown, swipe } from './frames';
@@ -27,6 +28,20 @@ const report = (what: string, { perSecond, longestMs }: Frames) =>
     `${what}, processor slowed ${SLOWED} times: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms`,
   );
 
+/** Each run begins with a fresh start of the app. */
+async function medianRun(page: Page, work: (session: CDPSession) => Promise<void>): Promise<Frames> {
+  const runs: Frames[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await page.reload();
+    await appShown(page);
+    await page.waitForTimeout(1500);
+    const session = await slowDown(phone, page);
+    runs.push(await countFrames(page, () => work(session)));
+  }
+  await page.close();
+  return runs.sort((a, b) => a.perSecond - b.perSecond)[1];
+}
+
 let bare: Frames | null = null;
 
 test.each([
@@ -37,23 +52,12 @@ test.each([
   async (name, perDay) => {
     const page = await phone.open(`${server.address}/?test`);
     await fillDays(page, DAYS, perDay);
-    const runs: Frames[] = [];
-    for (let run = 0; run < RUNS; run++) {
-      await page.reload();
-      await appShown(page);
-      await page.waitForTimeout(1500);
-      const session = await slowDown(phone, page);
-      runs.push(
-        await countFrames(page, async () => {
-          for (let day = 0; day < DAYS; day++) {
-            await swipe(session, [330, 650], [90, 650]);
-            await page.waitForTimeout(250);
-          }
-        }),
-      );
-    }
-    await page.close();
-    const median = runs.sort((a, b) => a.perSecond - b.perSecond)[1];
+    const median = await medianRun(page, async (session) => {
+      for (let day = 0; day < DAYS; day++) {
+        await swipe(session, [330, 650], [90, 650]);
+        await page.waitForTimeout(250);
+      }
+    });
     report(name, median);
     if (bare) {
       expect(median.perSecond).toBeGreaterThan(KEPT * bare.perSecond);
@@ -74,24 +78,13 @@ test('paging months with 60 tasks a day', async () => {
     getDb().runSync('UPDATE settings SET calendarCollapsed = 0');
     await stored();
   });
-  const runs: Frames[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    await page.reload();
-    await appShown(page);
-    await page.waitForTimeout(1500);
-    const session = await slowDown(phone, page);
-    runs.push(
-      await countFrames(page, async () => {
-        for (let month = 0; month < 10; month++) {
-          const [from, to] = month % 4 < 2 ? [330, 90] : [90, 330];
-          await swipe(session, [from, 200], [to, 200]);
-          await page.waitForTimeout(450);
-        }
-      }),
-    );
-  }
-  await page.close();
-  const median = runs.sort((a, b) => a.perSecond - b.perSecond)[1];
+  const median = await medianRun(page, async (session) => {
+    for (let month = 0; month < 10; month++) {
+      const [from, to] = month % 4 < 2 ? [330, 90] : [90, 330];
+      await swipe(session, [from, 200], [to, 200]);
+      await page.waitForTimeout(450);
+    }
+  });
   report('months with 60 tasks a day', median);
   expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
 }, 120_000);

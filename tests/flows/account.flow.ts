@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { type Phone, startPhone, startServer } from './browser';
+import { composer, openHome, type Phone, startPhone, startServer } from './browser';
 
 const EMAIL = 'anna@example.com';
 const PASSWORD = 'correct horse battery';
@@ -22,18 +22,8 @@ async function openPhone(): Promise<{ phone: Phone; page: Page }> {
     if (!message.text().startsWith('WebSocket connection to')) seen.push(message.text());
   });
   phone.context.on('page', (page) => void page.on('framenavigated', (frame) => seen.push(frame.url())));
-  const page = await phone.open(`${server.address}/?test`);
-  await page.evaluate(() => {
-    const { getStore, stored } = (globalThis as any).__tolvoTest;
-    getStore().dispatch({ type: 'settings/completeOnboarding' });
-    return stored();
-  });
-  await page.reload();
-  await composer(page).waitFor();
-  return { phone, page };
+  return { phone, page: await openHome(phone, server.address) };
 }
-
-const composer = (page: Page) => page.getByRole('textbox', { name: 'New task' });
 
 const showScreen = (page: Page, name: string) =>
   page.evaluate((screen) => (globalThis as any).__tolvoTest.showScreen(screen), name);

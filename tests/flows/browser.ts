@@ -72,6 +72,21 @@ export async function startPhone(profile = newProfile()): Promise<Phone> {
 
 export const appShown = (page: Page) => page.locator('#launch').waitFor({ state: 'detached' });
 
+export const composer = (page: Page) => page.getByRole('textbox', { name: 'New task' });
+
+/** The home screen of a phone whose user has left the first pages behind. */
+export async function openHome(phone: Phone, address: string): Promise<Page> {
+  const page = await phone.open(`${address}/?test`);
+  await page.evaluate(() => {
+    const { getStore, stored } = (globalThis as any).__tolvoTest;
+    getStore().dispatch({ type: 'settings/completeOnboarding' });
+    return stored();
+  });
+  await page.reload();
+  await composer(page).waitFor();
+  return page;
+}
+
 /** Waits until nothing has moved for a moment: a finger that lands on something in motion may hit something else. */
 export const atRest = (frame: Page | Frame, stillFor = 150): Promise<void> =>
   frame.evaluate(

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { startPhone, startServer } from './browser';
+import { openHome, startPhone, startServer } from './browser';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -14,14 +14,7 @@ const FIELD = '#composer-input';
 async function openSharedHome(): Promise<Page> {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
-  const page = await phone.open(`${server.address}/?test`);
-  await page.evaluate(() => {
-    const { getStore, stored } = (globalThis as any).__tolvoTest;
-    getStore().dispatch({ type: 'settings/completeOnboarding' });
-    return stored();
-  });
-  await page.reload();
-  await page.locator(FIELD).first().waitFor();
+  const page = await openHome(phone, server.address);
   await page.waitForFunction(() => (globalThis as any).__tolvoTest.getStore().getState().auth.isInitialized);
   await page.evaluate(() => {
     const { dispatch, getState } = (globalThis as any).__tolvoTest.getStore();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { appShown, startPhone, startServer } from './browser';
+import { appShown, composer, openHome, startPhone, startServer } from './browser';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -8,21 +8,11 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
-async function openHome(): Promise<Page> {
+async function openNewHome(): Promise<Page> {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
-  const page = await phone.open(`${server.address}/?test`);
-  await page.evaluate(() => {
-    const { getStore, stored } = (globalThis as any).__tolvoTest;
-    getStore().dispatch({ type: 'settings/completeOnboarding' });
-    return stored();
-  });
-  await page.reload();
-  await composer(page).waitFor();
-  return page;
+  return openHome(phone, server.address);
 }
-
-const composer = (page: Page) => page.getByRole('textbox', { name: 'New task' });
 
 const showScreen = (page: Page, name: string) =>
   page.evaluate((screen) => (globalThis as any).__tolvoTest.showScreen(screen), name);
@@ -34,7 +24,7 @@ const selectedDay = (page: Page): Promise<string> =>
   page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().app.selectedDate);
 
 test('links open their screen, and a task’s link comes home from wherever the user is', async () => {
-  const page = await openHome();
+  const page = await openNewHome();
   await page.evaluate(() => {
     const payload = { id: 'linked', text: 'Far away', dateString: '2027-03-01' };
     (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'tasks/addTask', payload });
@@ -54,7 +44,7 @@ test('links open their screen, and a task’s link comes home from wherever the 
 });
 
 test('a planner that cannot be read says so, and is there again once it can', async () => {
-  const page = await openHome();
+  const page = await openNewHome();
   await page.evaluate(() => {
     const { getStore, getDb, stored } = (globalThis as any).__tolvoTest;
     const { todayDate } = getStore().getState().app;
