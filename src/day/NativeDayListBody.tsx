@@ -5,6 +5,10 @@ import Animated, { useAnimatedScrollHandler } from 'react-native-reanimated';
 import { AllClearBlock } from '../daylist/AllClearBlock';
 import { ALL_CLEAR_HEIGHT, ALL_CLEAR_PAD_TOP, isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/dayListView';
+import type { DayRow, ItemRow } from '../daylist/dayRow';
+import { heldOrder } from '../daylist/heldOrder';
+import { expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
+import { scrollOffsetForIndex } from '../daylist/rowGeometry';
 import { findLinks } from '../daylist/textLinks';
 import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
@@ -13,10 +17,7 @@ import { selectCanReorderRow } from '../store/sharingRights';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { DayListChrome } from './dayListChrome';
 import type { TapRegion } from './dayPageRecord';
-import type { DayRow, ItemRow } from './dayRow';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
-import { heldOrder } from './heldOrder';
-import { expandScrollTarget, isCompletedToggle } from './hideCompleted';
 import {
   type RowsHandle,
   useAddedRowFlash,
@@ -25,7 +26,6 @@ import {
   useHighlightFlash,
   useRowsAway,
 } from './nativeBodyMotion';
-import { scrollOffsetForIndex } from './rowGeometry';
 import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;

@@ -2,9 +2,9 @@ import type { TFunction } from 'i18next';
 import type { ReactElement } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
+import type { DayRow, ItemRow, TaskRow } from '../daylist/dayRow';
 import type { AnyGesture } from '../ui/gestureTypes';
 import type { Theme } from '../ui/theme';
-import type { DayRow, ItemRow, TaskRow } from './dayRow';
 import type { DayRows } from './dayRows';
 
 // The logic of one day page, composed of four hooks that share one record: useDayRows orders and filters, useRowActions

@@ -3,6 +3,16 @@ import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { shallowEqual, useDispatch, useSelector } from 'react-redux';
 import type { AllClearRow } from '../daylist/allClear';
+import { type DayRow, type ItemRow, tagBookmark, tagNote, tagTask } from '../daylist/dayRow';
+import {
+  applyHideCompleted,
+  COMPLETED_TOGGLE_ID,
+  COMPLETED_TOGGLE_KIND,
+  type CompletedToggle,
+  completedToggleAnchor,
+  placeReturned,
+  withCompletedToggle,
+} from '../daylist/hideCompleted';
 import type { List, NewTaskPosition } from '../db/records';
 import type { PageProps } from '../home/InfinitePager';
 import { generateDay } from '../lib/dates';
@@ -17,16 +27,6 @@ import type { RootState, TolvoStore } from '../store/state';
 import { selectTasksByDate } from '../store/tasksSlice';
 import { COMPOSER_DOCK_CLEARANCE, LIST_FILTER_ALL } from '../ui/metrics';
 import { type Theme, useTheme } from '../ui/theme';
-import { type DayRow, type ItemRow, tagBookmark, tagNote, tagTask } from './dayRow';
-import {
-  applyHideCompleted,
-  COMPLETED_TOGGLE_ID,
-  COMPLETED_TOGGLE_KIND,
-  type CompletedToggle,
-  completedToggleAnchor,
-  placeReturned,
-  withCompletedToggle,
-} from './hideCompleted';
 import { sortTasksByMode } from './rowOrder';
 import { allClearRow, useAllClear } from './useAllClear';
 import { useDayOrder } from './useDayOrder';

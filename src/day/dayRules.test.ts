@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { nextTrailingMarks, trailingDays, trailingFillPath, trailingMarkLeft } from '../daylist/carriedOver';
+import { tagTask } from '../daylist/dayRow';
+import { heldOrder } from '../daylist/heldOrder';
+import { notePreviewText } from '../daylist/notePreview';
+import { isPlannedForToday } from '../daylist/plannedForToday';
 import type { Task } from '../db/records';
 import refs from '../store/refManager';
 import { wakeAt } from './ageClock';
-import { nextTrailingMarks, trailingDays, trailingFillPath, trailingMarkLeft } from './carriedOver';
-import { tagTask } from './dayRow';
-import { heldOrder } from './heldOrder';
-import { notePreviewText } from './notePreview';
-import { isPlannedForToday } from './plannedForToday';
 import { type DayOrderInput, orderDayRows } from './useDayOrder';
 
 const TODAY = '2026-03-30';

@@ -1,16 +1,16 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useAnimatedReaction, useSharedValue } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import type { DayRow } from '../daylist/dayRow';
+import { landedOrder } from '../daylist/hideCompleted';
+import { arrivalAt, arrivalScrollShift, syncArrivalAt } from '../daylist/rowArrivals';
 import { FLASH_PULSES, FOLD_GAP_MS, foldHoldMs } from '../daylist/rowMetrics';
+import { foldsFor, type ModelFrame } from '../daylist/rowTransitions';
 import refs from '../store/refManager';
 import { setHighlightedTaskId } from '../store/sessionSlice';
 import { ROW_HEIGHT } from '../ui/metrics';
-import type { DayRow } from './dayRow';
 import { type DayListBodyHandle, type DayPageHomeHandle, type DayRows, sameRowOrder } from './dayRows';
-import { landedOrder } from './hideCompleted';
 import { ROW_HIGHLIGHT_CLEAR_MS, useLatestPage } from './pageScrolls';
-import { arrivalAt, arrivalScrollShift, syncArrivalAt } from './rowArrivals';
-import { foldsFor, type ModelFrame } from './rowTransitions';
 import { highlightFlashSequence, MOVED_FLASH_SCROLL_MAX_MS, movedRowFlashSequence } from './viewport';
 
 // The native list moves its rows itself. What a page has to know of these moves, or starts itself, is here.

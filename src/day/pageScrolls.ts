@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
+import { expandScrollTarget } from '../daylist/hideCompleted';
+import { revealOffsetFor, rowOnPage } from '../daylist/rowGeometry';
 import { onHeldExit } from '../store/heldView';
 import refs, { clearOwnEntry } from '../store/refManager';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import type { DayRows } from './dayRows';
-import { expandScrollTarget } from './hideCompleted';
-import { revealOffsetFor, rowOnPage } from './rowGeometry';
 
 // Scrolls that a page makes by itself, and the flashes that go with them.
 

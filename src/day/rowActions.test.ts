@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { type ItemRow, type TaskRow, tagBookmark, tagNote, tagTask } from '../daylist/dayRow';
 import { getDb } from '../db/connection';
 import { whenWritesSettled } from '../db/queue';
 import { initI18n } from '../i18n/i18n';
@@ -11,7 +12,6 @@ import { addTask, setTaskCompleted } from '../store/tasksSlice';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
 import { createCompletionCheck } from './celebration';
-import { type ItemRow, type TaskRow, tagBookmark, tagNote, tagTask } from './dayRow';
 import type { DayListBodyHandle } from './dayRows';
 import { type ActionsPage, createRowActions, type RowActions } from './rowActions';
 import { compareSortKey, sortTasksByMode } from './rowOrder';

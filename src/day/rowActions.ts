@@ -2,6 +2,10 @@ import { useEffect, useRef, useState } from 'react';
 import { openNoteScreen } from '../app/navigation';
 import { dismissKeyboard } from '../composer/dismissKeyboard';
 import { allClearInSight, allClearStands, isAllClear } from '../daylist/allClear';
+import type { BookmarkRow, DayRow, ItemRow, TaskRow } from '../daylist/dayRow';
+import { isCompletedToggle } from '../daylist/hideCompleted';
+import { announceArrival } from '../daylist/rowArrivals';
+import { rowOnPage } from '../daylist/rowGeometry';
 import type { Task } from '../db/records';
 import { DBUpdateTaskSortKeysBatch } from '../db/taskRows';
 import i18n from '../i18n/i18n';
@@ -22,12 +26,8 @@ import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { playSound } from '../ui/sounds';
 import { type DayCompleteCelebration, useDayCompleteCelebration } from './celebration';
 import type { DayRowActions, LinkFinder, TapRegion } from './dayPageRecord';
-import type { BookmarkRow, DayRow, ItemRow, TaskRow } from './dayRow';
 import type { DayRows } from './dayRows';
-import { isCompletedToggle } from './hideCompleted';
 import { useRefreshControl } from './refreshControl';
-import { announceArrival } from './rowArrivals';
-import { rowOnPage } from './rowGeometry';
 import { planReorder } from './rowReorder';
 import {
   dismissCompletedUndoToast,

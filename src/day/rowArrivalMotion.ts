@@ -1,7 +1,7 @@
 import { ReduceMotion, type SharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import type { Arrival, SyncArrival } from '../daylist/rowArrivals';
 import { ARRIVAL_RISE, REDUCED_FADE_MS } from '../daylist/rowMetrics';
 import { SPRING_SETTLE } from '../ui/motion';
-import type { Arrival, SyncArrival } from './rowArrivals';
 
 // How one cell of a list moves while rows arrive: a new row rises into its slot and fades in, those below make room.
 

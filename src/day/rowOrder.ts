@@ -1,7 +1,7 @@
+import { trailingDays } from '../daylist/carriedOver';
 import type { NewTaskPosition } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import { compareText } from '../lib/sortKeys';
-import { trailingDays } from './carriedOver';
 
 // The order of a day's rows: pinned, then open, then completed, each zone by the sort mode. Rows that the page already
 // shows keep their places; only rows new to a zone are placed by the mode.

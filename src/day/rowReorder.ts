@@ -1,5 +1,5 @@
+import type { ItemRow } from '../daylist/dayRow';
 import { isValidSortKey, keyBetween } from '../lib/sortKeys';
-import type { ItemRow } from './dayRow';
 import { zoneOf } from './rowOrder';
 
 // A drop gives an order of ids. This turns it into the order of all the day's rows, hidden ones included, and into the

@@ -1,6 +1,6 @@
+import { announceSyncArrival, landSyncArrival, playSyncLeave, syncedRowChanges } from '../daylist/rowArrivals';
 import type { AnimateArrivals } from '../sync/neighbours';
 import { rehydratedSlicesMoved } from '../sync/rehydrate';
-import { announceSyncArrival, landSyncArrival, playSyncLeave, syncedRowChanges } from './rowArrivals';
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 

@@ -9,9 +9,9 @@ import {
   openElsewhere,
   viewTaskCounts,
 } from '../daylist/allClear';
+import type { ItemRow } from '../daylist/dayRow';
 import type { List, Task } from '../db/records';
 import { listDisplayName } from '../lists/listNames';
-import type { ItemRow } from './dayRow';
 
 interface AllClearInput {
   taskDate: string;

@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from 'react';
+import type { ItemRow } from '../daylist/dayRow';
 import type { NewTaskPosition } from '../db/records';
 import refs from '../store/refManager';
-import type { ItemRow } from './dayRow';
 import { holdFrozenOrder, type SortableRow, sameRows, sortTasksByMode } from './rowOrder';
 
 // The registry remembers, for each day and for the notes view, the order last shown, the rows that were completed at

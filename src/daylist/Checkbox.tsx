@@ -2,10 +2,10 @@ import { memo } from 'react';
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import Animated from 'react-native-reanimated';
 import Svg, { Path } from 'react-native-svg';
-import { trailingFillPath } from '../day/carriedOver';
 import { CHECKBOX_SIZE } from '../ui/metrics';
 import { PlainView } from '../ui/Plain';
 import { useTheme } from '../ui/theme';
+import { trailingFillPath } from './carriedOver';
 import type { MovingStyle } from './faceProps';
 import { CHECK_VIEWBOX, CHECKBOX_PINNED_STROKE, CHECKBOX_STROKE, TRAILING_FILL_GAP } from './rowMetrics';
 

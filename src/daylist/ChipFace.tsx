@@ -1,6 +1,4 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import type { RowChip } from '../day/rowModel';
-import type { RowPalette } from '../day/rowPalette';
 import { Picture } from '../ui/Picture';
 import { mono } from '../ui/typography';
 import { PlayMark } from './PlayMark';
@@ -24,6 +22,8 @@ import {
   CHIP_RADIUS,
   CHIP_SIZE,
 } from './rowMetrics';
+import type { RowChip } from './rowModel';
+import type { RowPalette } from './rowPalette';
 
 export interface ChipFaceProps {
   chip: RowChip;

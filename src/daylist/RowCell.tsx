@@ -1,7 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
-import type { RowFragment } from '../day/rowModel';
 import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/metrics';
 import { PlainView } from '../ui/Plain';
 import { BookmarkFace } from './BookmarkFace';
@@ -16,6 +15,7 @@ import {
   EDIT_FADE_MS,
   ZONE_RULE_INSET,
 } from './rowMetrics';
+import type { RowFragment } from './rowModel';
 import type { RowMotion } from './rowMotion';
 import { rowPartId } from './rowParts';
 import { extraStyle } from './styleExtras';

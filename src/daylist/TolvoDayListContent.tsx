@@ -19,8 +19,6 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import type { DayListModel } from '../day/rowModel';
-import type { RowPalette } from '../day/rowPalette';
 import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
@@ -32,6 +30,8 @@ import { RowCell } from './RowCell';
 import { PressTint, RowFlash } from './RowFlash';
 import { rowLookFor } from './rowLook';
 import { HANDLE_FADE_MS, TOGGLE_PRESS_OPACITY } from './rowMetrics';
+import type { DayListModel } from './rowModel';
+import type { RowPalette } from './rowPalette';
 import { RowStage } from './rowStage';
 import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
 import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';

@@ -2,7 +2,6 @@ import { memo, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { SWEEP_PEAK_DARK, SWEEP_PEAK_LIGHT } from '../day/rowPalette';
 import { withAlpha } from '../ui/colors';
 import { useTheme } from '../ui/theme';
 import {
@@ -14,6 +13,7 @@ import {
   SWEEP_STOPS,
   strikeDrawMs,
 } from './rowMetrics';
+import { SWEEP_PEAK_DARK, SWEEP_PEAK_LIGHT } from './rowPalette';
 import { linearGradient } from './styleExtras';
 
 export const SWEEP_DELAY = SWEEP_DELAY_MS;

@@ -1,6 +1,6 @@
-import type { RowFragment } from '../day/rowModel';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { AUTO_SCROLL_MIN_DEPTH, AUTO_SCROLL_MS, AUTO_SCROLL_PUSH, AUTO_SCROLL_ZONE_ROWS } from './rowMetrics';
+import type { RowFragment } from './rowModel';
 
 // Where a dragged row may go and when the list scrolls under it. Lengths are points; `rowTop` and `scrollY` are measured
 // from the top of the scrolled content.

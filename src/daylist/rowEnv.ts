@@ -1,4 +1,3 @@
-import type { RowEnv } from '../day/rowFragments';
 import { reminderDueMs } from '../notifications/reminderDates';
 import type { UserLookup } from '../sharing/userResolver';
 import { selectCanReorderRow, selectIsViewerForResource } from '../store/sharingRights';
@@ -6,6 +5,7 @@ import type { RootState } from '../store/state';
 import type { Theme } from '../ui/theme';
 import { formatTimeOfDay } from '../ui/timeText';
 import { newRowDotInk } from './newRowDot';
+import type { RowEnv } from './rowFragments';
 
 export interface RowEnvInputs {
   t: RowEnv['t'];

@@ -1,5 +1,4 @@
 import { StyleSheet, type TextStyle } from 'react-native';
-import type { RowPalette } from '../day/rowPalette';
 import { withAlpha } from '../ui/colors';
 import { CHECKBOX_SIZE, DRAG_HANDLE_REST_OPACITY, ROW_HEIGHT } from '../ui/metrics';
 import { mono, userText } from '../ui/typography';
@@ -11,6 +10,7 @@ import {
   ROW_SURFACE_MARGIN,
 } from './rowHitTest';
 import * as m from './rowMetrics';
+import type { RowPalette } from './rowPalette';
 import { extraStyle } from './styleExtras';
 
 /** What all rows of a list are drawn with: made once for a palette and a font size, not for each row. */

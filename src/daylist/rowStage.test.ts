@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { DayListModel, RowFragment } from '../day/rowModel';
+import type { DayListModel, RowFragment } from './rowModel';
 import { RowStage } from './rowStage';
 
 let serial = 0;

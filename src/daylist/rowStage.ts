@@ -1,9 +1,9 @@
 import { makeMutable, type SharedValue, withTiming } from 'react-native-reanimated';
-import { heldOrder } from '../day/heldOrder';
-import type { DayListModel, RowFragment } from '../day/rowModel';
 import { ROW_HEIGHT } from '../ui/metrics';
+import { heldOrder } from './heldOrder';
 import { dropRange, moved, slotNear } from './rowDragGeometry';
 import { DRAG_LIFT_MS, FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
+import type { DayListModel, RowFragment } from './rowModel';
 import {
   type Entrance,
   type Exit,

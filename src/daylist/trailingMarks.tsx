@@ -11,16 +11,16 @@ import {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
+import type { RootState } from '../store/state';
+import { SPRING_SNAPPY } from '../ui/motion';
+import { useReduceMotion } from '../ui/useReduceMotion';
 import {
   initialTrailingMarks,
   nextTrailingMarks,
   showsTrailingBadge,
   showsTrailingFill,
   trailingMarkLeft,
-} from '../day/carriedOver';
-import type { RootState } from '../store/state';
-import { SPRING_SNAPPY } from '../ui/motion';
-import { useReduceMotion } from '../ui/useReduceMotion';
+} from './carriedOver';
 import { BADGE_SLIDE, badgeRoomShare, REDUCED_FADE_MS, TRAILING_GAP } from './rowMetrics';
 
 type Mark = 'badge' | 'fill';

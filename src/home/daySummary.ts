@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
-import { isPlannedForToday } from '../day/plannedForToday';
 import { compareSortKey } from '../day/rowOrder';
+import { isPlannedForToday } from '../daylist/plannedForToday';
 import type { DayBuckets, Task } from '../db/records';
 import { fromMarkingFormat, generateDay, getMonthName, getWeekdayName } from '../lib/dates';
 

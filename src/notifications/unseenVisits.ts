@@ -1,6 +1,6 @@
 import { AppState } from 'react-native';
 import { makeMutable } from 'react-native-reanimated';
-import type { PageRow } from '../day/rowGeometry';
+import type { PageRow } from '../daylist/rowGeometry';
 import { getStore } from '../store/access';
 import type { RootState } from '../store/state';
 import { EDGE_SLACK } from '../ui/metrics';

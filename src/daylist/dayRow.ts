@@ -1,5 +1,5 @@
-import type { AllClearRow } from '../daylist/allClear';
 import type { Bookmark, Note, Task } from '../db/records';
+import type { AllClearRow } from './allClear';
 import type { CompletedToggle } from './hideCompleted';
 
 // The rows of a day page: stored records with their kind, and two marker rows.

@@ -1,7 +1,5 @@
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { getFilePlaceholder } from '../attachments/filePlaceholder';
-import { AVATAR_MAX } from '../daylist/rowMetrics';
-import { findLinks } from '../daylist/textLinks';
 import { normalizeAssigneeIds } from '../db/assignees';
 import { isFile, isVideo } from '../db/attachmentKinds';
 import type { ElapsedAge } from '../notifications/reminderDates';
@@ -12,7 +10,9 @@ import type { BookmarkRow, ItemRow, NoteRow, TaskRow } from './dayRow';
 import type { CompletedToggle } from './hideCompleted';
 import { notePreviewText } from './notePreview';
 import { isPlannedForToday } from './plannedForToday';
+import { AVATAR_MAX } from './rowMetrics';
 import type { RowAvatar, RowChip, RowFragment } from './rowModel';
+import { findLinks } from './textLinks';
 
 // How each kind of row becomes the record that the list view draws.
 

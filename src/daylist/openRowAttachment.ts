@@ -1,10 +1,10 @@
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
-import { CHIP_RADIUS, CHIP_SIZE } from '../daylist/rowMetrics';
 import { isFile } from '../db/attachmentKinds';
 import refs from '../store/refManager';
 import { hapticImpact } from '../ui/haptics';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { type Rect, rowThumbRect } from './rowGeometry';
+import { CHIP_RADIUS, CHIP_SIZE } from './rowMetrics';
 
 const THUMB_TOP_IN_ROW = (ROW_HEIGHT - CHIP_SIZE) / 2;
 
