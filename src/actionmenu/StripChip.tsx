@@ -2,11 +2,11 @@ import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { GestureDetector, useTapGesture } from 'react-native-gesture-handler';
 import Animated, { type SharedValue } from 'react-native-reanimated';
-import type { MenuSurfaceTokens } from '../composer/sessionSurfaces';
 import type { Person } from '../sharing/records';
 import { UserAvatar } from '../sharing/UserAvatar';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { CheckmarkStrokeIcon } from '../ui/icons';
+import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useStripItemArrival } from './stripFade';
 

@@ -11,12 +11,12 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import type { MenuSurfaceTokens } from '../composer/sessionSurfaces';
 import type { Person } from '../sharing/records';
 import { UserAvatar } from '../sharing/UserAvatar';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { CrossIcon } from '../ui/icons';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
+import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { ASSIGNEE_STRIP_HEIGHT } from './menuRoom';
 import { useStripItemArrival } from './stripFade';

@@ -1,7 +1,7 @@
 import type { SharedValue } from 'react-native-reanimated';
 import { cancelAnimation, makeMutable, withSpring } from 'react-native-reanimated';
 import { scheduleOnRN, scheduleOnUI } from 'react-native-worklets';
-import { dismissKeyboard } from '../composer/dismissKeyboard';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { GRABBER_BLOCK_HEIGHT, GRABBER_CENTER, SCREEN_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import {

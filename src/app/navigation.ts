@@ -1,4 +1,5 @@
 import { CommonActions, createNavigationContainerRef } from '@react-navigation/native';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import type { RootRoutes } from './routes';
 
 /** The one reference to the navigation, through which code outside screens navigates. */
@@ -13,13 +14,6 @@ export function openNoteScreen(request: { noteId: string; dateString: string; fr
   if (!navigationRef.isReady()) return;
   const { noteId, dateString, fresh = false } = request;
   navigationRef.navigate('NoteEditor', { noteId, dateString, fresh });
-}
-
-let dismissKeyboard = () => {};
-
-/** The keyboard belongs to the composer, which joins its dismissal on. */
-export function onDismissKeyboard(dismiss: () => void): void {
-  dismissKeyboard = dismiss;
 }
 
 /** Goes back to the notifications when they are below, rather than opening them twice. */

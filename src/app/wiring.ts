@@ -1,5 +1,4 @@
 import { clearRowMedia } from '../attachments/rowMedia';
-import { dismissKeyboard } from '../composer/dismissKeyboard';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { onTelemetryPost } from '../diagnostics/telemetryUploader';
@@ -16,7 +15,6 @@ import { schedulePush } from '../sync/syncEngine';
 import { hapticNotification } from '../ui/haptics';
 import { preloadSounds } from '../ui/sounds';
 import { toast } from '../ui/toast';
-import { onDismissKeyboard } from './navigation';
 
 // The one file that knows every subsystem: it fills the places where an earlier one calls a later one.
 
@@ -33,7 +31,6 @@ export function joinSubsystems(): void {
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onPrefsRefused(refetchSharingState);
   onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
-  onDismissKeyboard(dismissKeyboard);
   joinSyncNeighbours({
     clearMediaCaches: clearRowMedia,
     refetchSharingState,

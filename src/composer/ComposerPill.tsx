@@ -16,6 +16,13 @@ import { notifyReadOnly } from '../store/viewerGate';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { GRABBER_BLOCK_HEIGHT, MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
+import {
+  ChromeSurfaceComponent,
+  COMPOSER_REST_PAD_TOP,
+  type MenuSurfaceTokens,
+  PillWash,
+  pillWashSV,
+} from '../ui/sessionSurfaces';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -49,13 +56,6 @@ import { usePillGrowth } from './pillGrowth';
 import { usePillSession } from './pillSession';
 import { RowQuickAction } from './RowQuickAction';
 import type { ComposerFieldHandle } from './sessionField';
-import {
-  ChromeSurfaceComponent,
-  COMPOSER_REST_PAD_TOP,
-  type MenuSurfaceTokens,
-  PillWash,
-  pillWashSV,
-} from './sessionSurfaces';
 
 /** The pill's distance from the screen's side edges. */
 export const COMPOSER_SIDE_INSET = 20;

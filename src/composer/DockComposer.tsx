@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { bookmarkOfferOf } from '../day/bookmarkReach';
 import { openNewNote } from '../day/rowPlacement';
 import { device } from '../platform/device';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { afterHeldRender, ownSessionDispatches, sessionEdge, whenSessionRenders } from '../store/heldView';
 import { selectFallbackList } from '../store/listsSlice';
@@ -12,6 +13,7 @@ import { armDraftBookmark, setComposerMenuVisible, setScheduleMenuVisible } from
 import { notifyReadOnly } from '../store/viewerGate';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
+import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
 import {
   COMPOSER_FIELD_DOCK,
   composerFieldSV,
@@ -25,7 +27,6 @@ import {
 import { useTheme } from '../ui/theme';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';
-import { dismissKeyboard } from './dismissKeyboard';
 import { type DockSituation, useDockSituation } from './dockSituation';
 import { draftPlaceholder, type PlaceholderRecord, placeholderRollFor } from './draftPlaceholder';
 import { type DraftSession, useDraftSession } from './draftSession';
@@ -33,7 +34,6 @@ import { type MentionTrigger, useMentionTrigger } from './mentions';
 import { PILL_DOCK, pillDressFor } from './pillDress';
 import { FLAP_LEADS } from './sessionEntrance';
 import { dockField, dockText, installSessionField } from './sessionField';
-import { menuSurfaceTokens, usePillSessionColor } from './sessionSurfaces';
 import {
   armDraftStart,
   commitDraftStart,

@@ -13,6 +13,7 @@ import { endSession, setComposerMenuVisible, setScheduleMenuVisible } from '../s
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
+import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
 import {
   COMPOSER_FIELD_DOCK,
   COMPOSER_FIELD_FLAP,
@@ -35,7 +36,6 @@ import { dressFlapFor, flapDressSV, flapLeavingSV, withoutEmptyMenu } from './fl
 import { type MentionTrigger, useMentionTrigger } from './mentions';
 import { flapRestDress, PILL_FLAP, pillDressFor } from './pillDress';
 import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
-import { menuSurfaceTokens, usePillSessionColor } from './sessionSurfaces';
 import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './startGate';
 import { useStableHandlers } from './useStableHandlers';
 

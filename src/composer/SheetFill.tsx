@@ -5,6 +5,7 @@ import { useSelector } from 'react-redux';
 import { getState } from '../store/access';
 import { sessionLiveOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
+import { sheetFillOf, sheetFillSV, useActiveListColor } from '../ui/sessionSurfaces';
 import {
   composerMenuVisibleSV,
   currentlyEditingTaskIdSV,
@@ -13,7 +14,6 @@ import {
   scheduleSheetOpenSV,
   sheetStandInSV,
 } from '../ui/sharedValues';
-import { sheetFillOf, sheetFillSV, useActiveListColor } from './sessionSurfaces';
 
 function sessionHasParked(): boolean {
   'worklet';

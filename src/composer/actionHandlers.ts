@@ -10,6 +10,7 @@ import { newRowDay, newRowSortKey } from '../day/rowPlacement';
 import type { SlotAction } from '../db/composerSlots';
 import i18n from '../i18n/i18n';
 import { newId } from '../lib/ids';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { addBookmark } from '../store/bookmarksSlice';
@@ -29,7 +30,6 @@ import { removeTask } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { toast } from '../ui/toast';
-import { dismissKeyboard } from './dismissKeyboard';
 import { neighbours, type PickAttachment } from './neighbours';
 import { dockField } from './sessionField';
 

@@ -3,6 +3,7 @@ import { makeMutable } from 'react-native-reanimated';
 import { calendarHoleCellForRow } from '../calendar/calendarHole';
 import type { DayBuckets } from '../db/records';
 import { device } from '../platform/device';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { updateBookmark } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
@@ -28,10 +29,9 @@ import { endSession, setTempTaskProps, type TempTask } from '../store/sessionSli
 import type { RootState, TolvoStore } from '../store/state';
 import { updateTask } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
+import { barPickSV, calendarHoleAheadSV, editSurfacesFor, pillWashSV, sheetFillSV } from '../ui/sessionSurfaces';
 import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV, flapBaseSV } from '../ui/sharedValues';
-import { dismissKeyboard } from './dismissKeyboard';
 import { FLAP_LEADS } from './sessionEntrance';
-import { barPickSV, calendarHoleAheadSV, editSurfacesFor, pillWashSV, sheetFillSV } from './sessionSurfaces';
 import { armEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_BEGUN_BY_WAIT, EDIT_FOCUS_WAIT_MS } from './startGate';
 
 const SAVE_DELAY_MS = 300;

@@ -11,10 +11,10 @@ import Animated, {
 } from 'react-native-reanimated';
 import { withAlpha } from '../ui/colors';
 import { CrossIcon, KeyboardIcon, LockIcon, PaperclipIcon, PlusIcon, TrashIcon, UndoIcon } from '../ui/icons';
+import { pillWashSV } from '../ui/sessionSurfaces';
 import { FONTS, TABULAR } from '../ui/typography';
 import { TRAILING_BOX, TRAILING_GAP } from './controlCluster';
 import { GLYPH_KEYBOARD, GLYPH_LOCK, GLYPH_PLUS, type PillDress } from './pillDress';
-import { pillWashSV } from './sessionSurfaces';
 
 const HIT_SLOP = 4;
 const GLYPH_SIZE = 22;

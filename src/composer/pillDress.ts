@@ -1,4 +1,4 @@
-import { COMPOSER_PANEL_ENABLED } from './sessionSurfaces';
+import { COMPOSER_PANEL_ENABLED } from '../ui/sessionSurfaces';
 
 // Which controls a composer pill shows, decided in one place. Both threads read a dress by field name, so every field
 // is a plain number: 0 or 1, but for `badge` and `glyph`.

@@ -6,6 +6,7 @@ import {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import { pillWashSV } from '../ui/sessionSurfaces';
 import {
   actionMenuHeightSV,
   COMPOSER_FIELD_FLAP,
@@ -20,7 +21,6 @@ import {
 import type { FieldInks } from './ComposerField';
 import { dockSeenDress, type PillDress } from './pillDress';
 import { ENTRANCE_LAYOUT_MS, flapShown, washCapFor, washProgressFor } from './sessionEntrance';
-import { pillWashSV } from './sessionSurfaces';
 
 /** From this much of the wash on, text is written in the inks that read well on it. */
 const WASH_TAKES_INKS = 0.5;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { wakeAt } from '../daylist/ageClock';
 import { nextTrailingMarks, trailingDays, trailingFillPath, trailingMarkLeft } from '../daylist/carriedOver';
 import { tagTask } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
@@ -6,7 +7,6 @@ import { notePreviewText } from '../daylist/notePreview';
 import { isPlannedForToday } from '../daylist/plannedForToday';
 import type { Task } from '../db/records';
 import refs from '../store/refManager';
-import { wakeAt } from './ageClock';
 import { type DayOrderInput, orderDayRows } from './useDayOrder';
 
 const TODAY = '2026-03-30';

@@ -12,10 +12,10 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import { ChromeSurfaceComponent } from '../composer/sessionSurfaces';
 import { onColorFor } from '../ui/colors';
 import { ChevronIcon } from '../ui/icons';
 import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
+import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';

@@ -1,17 +1,26 @@
 import { useEffect, useRef, useState } from 'react';
 import { openNoteScreen } from '../app/navigation';
-import { dismissKeyboard } from '../composer/dismissKeyboard';
 import { allClearInSight, allClearStands, isAllClear } from '../daylist/allClear';
 import type { BookmarkRow, DayRow, ItemRow, TaskRow } from '../daylist/dayRow';
 import { isCompletedToggle } from '../daylist/hideCompleted';
 import { announceArrival } from '../daylist/rowArrivals';
 import { rowOnPage } from '../daylist/rowGeometry';
+import {
+  dismissCompletedUndoToast,
+  findLiveTask,
+  revealRow,
+  scheduleReminderAgain,
+  showCompletedUndoToast,
+  showNoteDeleteUndoToast,
+  showTaskDeleteUndoToast,
+} from '../daylist/undoStack';
 import type { Task } from '../db/records';
 import { DBUpdateTaskSortKeysBatch } from '../db/taskRows';
 import i18n from '../i18n/i18n';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { unseenRowTouched } from '../notifications/unseenVisits';
 import { device } from '../platform/device';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState } from '../store/access';
 import { removeBookmark, setBookmarkSortKey } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
@@ -29,15 +38,6 @@ import type { DayRowActions, LinkFinder, TapRegion } from './dayPageRecord';
 import type { DayRows } from './dayRows';
 import { useRefreshControl } from './refreshControl';
 import { planReorder } from './rowReorder';
-import {
-  dismissCompletedUndoToast,
-  findLiveTask,
-  revealRow,
-  scheduleReminderAgain,
-  showCompletedUndoToast,
-  showNoteDeleteUndoToast,
-  showTaskDeleteUndoToast,
-} from './undoStack';
 
 export interface RowActions extends Omit<DayRowActions, 'refreshControl'> {
   /** For the row being edited, and for a bookmark whose delete was confirmed. */

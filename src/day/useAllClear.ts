@@ -11,7 +11,7 @@ import {
 } from '../daylist/allClear';
 import type { ItemRow } from '../daylist/dayRow';
 import type { List, Task } from '../db/records';
-import { listDisplayName } from '../lists/listNames';
+import { listDisplayName } from '../store/listNames';
 
 interface AllClearInput {
   taskDate: string;

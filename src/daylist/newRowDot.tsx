@@ -9,7 +9,6 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
-import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from '../day/rowPressTint';
 import { type RightsRow, selectCanReorderRow } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { deepenToContrast, flattenOver } from '../ui/colors';
@@ -18,6 +17,7 @@ import { type Theme, useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import type { MovingStyle } from './faceProps';
 import { NEW_DOT_CENTRE, NEW_DOT_SIZE } from './rowMetrics';
+import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from './rowPressTint';
 
 export const NEW_ROW_DOT_SIZE = NEW_DOT_SIZE;
 export const NEW_ROW_DOT_CENTRE = NEW_DOT_CENTRE;

@@ -1,6 +1,6 @@
-import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from '../day/rowPressTint';
 import { withAlpha } from '../ui/colors';
 import type { Theme } from '../ui/theme';
+import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from './rowPressTint';
 
 // Every colour that a row is painted with, and those that are the same whatever the theme.
 

@@ -1,5 +1,5 @@
-import { dismissKeyboard } from '../composer/dismissKeyboard';
 import { rowEditPending } from '../composer/startGate';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';
 import { afterHeldRender, sessionEdge } from '../store/heldView';

@@ -1,4 +1,4 @@
-import { pushUndo } from '../day/undoStack';
+import { pushUndo } from '../daylist/undoStack';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { expiredReminderOnDay } from '../notifications/reminderDates';
 import { device } from '../platform/device';

@@ -1,8 +1,8 @@
 import { Pressable, StyleSheet, View } from 'react-native';
+import { PRESET_COLORS } from '../store/listNames';
 import { onColorFor } from '../ui/colors';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkStrokeIcon } from '../ui/icons';
-import { PRESET_COLORS } from './listNames';
 
 interface ColorPaletteProps {
   /** Any other colour than a preset leaves all unmarked. */

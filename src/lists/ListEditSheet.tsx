@@ -7,6 +7,7 @@ import { isListSharedWithMe } from '../db/listOrder';
 import { ownerListColor, sharedListPrefChanges } from '../db/listPrefRules';
 import type { List } from '../db/records';
 import { displayLabel } from '../sharing/people';
+import { listDisplayName, PRESET_COLORS } from '../store/listNames';
 import { setListUserPrefs } from '../store/listsSlice';
 import { selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
@@ -18,7 +19,6 @@ import { Toggle } from '../ui/settingsParts';
 import { useTheme } from '../ui/theme';
 import { FONTS, sans, userText } from '../ui/typography';
 import { ColorPalette } from './ColorPalette';
-import { listDisplayName, PRESET_COLORS } from './listNames';
 import { nameToSave } from './newList';
 
 const MAX_NAME_LENGTH = 60;

@@ -2,11 +2,11 @@ import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { List } from '../db/records';
+import { listDisplayName } from '../store/listNames';
 import { BottomSheet, type BottomSheetHandle } from '../ui/BottomSheet';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { FONTS, sans } from '../ui/typography';
-import { listDisplayName } from './listNames';
 
 /** The host's own sheet goes away first. */
 const PRESENT_DELAY_MS = 250;

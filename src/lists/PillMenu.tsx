@@ -8,6 +8,7 @@ import { extraStyle } from '../daylist/styleExtras';
 import { isListSharedWithMe } from '../db/listOrder';
 import type { List } from '../db/records';
 import { device } from '../platform/device';
+import { listDisplayName } from '../store/listNames';
 import { selectIsResourceShared, selectIsViewerForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { SHEET_HOST } from '../ui/BottomSheet';
@@ -33,7 +34,6 @@ import { SPRING_SNAPPY } from '../ui/motion';
 import { Portal } from '../ui/portal';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
-import { listDisplayName } from './listNames';
 import { PillCountDot } from './PillCountDot';
 import { PillNewDot } from './pillMarks';
 import {

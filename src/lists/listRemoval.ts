@@ -1,4 +1,4 @@
-import { captureListDeleteSnapshot, showListDeleteUndoToast } from '../day/undoStack';
+import { captureListDeleteSnapshot, showListDeleteUndoToast } from '../daylist/undoStack';
 import { dropLeftListLocally } from '../db/fullPullRepairs';
 import { compareListSortKeys, isListSharedWithMe } from '../db/listOrder';
 import type { List } from '../db/records';
@@ -12,6 +12,7 @@ import { removeMember } from '../sharing/sharesApi';
 import { forceFullRepull, refetchSharingState } from '../sharing/sharingState';
 import { getState, getStore } from '../store/access';
 import { reassignListBookmarks, removeListBookmarks } from '../store/bookmarksSlice';
+import { listDisplayName } from '../store/listNames';
 import { deleteList, forgetList } from '../store/listsSlice';
 import { reassignListNotes, removeListNotes } from '../store/notesSlice';
 import { clearActiveFiltersForList, setActiveFilter } from '../store/sessionSlice';
@@ -21,7 +22,6 @@ import { reassignListTasks, removeListTasks } from '../store/tasksSlice';
 import { ApiError, statusOf } from '../sync/apiError';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
 import { toast } from '../ui/toast';
-import { listDisplayName } from './listNames';
 import { FINISHED_EXIT, type PillExit } from './pillExit';
 
 export type DeleteMode = 'move' | 'deleteTasks';

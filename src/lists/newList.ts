@@ -3,7 +3,7 @@ import type { List } from '../db/records';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { keyBetween } from '../lib/sortKeys';
-import { firstUnusedPresetColor } from './listNames';
+import { firstUnusedPresetColor } from '../store/listNames';
 
 const PLACEHOLDERS = [
   'Stuff I keep forgetting',

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { Easing, useAnimatedReaction, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
-import { barPickOf, barPickSV } from '../composer/sessionSurfaces';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
+import { barPickOf, barPickSV } from '../ui/sessionSurfaces';
 import { composerFocusedSV, composerMenuVisibleSV } from '../ui/sharedValues';
 import type { BarValues } from './barValues';
 import { barPickFollows, pillsSessionLive } from './pillSeat';

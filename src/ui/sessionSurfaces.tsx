@@ -19,10 +19,10 @@ import {
 } from '../store/sessionSelectors';
 import type { SessionState } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
-import { contrastRatio, flattenOver, INK_DARK, INK_LIGHT, onColorFor, parseHexColor, withAlpha } from '../ui/colors';
-import { GRABBER_BLOCK_HEIGHT } from '../ui/metrics';
-import { composerMenuVisibleSV, flapProgressSV } from '../ui/sharedValues';
-import { PALETTE, useTheme } from '../ui/theme';
+import { contrastRatio, flattenOver, INK_DARK, INK_LIGHT, onColorFor, parseHexColor, withAlpha } from './colors';
+import { GRABBER_BLOCK_HEIGHT } from './metrics';
+import { composerMenuVisibleSV, flapProgressSV } from './sharedValues';
+import { PALETTE, useTheme } from './theme';
 
 // During a session the pill, the sheet under it and the strips above it take the colour of the item's list.
 

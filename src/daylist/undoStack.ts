@@ -1,9 +1,9 @@
 import type { List, Note, Task } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import i18n from '../i18n/i18n';
-import { listDisplayName } from '../lists/listNames';
 import { getState, getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
+import { listDisplayName } from '../store/listNames';
 import { restoreList } from '../store/listsSlice';
 import { restoreNote, updateNote } from '../store/notesSlice';
 import { bustSortCaches } from '../store/refManager';

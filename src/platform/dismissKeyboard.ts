@@ -1,4 +1,4 @@
-import { device } from '../platform/device';
+import { device } from './device';
 
 export function dismissKeyboard(): void {
   device().keyboard?.dismiss();

@@ -1,0 +1,48 @@
+// A folder of src imports from those above it in docs/architecture.md, never from below. Types are free.
+import { readdirSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const page = readFileSync(`${root}docs/architecture.md`, 'utf8');
+const namesIn = (heading) =>
+  [
+    ...page
+      .split(`## ${heading}\n`)[1]
+      .split('\n## ')[0]
+      .matchAll(/^\| `([^`]+)`/gm),
+  ].map((row) => row[1]);
+
+const order = namesIn('Order of the folders in src');
+const leaves = new Set(namesIn('Leaves that every folder may import'));
+const rankOf = (folder) => order.indexOf(folder);
+
+const IMPORT =
+  /^(?:import|export)\s+(type\s)?([^;'"]*?)\s*(?:from\s+)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]\s*\)/gm;
+const onlyTypes = (names) =>
+  /^\{[^}]*\}$/.test(names) &&
+  names
+    .slice(1, -1)
+    .split(',')
+    .every((name) => !name.trim() || name.trim().startsWith('type '));
+
+const faults = [];
+for (const folder of readdirSync(`${root}src`)) {
+  if (rankOf(folder) < 0) {
+    faults.push(`src/${folder} has no place in docs/architecture.md`);
+    continue;
+  }
+  for (const file of readdirSync(`${root}src/${folder}`, { recursive: true })) {
+    if (!/\.tsx?$/.test(file) || /\.test\.tsx?$/.test(file)) continue;
+    const source = readFileSync(`${root}src/${folder}/${file}`, 'utf8');
+    for (const [, type, names, from, loaded] of source.matchAll(IMPORT)) {
+      const target = (from ?? loaded).match(/^(?:\.\.\/)+([a-zA-Z]+)\/(.+)$/);
+      if (!target || type || (names && onlyTypes(names)) || leaves.has(`${target[1]}/${target[2]}`)) continue;
+      if (rankOf(target[1]) > rankOf(folder)) faults.push(`src/${folder}/${file} imports ${target[0]} from below`);
+    }
+  }
+}
+
+if (faults.length) {
+  console.error(faults.join('\n'));
+  process.exitCode = 1;
+}
