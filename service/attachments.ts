@@ -5,7 +5,7 @@ import { type Fields, optionalText, optionalWholeNumber, textOf, wholeNumberOf }
 import type { Files } from './files';
 import { notFound, Refusal } from './refusal';
 import type { Rights } from './rights';
-import type { StoredAttachment, Tables } from './tables';
+import type { StoredAttachment, SyncRecord, Tables } from './tables';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_THUMBNAIL_BYTES = 5 * 1024 * 1024;
@@ -31,8 +31,8 @@ export class Attachments {
     const entityId = textOf(request, `${entityType}Id`, 100);
     const sizeBytes = wholeNumberOf(request, 'sizeBytes', 0, Number.MAX_SAFE_INTEGER);
     if (sizeBytes > MAX_FILE_BYTES) throw new Refusal(413, 'FILE_TOO_LARGE', 'Files can be at most 50 MB.');
-    if (this.rights.recordFor(accountId, entityType, entityId)) this.#checkWrite(accountId, entityType, entityId);
-    this.#checkRoom(accountId, entityType, entityId, sizeBytes);
+    const isKnown = this.rights.recordFor(accountId, entityType, entityId);
+    this.#checkRoom(accountId, isKnown && this.#writable(accountId, entityType, entityId), sizeBytes);
 
     const id = entityType === 'note' ? noteAttachmentId(request) : randomUUID();
     const before = this.tables.attachments.get(id);
@@ -42,6 +42,7 @@ export class Attachments {
     this.tables.attachments.put(id, {
       id,
       uploaderId: accountId,
+      ownerId: null,
       entityType,
       entityId,
       fileName: textOf(request, 'fileName', 500),
@@ -64,17 +65,17 @@ export class Attachments {
     const sizeBytes = await this.files.sizeOf(this.#announced(accountId, entityType, attachmentId).id);
     const hasThumbnail = (await this.files.sizeOf(thumbnailOf(attachmentId))) !== null;
     const attachment = this.#announced(accountId, entityType, attachmentId);
-    this.#checkWrite(accountId, entityType, attachment.entityId);
+    const item = this.#writable(accountId, entityType, attachment.entityId);
     if (sizeBytes === null) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');
     if (attachment.confirmed) return attachment;
-    this.#checkRoom(accountId, entityType, attachment.entityId, sizeBytes);
+    this.#checkRoom(accountId, item, sizeBytes);
     const thumbnailMimeType = hasThumbnail ? attachment.thumbnailMimeType : null;
-    return this.tables.attachments.put(attachmentId, { ...attachment, sizeBytes, thumbnailMimeType, confirmed: true });
+    const confirmed = { ...attachment, ownerId: item.ownerId, sizeBytes, thumbnailMimeType, confirmed: true };
+    return this.tables.attachments.put(attachmentId, confirmed);
   }
 
   list(accountId: string, taskId: string) {
-    this.#checkRead(accountId, 'task', taskId);
-    return this.#confirmedOf('task', taskId).map((attachment) => ({
+    return this.#confirmedOf(this.#readable(accountId, 'task', taskId)).map((attachment) => ({
       id: attachment.id,
       fileName: attachment.fileName,
       mimeType: attachment.mimeType,
@@ -88,9 +89,7 @@ export class Attachments {
   }
 
   download(accountId: string, entityType: AttachmentHolder, entityId: string, attachmentId: string, origin: string) {
-    this.#checkRead(accountId, entityType, entityId);
-    const attachment = this.#attachmentOf(entityType, entityId, attachmentId);
-    if (!attachment.confirmed) throw notFound('Attachment');
+    const attachment = this.#confirmedIn(this.#readable(accountId, entityType, entityId), attachmentId);
     const { id, mimeType, thumbnailMimeType, width, height, durationMs } = attachment;
     const { url, expiresAt } = this.files.downloadUrl(origin, { name: id, mimeType });
     const thumbnail =
@@ -99,38 +98,48 @@ export class Attachments {
   }
 
   async remove(accountId: string, entityType: AttachmentHolder, entityId: string, attachmentId: string): Promise<void> {
-    const attachment = this.#attachmentOf(entityType, entityId, attachmentId);
+    const announced = this.tables.attachments.get(attachmentId.toLowerCase());
     // What never got confirmed is its uploader's alone, also when the item is still unknown here.
-    if (attachment.confirmed || attachment.uploaderId !== accountId) this.#checkWrite(accountId, entityType, entityId);
-    this.tables.attachments.remove(attachmentId);
-    await this.files.remove(attachmentId, thumbnailOf(attachmentId));
+    const isOwnDraft = announced?.confirmed === false && announced.uploaderId === accountId;
+    const { id } = isOwnDraft
+      ? announced
+      : this.#confirmedIn(this.#writable(accountId, entityType, entityId), attachmentId);
+    this.tables.attachments.remove(id);
+    await this.files.remove(id, thumbnailOf(id));
   }
 
+  /** Whoever reads a note may have measured a picture whose size nobody knew; a known size stays. */
   setDimensions(accountId: string, noteId: string, attachmentId: string, meta: Fields): void {
-    this.#checkRead(accountId, 'note', noteId);
-    const attachment = this.#attachmentOf('note', noteId, attachmentId);
+    const attachment = this.#confirmedIn(this.#readable(accountId, 'note', noteId), attachmentId);
     const width = wholeNumberOf(meta, 'width', 1, MAX_DIMENSION);
     const height = wholeNumberOf(meta, 'height', 1, MAX_DIMENSION);
-    this.tables.attachments.put(attachmentId, { ...attachment, width, height });
+    if (attachment.width && attachment.height) return;
+    this.tables.attachments.put(attachment.id, { ...attachment, width, height });
   }
 
+  /** What the account uploaded, and what others added to its items. */
   async forget(accountId: string): Promise<void> {
-    for (const { id, uploaderId } of [...this.tables.attachments.values()]) {
-      if (uploaderId !== accountId) continue;
+    for (const { id, uploaderId, ownerId } of [...this.tables.attachments.values()]) {
+      if (uploaderId !== accountId && ownerId !== accountId) continue;
       this.tables.attachments.remove(id);
       await this.files.remove(id, thumbnailOf(id));
     }
   }
 
-  #confirmedOf(entityType: AttachmentHolder, entityId: string): StoredAttachment[] {
+  /** Two accounts can hold items of one id, so the owner counts as well. */
+  #confirmedOf({ ownerId, entityType, entityId }: SyncRecord): StoredAttachment[] {
     return [...this.tables.attachments.values()].filter(
-      (attachment) => attachment.confirmed && attachment.entityId === entityId && attachment.entityType === entityType,
+      (attachment) =>
+        attachment.confirmed &&
+        attachment.ownerId === ownerId &&
+        attachment.entityId === entityId &&
+        attachment.entityType === entityType,
     );
   }
 
-  #attachmentOf(entityType: AttachmentHolder, entityId: string, id: string): StoredAttachment {
-    const attachment = this.tables.attachments.get(id.toLowerCase());
-    if (attachment?.entityId !== entityId || attachment.entityType !== entityType) throw notFound('Attachment');
+  #confirmedIn(item: SyncRecord, attachmentId: string): StoredAttachment {
+    const attachment = this.#confirmedOf(item).find(({ id }) => id === attachmentId.toLowerCase());
+    if (!attachment) throw notFound('Attachment');
     return attachment;
   }
 
@@ -140,22 +149,24 @@ export class Attachments {
     return attachment;
   }
 
-  #checkRead(accountId: string, entityType: AttachmentHolder, entityId: string): void {
-    const record = this.rights.recordFor(accountId, entityType, entityId);
-    if (!record || !this.rights.accessTo(record, accountId)) throw notFound(entityType === 'task' ? 'Task' : 'Note');
+  #readable(accountId: string, entityType: AttachmentHolder, entityId: string): SyncRecord {
+    const item = this.rights.recordFor(accountId, entityType, entityId);
+    if (!item || !this.rights.accessTo(item, accountId)) throw notFound(entityType === 'task' ? 'Task' : 'Note');
+    return item;
   }
 
-  #checkWrite(accountId: string, entityType: AttachmentHolder, entityId: string): void {
-    const record = this.rights.recordFor(accountId, entityType, entityId);
+  #writable(accountId: string, entityType: AttachmentHolder, entityId: string): SyncRecord {
+    const item = this.rights.recordFor(accountId, entityType, entityId);
     // Clients know this refusal by its words and try again after their next push.
-    if (!record) throw new Refusal(400, 'ITEM_NOT_FOUND', entityType === 'task' ? 'Task not found' : 'Note not found');
-    const access = this.rights.accessTo(record, accountId);
+    if (!item) throw new Refusal(400, 'ITEM_NOT_FOUND', entityType === 'task' ? 'Task not found' : 'Note not found');
+    const access = this.rights.accessTo(item, accountId);
     if (!access) throw new Refusal(403, 'NOT_SHARED', 'This is no longer shared with you.');
     if (access.role === 'viewer') throw new Refusal(403, 'READ_ONLY', 'You can only view this.');
+    return item;
   }
 
-  #checkRoom(accountId: string, entityType: AttachmentHolder, entityId: string, sizeBytes: number): void {
-    if (entityType === 'task' && this.#confirmedOf('task', entityId).length >= MAX_ATTACHMENTS_PER_TASK)
+  #checkRoom(accountId: string, item: SyncRecord | undefined, sizeBytes: number): void {
+    if (item?.entityType === 'task' && this.#confirmedOf(item).length >= MAX_ATTACHMENTS_PER_TASK)
       throw new Refusal(400, 'TOO_MANY_ATTACHMENTS', `Maximum of ${MAX_ATTACHMENTS_PER_TASK} attachments per task`);
     const usedBytes = this.accounts.storageUsedBy(accountId);
     const quotaBytes = this.accounts.get(accountId).storageQuotaBytes;

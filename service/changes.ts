@@ -78,6 +78,7 @@ export class Changes {
     given: ChangePayload,
   ): Applied {
     const { entityType, entityId, clientTimestamp } = change;
+    if (!before && this.rights.isTaken(entityType, entityId, writer.accountId, writer.clientId)) throw notShared();
     // Whoever has only the note does not know the list it lies in.
     const payload =
       before && this.#seesNoList(before, writer.accountId) ? { ...given, listId: before.payload.listId } : given;
@@ -96,6 +97,7 @@ export class Changes {
       changedAt: before && !isNewer(clientTimestamp, before.changedAt) ? before.changedAt : clientTimestamp,
       deletedAt: null,
       authorUserId: before ? before.authorUserId : writer.accountId,
+      broughtBy: before ? before.broughtBy : writer.clientId,
       lastEditedByUserId: writer.accountId,
     };
     if (access && !access.mayReorder) checkOrder(before!, after);

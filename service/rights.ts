@@ -70,6 +70,20 @@ export class Rights {
     return this.tables.records(ownerId).get(key);
   }
 
+  /**
+   * Whether an id belongs to a record of somebody else. A device may bring its own rows to a second account: nobody but
+   * the device and the service knows its client id.
+   */
+  isTaken(entityType: EntityType, entityId: string, accountId: string, clientId: string): boolean {
+    if (entityType === 'settings') return false;
+    const key = recordKey(entityType, entityId);
+    for (const { id } of this.tables.accounts.values()) {
+      const record = id === accountId ? undefined : this.tables.records(id).get(key);
+      if (record && record.broughtBy !== clientId) return true;
+    }
+    return false;
+  }
+
   recordsUnder({ ownerId, resourceType, resourceId }: Share): SyncRecord[] {
     return [...this.tables.records(ownerId).values()].filter(({ entityType, entityId, payload }) =>
       entityType === resourceType

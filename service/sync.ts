@@ -1,4 +1,5 @@
 import type { EntityType, SyncChange } from '../src/db/records';
+import { isUuidV4 } from '../src/lib/ids';
 import { type Applied, type Changes, deleteOf, RowRefusal } from './changes';
 import type { DefaultLists } from './defaultLists';
 import type { Feeds } from './feeds';
@@ -8,6 +9,7 @@ import type { News } from './news';
 import { recordKey, type Session, type Tables } from './tables';
 
 const ENTITY_TYPES: readonly EntityType[] = ['task', 'list', 'note', 'bookmark', 'schedule_option', 'settings'];
+const SETTINGS_ID = '1';
 const OPERATIONS = ['insert', 'update', 'delete'];
 
 /** Lists come before what lies in them. */
@@ -168,9 +170,7 @@ function isReadable({ entityType, entityId, operation, clientTimestamp }: SyncCh
   return (
     ENTITY_TYPES.includes(entityType) &&
     OPERATIONS.includes(operation) &&
-    typeof entityId === 'string' &&
-    entityId.length > 0 &&
-    entityId.length <= 100 &&
+    (entityType === 'settings' ? entityId === SETTINGS_ID : isUuidV4(entityId)) &&
     instantOf(clientTimestamp) !== null
   );
 }

@@ -67,6 +67,8 @@ export interface SyncRecord {
   deletedAt: string | null;
   authorUserId: string | null;
   lastEditedByUserId: string | null;
+  /** The sync client that brought the record; none for what the service made. */
+  broughtBy?: string;
   /** Made by the service and not changed since. */
   isDefault?: boolean;
 }
@@ -128,6 +130,8 @@ export interface UnseenItem {
 export interface StoredAttachment {
   id: string;
   uploaderId: string;
+  /** The owner of the item; known from the confirmation on, as the item may arrive after the announcement. */
+  ownerId: string | null;
   entityType: 'task' | 'note';
   entityId: string;
   fileName: string;
