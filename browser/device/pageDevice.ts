@@ -28,6 +28,7 @@ import { createTelemetryStore } from './telemetryStore';
 import { openTasksToday } from './today';
 import { typeIntoComposer } from './typeIntoComposer';
 import { videoPoster } from './videoPoster';
+import { Wheel } from './wheel';
 
 function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
   const notices = createNotices((notice) => showPageNotice(notice, openLink), openLink);
@@ -81,6 +82,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     keyboard: createKeyboard(),
     composerField,
     listSurfaces,
+    wheel: Wheel,
     info: createDeviceInfo(),
     locale: createLocale(),
     alerts,

@@ -165,7 +165,7 @@ export const enTranslation = {
     title: 'New list',
     create: 'Create',
     nameLabel: 'List name',
-    showInAll: 'All',
+    showInAll: 'Show in "All"',
     showInAllHint: 'When off, its tasks show only when this list is picked',
     colorA11y: 'Colour {{index}} of {{count}}',
   },

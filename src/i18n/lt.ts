@@ -170,7 +170,7 @@ export const ltTranslation = {
     title: 'Naujas sąrašas',
     create: 'Sukurti',
     nameLabel: 'Sąrašo pavadinimas',
-    showInAll: 'Visi',
+    showInAll: 'Rodyti prie „Visi“',
     showInAllHint: 'Išjungus užduotys matomos tik pasirinkus šį sąrašą',
     colorA11y: '{{index}} spalva iš {{count}}',
   },

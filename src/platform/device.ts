@@ -22,6 +22,7 @@ import type {
 } from './system';
 import type { NativeTelemetry } from './telemetry';
 import type { NativeTolvoAlarms, NativeTolvoEventEmitter, NativeTolvoUtils } from './utils';
+import type { Wheel } from './wheel';
 
 /** Everything that the app asks of the device it runs on. */
 export interface Device {
@@ -49,6 +50,7 @@ export interface Device {
   keyboard?: Keyboard;
   composerField?: TolvoComposerField;
   listSurfaces?: ListSurfaces;
+  wheel?: Wheel;
   google?: GoogleSignIn;
   apple?: AppleSignIn;
   /** The service's web client in the account provider's form; empty when unset. */

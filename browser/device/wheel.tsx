@@ -1,0 +1,124 @@
+import './wheel.css';
+import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { padCountFor } from '../../src/actionmenu/wheelGeometry';
+import type { WheelColumn, WheelProps } from '../../src/platform/wheel';
+import { WheelScroll } from './wheelScroll';
+
+const SCROLL_TIMELINES = CSS.supports('animation-timeline: scroll()');
+const timelineOf = ({ key }: WheelColumn) => `--wheel-${key}`;
+
+const Rows = ({ rows }: { rows: readonly string[] }) =>
+  rows.map((row) => (
+    <div key={row} className="wheel-row">
+      {row}
+    </div>
+  ));
+
+function Separator({ gap = 0, separator, fontSize }: WheelColumn) {
+  return (
+    <div className="wheel-separator" style={{ width: gap, fontSize }}>
+      {separator}
+    </div>
+  );
+}
+
+interface ColumnProps extends Pick<WheelProps, 'rowHeight' | 'visibleRows' | 'onRowPassed' | 'onPick'> {
+  column: WheelColumn;
+  lens: RefObject<HTMLElement | null>;
+}
+
+function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: ColumnProps) {
+  const { key, rows, index, width, fontSize } = column;
+  const scroller = useRef<HTMLDivElement>(null);
+  const [scroll] = useState(() => new WheelScroll());
+  const pick = (row: number) => onPick(key, row);
+  useLayoutEffect(() => scroll.attach(scroller.current!, SCROLL_TIMELINES ? null : lens), [scroll, lens]);
+  useLayoutEffect(() => {
+    scroll.update({ rowHeight, count: rows.length, onRowPassed, onPick: pick });
+    scroll.show(index);
+  });
+
+  // The row in the middle stands half way through its view, and its neighbours one row before and after.
+  const reach = 100 / (visibleRows + 1);
+  const rowRange = `cover ${50 - reach}% cover ${50 + reach}%`;
+  const blank = { height: padCountFor(visibleRows) * rowHeight };
+  return (
+    <div className="wheel-column" style={{ width, height: visibleRows * rowHeight, fontSize }}>
+      <input
+        type="range"
+        min={0}
+        max={rows.length - 1}
+        value={index}
+        aria-label={column.label}
+        aria-valuetext={column.valueText}
+        onChange={({ target }) => pick(Number(target.value))}
+      />
+      <div
+        ref={scroller}
+        className="wheel-rows"
+        aria-hidden
+        tabIndex={-1}
+        style={{ scrollTimelineName: timelineOf(column), '--wheel-range': rowRange } as CSSProperties}
+      >
+        <div style={blank} />
+        <Rows rows={rows} />
+        <div style={blank} />
+      </div>
+    </div>
+  );
+}
+
+/** A copy of the column in the band, which shows the rows that pass under it. */
+function Lens({ column, lens }: Pick<ColumnProps, 'column' | 'lens'>) {
+  return (
+    <div className="wheel-lens" style={{ width: column.width, fontSize: column.fontSize }}>
+      <div
+        ref={lens as RefObject<HTMLDivElement | null>}
+        style={{ '--wheel-timeline': timelineOf(column) } as CSSProperties}
+      >
+        <Rows rows={column.rows} />
+      </div>
+    </div>
+  );
+}
+
+const MOST_COLUMNS = 3;
+
+export function Wheel({ columns, ink, active, ...props }: WheelProps) {
+  const lenses = useRef(Array.from({ length: MOST_COLUMNS }, () => ({ current: null as HTMLElement | null })));
+  const [wasActive, setWasActive] = useState(active);
+  if (active && !wasActive) setWasActive(true);
+  const band = { borderRadius: props.bandRadius, padding: `0 ${props.bandPadding}px` };
+  const style = {
+    '--wheel-row': `${props.rowHeight}px`,
+    timelineScope: columns.map(timelineOf).join(', '),
+    height: props.height,
+    padding: band.padding,
+    color: ink,
+  } as CSSProperties;
+  return (
+    <div className="wheel" style={style}>
+      <div className="wheel-band" style={{ ...band, background: props.bandColor }} />
+      {columns.map((column, index) => (
+        <div key={column.key} style={{ display: 'contents' }}>
+          {!!column.gap && <Separator {...column} key="gap" />}
+          <Column column={column} lens={lenses.current[index]} {...props} />
+        </div>
+      ))}
+      <div
+        className="wheel-band active"
+        aria-hidden
+        data-on={active || undefined}
+        style={{ ...band, background: props.activeFill, color: props.activeInk }}
+      >
+        {wasActive &&
+          columns.map((column, index) => (
+            <div key={column.key} style={{ display: 'contents' }}>
+              {!!column.gap && <Separator {...column} key="gap" />}
+              <Lens column={column} lens={lenses.current[index]} />
+            </div>
+          ))}
+      </div>
+    </div>
+  );
+}

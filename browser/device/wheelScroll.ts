@@ -1,0 +1,132 @@
+import { indexForOffset, offsetForIndex } from '../../src/actionmenu/wheelGeometry';
+
+/** A mouse's wheel turns by notches; a trackpad sends less than this many points at a time. */
+const NOTCH = 50;
+const DRAG_SLOP = 4;
+
+export interface WheelScrollHost {
+  rowHeight: number;
+  count: number;
+  onRowPassed(): void;
+  onPick(index: number): void;
+}
+
+/** The browser scrolls a column and snaps it to its rows. This tells the user's turning from the app's own. */
+export class WheelScroll {
+  private host!: WheelScrollHost;
+  private column!: HTMLElement;
+  private lens: { readonly current: HTMLElement | null } | null = null;
+  private turning = false;
+  private passed = -1;
+  /** The row last reported or shown: it is reported once. */
+  private settled = -1;
+
+  /** Where the browser cannot tie the lens to the scrolling, it follows by hand. */
+  attach(column: HTMLElement, lens: WheelScroll['lens']): () => void {
+    this.column = column;
+    this.lens = lens;
+    const listening = new AbortController();
+    const on = <Name extends keyof HTMLElementEventMap>(
+      name: Name,
+      run: (event: HTMLElementEventMap[Name]) => void,
+      passive = true,
+    ) => column.addEventListener(name, run, { signal: listening.signal, passive });
+    on('pointerdown', (event) => {
+      // A drag on the wheel is the wheel's alone.
+      event.stopPropagation();
+      if (event.pointerType === 'mouse' && event.button === 0) this.dragByMouse(event);
+    });
+    on('touchstart', () => {
+      this.turning = true;
+    });
+    on('touchend', () => this.settle());
+    on('wheel', (event) => this.turnByNotch(event), false);
+    on('scroll', () => this.scrolled());
+    on('scrollend', () => {
+      if (!this.turning) return;
+      this.settle();
+      this.turning = false;
+    });
+    return () => listening.abort();
+  }
+
+  update(host: WheelScrollHost): void {
+    this.host = host;
+  }
+
+  /** Shows a row that the app names. The one that the user has just turned to comes back this way too, and changes nothing. */
+  show(index: number): void {
+    if (index === this.settled) return;
+    this.settled = index;
+    this.passed = index;
+    this.turning = false;
+    this.column.scrollTo({ top: offsetForIndex(index, this.host.rowHeight), behavior: 'instant' });
+  }
+
+  private row(): number {
+    return indexForOffset(this.column.scrollTop, this.host.rowHeight, this.host.count);
+  }
+
+  private scrolled(): void {
+    if (this.lens?.current) this.lens.current.style.transform = `translateY(${-this.column.scrollTop}px)`;
+    const row = this.row();
+    if (row === this.passed) return;
+    this.passed = row;
+    if (this.turning) this.host.onRowPassed();
+  }
+
+  private settle(row = this.row()): void {
+    if (!this.turning || row === this.settled) return;
+    this.settled = row;
+    this.host.onPick(row);
+  }
+
+  private turnTo(row: number): void {
+    const { count, rowHeight } = this.host;
+    const target = Math.min(count - 1, Math.max(0, row));
+    this.turning = true;
+    this.column.scrollTo({ top: offsetForIndex(target, rowHeight), behavior: 'smooth' });
+    this.settle(target);
+  }
+
+  private turnByNotch(event: WheelEvent): void {
+    if (!event.deltaMode && Math.abs(event.deltaY) < NOTCH) {
+      this.turning = true;
+      return;
+    }
+    event.preventDefault();
+    this.turnTo((this.turning ? this.settled : this.row()) + Math.sign(event.deltaY));
+  }
+
+  private dragByMouse({ pointerId, clientY: from }: PointerEvent): void {
+    const { column } = this;
+    const start = column.scrollTop;
+    const done = new AbortController();
+    let dragged = false;
+    column.setPointerCapture(pointerId);
+    column.addEventListener(
+      'pointermove',
+      ({ clientY }) => {
+        dragged ||= Math.abs(clientY - from) > DRAG_SLOP;
+        if (!dragged) return;
+        this.turning = true;
+        column.style.scrollSnapType = 'none';
+        column.scrollTop = start + from - clientY;
+      },
+      { signal: done.signal },
+    );
+    const release = () => {
+      done.abort();
+      if (!dragged) {
+        // A click on a row beside the middle brings it there.
+        const { top, height } = column.getBoundingClientRect();
+        this.turnTo(this.row() + Math.round((from - top - height / 2) / this.host.rowHeight));
+        return;
+      }
+      this.turnTo(this.row());
+      column.addEventListener('scrollend', () => column.style.removeProperty('scroll-snap-type'), { once: true });
+    };
+    column.addEventListener('pointerup', release, { signal: done.signal });
+    column.addEventListener('pointercancel', release, { signal: done.signal });
+  }
+}

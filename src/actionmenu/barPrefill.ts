@@ -1,0 +1,28 @@
+import { useState } from 'react';
+import refs from '../store/refManager';
+
+const HIGH_SURROGATE = /[\uD800-\uDBFF]$/;
+
+export interface BarPrefill {
+  /** The composer's text as far as it fits. */
+  text: string;
+  /** The composer held more than that. */
+  isCut: boolean;
+}
+
+/** `max` counts as the text field does, in 16-bit units; no character is cut in half. */
+export function barPrefillOf(composerText: string, max: number): BarPrefill {
+  const whole = composerText.trim();
+  return { text: whole.slice(0, max).replace(HIGH_SURROGATE, ''), isCut: whole.length > max };
+}
+
+/** Read once, when the pane opens. */
+export function useBarPrefill(max: number): BarPrefill {
+  const [prefill] = useState(() => barPrefillOf(refs.composerInputText?.current ?? '', max));
+  return prefill;
+}
+
+/** The composer keeps its text unless all of it went into the name. */
+export function keepsDraft({ text, isCut }: BarPrefill, name: string): boolean {
+  return text !== '' && (isCut || name !== text);
+}
