@@ -29,6 +29,10 @@ export async function openTestApp(rows: Partial<Record<Table, Columns[]>> = {}, 
       await whenWritesSettled();
       return db.row(table, id);
     },
+    async rows(sql: string) {
+      await whenWritesSettled();
+      return db.rows(sql);
+    },
     async changes() {
       await whenWritesSettled();
       return db.rows('SELECT entityType, entityId, operation, payload FROM change_log ORDER BY id');

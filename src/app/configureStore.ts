@@ -1,5 +1,5 @@
 import { combineReducers, configureStore, type Reducer } from '@reduxjs/toolkit';
-import { attachmentsPlans } from '../attachments/attachmentsPlans';
+import { attachmentsDuties } from '../attachments/attachmentsDuties';
 import attachments from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { loadSharingSnapshot } from '../db/sharingSnapshot';
@@ -8,24 +8,25 @@ import unseen from '../notifications/unseenSlice';
 import sharing, { sharingStateFromSnapshot } from '../sharing/sharingSlice';
 import { provideStore } from '../store/access';
 import app, { setLastDailyMessageDate } from '../store/appDaySlice';
-import { bookmarksPlans } from '../store/bookmarksPlans';
+import { bookmarksDuties } from '../store/bookmarksDuties';
 import bookmarks from '../store/bookmarksSlice';
+import type { Duties } from '../store/duties';
 import { loadGreetedDay } from '../store/greetedDay';
 import { heldStoreView, keepSettledSyncOutOfTravels } from '../store/heldView';
-import { listsPlans } from '../store/listsPlans';
+import { listsDuties } from '../store/listsDuties';
 import lists, { resolveLaunchListId } from '../store/listsSlice';
-import { notesPlans } from '../store/notesPlans';
+import { notesDuties } from '../store/notesDuties';
 import notes from '../store/notesSlice';
-import { createPlanRunner } from '../store/plans';
-import { schedulePlans } from '../store/schedulePlans';
+import { createPlanRunner, type Plan } from '../store/plans';
+import { scheduleDuties } from '../store/scheduleDuties';
 import schedule from '../store/scheduleSlice';
 import { sessionPlans } from '../store/sessionPlans';
 import nonPersistent, { seedLastKeyboardHeight, setActiveFilter } from '../store/sessionSlice';
-import { settingsPlans } from '../store/settingsPlans';
+import { settingsDuties } from '../store/settingsDuties';
 import settings from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { syncMiddleware } from '../store/syncTrigger';
-import { tasksPlans } from '../store/tasksPlans';
+import { tasksDuties } from '../store/tasksDuties';
 import tasks from '../store/tasksSlice';
 import { viewerGateMiddleware } from '../store/viewerGate';
 import auth from '../sync/authSlice';
@@ -47,26 +48,33 @@ const reducers = combineReducers({
   unseen,
 }) as unknown as Reducer<RootState>;
 
+/** What every action does beyond memory, for the gate before the reducers, the plans and the push after them. */
+export const DUTIES: Duties = new Map([
+  ...tasksDuties,
+  ...notesDuties,
+  ...bookmarksDuties,
+  ...listsDuties,
+  ...scheduleDuties,
+  ...settingsDuties,
+  ...attachmentsDuties,
+]);
+
+const PLANS = new Map<string, Plan>([
+  ...[...DUTIES].map(([type, duty]) => [type, duty.writes] as const),
+  ...Object.entries(sessionPlans),
+]);
+
 /** The store with everything that an action passes: asynchronous actions, the viewer gate, the sync trigger, the reducers. */
 export function buildStore(preloadedState: Partial<RootState>): TolvoStore {
-  const plans = createPlanRunner({
-    ...tasksPlans,
-    ...notesPlans,
-    ...bookmarksPlans,
-    ...listsPlans,
-    ...schedulePlans,
-    ...settingsPlans,
-    ...sessionPlans,
-    ...attachmentsPlans,
-  });
+  const plans = createPlanRunner(PLANS);
   const store = configureStore({
     reducer: plans.note(reducers),
     preloadedState: preloadedState as RootState,
     // The checks of the default set walk the whole state at every action.
     middleware: (defaults) =>
       defaults({ immutableCheck: false, serializableCheck: false, actionCreatorCheck: false }).concat(
-        viewerGateMiddleware,
-        syncMiddleware,
+        viewerGateMiddleware(DUTIES),
+        syncMiddleware(DUTIES),
       ),
     // Subscribers must hear of each change at once: the first of them starts the writes.
     enhancers: (defaults) => defaults({ autoBatch: false }),

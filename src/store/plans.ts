@@ -5,8 +5,8 @@ import type { RootState, TolvoStore } from './state';
  * What an action writes, worked out from the state before and after it: row writes first, then the change-log entry,
  * then counters and the badge. A plan also runs when the state stayed the same. Nothing awaits its writes.
  */
-export type Plan = (payload: any, before: RootState, after: RootState) => void;
-export type Plans = Partial<Record<string, Plan>>;
+export type Plan<Payload = any> = (payload: Payload, before: RootState, after: RootState) => void;
+export type Plans = Record<string, Plan>;
 
 interface Note {
   plan: Plan;
@@ -20,7 +20,7 @@ interface Note {
  * subscription: the writes then start before any screen hears of the change, and in the order in which the actions
  * reached the reducers, also when a subscriber dispatches.
  */
-export function createPlanRunner(plans: Plans) {
+export function createPlanRunner(plans: ReadonlyMap<string, Plan>) {
   const noted: Note[] = [];
   let working = false;
 
@@ -28,7 +28,7 @@ export function createPlanRunner(plans: Plans) {
     (reducer: Reducer<RootState>): Reducer<RootState> =>
     (before, action: UnknownAction) => {
       const after = reducer(before, action);
-      const plan = plans[action.type];
+      const plan = plans.get(action.type);
       if (plan && before) noted.push({ plan, payload: (action as { payload?: unknown }).payload, before, after });
       return after;
     };

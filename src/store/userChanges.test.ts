@@ -1,8 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { DUTIES } from '../app/configureStore';
 import { getDb } from '../db/connection';
+import { getDirtyListUserPrefs } from '../db/listUserPrefs';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
+import { sharingStateFromSnapshot } from '../sharing/sharingSlice';
 import type { RootState } from './state';
+import { onLocalChange } from './syncTrigger';
 
 // What the user changes must be in the database as it is on the screen, with its entry for the service behind it.
 
@@ -12,11 +16,7 @@ const NOW = '2026-12-22T10:00:00.000Z';
 const OLD = '2026-12-01T10:00:00.000Z';
 
 const row = { dateString: DAY, createdDate: OLD, updatedDate: OLD };
-const LISTS = [
-  { id: 'l1', list: 'Home', color: '#112233', sortKey: 'a1' },
-  { id: 'l2', list: 'Garden', color: '#445566', sortKey: 'a2' },
-];
-const ROWS = {
+const ROWS: Parameters<typeof openTestApp>[0] = {
   tasks: [
     { ...row, id: 't1', text: 'One', sortKey: 'a1', listId: 'l1', assigneeUserIds: '["u1"]', firstDueDate: DAY },
     { ...row, id: 't2', text: 'Two', sortKey: 'a2', pinned: 1, firstDueDate: DAY },
@@ -25,8 +25,16 @@ const ROWS = {
     { ...row, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1' },
     { ...row, id: 'n2', title: 'Pinned', body: '', sortKey: 'a4', pinned: 1 },
   ],
-  bookmarks: [{ ...row, id: 'b1', label: 'Later', sortKey: 'a5' }],
-  lists: LISTS,
+  bookmarks: [{ ...row, id: 'b1', label: 'Later', sortKey: 'a5', listId: 'l1' }],
+  lists: [
+    { id: 'l1', list: 'Home', color: '#112233', sortKey: 'a1' },
+    { id: 'l2', list: 'Garden', color: '#445566', sortKey: 'a2' },
+    { id: 'l3', list: 'Deleted', color: '#445566', sortKey: 'a3', deletedAt: OLD },
+  ],
+  schedule_options: [
+    { id: 'p1', text: 'Soon', type: 'offset', offset: 900, sortKey: 'a1' },
+    { id: 'p2', text: 'Noon', type: 'atTime', time: '12:00', sortKey: 'a2' },
+  ],
 };
 
 beforeEach(() => {
@@ -64,6 +72,7 @@ async function expectStoredAsShown(app: TestApp): Promise<void> {
 const t1 = { id: 't1', dateString: DAY };
 const n1 = { id: 'n1', dateString: DAY };
 const b1 = { id: 'b1', dateString: DAY };
+const preset = { id: 'p9', text: 'Noon', type: 'atTime', time: '12:30', offset: null, sortKey: 'b0' };
 
 /** The action, its payload and the entries that it leaves, as "type id operation". */
 const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
@@ -79,7 +88,7 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
   ['tasks/setTaskSortKey', { ...t1, sortKey: 'Zz' }, 'task t1 update'],
   ['tasks/setTaskList', { ...t1, listId: 'l2' }, 'task t1 update'],
   ['tasks/setTaskAssignees', { ...t1, assigneeUserIds: ['u2', 'u1'] }, 'task t1 update'],
-  ['notes/addNote', { id: 'n9', dateString: DAY, title: 'New', bodyCrdt: 'AAA=' }, 'note n9 insert'],
+  ['notes/addNote', { id: 'n9', dateString: DAY, title: 'New', bodyCrdt: 'AAA=', listId: 'l1' }, 'note n9 insert'],
   ['notes/updateNote', { ...n1, title: 'Named', listId: 'l2' }, 'note n1 update'],
   ['notes/updateNoteTitle', { ...n1, title: 'Named' }, 'note n1 update'],
   ['notes/updateNoteBody', { ...n1, body: 'More', bodyCrdt: 'AAA=' }, 'note n1 update'],
@@ -88,8 +97,8 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
   ['notes/setNotePinned', { ...n1, pinned: true }, 'note n1 update'],
   ['notes/setNoteArchived', { ...n1, archived: true }, 'note n1 update'],
   ['notes/removeNote', n1, 'note n1 delete'],
-  ['bookmarks/addBookmark', { id: 'b9', dateString: DAY, label: 'New' }, 'bookmark b9 insert'],
-  ['bookmarks/updateBookmark', { ...b1, label: 'Soon', listId: 'l1' }, 'bookmark b1 update'],
+  ['bookmarks/addBookmark', { id: 'b9', dateString: DAY, label: 'New', listId: 'l1' }, 'bookmark b9 insert'],
+  ['bookmarks/updateBookmark', { ...b1, label: 'Soon', listId: 'l2' }, 'bookmark b1 update'],
   ['bookmarks/setBookmarkSortKey', { ...b1, sortKey: 'Zz' }, 'bookmark b1 update'],
   ['bookmarks/removeBookmark', b1, 'bookmark b1 delete'],
   [
@@ -102,6 +111,10 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
   ['lists/setListSortMode', { id: 'l1', sortMode: 'alphabetical' }, 'list l1 update'],
   ['lists/setListUserSortKey', { id: 'l1', sortKey: 'a9' }, ''],
   ['lists/setListUserPrefs', { id: 'l1', color: '#000002', hiddenFromAll: true, sortMode: 'alphabetical' }, ''],
+  ['schedule/addScheduleOption', { ...preset, sortKeyUpdatedAt: NOW }, 'schedule_option p9 insert'],
+  ['schedule/updateScheduleOption', { ...preset, id: 'p1', sortKey: 'a1' }, 'schedule_option p1 update'],
+  ['schedule/moveScheduleOption', { id: 'p1', sortKey: 'b1', stampedAt: NOW }, 'schedule_option p1 update'],
+  ['schedule/deleteScheduleOption', 'p2', 'schedule_option p2 delete'],
   ['settings/setFirstDayOfTheWeek', 0, 'settings 1 update'],
   ['settings/setDefaultNotifyBefore', 15, 'settings 1 update'],
   ['settings/setDailyNotificationEnabled', true, 'settings 1 update'],
@@ -127,6 +140,70 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
   ['settings/setNotifyPref', { field: 'notifyAssignments', enabled: false }, 'settings 1 update'],
   ['settings/setAssignmentsGrouped', true, 'settings 1 update'],
 ];
+
+const task = { ...row, id: 't1', text: 'One', sortKey: 'Zz', listId: 'l1' };
+const attachment = { id: 'f1', taskId: 't1', status: 'ready', sortOrder: 0, createdDate: OLD };
+
+/** Those that are one of several steps: the store and the database agree only after the last. */
+const STEPS: Array<[type: string, payload: unknown]> = [
+  ['tasks/restoreTask', task],
+  ['tasks/setTasksForDate', { dateString: DAY, tasks: [task], logReorder: true }],
+  ['tasks/removeListTasks', { listId: 'l1' }],
+  ['notes/restoreNote', { ...row, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1' }],
+  ['lists/deleteList', { id: 'l1', mode: 'deleteTasks' }],
+  ['lists/forgetList', 'l1'],
+  ['lists/restoreList', { id: 'l3', list: 'Deleted', color: '#445566', sortKey: 'a3' }],
+  ['lists/applyListUserPrefs', { l1: { color: '#000002' } }],
+  ['settings/resetOnboarding', undefined],
+  ['attachments/insertAttachment', attachment],
+  ['attachments/finalizeAttachment', { attachment }],
+  ['attachments/deleteAttachment', attachment],
+];
+const WRITES = [...CHANGES, ...STEPS].map(([type, payload]) => [type, payload] as const);
+
+/** Their entries leave with the next push, whatever starts it. */
+const WAITING = ['settings/setComposerSlot', 'settings/setDefaultListId', 'settings/setTelemetryEnabled'];
+
+describe('every action that writes', () => {
+  test('is tried here', () => {
+    expect(WRITES.map(([type]) => type).sort()).toEqual([...DUTIES.keys()].sort());
+  });
+
+  test.each(WRITES)('%s starts a push if the service is to hear of it', async (type, payload) => {
+    const app = await openTestApp(ROWS);
+    const started: string[] = [];
+    onLocalChange({
+      schedulePush: () => started.push('changes'),
+      noteLocalListPrefWrite: () => started.push('list preferences'),
+    });
+    app.dispatch({ type, payload });
+
+    const unsent = [];
+    if ((await app.changes()).length && !WAITING.includes(type)) unsent.push('changes');
+    if ((await getDirtyListUserPrefs()).length) unsent.push('list preferences');
+    expect(started).toEqual(unsent);
+  });
+
+  test.each(WRITES)('%s leaves a list alone that the user may only read', async (type, payload) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const sharedWithMe = ['l1', 'l3'].map((resourceId) => ({ resourceId, role: 'viewer' }));
+    const sharing = sharingStateFromSnapshot({ ownedShares: [], invites: [], sharedWithMe });
+    const app = await openTestApp(ROWS, { sharing });
+    const shared = async () => [
+      await app.rows('SELECT * FROM tasks'),
+      await app.rows('SELECT * FROM notes'),
+      await app.rows('SELECT * FROM bookmarks'),
+      await app.rows("SELECT * FROM lists WHERE id IN ('l1', 'l3')"),
+      await app.rows(
+        "SELECT * FROM change_log WHERE entityType IN ('task', 'note', 'bookmark') OR entityId IN ('l1', 'l3')",
+      ),
+    ];
+    const before = await shared();
+    app.dispatch({ type, payload });
+
+    expect(await shared()).toEqual(before);
+  });
+});
 
 describe('after a reload the user finds what', () => {
   test.each(CHANGES)('%s showed', async (type, payload, entries) => {
@@ -160,22 +237,6 @@ describe('after a reload the user finds what', () => {
 
     expect(app.getState().tasks.tasks[DAY]).toHaveLength(2);
     await expectStoredAsShown(app);
-  });
-
-  test('the presets showed', async () => {
-    const app = await openTestApp();
-    const [first, second] = app.getState().schedule.scheduleOptions;
-    const added = { id: 'p9', text: 'Noon', type: 'atTime', time: '12:30', offset: null, sortKey: 'b0' };
-    for (const [type, payload] of [
-      ['addScheduleOption', { ...added, sortKeyUpdatedAt: NOW }],
-      ['updateScheduleOption', { id: first.id, text: '9:30', type: 'atTime', offset: null, time: '09:30' }],
-      ['moveScheduleOption', { id: first.id, sortKey: 'b1', stampedAt: NOW }],
-      ['deleteScheduleOption', second.id],
-    ])
-      app.dispatch({ type: `schedule/${type}`, payload });
-
-    await expectStoredAsShown(app);
-    expect((await app.changes()).length).toBeGreaterThanOrEqual(3);
   });
 });
 

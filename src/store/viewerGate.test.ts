@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
+import { type AttachmentRecord, insertAttachment } from '../attachments/attachmentsSlice';
 import { sharingStateFromSnapshot } from '../sharing/sharingSlice';
 import { notifyReadOnly, onBlockedWrite } from './viewerGate';
 
@@ -19,7 +20,9 @@ const ROWS: Parameters<typeof openTestApp>[0] = {
   notes: [
     { ...row, id: 'shown', title: 'Shown', sortKey: 'a4', ownerId: 'anna' },
     { ...row, id: 'note', title: 'Mine', sortKey: 'a5', listId: 'mine' },
+    { ...row, id: 'led', title: 'Led', sortKey: 'a6', listId: 'kept', ownerId: 'anna' },
   ],
+  bookmarks: [{ ...row, id: 'mark', label: 'Mark', sortKey: 'a7', listId: 'kept', ownerId: 'anna' }],
 };
 const sharing = sharingStateFromSnapshot({
   ownedShares: [],
@@ -49,11 +52,15 @@ test.each([
   ['a task into another owner’s list', 'tasks/setTaskList', ref('own', { listId: 'kept' }), 'crossOwnerMoveBlocked'],
   ['a shared task into an own list', 'tasks/updateTask', ref('edit', { listId: 'mine' }), 'crossOwnerMoveBlocked'],
   ['a note by a tap on a list’s pill', 'notes/updateNote', ref('note', { listId: 'kept' }), 'crossOwnerMoveBlocked'],
+  ['a note to another day and owner', 'notes/moveNote', ref('note', { listId: 'kept' }), 'crossOwnerMoveBlocked'],
   ['the name of another owner’s list', 'lists/updateList', { id: 'kept', list: 'X' }, 'ownerOnlyBlocked'],
   ['a task that may only be read', 'tasks/setTaskCompleted', ref('read', { completed: true }), 'readOnlyBlocked'],
   ['a note shared by itself', 'notes/updateNoteBody', ref('shown', { body: 'X' }), 'readOnlyBlocked'],
   ['the deletion of a list that may only be read', 'lists/deleteList', { id: 'seen' }, 'readOnlyBlocked'],
+  ['a file of a task that may only be read', 'attachments/deleteAttachment', { id: 'file' }, 'readOnlyBlocked'],
   ['a place that the owner keeps', 'tasks/setTaskSortKey', ref('edit', { sortKey: 'a0' }), 'reorderBlocked'],
+  ['a note’s place', 'notes/setNoteSortKey', ref('led', { sortKey: 'a0' }), 'reorderBlocked'],
+  ['a bookmark’s place', 'bookmarks/setBookmarkSortKey', ref('mark', { sortKey: 'a0' }), 'reorderBlocked'],
   [
     'a day’s order with a row that the owner keeps',
     'tasks/setTasksForDate',
@@ -62,6 +69,7 @@ test.each([
   ],
 ])('it stops %s without a trace but one notice', async (_name, type, payload, notice) => {
   const app = await openTestApp(ROWS, { sharing });
+  app.dispatch(insertAttachment({ id: 'file', taskId: 'read' } as AttachmentRecord));
   const before = app.getState();
 
   expect(app.dispatch({ type, payload })).toBeUndefined();

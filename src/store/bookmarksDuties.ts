@@ -1,0 +1,54 @@
+import {
+  DBUpdateBookmarkSortKey,
+  insertBookmarkIntoDatabase,
+  softDeleteBookmarkInDatabase,
+  updateBookmarkInDatabase,
+} from '../db/bookmarkRows';
+import { logBookmarkChange } from '../db/changeLog';
+import { bookmarkToPayload } from '../db/payloads';
+import type { Bookmark } from '../db/records';
+import { getCurrentDateTimeString } from '../lib/dates';
+import { bookmarkSlice } from './bookmarksSlice';
+import { changedRow, leftDay, type RowRef } from './dayBuckets';
+import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
+import { givenList, placeOf, type Rights, storedOrGivenList } from './rights';
+
+const ADDS: Rights<RowRef> = { touches: givenList };
+const CHANGES: Rights<RowRef> = { touches: storedOrGivenList('bookmarks') };
+
+const writing = (
+  rights: Rights<RowRef>,
+  write: (bookmark: Bookmark) => Promise<unknown>,
+  operation: 'insert' | 'update' = 'update',
+): Duty<RowRef> => ({
+  rights,
+  writes(payload, before, after) {
+    const bookmark = changedRow(payload?.id, before.bookmarks.bookmarks, after.bookmarks.bookmarks);
+    if (!bookmark) return;
+
+    void write(bookmark);
+    logBookmarkChange(operation, bookmark.id, bookmarkToPayload(bookmark));
+  },
+  sends: 'push',
+});
+
+export const bookmarksDuties = dutiesOf(bookmarkSlice, {
+  addBookmark: writing(ADDS, insertBookmarkIntoDatabase, 'insert'),
+  updateBookmark: writing(CHANGES, updateBookmarkInDatabase),
+  setBookmarkSortKey: writing({ ...CHANGES, places: placeOf('bookmarks') }, ({ id, sortKey, sortKeyUpdatedAt }) =>
+    DBUpdateBookmarkSortKey(id, sortKey!, sortKeyUpdatedAt!),
+  ),
+  removeBookmark: {
+    rights: CHANGES,
+    writes(ref, before, after) {
+      if (!leftDay(ref, before.bookmarks.bookmarks, after.bookmarks.bookmarks)) return;
+
+      void softDeleteBookmarkInDatabase(ref.id, getCurrentDateTimeString());
+      logBookmarkChange('delete', ref.id, null);
+    },
+    sends: 'push',
+  },
+  setAllBookmarks: MEMORY_ONLY,
+  reassignListBookmarks: MEMORY_ONLY,
+  removeListBookmarks: MEMORY_ONLY,
+});

@@ -1,0 +1,70 @@
+import { logNoteChange } from '../db/changeLog';
+import {
+  DBUpdateNoteArchived,
+  DBUpdateNotePinned,
+  DBUpdateNoteSortKey,
+  insertNoteIntoDatabase,
+  softDeleteNoteInDatabase,
+  updateNoteInDatabase,
+} from '../db/noteRows';
+import { noteToPayload } from '../db/payloads';
+import type { Note } from '../db/records';
+import { getCurrentDateTimeString } from '../lib/dates';
+import { telemetry } from '../telemetry/telemetry';
+import { changedRow, leftDay, type RowRef } from './dayBuckets';
+import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
+import { noteSlice } from './notesSlice';
+import { givenList, noteItselfThen, placeOf, type Rights, storedList, storedOrGivenList, storedRow } from './rights';
+
+const ADDS: Rights<RowRef> = { touches: noteItselfThen(givenList) };
+const CHANGES: Rights<RowRef> = { touches: noteItselfThen(storedList('notes')) };
+const MOVES: Rights<RowRef> = { touches: noteItselfThen(storedOrGivenList('notes')), moves: storedRow('notes') };
+
+interface Written {
+  operation?: 'insert' | 'update';
+  counter?: string;
+}
+
+const writing = (
+  rights: Rights<RowRef>,
+  write: (note: Note) => Promise<unknown>,
+  { operation = 'update', counter }: Written = {},
+): Duty<RowRef> => ({
+  rights,
+  writes(payload, before, after) {
+    const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
+    if (!note) return;
+
+    void write(note);
+    logNoteChange(operation, note.id, noteToPayload(note));
+    if (counter) telemetry.count(counter);
+  },
+  sends: 'push',
+});
+
+export const notesDuties = dutiesOf(noteSlice, {
+  addNote: writing(ADDS, insertNoteIntoDatabase, { operation: 'insert', counter: 'note.create' }),
+  updateNote: writing(MOVES, updateNoteInDatabase),
+  updateNoteTitle: writing(CHANGES, updateNoteInDatabase),
+  updateNoteBody: writing(CHANGES, updateNoteInDatabase),
+  moveNote: writing(MOVES, updateNoteInDatabase),
+  restoreNote: writing(ADDS, updateNoteInDatabase, { operation: 'insert' }),
+  setNotePinned: writing(CHANGES, DBUpdateNotePinned),
+  setNoteArchived: writing(CHANGES, DBUpdateNoteArchived),
+  setNoteSortKey: writing({ ...CHANGES, places: placeOf('notes') }, (note) =>
+    DBUpdateNoteSortKey(note.id, note.sortKey!, note.sortKeyUpdatedAt!),
+  ),
+  removeNote: {
+    rights: CHANGES,
+    writes(ref, before, after) {
+      if (!leftDay(ref, before.notes.notes, after.notes.notes)) return;
+
+      void softDeleteNoteInDatabase(ref.id, getCurrentDateTimeString());
+      logNoteChange('delete', ref.id, null);
+    },
+    sends: 'push',
+  },
+  setAllNotes: MEMORY_ONLY,
+  reassignListNotes: MEMORY_ONLY,
+  removeListNotes: MEMORY_ONLY,
+});

@@ -1,0 +1,100 @@
+import type { DayBuckets, Task } from '../db/records';
+import type { RightsRow } from './sharingRights';
+import type { RootState } from './state';
+
+// What the viewer gate asks of the state before it lets a write pass. Nothing that is missing ever refuses one.
+
+type Resource = string | null | undefined;
+
+/** Who may do an action. */
+export interface Rights<Payload = any> {
+  /** The lists and notes that it touches: a viewer of one of them may not do it. */
+  touches?(state: RootState, payload: Payload): Resource[];
+  /** The row that it may bring into another list. Rows do not move between lists of different owners. */
+  moves?(state: RootState, payload: Payload): StoredRow | undefined;
+  /** The rows whose manual place it changes, which the owner of their list may keep. */
+  places?(state: RootState, payload: Payload): RightsRow[];
+  /** The list whose settings it changes: only its owner may. */
+  settingsOf?(payload: Payload): Resource;
+}
+
+/** For what is the user's own, and for what only follows a change that was allowed before. */
+export const ANYONE: Rights = {};
+
+interface StoredRow extends RightsRow {
+  id: string;
+  sortKey?: string | null;
+}
+
+type Rows = 'tasks' | 'notes' | 'bookmarks';
+const KIND = { tasks: 'task', notes: 'note', bookmarks: 'bookmark' };
+
+/** The fields by which a payload names a row and the list it goes to. */
+interface RowPayload {
+  id?: string;
+  dateString?: string;
+  listId?: string | null;
+}
+
+const bucketsOf = (state: RootState, rows: Rows) =>
+  (state[rows] as unknown as Record<string, DayBuckets<StoredRow>> | undefined)?.[rows] ?? {};
+
+/** Searches the named day when it has a bucket, else every day. */
+function findRow(state: RootState, rows: Rows, id: unknown, dateString?: string): StoredRow | undefined {
+  const buckets = bucketsOf(state, rows);
+  const named = dateString ? buckets[dateString] : undefined;
+  for (const bucket of named ? [named] : Object.values(buckets)) {
+    const row = bucket.find((candidate) => candidate.id === id);
+    if (row) return row;
+  }
+  return undefined;
+}
+
+export const storedRow =
+  (rows: Rows) =>
+  (state: RootState, { id, dateString }: RowPayload): StoredRow | undefined =>
+    findRow(state, rows, id, dateString);
+
+/** The stored row as one whose place changes. */
+export const placeOf =
+  (rows: Rows) =>
+  (state: RootState, payload: RowPayload): RightsRow[] => {
+    const row = storedRow(rows)(state, payload);
+    return row ? [{ ...row, _kind: KIND[rows] }] : [];
+  };
+
+type Touches = (state: RootState, payload: RowPayload) => Resource[];
+
+export const givenList: Touches = (_state, { listId }) => [listId];
+
+export const storedList =
+  (rows: Rows): Touches =>
+  (state, payload) => [storedRow(rows)(state, payload)?.listId];
+
+export const storedOrGivenList =
+  (rows: Rows): Touches =>
+  (state, payload) => [...storedList(rows)(state, payload), payload.listId];
+
+export const noteItselfThen =
+  (lists: Touches): Touches =>
+  (state, payload) => [payload.id, ...lists(state, payload)];
+
+/** The stored tasks whose place a logged reorder changes, with the list that each is in. */
+export function loggedReorderRows(
+  state: RootState,
+  { dateString, tasks, logReorder }: { dateString: string; tasks: Task[]; logReorder?: boolean },
+): RightsRow[] {
+  if (!logReorder || !Array.isArray(tasks)) return [];
+  const stored = new Map(bucketsOf(state, 'tasks')[dateString ?? '']?.map((row) => [row.id, row]));
+  return tasks
+    .filter((task) => !stored.has(task.id) || stored.get(task.id)?.sortKey !== task.sortKey)
+    .map((task) => ({
+      _kind: 'task',
+      id: task.id,
+      listId: 'listId' in task ? task.listId : findRow(state, 'tasks', task.id, dateString)?.listId,
+    }));
+}
+
+export function listOfTask(state: RootState, taskId: string | undefined): Resource {
+  return findRow(state, 'tasks', taskId)?.listId;
+}
