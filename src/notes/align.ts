@@ -1,0 +1,51 @@
+/** Above this many comparisons the best pairing takes too long to find, and neighbours are paired as they stand. */
+const MAX_COMPARISONS = 40_000;
+
+/**
+ * Pairs the elements of two lists in order, so that what the pairs have in common adds up to the most.
+ * A likeness of 0 never makes a pair.
+ */
+export function pairInOrder<T>(
+  was: readonly T[],
+  now: readonly T[],
+  likeness: (a: T, b: T) => number,
+): Array<[number, number]> {
+  const [rows, columns] = [was.length, now.length];
+  if (rows * columns > MAX_COMPARISONS) {
+    const both = Math.min(rows, columns);
+    return Array.from({ length: both }, (_, at): [number, number] => [at, at]).filter(
+      ([a, b]) => likeness(was[a], now[b]) > 0,
+    );
+  }
+  const scores = was.map((a) => now.map((b) => likeness(a, b)));
+  // best[i][j]: the most that was[i…] and now[j…] can have in common.
+  const best = Array.from({ length: rows + 1 }, () => new Array<number>(columns + 1).fill(0));
+  for (let i = rows - 1; i >= 0; i--) {
+    for (let j = columns - 1; j >= 0; j--) {
+      const paired = scores[i][j] && scores[i][j] + best[i + 1][j + 1];
+      best[i][j] = Math.max(paired, best[i + 1][j], best[i][j + 1]);
+    }
+  }
+  const pairs: Array<[number, number]> = [];
+  for (let i = 0, j = 0; i < rows && j < columns; ) {
+    if (scores[i][j] && best[i][j] === scores[i][j] + best[i + 1][j + 1]) pairs.push([i++, j++]);
+    else if (best[i][j] === best[i + 1][j]) i++;
+    else j++;
+  }
+  return pairs;
+}
+
+const isFirstHalf = (unit: number) => (unit & 0xfc00) === 0xd800;
+const isSecondHalf = (unit: number) => (unit & 0xfc00) === 0xdc00;
+
+/** How much two texts share at their start and, of the rest, at their end; never half a character. */
+export function sharedEnds(was: string, now: string): { start: number; end: number } {
+  const shorter = Math.min(was.length, now.length);
+  let start = 0;
+  while (start < shorter && was.charCodeAt(start) === now.charCodeAt(start)) start++;
+  if (start && isFirstHalf(was.charCodeAt(start - 1))) start--;
+  let end = 0;
+  while (end < shorter - start && was.charCodeAt(was.length - 1 - end) === now.charCodeAt(now.length - 1 - end)) end++;
+  if (end && isSecondHalf(was.charCodeAt(was.length - end))) end--;
+  return { start, end };
+}
