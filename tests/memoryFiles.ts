@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import type { PutFile } from '../src/platform/transfers';
 import type { NativeTolvoUtils } from '../src/platform/utils';
 
 type FileCalls = Pick<NativeTolvoUtils, Extract<keyof NativeTolvoUtils, `fs${string}` | 'getAppGroupPath'>>;
@@ -24,18 +25,28 @@ export class MemoryFiles {
     },
     fsExists: async (path) => this.texts.has(path) || this.folders.has(path),
     fsFileSize: async (path) => (this.texts.has(path) ? Buffer.byteLength(this.texts.get(path)!) : null),
-    fsMoveFile: async (from, to) => this.put(to, this.texts.get(from)) && (from === to || this.texts.delete(from)),
-    fsCopyFile: async (from, to) => this.put(to, this.texts.get(from)),
+    fsMoveFile: async (from, to) => this.#store(to, this.texts.get(from)) && (from === to || this.texts.delete(from)),
+    fsCopyFile: async (from, to) => this.#store(to, this.texts.get(from)),
     fsDeleteFile: async (path) => {
       const isInside = (other: string) => other === path || other.startsWith(`${path}/`);
       for (const found of [...this.texts.keys()].filter(isInside)) this.texts.delete(found);
       for (const found of [...this.folders].filter(isInside)) this.folders.delete(found);
     },
-    fsWriteFile: async (path, text) => this.put(path, text),
-    fsDownloadFile: async (url, path) => this.put(path, this.downloads.get(url)),
+    fsWriteFile: async (path, text) => this.#store(path, text),
+    fsDownloadFile: async (url, path) => this.#store(path, this.downloads.get(url)),
   };
 
-  private put(path: string, text: string | undefined): boolean {
+  readonly put: PutFile = async ({ url, fileUri, contentType, signal }) => {
+    const body = this.texts.get(fileUri.replace('file://', ''));
+    if (body === undefined) throw new Error(`No file ${fileUri}`);
+    try {
+      return (await fetch(url, { method: 'PUT', headers: { 'content-type': contentType }, body, signal })).status;
+    } catch (error) {
+      throw error instanceof TypeError ? new TypeError('Network request failed', { cause: error }) : error;
+    }
+  };
+
+  #store(path: string, text: string | undefined): boolean {
     if (text === undefined || !this.folders.has(posix.dirname(path))) return false;
     this.texts.set(path, text);
     return true;

@@ -6,6 +6,7 @@ import type { Device } from '../src/platform/device';
 import type { AlertButton, AlertRequest, LifecycleState, NetworkState } from '../src/platform/system';
 import type { NotificationPermission } from '../src/platform/utils';
 import { MemoryFiles } from './memoryFiles';
+import { MemoryPictures } from './memoryPictures';
 import { memoryStorage } from './memoryStorage';
 import { nodeSqlite } from './nodeSqlite';
 
@@ -27,6 +28,7 @@ function createParts() {
   const seen = emptyRecords();
   const alarmList = new AlarmList(memoryStorage());
   const files = new MemoryFiles();
+  const pictures = new MemoryPictures(files);
   const secrets = new Map<string, string>();
   const noted = (name: string) => async () => void seen.calls.push(name);
 
@@ -156,6 +158,15 @@ function createParts() {
       load: async () => {},
       play: async (key) => void seen.sounds.push(key),
     },
+    pictures,
+    pickers: {
+      pickPhoto: async () => ({ didCancel: true }),
+      pickDocuments: async () => {
+        throw Object.assign(new Error('Cancelled'), { code: 'OPERATION_CANCELED' });
+      },
+      keepLocalCopies: async () => [],
+    },
+    putFile: files.put,
     launchScreen: {
       hide: () => void seen.calls.push('hideLaunchScreen'),
       showFailure: (title, message, _retryLabel, retry) => {
@@ -202,7 +213,7 @@ function createParts() {
     changeDay: () => dayChanges.tell(),
     signalRemoteSync: () => remoteSync.tell(),
   };
-  return { device, seen, act, alarmList, files, secrets };
+  return { device, seen, act, alarmList, files, pictures, secrets };
 }
 
 type Overrides = { [Capability in keyof Device]?: Device[Capability] | Partial<NonNullable<Device[Capability]>> };

@@ -22,6 +22,9 @@ import { createLocale } from './locale';
 import { createNetwork } from './network';
 import { createNotices } from './notices';
 import { showPageNotice } from './pageNotice';
+import { pickers } from './pickers';
+import { pictures } from './pictures';
+import { putFile } from './putFile';
 import { createReminders } from './reminders';
 import { createSounds } from './sounds';
 import { createTelemetryStore } from './telemetryStore';
@@ -92,6 +95,9 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     accessibility: createAccessibility(),
     errors: createErrorReports(),
     sounds: createSounds(),
+    pictures,
+    pickers,
+    putFile,
     launchScreen,
     google: createAccountChooser(back),
     fileAddress,

@@ -4,7 +4,7 @@ import { compareText } from '../lib/sortKeys';
 import type { RootState } from '../store/state';
 
 /** A stored row, and while its file is being prepared the picture that stands in for it. */
-export type AttachmentRecord = Attachment & { previewUri?: string };
+export type AttachmentRecord = Attachment & { previewUri?: string | null };
 
 type Lists = Record<string, AttachmentRecord[]>;
 

@@ -1,4 +1,5 @@
 import { openNoteScreen } from '../app/navigation';
+import { MAX_FILE_SIZE_BYTES } from '../attachments/attachmentFiles';
 import {
   type AttachmentRecord,
   finalizeAttachment,
@@ -32,9 +33,6 @@ import { LIST_FILTER_ALL } from '../ui/metrics';
 import { toast } from '../ui/toast';
 import { neighbours, type PickAttachment } from './neighbours';
 import { dockField } from './sessionField';
-
-/** The largest file that may be attached: 50 MB. */
-export const MAX_FILE_SIZE_BYTES = 52_428_800;
 
 export type ComposerAction = Exclude<SlotAction, 'newTaskPosition' | 'none'>;
 export type ComposerActionHandlers = Record<ComposerAction, () => void>;

@@ -1,3 +1,4 @@
+import { MAX_ATTACHMENTS_PER_TASK } from '../attachments/attachmentFiles';
 import { selectAttachmentCount, selectDraftAttachments } from '../attachments/attachmentsSlice';
 import type { SlotAction } from '../db/composerSlots';
 import { selectActiveSortMode } from '../store/listsSlice';
@@ -7,9 +8,6 @@ import { selectIsResourceShared, selectIsViewerForItem } from '../store/sharingR
 import type { RootState } from '../store/state';
 import { MAX_LISTS } from '../ui/metrics';
 import { canCarryOut } from './neighbours';
-
-/** The most attachments that a task or a draft may hold. */
-export const MAX_ATTACHMENTS_PER_TASK = 5;
 
 /** What decides whether an action is offered for an item. */
 export interface ActionContext {

@@ -1,6 +1,8 @@
 import type { TolvoComposerField } from './composerField';
 import type { Keyboard } from './keyboard';
 import type { ListSurfaces } from './listSurface';
+import type { Pickers } from './pickers';
+import type { PictureEditor } from './pictures';
 import type { SqliteBinding } from './sqlite';
 import type {
   Accessibility,
@@ -21,6 +23,7 @@ import type {
   Sounds,
 } from './system';
 import type { NativeTelemetry } from './telemetry';
+import type { PutFile } from './transfers';
 import type { NativeTolvoAlarms, NativeTolvoEventEmitter, NativeTolvoUtils } from './utils';
 import type { Wheel } from './wheel';
 
@@ -46,6 +49,9 @@ export interface Device {
   accessibility: Accessibility;
   errors: ErrorReports;
   sounds: Sounds;
+  pictures: PictureEditor;
+  pickers: Pickers;
+  putFile: PutFile;
   launchScreen: LaunchScreen;
   keyboard?: Keyboard;
   composerField?: TolvoComposerField;

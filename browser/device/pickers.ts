@@ -1,0 +1,68 @@
+import type { PickedDocument, Pickers } from '../../src/platform/pickers';
+import { FILES_ROOT, fileCalls, storeFile } from './files';
+
+/** The app takes its copies away from here. What an earlier run left is removed at the first pick. */
+const CACHES = `${FILES_ROOT}/Library/Caches/picked`;
+let cachesReady: Promise<void> | null = null;
+
+async function emptyCaches(): Promise<void> {
+  await fileCalls.fsDeleteFile(CACHES);
+  await fileCalls.fsMkdirp(CACHES);
+}
+
+/** Picked files by the addresses that stand for them until the app asks for copies. */
+const picked = new Map<string, File>();
+
+/** An empty list when the user closes the dialog. */
+function choose(options: { accept?: string; multiple?: boolean }): Promise<File[]> {
+  const input = Object.assign(document.createElement('input'), { type: 'file', ...options });
+  return new Promise((resolve) => {
+    input.onchange = () => resolve([...(input.files ?? [])]);
+    input.oncancel = () => resolve([]);
+    input.click();
+  });
+}
+
+async function copyToCaches(file: File, name: string): Promise<string> {
+  const path = `${CACHES}/${name}`;
+  cachesReady ??= emptyCaches();
+  await cachesReady;
+  await storeFile(path, file.stream());
+  return `file://${path}`;
+}
+
+const documentOf = (file: File): PickedDocument => {
+  const uri = `picked:${crypto.randomUUID()}`;
+  picked.set(uri, file);
+  return { uri, name: file.name, type: file.type || null, size: file.size };
+};
+
+export const pickers: Pickers = {
+  pickPhoto: async () => {
+    const [file] = await choose({ accept: 'image/*' });
+    if (!file) return { didCancel: true };
+    try {
+      return { assets: [{ uri: await copyToCaches(file, crypto.randomUUID()), fileSize: file.size }] };
+    } catch (error) {
+      return { errorCode: 'others', errorMessage: String(error) };
+    }
+  },
+  pickDocuments: async ({ multiple }) => {
+    picked.clear();
+    const files = await choose({ multiple });
+    if (!files.length) throw Object.assign(new Error('The user cancelled'), { code: 'OPERATION_CANCELED' });
+    return files.map(documentOf);
+  },
+  keepLocalCopies: (files) =>
+    Promise.all(
+      files.map(async ({ uri, fileName }) => {
+        try {
+          const localUri = await copyToCaches(picked.get(uri)!, fileName);
+          picked.delete(uri);
+          return { status: 'success', localUri } as const;
+        } catch (error) {
+          return { status: 'error', copyError: String(error) } as const;
+        }
+      }),
+    ),
+};

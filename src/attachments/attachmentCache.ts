@@ -1,0 +1,47 @@
+import { device } from '../platform/device';
+import { pathOfUri } from './attachmentFiles';
+import { FileCache } from './fileCache';
+
+// Full-size files and posters that the service holds too. A key is the service's id of an attachment, or one that the
+// note editor makes of it.
+
+/** 200 MiB. */
+const BUDGET_BYTES = 209_715_200;
+
+const cache = new FileCache(['attachments', 'remote-cache'], BUDGET_BYTES);
+
+const extensionFor = (extension: string | null | undefined): string =>
+  /^\.?([a-z0-9]{1,8})$/.exec(extension?.toLowerCase() ?? '')?.[1] ?? 'jpg';
+
+type Key = string | null | undefined;
+
+/** The cached file's "file://" text, or null. */
+export const getCachedAttachmentUri = (key: Key): Promise<string | null> => cache.find(key ?? '');
+
+/** Downloads the file unless it is there already. Null when there is neither a file nor a way to it. */
+export async function ensureCachedAttachment(
+  key: Key,
+  url: string | null | undefined,
+  extension?: string | null,
+): Promise<string | null> {
+  if (!url) return getCachedAttachmentUri(key);
+  // The address itself is the permission.
+  return cache.findOrFetch(key ?? '', extensionFor(extension), (path) => device().utils.fsDownloadFile(url, path, ''));
+}
+
+/** Puts a copy of a local file where the downloaded one would be, so that it is never fetched. */
+export async function seedCacheFromLocalFile(
+  key: Key,
+  localPath: string | null | undefined,
+  extension?: string | null,
+): Promise<string | null> {
+  if (!localPath) return null;
+  return cache.findOrFetch(key ?? '', extensionFor(extension), (path) =>
+    device().utils.fsCopyFile(pathOfUri(localPath), path),
+  );
+}
+
+/** For a sign-out. Never fails. */
+export async function clearAttachmentCache(): Promise<void> {
+  await cache.clear().catch((error) => console.warn('[attachments] cache not emptied', error));
+}

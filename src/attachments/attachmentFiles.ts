@@ -1,0 +1,104 @@
+import type { Attachment } from '../db/records';
+import { device } from '../platform/device';
+import type { AttachmentRecord } from './attachmentsSlice';
+import { VIDEO_EXTENSION } from './videoLimits';
+
+// Where the app's files lie. The root may change with an update of the app, so it is asked for at every use.
+
+export const MAX_ATTACHMENTS_PER_TASK = 5;
+/** 50 MiB. */
+export const MAX_FILE_SIZE_BYTES = 52_428_800;
+
+const FILE_SCHEME = 'file://';
+
+export function joinPath(...segments: string[]): string {
+  const names = segments.map((segment) => segment.replace(/^\/+|\/+$/g, '')).filter(Boolean);
+  return `/${names.join('/')}`;
+}
+
+export const getAttachmentsRoot = (): string => device().utils.fsAttachmentsRoot();
+
+export const getPhotosDir = () => joinPath(getAttachmentsRoot(), 'attachments');
+export const getThumbsDir = () => joinPath(getPhotosDir(), 'thumbs');
+/** Thumbnails that keep the picture's proportions. */
+export const getOriginThumbsDir = () => joinPath(getPhotosDir(), 'origin-thumbs');
+/** Sources that wait to be made into what is kept. */
+export const getPendingDir = () => joinPath(getPhotosDir(), '_pending');
+
+export const photoPath = (name: string) => joinPath(getPhotosDir(), name);
+export const thumbPath = (name: string) => joinPath(getThumbsDir(), name);
+export const originThumbPath = (name: string) => joinPath(getOriginThumbsDir(), name);
+export const pendingPath = (name: string) => joinPath(getPendingDir(), name);
+
+export const pictureName = (id: string) => `${id}.jpg`;
+export const videoName = (id: string) => `${id}.${VIDEO_EXTENSION}`;
+export const videoPendingPath = (id: string) => pendingPath(videoName(id));
+export const videoFinalPath = (id: string) => photoPath(videoName(id));
+export const noteVideoPosterPath = (id: string) => originThumbPath(pictureName(id));
+
+export function fileUri(path: string): string;
+export function fileUri(path: string | null | undefined): string | null;
+export function fileUri(path: string | null | undefined): string | null {
+  if (!path) return null;
+  return path.startsWith(FILE_SCHEME) ? path : FILE_SCHEME + path;
+}
+
+/** The other way round: what the file calls take. */
+export const pathOfUri = (uri: string) => (uri.startsWith(FILE_SCHEME) ? uri.slice(FILE_SCHEME.length) : uri);
+
+export async function ensureAttachmentDirs(): Promise<void> {
+  const { fsMkdirp } = device().utils;
+  for (const dir of [getPhotosDir(), getThumbsDir(), getOriginThumbsDir(), getPendingDir()]) await fsMkdirp(dir);
+}
+
+export async function moveFile(from: string, to: string, failure: string): Promise<void> {
+  if (!(await device().utils.fsMoveFile(from, to))) throw new Error(failure);
+}
+
+export const isTooLarge = (size: number | null | undefined): boolean => !!size && size > MAX_FILE_SIZE_BYTES;
+
+/** Refuses a file that is too large to be attached; an unknown size passes. */
+export function checkFileSize(size: number | null | undefined): void {
+  if (!isTooLarge(size)) return;
+  throw Object.assign(new Error('FILE_TOO_LARGE'), { code: 'FILE_TOO_LARGE', size, limit: MAX_FILE_SIZE_BYTES });
+}
+
+/** The extension under which a picked file is stored, or an empty text. */
+export function extractExtension(name: string | null | undefined): string {
+  return /\.([a-z0-9]{1,8})$/.exec(name?.toLowerCase() ?? '')?.[1] ?? '';
+}
+
+/** The name of a stored file: its id with the first extension that one of the names gives. */
+export function storedFileName(id: string, ...names: Array<string | null | undefined>): string {
+  const extension = names.map(extractExtension).find(Boolean);
+  return extension ? `${id}.${extension}` : id;
+}
+
+type FileNames = Partial<Pick<Attachment, 'fileName' | 'thumbName' | 'originThumbName' | 'remoteThumbName'>>;
+
+export interface AttachmentUris {
+  photo: string | null;
+  thumb: string | null;
+  originThumb: string | null;
+}
+
+/** What this device can show of an attachment. No file is looked for. */
+export function resolveAttachmentUris(
+  attachment: FileNames & Pick<Partial<AttachmentRecord>, 'previewUri'>,
+): AttachmentUris {
+  const { fileName, thumbName, originThumbName, remoteThumbName, previewUri = null } = attachment;
+  const originThumb = originThumbName ? fileUri(originThumbPath(originThumbName)) : null;
+  const squareThumb = thumbName || remoteThumbName;
+  return {
+    photo: fileName ? fileUri(photoPath(fileName)) : previewUri,
+    thumb: originThumb ?? (squareThumb ? fileUri(thumbPath(squareThumb)) : previewUri),
+    originThumb,
+  };
+}
+
+export async function deleteAttachmentFiles({ fileName, thumbName, originThumbName }: FileNames): Promise<void> {
+  const { fsDeleteFile } = device().utils;
+  if (fileName) await fsDeleteFile(photoPath(fileName));
+  if (thumbName) await fsDeleteFile(thumbPath(thumbName));
+  if (originThumbName) await fsDeleteFile(originThumbPath(originThumbName));
+}

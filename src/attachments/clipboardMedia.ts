@@ -1,0 +1,50 @@
+import { device } from '../platform/device';
+import { ensureAttachmentDirs, getPendingDir } from './attachmentFiles';
+
+/** A medium that the app has a copy of, from the clipboard or from a pick for a note. */
+export interface ClipboardMediaItem {
+  /** A plain path. */
+  path: string;
+  mimeType: string;
+  originalName: string | null;
+  /** 0 when unknown. */
+  sizeBytes: number;
+  isImage: boolean;
+}
+
+/** For a medium that says nothing of its type. */
+export const UNKNOWN_MIME = 'application/octet-stream';
+
+function itemOf(entry: any): ClipboardMediaItem[] {
+  const { path, mimeType, originalName, sizeBytes } = entry ?? {};
+  if (typeof path !== 'string' || !path) return [];
+  const type = typeof mimeType === 'string' && mimeType ? mimeType : UNKNOWN_MIME;
+  return [
+    {
+      path,
+      mimeType: type,
+      originalName: typeof originalName === 'string' && originalName ? originalName : null,
+      sizeBytes: typeof sizeBytes === 'number' ? sizeBytes : 0,
+      isImage: type.startsWith('image/'),
+    },
+  ];
+}
+
+/** Copies of what lies on the clipboard; empty when it holds no media or cannot be read. */
+export async function readClipboardMedia(): Promise<ClipboardMediaItem[]> {
+  await ensureAttachmentDirs();
+  let answer: string;
+  try {
+    answer = await device().utils.readClipboardMedia(getPendingDir());
+  } catch (error) {
+    console.warn('[attachmentStorage] readClipboardMedia failed', error);
+    return [];
+  }
+  try {
+    const entries: unknown = JSON.parse(answer || '[]');
+    return Array.isArray(entries) ? entries.flatMap(itemOf) : [];
+  } catch (error) {
+    console.warn('[attachmentStorage] clipboard payload was not JSON', error);
+    return [];
+  }
+}

@@ -1,0 +1,195 @@
+import { newId } from '../lib/ids';
+import { device } from '../platform/device';
+import {
+  checkFileSize,
+  ensureAttachmentDirs,
+  isTooLarge,
+  moveFile,
+  noteVideoPosterPath,
+  originThumbPath,
+  pathOfUri,
+  pendingPath,
+  photoPath,
+  pictureName,
+  storedFileName,
+  thumbPath,
+  videoFinalPath,
+  videoName,
+} from './attachmentFiles';
+import { type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
+import { mintNoteAttachmentId } from './noteMediaMeta';
+import { compressFromPending } from './photoFiles';
+import { pickDocuments, pickPhotoFile } from './pickedFiles';
+import { VIDEO_MIME, videoFileName } from './videoLimits';
+import { makeVideoPoster } from './videoPoster';
+
+// A note holds its media in its document, not in the table of attachments. Here they become files of this device; the
+// editor places and uploads them. A commit that fails leaves nothing behind but the source it was given.
+
+export interface NoteMediaFile {
+  /** The note attachment id. */
+  id: string;
+  attachmentIdSeed: string;
+  fileName: string;
+  thumbName?: string | null;
+  /** Plain paths. */
+  photoFile: string;
+  thumbFile: string | null;
+  width: number | null;
+  height: number | null;
+  durationMs?: number | null;
+  fileSize: number | null;
+  thumbSize: number | null;
+  mimeType: string;
+  originalName?: string;
+}
+
+const sizeOf = async (path: string) => (await device().utils.fsFileSize(path)) ?? 0;
+
+/** Runs the work on files that are there already, and removes them all when it fails. */
+async function orRemove<T>(paths: string[], work: () => Promise<T>): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    for (const path of paths) await device().utils.fsDeleteFile(path);
+    throw error;
+  }
+}
+
+export async function commitNoteImageCapture({ capturedPath }: { capturedPath: string }): Promise<NoteMediaFile> {
+  await ensureAttachmentDirs();
+  const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
+  const name = pictureName(id);
+  const [source, photoFile, thumbFile] = [pendingPath(name), photoPath(name), thumbPath(name)];
+  await moveFile(capturedPath, source, `[attachmentStorage] failed to move note image into _pending: ${capturedPath}`);
+  return orRemove([source, photoFile, thumbFile, originThumbPath(name)], async () => {
+    const { fileName, thumbName, width, height, fileSize, mimeType } = await compressFromPending(id);
+    await device().utils.fsDeleteFile(source);
+    const made = { fileName, thumbName, width, height, fileSize, mimeType, thumbSize: await sizeOf(thumbFile) };
+    return { id, attachmentIdSeed, photoFile, thumbFile, ...made };
+  });
+}
+
+export async function commitNoteFile(file: {
+  srcPath: string;
+  originalName?: string | null;
+  mimeType?: string | null;
+}): Promise<NoteMediaFile> {
+  const { srcPath, originalName, mimeType } = file;
+  await ensureAttachmentDirs();
+  const fileSize = await sizeOf(srcPath);
+  checkFileSize(fileSize);
+  const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
+  const fileName = storedFileName(id, originalName, srcPath);
+  const photoFile = photoPath(fileName);
+  const failure = `[attachmentStorage] failed to move pasted note file into attachments: ${srcPath}`;
+  await moveFile(srcPath, photoFile, failure);
+  return {
+    id,
+    attachmentIdSeed,
+    fileName,
+    thumbName: null,
+    photoFile,
+    thumbFile: null,
+    width: null,
+    height: null,
+    fileSize,
+    thumbSize: null,
+    mimeType: mimeType || UNKNOWN_MIME,
+    originalName: originalName || fileName,
+  };
+}
+
+export interface CapturedNoteVideo {
+  capturedPath: string;
+  posterPath?: string | null;
+  durationMs?: number | null;
+  width?: number | null;
+  height?: number | null;
+  /** Epoch milliseconds. */
+  recordedAt?: number | null;
+}
+
+/** The size and length that came with the take's poster; those of a new one when it had none. */
+async function posterFor(id: string, take: CapturedNoteVideo) {
+  const { posterPath, durationMs = null, width = null, height = null } = take;
+  const { fsMoveFile, fsDeleteFile } = device().utils;
+  if (posterPath) {
+    if (await fsMoveFile(posterPath, noteVideoPosterPath(id))) return { durationMs, width, height };
+    await fsDeleteFile(posterPath);
+  }
+  const info = await makeVideoPoster(videoFinalPath(id), noteVideoPosterPath(id));
+  if (!info) throw new Error('the take could not be read');
+  return info;
+}
+
+export async function commitNoteVideo(take: CapturedNoteVideo): Promise<NoteMediaFile> {
+  const { capturedPath, recordedAt } = take;
+  await ensureAttachmentDirs();
+  const fileSize = await sizeOf(capturedPath);
+  checkFileSize(fileSize);
+  const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
+  const [photoFile, thumbFile] = [videoFinalPath(id), noteVideoPosterPath(id)];
+  const failure = `[attachmentStorage] failed to move a note's take into attachments: ${capturedPath}`;
+  await moveFile(capturedPath, photoFile, failure);
+  return orRemove([photoFile, thumbFile], async () => ({
+    id,
+    attachmentIdSeed,
+    fileName: videoName(id),
+    photoFile,
+    thumbFile,
+    ...(await posterFor(id, take)),
+    fileSize,
+    thumbSize: await sizeOf(thumbFile),
+    mimeType: VIDEO_MIME,
+    originalName: videoFileName(recordedAt == null ? null : new Date(recordedAt)),
+  }));
+}
+
+export async function pickAndCommitNoteGalleryImage(): Promise<NoteMediaFile | null> {
+  const capturedPath = await pickPhotoFile();
+  return capturedPath ? commitNoteImageCapture({ capturedPath }) : null;
+}
+
+export interface PickedNoteFiles {
+  items: ClipboardMediaItem[];
+  /** How many were over the size limit. */
+  tooLarge: number;
+  /** How many could not be used or copied. */
+  failed: number;
+}
+
+/** The types of which a note shows the picture; all others are files in it. */
+const PICTURE_TYPES = new Set(['image/jpeg', 'image/jpg', 'image/png', 'image/heic', 'image/heif', 'image/webp']);
+
+export async function pickNoteFiles(): Promise<PickedNoteFiles> {
+  await ensureAttachmentDirs();
+  const entries = await pickDocuments({ multiple: true });
+  const usable = entries.filter(({ uri, error }) => uri && !error);
+  const accepted = usable.filter(({ size }) => !isTooLarge(size));
+  const picked: PickedNoteFiles = {
+    items: [],
+    tooLarge: usable.length - accepted.length,
+    failed: entries.length - usable.length,
+  };
+  if (!accepted.length) return picked;
+
+  const copies = await device().pickers.keepLocalCopies(
+    accepted.map(({ uri, name }) => ({ uri: uri!, fileName: storedFileName(newId(), name) })),
+  );
+  accepted.forEach(({ name, type, size }, index) => {
+    const copy = copies[index];
+    if (copy?.status !== 'success' || !copy.localUri) {
+      picked.failed++;
+      return;
+    }
+    picked.items.push({
+      path: pathOfUri(copy.localUri),
+      mimeType: type || UNKNOWN_MIME,
+      originalName: name || null,
+      sizeBytes: size || 0,
+      isImage: PICTURE_TYPES.has(type?.toLowerCase() ?? ''),
+    });
+  });
+  return picked;
+}

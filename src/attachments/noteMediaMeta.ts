@@ -1,0 +1,97 @@
+import { idFromName, NOTE_ATTACHMENT_ID_NAMESPACE, newId } from '../lib/ids';
+import { type Dimensions, durationMsOf, imageDimensionsOf, videoLengthLabel } from './mediaFacts';
+
+export interface NoteMediaEntry extends Partial<Dimensions> {
+  durationMs?: number;
+  /** The duration as the user reads it. */
+  length?: string | null;
+  /** The picture or poster could not be loaded. */
+  failed?: boolean;
+}
+
+/**
+ * What the note editor knows of each attachment, by note attachment id. The ids can be any text that stands in a shared
+ * note. No function here changes a map; where nothing changes it is given back itself.
+ */
+export type NoteMediaMeta = Readonly<Record<string, NoteMediaEntry>>;
+
+interface NoteBlock {
+  type?: string;
+  attachmentId?: string;
+  items?: NoteBlock[][];
+  content?: NoteBlock[];
+}
+
+/** In document order. */
+export function imageAttachmentIdsOf(blocks: readonly NoteBlock[] | null | undefined): string[] {
+  return (blocks ?? []).flatMap((block) => {
+    if (block.type === 'image') return block.attachmentId ? [block.attachmentId] : [];
+    if (block.type === 'bulletList' || block.type === 'orderedList')
+      return (block.items ?? []).flatMap(imageAttachmentIdsOf);
+    return block.type === 'blockquote' ? imageAttachmentIdsOf(block.content) : [];
+  });
+}
+
+const entryOf = (meta: NoteMediaMeta, id: string): NoteMediaEntry | undefined =>
+  Object.hasOwn(meta, id) ? meta[id] : undefined;
+
+/** A computed key, unlike an assignment, also takes "__proto__" for a name like any other. */
+const withEntry = (meta: NoteMediaMeta, id: string, entry: NoteMediaEntry): NoteMediaMeta => ({ ...meta, [id]: entry });
+
+/** `extra` wins field by field. */
+export function mergeNoteMeta(base: NoteMediaMeta, extra: NoteMediaMeta): NoteMediaMeta {
+  return Object.keys(extra).reduce(
+    (merged, id) => withEntry(merged, id, { ...entryOf(merged, id), ...extra[id] }),
+    base,
+  );
+}
+
+export function withMetaDimensions(meta: NoteMediaMeta, id: string, { width, height }: Dimensions): NoteMediaMeta {
+  const entry = entryOf(meta, id);
+  if (entry?.width === width && entry.height === height) return meta;
+  return withEntry(meta, id, { ...entry, width, height });
+}
+
+export function withMetaFailed(meta: NoteMediaMeta, id: string): NoteMediaMeta {
+  const entry = entryOf(meta, id);
+  return entry?.failed ? meta : withEntry(meta, id, { ...entry, failed: true });
+}
+
+/** For attachments that are about to be fetched again. */
+export function withMetaPending(meta: NoteMediaMeta, ids: readonly string[]): NoteMediaMeta {
+  return ids.reduce((changed, id) => {
+    const entry = entryOf(changed, id);
+    if (!entry?.failed) return changed;
+    const { failed: _, ...rest } = entry;
+    return withEntry(changed, id, rest);
+  }, meta);
+}
+
+/** Takes over what `info` says of a video's size and length, as far as it is possible. */
+export function withMetaVideo(meta: NoteMediaMeta, id: string, info: unknown): NoteMediaMeta {
+  const before = entryOf(meta, id);
+  const durationMs = durationMsOf(info);
+  const entry: NoteMediaEntry = {
+    ...before,
+    ...imageDimensionsOf(info),
+    ...(durationMs && { durationMs, length: videoLengthLabel(durationMs) }),
+  };
+  const isSame = (['width', 'height', 'durationMs', 'length'] as const).every((key) => entry[key] === before?.[key]);
+  return isSame ? meta : withEntry(meta, id, entry);
+}
+
+/** The same seed gives the same id on every device and on the service, whatever its letter case. */
+export function deriveNoteAttachmentId(seed: string): string {
+  return idFromName(seed.toLowerCase(), NOTE_ATTACHMENT_ID_NAMESPACE);
+}
+
+export interface MintedNoteId {
+  attachmentId: string;
+  attachmentIdSeed: string;
+}
+
+/** The seed travels with the upload and proves that the id was made for it. */
+export function mintNoteAttachmentId(): MintedNoteId {
+  const attachmentIdSeed = newId();
+  return { attachmentId: deriveNoteAttachmentId(attachmentIdSeed), attachmentIdSeed };
+}

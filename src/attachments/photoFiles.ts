@@ -1,0 +1,101 @@
+import { setAttachmentOriginThumb } from '../db/attachmentRows';
+import { device } from '../platform/device';
+import type { LoadedPicture } from '../platform/pictures';
+import { fileUri, originThumbPath, pendingPath, photoPath, pictureName, thumbPath } from './attachmentFiles';
+
+// A picked or taken picture becomes three files: the photo that is kept, a square thumbnail and one with its proportions.
+
+const PHOTO_EDGE = 2048;
+const THUMB_EDGE = 256;
+const PHOTO_QUALITY = 75;
+const THUMB_QUALITY = 70;
+
+/** What marks an attachment's row ready once its files exist. */
+export interface ReadyMeta {
+  fileName: string;
+  thumbName: string;
+  originThumbName: string;
+  mimeType: string;
+  width: number;
+  height: number;
+  fileSize: number | null;
+}
+
+export function fitLongestEdge(w: number, h: number, edge: number) {
+  const longest = Math.max(w, h);
+  if (longest <= edge) return { width: w, height: h, changed: false };
+  // A very thin picture still needs a side to be drawn on.
+  const fit = (side: number) => Math.max(1, Math.round((side * edge) / longest));
+  return { width: fit(w), height: fit(h), changed: true };
+}
+
+/** Hands over a picture and lets it go afterwards, whatever happens. */
+export async function using<T>(
+  loading: Promise<LoadedPicture>,
+  work: (picture: LoadedPicture) => Promise<T>,
+): Promise<T> {
+  const picture = await loading;
+  try {
+    return await work(picture);
+  } finally {
+    picture.release();
+  }
+}
+
+/** The middle of a picture. Without `enlarge` one that is smaller than a thumbnail keeps its size. */
+export async function makeSquareThumb(picture: LoadedPicture, id: string, { enlarge = true } = {}): Promise<string> {
+  const { width, height } = picture;
+  const side = Math.min(width, height);
+  const left = Math.round((width - side) / 2);
+  const top = Math.round((height - side) / 2);
+  const edge = enlarge ? THUMB_EDGE : Math.min(side, THUMB_EDGE);
+  const name = pictureName(id);
+  await using(picture.crop({ left, top, right: left + side, bottom: top + side }), (square) =>
+    using(square.resize(edge, edge), (thumb) => thumb.save(fileUri(thumbPath(name)), THUMB_QUALITY)),
+  );
+  return name;
+}
+
+async function makeOriginThumb(picture: LoadedPicture, id: string): Promise<string> {
+  const { width, height, changed } = fitLongestEdge(picture.width, picture.height, THUMB_EDGE);
+  const name = pictureName(id);
+  const save = (thumb: LoadedPicture) => thumb.save(fileUri(originThumbPath(name)), THUMB_QUALITY);
+  if (changed) await using(picture.resize(width, height), save);
+  else await save(picture);
+  return name;
+}
+
+const loadWorkingPicture = (path: string): Promise<LoadedPicture> =>
+  using(device().pictures.load(path), (source) => {
+    const { width, height } = fitLongestEdge(source.width, source.height, PHOTO_EDGE);
+    return source.resize(width, height);
+  });
+
+/** Makes the three files from the staged source, which may be a picture of any format. */
+export function compressFromPending(id: string): Promise<ReadyMeta> {
+  return using(loadWorkingPicture(pendingPath(pictureName(id))), async (working) => {
+    const fileName = pictureName(id);
+    await working.save(fileUri(photoPath(fileName)), PHOTO_QUALITY);
+    const thumbName = await makeSquareThumb(working, id);
+    const originThumbName = await makeOriginThumb(working, id);
+    const fileSize = await device().utils.fsFileSize(photoPath(fileName));
+    return {
+      fileName,
+      thumbName,
+      originThumbName,
+      mimeType: 'image/jpeg',
+      width: working.width,
+      height: working.height,
+      fileSize,
+    };
+  });
+}
+
+/** For photos from before there were thumbnails with proportions; null when the photo is gone. */
+export async function regenerateOriginThumb(id: string): Promise<string | null> {
+  const path = photoPath(pictureName(id));
+  if (!(await device().utils.fsExists(path))) return null;
+  const name = await using(device().pictures.load(path), (photo) => makeOriginThumb(photo, id));
+  await setAttachmentOriginThumb(id, name);
+  return name;
+}

@@ -1,0 +1,273 @@
+import { FILE, PHOTO, VIDEO } from '../db/attachmentKinds';
+import {
+  getNextAttachmentSortOrder,
+  insertAttachmentPending,
+  insertFileAttachmentReady,
+  updateAttachmentFailed,
+  updateAttachmentReady,
+} from '../db/attachmentRows';
+import { getCurrentDateTimeString } from '../lib/dates';
+import { newId } from '../lib/ids';
+import { device } from '../platform/device';
+import {
+  checkFileSize,
+  ensureAttachmentDirs,
+  fileUri,
+  moveFile,
+  originThumbPath,
+  pathOfUri,
+  pendingPath,
+  photoPath,
+  pictureName,
+  storedFileName,
+  videoFinalPath,
+  videoName,
+  videoPendingPath,
+} from './attachmentFiles';
+import type { AttachmentRecord } from './attachmentsSlice';
+import { UNKNOWN_MIME } from './clipboardMedia';
+import { compressFromPending, makeSquareThumb, type ReadyMeta, using } from './photoFiles';
+import { pickDocuments, pickPhotoFile } from './pickedFiles';
+import { VIDEO_MIME, videoFileName } from './videoLimits';
+import { makeVideoPoster } from './videoPoster';
+
+// From a photo, a take or a file to an attachment of a task. Photos and takes are staged first: a stand-in can be shown
+// at once, and an app that ends halfway finds the rest of the work at its next start. What the store shows is up to the
+// caller. A `taskId` may also be the id of a draft.
+
+/** Hears of the stand-in before the slow work begins. */
+type OnStaged = (placeholder: AttachmentRecord) => void;
+
+type Staged = Pick<AttachmentRecord, 'id' | 'taskId' | 'sortOrder'>;
+
+const ownIds = new Set<string>();
+
+/** Whether this run of the app began the attachment, so that it is no leftover of an earlier one. */
+export const isFromThisRun = (id: string) => ownIds.has(id);
+
+async function beginFor(taskId: string): Promise<Staged> {
+  const id = newId();
+  ownIds.add(id);
+  return { id, taskId, sortOrder: await getNextAttachmentSortOrder(taskId) };
+}
+
+const NO_FACTS = {
+  originalName: null,
+  fileName: null,
+  thumbName: null,
+  originThumbName: null,
+  mimeType: null,
+  width: null,
+  height: null,
+  fileSize: null,
+};
+
+function recordOf(
+  staged: Staged,
+  fields: Pick<AttachmentRecord, 'kind' | 'status'> & Partial<AttachmentRecord>,
+  at = getCurrentDateTimeString(),
+): AttachmentRecord {
+  return { ...staged, ...NO_FACTS, createdDate: at, updatedDate: at, ...fields };
+}
+
+/** What fails here stays marked as failed; nothing takes it up again. */
+async function finishing<T>(what: string, id: string, work: () => Promise<T>): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    console.error(`[attachmentStorage]${what} failed`, error);
+    await updateAttachmentFailed(id);
+    throw error;
+  }
+}
+
+// Photos
+
+export async function stageCapture({
+  taskId,
+  capturedPath,
+}: {
+  taskId: string;
+  capturedPath: string;
+}): Promise<AttachmentRecord> {
+  await ensureAttachmentDirs();
+  const staged = await beginFor(taskId);
+  const source = pendingPath(pictureName(staged.id));
+  await moveFile(capturedPath, source, `[attachmentStorage] failed to move capture into _pending: ${capturedPath}`);
+  await insertAttachmentPending(staged);
+  return recordOf(staged, {
+    kind: PHOTO,
+    status: 'pending',
+    mimeType: 'image/jpeg',
+    previewUri: fileUri(source),
+  });
+}
+
+async function makePhoto(id: string): Promise<ReadyMeta> {
+  const meta = await compressFromPending(id);
+  await updateAttachmentReady({ id, ...meta });
+  await device().utils.fsDeleteFile(pendingPath(pictureName(id)));
+  return meta;
+}
+
+export async function finishCapture({ id, taskId, sortOrder }: Staged): Promise<AttachmentRecord> {
+  const meta = await finishing('[finishCapture] compress', id, () => makePhoto(id));
+  return recordOf({ id, taskId, sortOrder }, { kind: PHOTO, status: 'ready', ...meta });
+}
+
+export async function commitCapture(capture: {
+  taskId: string;
+  capturedPath: string;
+  onStaged?: OnStaged;
+}): Promise<AttachmentRecord> {
+  const placeholder = await stageCapture(capture);
+  capture.onStaged?.(placeholder);
+  return finishCapture(placeholder);
+}
+
+/** For a photo that an earlier run of the app staged. */
+export function resumeCapture(id: string): Promise<{ ok: true; meta: ReadyMeta } | { ok: false }> {
+  return finishing('[resumeCapture]', id, () => makePhoto(id)).then(
+    (meta) => ({ ok: true, meta }),
+    () => ({ ok: false }),
+  );
+}
+
+export async function pickAndCommitGalleryImage(of: {
+  taskId: string;
+  onStaged?: OnStaged;
+}): Promise<AttachmentRecord | null> {
+  const capturedPath = await pickPhotoFile();
+  return capturedPath ? commitCapture({ ...of, capturedPath }) : null;
+}
+
+// Videos
+
+export interface CapturedVideo {
+  taskId: string;
+  capturedPath: string;
+  posterPath?: string | null;
+  durationMs?: number | null;
+  width?: number | null;
+  height?: number | null;
+  /** Epoch milliseconds. */
+  recordedAt?: number | null;
+}
+
+export async function stageVideo(take: CapturedVideo): Promise<AttachmentRecord> {
+  const { taskId, capturedPath, posterPath, durationMs = null, width = null, height = null, recordedAt } = take;
+  await ensureAttachmentDirs();
+  const staged = await beginFor(taskId);
+  const failure = `[attachmentStorage] failed to move take into _pending: ${capturedPath}`;
+  await moveFile(capturedPath, videoPendingPath(staged.id), failure);
+
+  const poster = pendingPath(pictureName(staged.id));
+  const hasPoster = !!posterPath && (await device().utils.fsMoveFile(posterPath, poster));
+  const originalName = videoFileName(recordedAt == null ? null : new Date(recordedAt));
+  const facts = { kind: VIDEO, originalName, mimeType: VIDEO_MIME };
+  await insertAttachmentPending({ ...staged, ...facts });
+  const previewUri = hasPoster ? fileUri(poster) : null;
+  return recordOf(staged, { ...facts, status: 'pending', width, height, durationMs, previewUri });
+}
+
+/** An earlier run may have moved the take already. */
+async function takeToItsPlace(id: string): Promise<void> {
+  const { fsExists } = device().utils;
+  if (await fsExists(videoPendingPath(id)))
+    await moveFile(videoPendingPath(id), videoFinalPath(id), 'could not move the take into attachments');
+  else if (!(await fsExists(videoFinalPath(id)))) throw new Error('the take is gone');
+}
+
+async function makeVideo(id: string, originalName: string) {
+  await takeToItsPlace(id);
+  const originThumbName = pictureName(id);
+  const poster = originThumbPath(originThumbName);
+  const info = await makeVideoPoster(videoFinalPath(id), poster);
+  if (!info) throw new Error('the take could not be read');
+
+  const thumbName = await using(device().pictures.load(poster), (picture) =>
+    makeSquareThumb(picture, id, { enlarge: false }),
+  );
+  const fileSize = await device().utils.fsFileSize(videoFinalPath(id));
+  const files = { fileName: videoName(id), thumbName, originThumbName, mimeType: VIDEO_MIME, fileSize, originalName };
+  const meta = { ...files, ...info };
+  await updateAttachmentReady({ id, ...meta });
+  await device().utils.fsDeleteFile(pendingPath(pictureName(id)));
+  return meta;
+}
+
+export async function finishVideo(
+  of: Staged & Pick<Partial<AttachmentRecord>, 'originalName'>,
+): Promise<AttachmentRecord> {
+  const { id, taskId, sortOrder, originalName } = of;
+  const meta = await finishing('[finishVideo]', id, () => makeVideo(id, originalName || videoFileName()));
+  return recordOf({ id, taskId, sortOrder }, { kind: VIDEO, status: 'ready', ...meta });
+}
+
+// Files of any kind
+
+interface FileToKeep extends Staged {
+  fileName: string;
+  originalName: string;
+  mimeType: string;
+}
+
+async function fileFor(taskId: string, source: { names: Array<string | null | undefined>; type?: string | null }) {
+  const staged = await beginFor(taskId);
+  const fileName = storedFileName(staged.id, ...source.names);
+  return { ...staged, fileName, originalName: source.names[0] || fileName, mimeType: source.type || UNKNOWN_MIME };
+}
+
+const fileStandIn = ({ id, taskId, sortOrder, originalName, mimeType }: FileToKeep, size: number | null | undefined) =>
+  recordOf(
+    { id, taskId, sortOrder },
+    { kind: FILE, status: 'pending', originalName, mimeType, fileSize: size || null },
+  );
+
+async function keepFile(file: FileToKeep, path: string, size: number, failure: string): Promise<AttachmentRecord> {
+  const { id, taskId, sortOrder, ...names } = file;
+  await moveFile(path, photoPath(file.fileName), failure);
+  const fileSize = (await device().utils.fsFileSize(photoPath(file.fileName))) ?? size;
+  const createdDate = getCurrentDateTimeString();
+  await insertFileAttachmentReady({ ...file, fileSize, createdDate });
+  return recordOf({ id, taskId, sortOrder }, { kind: FILE, status: 'ready', ...names, fileSize }, createdDate);
+}
+
+export async function pickAndCommitFile({
+  taskId,
+  onStaged,
+}: {
+  taskId: string;
+  onStaged?: OnStaged;
+}): Promise<AttachmentRecord | null> {
+  await ensureAttachmentDirs();
+  const [entry] = await pickDocuments({ multiple: false });
+  if (!entry) return null;
+  const { uri, name, type, size, error } = entry;
+  if (error || !uri) throw new Error(`Document picker error: ${error ?? 'no file'}`);
+  checkFileSize(size);
+
+  const file = await fileFor(taskId, { names: [name], type });
+  onStaged?.(fileStandIn(file, size));
+  const [copy] = await device().pickers.keepLocalCopies([{ uri, fileName: file.fileName }]);
+  if (copy?.status !== 'success') throw new Error(`keeping a local copy failed: ${copy?.copyError ?? 'unknown'}`);
+  const path = pathOfUri(copy.localUri);
+  const failure = `[attachmentStorage] failed to move picked file into attachments: ${path}`;
+  return keepFile(file, path, size ?? 0, failure);
+}
+
+export async function commitPastedFile(pasted: {
+  taskId: string;
+  srcPath: string;
+  originalName?: string | null;
+  mimeType?: string | null;
+  onStaged?: OnStaged;
+}): Promise<AttachmentRecord> {
+  const { taskId, srcPath, originalName, mimeType, onStaged } = pasted;
+  await ensureAttachmentDirs();
+  const size = (await device().utils.fsFileSize(srcPath)) ?? 0;
+  checkFileSize(size);
+  const file = await fileFor(taskId, { names: [originalName, srcPath], type: mimeType });
+  onStaged?.(fileStandIn(file, size));
+  return keepFile(file, srcPath, size, `[attachmentStorage] failed to move pasted file into attachments: ${srcPath}`);
+}

@@ -1,0 +1,40 @@
+import { device } from '../platform/device';
+import { type Dimensions, durationMsOf, imageDimensionsOf } from './mediaFacts';
+
+/** The longer edge of a poster, in pixels. */
+export const POSTER_EDGE = 256;
+
+/** The video's own size and length. */
+export interface PosterInfo extends Dimensions {
+  durationMs: number | null;
+}
+
+export const videoPosterAvailable = (): boolean => typeof device().utils.videoPoster === 'function';
+
+export function parsePosterAnswer(text: unknown): PosterInfo | null {
+  if (typeof text !== 'string' || !text) return null;
+  let answer: unknown;
+  try {
+    answer = JSON.parse(text);
+  } catch {
+    // The same as no answer.
+    return null;
+  }
+  const dimensions = imageDimensionsOf(answer);
+  return dimensions && { ...dimensions, durationMs: durationMsOf(answer) };
+}
+
+/** Writes a still picture of a video; both paths are plain. Null when the video cannot be read. */
+export async function makeVideoPoster(
+  videoPath: string,
+  posterPath: string,
+  edge = POSTER_EDGE,
+): Promise<PosterInfo | null> {
+  const { utils } = device();
+  try {
+    return utils.videoPoster ? parsePosterAnswer(await utils.videoPoster(videoPath, posterPath, edge)) : null;
+  } catch (error) {
+    console.warn('[videoPoster] failed', error);
+    return null;
+  }
+}

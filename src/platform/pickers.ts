@@ -1,0 +1,27 @@
+/** What the picker of pictures gives: one of the three. */
+export interface PhotoAnswer {
+  didCancel?: boolean;
+  errorCode?: string;
+  errorMessage?: string;
+  /** Copies that belong to the app, as "file://" texts. */
+  assets?: Array<{ uri?: string; fileSize?: number }>;
+}
+
+export interface PickedDocument {
+  uri?: string;
+  name?: string | null;
+  type?: string | null;
+  size?: number | null;
+  error?: string | null;
+}
+
+export type LocalCopy = { status: 'success'; localUri: string } | { status: 'error'; copyError: string };
+
+export interface Pickers {
+  /** One picture in full quality. */
+  pickPhoto(): Promise<PhotoAnswer>;
+  /** Throws an error with the code "OPERATION_CANCELED" when the user picks nothing. */
+  pickDocuments(options: { multiple: boolean }): Promise<PickedDocument[]>;
+  /** Copies picked documents into the app's caches folder; the answers stand in the order of the files. */
+  keepLocalCopies(files: Array<{ uri: string; fileName: string }>): Promise<LocalCopy[]>;
+}
