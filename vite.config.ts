@@ -123,6 +123,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
           },
         },
       },
+  worker: { format: 'es', rolldownOptions: { checks } },
   server: { port: 3421, proxy: { '/api': { target: `http://localhost:${process.env.PORT ?? 3420}`, ws: true } } },
   test: {
     root: at('.'),

@@ -1,6 +1,10 @@
+import { resolveAttachmentUris } from '../attachments/attachmentFiles';
 import { clearRowMedia } from '../attachments/rowMedia';
+import { pickAndCommitFile, pickAndCommitGalleryImage } from '../attachments/taskAttachments';
+import { joinComposerNeighbours } from '../composer/neighbours';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
+import { joinRowAttachments } from '../daylist/rowAttachments';
 import { onTelemetryPost } from '../diagnostics/telemetryUploader';
 import i18n from '../i18n/i18n';
 import { noteLocalListPrefWrite, onPrefsRefused } from '../sharing/listPrefsSync';
@@ -31,6 +35,8 @@ export function joinSubsystems(): void {
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onPrefsRefused(refetchSharingState);
   onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
+  joinComposerNeighbours({ pickGalleryImage: pickAndCommitGalleryImage, pickFile: pickAndCommitFile });
+  joinRowAttachments({ localThumbOf: (attachment) => resolveAttachmentUris(attachment).thumb, listRemote() {} });
   joinSyncNeighbours({
     clearMediaCaches: clearRowMedia,
     refetchSharingState,

@@ -6,11 +6,11 @@ export interface AttachmentOwner {
   id: string;
 }
 
-/** Resolves to undefined when the user picked nothing; `onStaged` hears of the stand-in while the file is prepared. */
+/** Resolves to null when the user picked nothing; `onStaged` hears of the stand-in while the file is prepared. */
 export type PickAttachment = (request: {
   taskId: string;
   onStaged(attachment: AttachmentRecord): void;
-}) => Promise<AttachmentRecord | undefined>;
+}) => Promise<AttachmentRecord | null>;
 
 /**
  * What the composer starts in subsystems that come after it. They join their own functions on; until then each does the
