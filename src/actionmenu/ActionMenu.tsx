@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector, useSimultaneousGestures, useTapGesture } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
@@ -19,8 +18,8 @@ import {
   sheetFillSV,
 } from '../ui/sessionSurfaces';
 import { actionMenuHeightSV, composerGrowthSV, composerSessionHeightSV } from '../ui/sharedValues';
+import { MenuBody } from './MenuBody';
 import { useMenuGeometry } from './menuGeometry';
-import { useMenuOpenings } from './menuState';
 import { sheetGrabSV, sheetOverpullSV } from './sheetDrag';
 import { grabberBendFor, grabberScaleFor } from './sheetDragRules';
 
@@ -62,8 +61,6 @@ interface ActionMenuProps {
 export function ActionMenu(props: ActionMenuProps) {
   const insets = useSafeAreaInsets();
   const live = useSelector((state: RootState) => sessionLiveOf(state.nonPersistent));
-  const committedRef = useRef(false);
-  useMenuOpenings(committedRef);
   const { seat, motion } = useMenuGeometry(insets.bottom, live);
 
   // A touch on the sheet neither ends the session nor folds the calendar.
@@ -103,6 +100,7 @@ export function ActionMenu(props: ActionMenuProps) {
           <SheetFill />
           {/* No gap opens under a sheet that is dragged up. */}
           <Animated.View pointerEvents="none" style={[styles.skirt, { top: seat }, fill]} />
+          <MenuBody bottomInset={insets.bottom} />
         </Animated.View>
       </Animated.View>
     </GestureDetector>

@@ -49,7 +49,6 @@ import {
 } from './growthMetrics';
 import { KeptBy, KeptFadeBy } from './Kept';
 import { ModeSeat, useModeSeat, withoutEmptySeat } from './ModeSeat';
-import { neighbours } from './neighbours';
 import { AttachmentBadge, ClearButton, ControlDisc, PlusButton, TrashButton, UndoButton } from './pillControls';
 import { GLYPH_LOCK, PILL_FLAP, type PillDress, type PillPlace } from './pillDress';
 import { usePillGrowth } from './pillGrowth';
@@ -109,12 +108,6 @@ export interface ComposerPillProps {
   onBookmarkPress?(): void;
 }
 
-/** A plus that would open a menu which is not there is not shown. */
-function offered(dress: PillDress): PillDress {
-  const worn = withoutEmptySeat(dress);
-  return neighbours.hasActionMenu || worn.glyph === GLYPH_LOCK ? worn : { ...worn, plus: 0 };
-}
-
 function WithGesture({ gesture, children }: { gesture?: AnyGesture; children: ReactNode }) {
   return gesture ? <GestureDetector gesture={gesture}>{children}</GestureDetector> : children;
 }
@@ -146,8 +139,11 @@ export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps)
   const { t } = useTranslation();
   const { colors } = useTheme();
   const reduceMotion = useReduceMotion();
-  const dress = useMemo(() => offered(props.dress), [props.dress]);
-  const sessionDress = useMemo(() => offered(props.sessionDress ?? props.dress), [props.sessionDress, props.dress]);
+  const dress = useMemo(() => withoutEmptySeat(props.dress), [props.dress]);
+  const sessionDress = useMemo(
+    () => withoutEmptySeat(props.sessionDress ?? props.dress),
+    [props.sessionDress, props.dress],
+  );
 
   const [cluster, setCluster] = useState(CLUSTER_END);
   const [row, setRow] = useState(0);

@@ -32,7 +32,7 @@ import { type ActionContext, actionEnabled } from './actionRules';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';
 import { type EditSession, useEditSession } from './editSession';
-import { dressFlapFor, flapDressSV, flapLeavingSV, withoutEmptyMenu } from './flapDress';
+import { dressFlapFor, flapDressSV, flapLeavingSV } from './flapDress';
 import { type MentionTrigger, useMentionTrigger } from './mentions';
 import { flapRestDress, PILL_FLAP, pillDressFor } from './pillDress';
 import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
@@ -186,26 +186,24 @@ function useFlapDress(situation: { kind: RowKind | null; hasText: boolean; edite
 
   const dress = useMemo(
     () =>
-      withoutEmptyMenu(
-        editing
-          ? pillDressFor({
-              place: PILL_FLAP,
-              live: true,
-              editing: true,
-              kind,
-              hasText,
-              edited,
-              menuOpen,
-              reminder,
-              quickAvailable: available,
-              quickLeads,
-            })
-          : flapRestDress({
-              kind: last.kind,
-              quickAvailable: last.quick ?? actionEnabled(action, SOME_TASK),
-              quickLeads,
-            }),
-      ),
+      editing
+        ? pillDressFor({
+            place: PILL_FLAP,
+            live: true,
+            editing: true,
+            kind,
+            hasText,
+            edited,
+            menuOpen,
+            reminder,
+            quickAvailable: available,
+            quickLeads,
+          })
+        : flapRestDress({
+            kind: last.kind,
+            quickAvailable: last.quick ?? actionEnabled(action, SOME_TASK),
+            quickLeads,
+          }),
     [editing, kind, hasText, edited, menuOpen, reminder, available, quickLeads, action, last],
   );
 

@@ -3,7 +3,6 @@ import { normalizeSlotAction, SLOT_NONE } from '../db/composerSlots';
 import { editKindOf, originalTextOf, type SessionRow } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { actionEnabledForRow } from './actionRules';
-import { neighbours } from './neighbours';
 import { flapEditDress, type PillDress } from './pillDress';
 
 /** The edit flap's dress as the UI thread sees it; it keeps the last edit's while the flap leaves. */
@@ -11,23 +10,16 @@ export const flapDressSV = makeMutable<PillDress | null>(null);
 /** 1 from the end of an edit until the flap has left. */
 export const flapLeavingSV = makeMutable(0);
 
-/** Without the action sheet's tiles the plus would open nothing. */
-export function withoutEmptyMenu(dress: PillDress): PillDress {
-  return neighbours.hasActionMenu ? dress : { ...dress, plus: 0, clearFollowed: dress.undo || dress.quick };
-}
-
 export function rowDressFor(state: RootState, row: SessionRow): PillDress {
   const action = normalizeSlotAction(state.settings.composerSlotRight, SLOT_NONE);
   const quickLeads = action === 'newTaskPosition';
-  return withoutEmptyMenu(
-    flapEditDress({
-      kind: editKindOf(row),
-      hasText: !!originalTextOf(row),
-      reminder: !!row.scheduleOptionId || !!row.time,
-      quickAvailable: !quickLeads && actionEnabledForRow(state, row, action),
-      quickLeads,
-    }),
-  );
+  return flapEditDress({
+    kind: editKindOf(row),
+    hasText: !!originalTextOf(row),
+    reminder: !!row.scheduleOptionId || !!row.time,
+    quickAvailable: !quickLeads && actionEnabledForRow(state, row, action),
+    quickLeads,
+  });
 }
 
 /** Dresses the flap for a row before its edit reaches the store. */

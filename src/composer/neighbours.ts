@@ -21,8 +21,6 @@ export interface ComposerNeighbours {
   openCamera: ((owner: AttachmentOwner) => void) | null;
   pickGalleryImage: PickAttachment | null;
   pickFile: PickAttachment | null;
-  /** Whether the action sheet has its tiles and panes; without them nothing that only opens it is offered. */
-  hasActionMenu: boolean;
 }
 
 const joined: ComposerNeighbours = {
@@ -31,7 +29,6 @@ const joined: ComposerNeighbours = {
   openCamera: null,
   pickGalleryImage: null,
   pickFile: null,
-  hasActionMenu: false,
 };
 
 export const neighbours: Readonly<ComposerNeighbours> = joined;
@@ -40,10 +37,6 @@ const OFFERED: Partial<Record<SlotAction, () => boolean>> = {
   camera: () => !!joined.openCamera,
   gallery: () => !!joined.pickGalleryImage,
   attach: () => !!joined.pickFile,
-  setReminder: () => joined.hasActionMenu,
-  addBookmark: () => joined.hasActionMenu,
-  newList: () => joined.hasActionMenu,
-  assign: () => joined.hasActionMenu,
 };
 
 /** Whether what carries the action out has been joined on. */

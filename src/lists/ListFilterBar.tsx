@@ -27,6 +27,7 @@ import { AnimatedPill, type PillBarProps } from './FilterPill';
 import { ActivePillFollower, compositeOver } from './filterBar';
 import { useListReorder } from './listReorder';
 import { PillsKeyboardDragPassThrough } from './PillsKeyboardDragPassThrough';
+import { PresetPills, selectPresetMode } from './PresetPills';
 import { usePillExit } from './pillExit';
 import { EdgeNewPip, pillNewDotInk } from './pillMarks';
 import { usePillMenuHost } from './pillMenuHost';
@@ -111,6 +112,10 @@ export function Filters(props: FiltersProps) {
   );
 
   const sessionLive = useBarSession(values);
+  const presetMode = useSelector(selectPresetMode);
+  useLayoutEffect(() => {
+    if (presetMode) scrollWithin(0, false);
+  }, [presetMode, scrollWithin]);
   const edgeFade = useEdgeFadeStyle(values);
   const { reorderMode, dragTargetIndexSV, reports } = useListReorder({
     values,
@@ -297,7 +302,7 @@ export function Filters(props: FiltersProps) {
                 activeLabelColor={colors.text}
               />
             </View>
-            {shownLists.map(listPill)}
+            {presetMode ? <PresetPills /> : shownLists.map(listPill)}
           </View>
         </BarScroller>
       </PillsKeyboardDragPassThrough>

@@ -1,3 +1,4 @@
+import { findLiveTask } from '../daylist/undoStack';
 import type { List } from '../db/records';
 import { updateBookmark } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
@@ -6,7 +7,7 @@ import refs from '../store/refManager';
 import { editKindOf } from '../store/sessionSelectors';
 import { setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
-import { type TaskEdit, updateTask } from '../store/tasksSlice';
+import { setTaskList } from '../store/tasksSlice';
 import { notifyReadOnly } from '../store/viewerGate';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
 
@@ -17,7 +18,11 @@ function moveEditedRow({ dispatch, getState }: TolvoStore, item: TempTask, listI
   const kind = editKindOf(item);
   if (kind === 'note') dispatch(updateNote(row));
   else if (kind === 'bookmark') dispatch(updateBookmark(row));
-  else dispatch(updateTask({ ...item, ...row } as TaskEdit));
+  else {
+    // Nothing but the list: the item may carry a reminder that is only being tried.
+    const day = findLiveTask(getState(), item.id)?.dateString;
+    if (day) dispatch(setTaskList({ ...row, dateString: day }));
+  }
 }
 
 /** Takes a list that was just made for the session's item. */

@@ -1,0 +1,111 @@
+import { Component, type ReactNode, useEffect, useMemo, useReducer, useState } from 'react';
+import { StyleSheet } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import { hasReminder } from '../notifications/reminderDates';
+import { device } from '../platform/device';
+import { getState } from '../store/access';
+import { editKindOf } from '../store/sessionSelectors';
+import { selectIsViewerForItem } from '../store/sharingRights';
+import { onSheetBodyRelease, sheetBodyHeld } from '../store/sheetBodyHold';
+import type { RootState } from '../store/state';
+import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
+import { MenuGrid } from './MenuGrid';
+import { MenuPane } from './MenuPanes';
+import { type MenuSession, useMenuSession, useReminderDate } from './menuSession';
+import { useMenuTiles } from './useMenuTiles';
+import { usePaneSlide } from './usePaneSlide';
+
+const IDLE_WAIT_MS = 3000;
+
+/** React Native has it as well; its types leave it out. */
+const { requestIdleCallback = (run) => run() } = globalThis as unknown as {
+  requestIdleCallback?: (run: () => void, options: { timeout: number }) => void;
+};
+
+/** True once the app has had a moment to spare since its start. */
+function useIdleOnce(): boolean {
+  const [idle, setIdle] = useState(false);
+  useEffect(() => {
+    requestIdleCallback(() => setIdle(true), { timeout: IDLE_WAIT_MS });
+  }, []);
+  return idle;
+}
+
+/** Goes on showing what it showed while it is held. */
+class Still extends Component<{ held: boolean; children: ReactNode }> {
+  override shouldComponentUpdate({ held }: { held: boolean }): boolean {
+    return !held;
+  }
+  override render(): ReactNode {
+    return this.props.children;
+  }
+}
+
+/** Back, and Escape at a desk: from a pane to the grid, and from there to the keyboard. */
+function useBackOut(menu: MenuSession, open: boolean): void {
+  useEffect(() => {
+    if (!open) return;
+    const { back } = device();
+    const press = back.onPress(() => {
+      const { actionMenuPane } = getState().nonPersistent;
+      if (actionMenuPane === 'reminder') menu.reminder.back();
+      else if (actionMenuPane !== 'actions') menu.openPane('actions');
+      else menu.leave();
+      return true;
+    });
+    back.overlayChanged(true);
+    return () => {
+      press.remove();
+      back.overlayChanged(false);
+    };
+  }, [menu, open]);
+}
+
+/** What the sheet holds: the grid of actions, and the pane that is pushed over it. */
+export function MenuBody({ bottomInset }: { bottomInset: number }) {
+  const menu = useMenuSession();
+  const { open, pushed, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
+  useBackOut(menu, open);
+
+  const tiles = useMenuTiles(menu);
+  const isIdle = useIdleOnce();
+  const showsReminder = useSelector((state: RootState) => {
+    const item = state.nonPersistent.tempTask;
+    return (isIdle || !!item.id) && editKindOf(item) === 'task' && !selectIsViewerForItem(state, item);
+  });
+  const isSet = useSelector((state: RootState) => hasReminder(state.nonPersistent.tempTask));
+  const date = useReminderDate(menu);
+  const panel = useSessionListColor();
+  const tokens = useMemo(() => menuSurfaceTokens(panel), [panel]);
+
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => onSheetBodyRelease(drawAgain), []);
+
+  const look = { menu, tokens, bottomInset };
+  return (
+    <>
+      <Animated.View style={[styles.grid, gridStyle]} aria-hidden={!open || (!!pushed && !isLeaving)}>
+        {/* A sheet that moves with the keyboard never changes its face on the way. */}
+        <Still held={!open && sheetBodyHeld()}>
+          <MenuGrid {...look} tiles={tiles} reminder={showsReminder ? { date, isSet } : null} />
+        </Still>
+      </Animated.View>
+      {pushed && (
+        <Animated.View
+          key={pushed}
+          style={[StyleSheet.absoluteFill, styles.pane, { backgroundColor: tokens.panel }, paneStyle]}
+          pointerEvents={isLeaving ? 'none' : 'auto'}
+          aria-hidden={!open || isLeaving}
+        >
+          <MenuPane {...look} pane={pushed} />
+        </Animated.View>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  grid: { width: '100%' },
+  pane: { alignItems: 'center' },
+});

@@ -1,0 +1,68 @@
+import { useEffect, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import { selectActionMenuDirty } from '../store/sessionSelectors';
+import { CheckmarkStrokeIcon } from '../ui/icons';
+import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
+import { MenuTile } from './MenuTile';
+import type { MenuSession } from './menuSession';
+import type { ActionMenuTile } from './menuTiles';
+import { ReminderStrip } from './ReminderStrip';
+import { splitTiles } from './sheetTiles';
+
+const ARMING = { duration: 150, easing: Easing.out(Easing.quad) };
+
+/** Lights up once the sheet has something to keep. */
+function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceTokens }) {
+  const { t } = useTranslation();
+  const dirty = useSelector(selectActionMenuDirty);
+  const doneArmed = useSharedValue(dirty ? 1 : 0);
+  useEffect(() => doneArmed.set(withTiming(dirty ? 1 : 0, ARMING)), [dirty, doneArmed]);
+  const armed = useAnimatedStyle(() => ({ opacity: doneArmed.get() }));
+  const tile: ActionMenuTile = {
+    key: 'done',
+    label: t('actionMenu.done'),
+    accessibilityLabel: t(dirty ? 'actionMenu.confirmChanges' : 'actionMenu.done'),
+    glyph: (color) => <CheckmarkStrokeIcon size={28} strokeWidth={2} color={color} />,
+    onPress: dirty ? menu.commit : menu.leave,
+  };
+  return <MenuTile tile={tile} tokens={tokens} armedStyle={armed} />;
+}
+
+interface MenuGridProps {
+  menu: MenuSession;
+  tiles: readonly ActionMenuTile[];
+  /** Null for an item that cannot have one. */
+  reminder: { date: Date; isSet: boolean } | null;
+  tokens: MenuSurfaceTokens;
+  bottomInset: number;
+}
+
+/** The reminder and the actions that fit the item. */
+export function MenuGrid({ menu, tiles, reminder, tokens, bottomInset }: MenuGridProps) {
+  const { seated, gap } = useMemo(() => splitTiles(tiles, { hasDetails: false }), [tiles]);
+  return (
+    <View style={[styles.content, { paddingTop: reminder ? 0 : 16, paddingBottom: 16 + bottomInset }]}>
+      {reminder && (
+        <ReminderStrip {...reminder} tokens={tokens} onToggle={menu.reminder.toggle} onPick={menu.reminder.pick} />
+      )}
+      <View style={styles.grid}>
+        {seated.map((tile) => (
+          <MenuTile key={tile.key} tile={tile} tokens={tokens} />
+        ))}
+        {Array.from({ length: gap }, (_, index) => (
+          <View key={`gap${index}`} style={styles.gap} />
+        ))}
+        <DoneTile menu={menu} tokens={tokens} />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { width: '100%', paddingHorizontal: 20 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -3, marginTop: 9 },
+  gap: { width: '25%' },
+});

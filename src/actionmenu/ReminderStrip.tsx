@@ -1,0 +1,67 @@
+import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, Text, View } from 'react-native';
+import { COMPOSER_DOCK_PAD_BOTTOM } from '../composer/ComposerPill';
+import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
+import { MAX_FONT_MULTIPLIER, mono } from '../ui/typography';
+import { MenuSwitch } from './MenuSwitch';
+import { TIME_WHEEL_ROW_HEIGHT, TimeWheel } from './TimeWheel';
+
+/** The middle row whole, and a part of its neighbours. */
+const WHEEL_HEIGHT = TIME_WHEEL_ROW_HEIGHT + 40;
+
+interface ReminderStripProps {
+  date: Date;
+  isSet: boolean;
+  tokens: MenuSurfaceTokens;
+  onToggle(on: boolean): void;
+  onPick(date: Date): void;
+}
+
+/** Whether the item has a reminder, on which day, and at what time. */
+export const ReminderStrip = memo(function ReminderStrip(props: ReminderStripProps) {
+  const { date, isSet, tokens } = props;
+  const { t } = useTranslation();
+  return (
+    <View style={[styles.strip, { borderBottomColor: tokens.pressedOverlay }]}>
+      <View style={styles.day}>
+        <MenuSwitch
+          {...tokens}
+          value={isSet}
+          accessibilityLabel={t('actionMenu.reminder')}
+          onValueChange={props.onToggle}
+        />
+        <Text
+          numberOfLines={1}
+          maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+          style={[mono(13, '500'), { color: tokens.inkMuted }]}
+        >
+          {date.toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })}
+        </Text>
+      </View>
+      <TimeWheel
+        chip
+        value={date}
+        onChange={props.onPick}
+        height={WHEEL_HEIGHT}
+        ink={tokens.ink}
+        bandColor={tokens.pressedOverlay}
+        active={isSet}
+        activeInk={tokens.accent}
+        activeFill={tokens.onAccent}
+      />
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  strip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 48,
+    paddingBottom: COMPOSER_DOCK_PAD_BOTTOM,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  day: { flexShrink: 1, alignItems: 'flex-start', gap: 6 },
+});

@@ -1,0 +1,170 @@
+import type { CommittedRef } from '../composer/actionHandlers';
+import { fromMarkingFormat, toMarkingFormat } from '../lib/dates';
+import {
+  defaultReminderDate,
+  onTaskDay,
+  pickedReminderDate,
+  presetReminderDate,
+  reminderDayTakesRow,
+  reminderDueMs,
+  switchOnDate,
+} from '../notifications/reminderDates';
+import { cancelReminder } from '../store/reminders';
+import type { TempTask } from '../store/sessionSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { hapticImpact } from '../ui/haptics';
+import {
+  editedTask,
+  type MenuOpenings,
+  NO_REMINDER,
+  type Reminder,
+  reminderOf,
+  setItem,
+  writeReminder,
+} from './menuState';
+
+/** An edited row has a day of its own; a draft goes to the selected one. */
+export function itemDayOf({ app, nonPersistent: { tempTask } }: RootState): string {
+  return tempTask.type === 'edit' ? (tempTask.dateString ?? '') : app.selectedDate;
+}
+
+const dueOf = ({ time }: TempTask): Date | null => {
+  const due = reminderDueMs(time);
+  return Number.isNaN(due) ? null : new Date(due);
+};
+
+function firstDate(state: RootState): Date {
+  const item = state.nonPersistent.tempTask;
+  const day = itemDayOf(state);
+  const preset = state.schedule.scheduleOptions.find(({ id }) => id === item.scheduleOptionId);
+  return dueOf(item) ?? presetReminderDate(preset, day) ?? onTaskDay(defaultReminderDate(), day);
+}
+
+interface Host {
+  store: TolvoStore;
+  openings: MenuOpenings;
+  committedRef: CommittedRef;
+  /** Closes the sheet and calls the keyboard back. */
+  closeAndRefocus(): void;
+  backToGrid(): void;
+}
+
+/**
+ * The reminder as it is set in the sheet. Until Done it lives in the session's item alone; only a task whose reminder
+ * goes to another day in the reminder pane goes there with it at once.
+ */
+export function createMenuReminder({ store, openings, committedRef, closeAndRefocus, backToGrid }: Host) {
+  /** What the wheel shows, whether the item has a reminder or not. */
+  let date = new Date();
+  let switchedOff: Reminder | null = null;
+  let seen: { time?: string | null; day: string } = { day: '' };
+  const listeners = new Set<() => void>();
+
+  const item = () => store.getState().nonPersistent.tempTask;
+  const set = (next: Date) => {
+    if (next.getTime() === date.getTime()) return;
+    date = next;
+    for (const listener of listeners) listener();
+  };
+  const remember = () => {
+    seen = { time: item().time, day: itemDayOf(store.getState()) };
+  };
+  const setReminder = (next: Date) => store.dispatch(setItem({ time: next.toISOString(), scheduleOptionId: null }));
+
+  function dayChanged(day: string): void {
+    const due = dueOf(item());
+    if (item().type === 'edit') {
+      if (!due) set(onTaskDay(defaultReminderDate(), day));
+    } else if (!due) set(onTaskDay(date, day));
+    else {
+      const moved = onTaskDay(due, day);
+      if (moved !== due) store.dispatch(setItem({ time: moved.toISOString() }));
+    }
+  }
+
+  /** The task goes where its reminder went. */
+  function takeTaskAlong(due: Date): void {
+    const task = editedTask(store.getState());
+    const day = toMarkingFormat(due);
+    if (!task || day === item().dateString || !reminderDayTakesRow(due)) return;
+    if (writeReminder(store, task, reminderOf(item()), day)) store.dispatch(setItem({ dateString: day }));
+  }
+
+  return {
+    date: () => date,
+    subscribe(listener: () => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+
+    opened(): void {
+      set(firstDate(store.getState()));
+      remember();
+    },
+
+    closed(): void {
+      switchedOff = null;
+    },
+
+    /** To be called after every change of the store while the sheet is open. */
+    followItem(): void {
+      const before = seen;
+      remember();
+      if (seen.day !== before.day) dayChanged(seen.day);
+      const { time } = item();
+      const due = time === before.time ? null : dueOf(item());
+      if (!due) return;
+      set(due);
+      switchedOff = null;
+      if (store.getState().nonPersistent.actionMenuPane === 'reminder') takeTaskAlong(due);
+    },
+
+    toggle(on: boolean): void {
+      hapticImpact('light');
+      if (!on) {
+        switchedOff = reminderOf(item());
+        store.dispatch(setItem(NO_REMINDER));
+      } else if (switchedOff?.time) store.dispatch(setItem({ ...switchedOff }));
+      else setReminder(onTaskDay(switchOnDate(date), itemDayOf(store.getState())));
+    },
+
+    /** Turning the wheel sets a reminder also while the switch is off. */
+    pick(picked: Date): void {
+      setReminder(pickedReminderDate(picked, itemDayOf(store.getState())));
+    },
+
+    /** From the reminder pane to the grid, with the reminder as it was; a draft then has none. */
+    back(): void {
+      hapticImpact('light');
+      // First, so that the task does not follow the reminder that comes back.
+      backToGrid();
+      const { id, type } = item();
+      if (type === 'edit') openings.restoreEditBaseline(store);
+      else if (type === 'draft') {
+        store.dispatch(setItem(NO_REMINDER));
+        cancelReminder(id);
+      }
+    },
+
+    remove(): void {
+      hapticImpact('medium');
+      const task = editedTask(store.getState());
+      if (task) writeReminder(store, task, NO_REMINDER);
+      else cancelReminder(item().id);
+      store.dispatch(setItem(NO_REMINDER));
+      committedRef.current = true;
+      closeAndRefocus();
+    },
+  };
+}
+
+export type MenuReminder = ReturnType<typeof createMenuReminder>;
+
+/** How the reminder's day differs from the item's, for the pane's label; null while it is the same. */
+export function reminderDayLabel(date: Date, itemDay: string | null, today: string): 'tomorrow' | 'nextDay' | null {
+  const day = toMarkingFormat(date);
+  if (day <= (itemDay || today)) return null;
+  const tomorrow = new Date(fromMarkingFormat(today));
+  tomorrow.setDate(tomorrow.getDate() + 1);
+  return day === toMarkingFormat(tomorrow) ? 'tomorrow' : 'nextDay';
+}

@@ -1,0 +1,108 @@
+import type { CommittedRef } from '../composer/actionHandlers';
+import { findEditedRow } from '../composer/editSession';
+import { edgeSortKeys, nextBookmarkMove, rowsBeside } from '../day/rowPlacement';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
+import { sharingSeam } from '../seams/sharing';
+import { countGesture, GESTURE } from '../store/gestures';
+import { selectActiveSortMode } from '../store/listsSlice';
+import { setNoteArchived, setNotePinned, setNoteSortKey } from '../store/notesSlice';
+import refs, { bustSortCaches } from '../store/refManager';
+import { editKindOf, type RowKind, type SessionRow } from '../store/sessionSelectors';
+import { endSession } from '../store/sessionSlice';
+import { selectCanReorderRow } from '../store/sharingRights';
+import type { RootState, TolvoStore } from '../store/state';
+import { setTaskPinned, setTaskSortKey } from '../store/tasksSlice';
+import { hapticImpact } from '../ui/haptics';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+
+/** The row that is being edited, as it is stored now; null for a draft. */
+export function editedRow(state: RootState): (SessionRow & { dateString: string; kind: RowKind }) | null {
+  const item = state.nonPersistent.tempTask;
+  const row = item.type === 'edit' ? findEditedRow(state, item) : undefined;
+  return row?.dateString ? { ...row, dateString: row.dateString, kind: editKindOf(item) } : null;
+}
+
+interface RowMoves {
+  top: string | null;
+  bottom: string | null;
+  bookmark: { id: string; label: string; sortKey: string } | null;
+}
+
+const NOWHERE: RowMoves = { top: null, bottom: null, bookmark: null };
+
+/** The keys that take the edited row to the edges of its zone and under the next bookmark, as far as it can go there. */
+export function rowMovesOf(state: RootState): RowMoves {
+  const edited = editedRow(state);
+  if (!edited || edited.kind === 'bookmark') return NOWHERE;
+  if (selectActiveSortMode(state) !== 'manual' || !selectCanReorderRow(state, { ...edited, _kind: edited.kind }))
+    return NOWHERE;
+
+  const { row, rows, bookmarks } = rowsBeside(state, edited);
+  const { top, bottom } = edgeSortKeys(row, rows);
+  // Notes that stand apart have no bookmarks among them.
+  const apart = state.settings.separateNotes && (edited.kind === 'note' || state.nonPersistent.viewMode === 'notes');
+  const next = apart
+    ? null
+    : nextBookmarkMove(row, rows, bookmarks, state.nonPersistent.activeFilterId ?? LIST_FILTER_ALL.id);
+  const bookmark = next && {
+    id: next.bookmark.id,
+    label: next.bookmark.label?.trim() ?? '',
+    sortKey: next.sortKey,
+  };
+  return { top, bottom, bookmark };
+}
+
+export type RowMove = keyof RowMoves;
+
+/** What the tiles do to the edited row itself. Each ends the edit. */
+export function createRowActions(store: TolvoStore, committedRef: CommittedRef) {
+  const { dispatch, getState } = store;
+  const end = () => {
+    dispatch(endSession());
+    dismissKeyboard();
+  };
+  const act = (run: (row: NonNullable<ReturnType<typeof editedRow>>) => void) => () => {
+    hapticImpact('light');
+    committedRef.current = true;
+    const row = editedRow(getState());
+    if (row) run(row);
+    end();
+  };
+
+  /** Where the row can go is worked out anew at the press. */
+  const commitMove = (to: RowMove) =>
+    act(({ id, dateString, kind }) => {
+      const target = rowMovesOf(getState())[to];
+      const sortKey = typeof target === 'string' ? target : target?.sortKey;
+      if (!sortKey) return;
+      countGesture(GESTURE.reorderMenu);
+      bustSortCaches(dateString);
+      refs.addedRowId = id;
+      refs.addedRowHighlightId = id;
+      refs.addedRowHighlightKind = 'moved';
+      dispatch((kind === 'note' ? setNoteSortKey : setTaskSortKey)({ id, dateString, sortKey }));
+    });
+
+  return {
+    moveToTop: commitMove('top'),
+    moveToBottom: commitMove('bottom'),
+    moveToBookmark: commitMove('bookmark'),
+
+    pinToggle: act(({ id, dateString, kind, pinned }) => {
+      bustSortCaches(dateString);
+      dispatch((kind === 'note' ? setNotePinned : setTaskPinned)({ id, dateString, pinned: !pinned }));
+    }),
+
+    archiveToggle: act(({ id, dateString, archivedDate }) => {
+      dispatch(setNoteArchived({ id, dateString, archived: !archivedDate }));
+    }),
+
+    share() {
+      const row = editedRow(getState());
+      act(() => {})();
+      const shared = row?.kind === 'note' ? { resourceType: 'note', resourceId: row.id } : null;
+      const resource = shared ?? (row?.listId ? { resourceType: 'list', resourceId: row.listId } : null);
+      if (resource) sharingSeam.call.openManageShare?.(resource);
+    },
+  };
+}

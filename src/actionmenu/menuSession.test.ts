@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { createDraftSession } from '../composer/draftSession';
+import type { Columns } from '../db/fullRow';
+import { getPreloadedValuesFromDatabase } from '../db/preload';
+import { whenWritesSettled } from '../db/queue';
+import { closeSession } from '../home/endHomeSession';
+import { onCalendarPickDate } from '../home/pickDate';
+import { pickListForItem } from '../lists/barPick';
+import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
+import type { SessionRow } from '../store/sessionSelectors';
+import { beginEdit, requestActionMenuPane, setScheduleMenuVisible } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
+import { setTaskCompleted, updateTask } from '../store/tasksSlice';
+import { toast } from '../ui/toast';
+import { createMenuSession, type MenuSession } from './menuSession';
+
+// Vilnius is two hours ahead.
+const NOW = '2026-03-10T08:00:00.000Z';
+const TODAY = '2026-03-10';
+const FRIDAY = '2026-03-13';
+const TONIGHT = '2026-03-10T18:00:00.000Z';
+const HALF_PAST_SEVEN = new Date('2026-03-10T07:30:00+02:00');
+
+let app: TestApp;
+let menu: MenuSession;
+let unfollow: () => void;
+
+async function start(task: Columns = {}): Promise<void> {
+  app = await openTestApp({
+    lists: [
+      { id: 'home', list: 'Home', sortKey: 'Z0' },
+      { id: 'shop', list: 'Shop', sortKey: 'b00' },
+    ],
+    schedule_options: [{ id: 'evening', text: 'Evening', type: 'atTime', time: '20:00' }],
+    tasks: [{ id: 'milk', text: 'milk', dateString: TODAY, sortKey: 'a0', listId: 'home', ...task }],
+  });
+  app.dispatch(setTodayDate(TODAY));
+  app.dispatch(setSelectedDate(TODAY));
+  menu = createMenuSession(app.store);
+  unfollow = menu.follow();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(NOW) });
+});
+
+afterEach(() => {
+  unfollow();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const item = () => app.getState().nonPersistent.tempTask;
+const stored = () => app.getState().tasks.tasks[TODAY][0] as SessionRow;
+const draft = createDraftSession({ mention: { reset: () => {} }, clearComposerText: () => {} });
+
+/** What a new start finds. */
+async function taskAfterReload(text: string) {
+  await whenWritesSettled();
+  const { tasks } = (await getPreloadedValuesFromDatabase()) as Pick<RootState, 'tasks'>;
+  return Object.values(tasks.tasks)
+    .flat()
+    .find((task) => task.text === text);
+}
+
+type Kind = 'a draft' | 'a stored task';
+
+function openOn(kind: Kind, pane?: 'reminder'): void {
+  if (kind === 'a draft') draft.beginComposerSession();
+  else app.dispatch(beginEdit({ item: stored() }));
+  if (pane) app.dispatch(requestActionMenuPane(pane));
+  app.dispatch(setScheduleMenuVisible(true));
+}
+
+const TOLD = [
+  {
+    thing: 'a time by the wheel',
+    tell: () => menu.reminder.pick(new Date('2026-03-10T18:45:00+02:00')),
+    row: { time: '2026-03-10T16:45:00.000Z', dateString: TODAY },
+    rings: '2026-03-10T16:45:00.000Z',
+  },
+  {
+    thing: 'a time that has passed, which means tomorrow',
+    tell: () => menu.reminder.pick(HALF_PAST_SEVEN),
+    row: { time: '2026-03-11T05:30:00.000Z', dateString: TODAY },
+    rings: '2026-03-11T05:30:00.000Z',
+  },
+  {
+    thing: 'a reminder by the switch',
+    tell: () => menu.reminder.toggle(true),
+    row: { time: '2026-03-10T09:00:00.000Z' },
+    rings: '2026-03-10T09:00:00.000Z',
+  },
+  {
+    thing: 'another day, and a time there',
+    tell: () => {
+      onCalendarPickDate(FRIDAY);
+      menu.reminder.pick(HALF_PAST_SEVEN);
+    },
+    row: { time: '2026-03-13T05:30:00.000Z', dateString: FRIDAY },
+    rings: '2026-03-13T05:30:00.000Z',
+  },
+  {
+    thing: 'another list',
+    tell: () => void pickListForItem(app.store, { id: 'shop' }),
+    row: { listId: 'shop', time: null },
+    rings: null,
+  },
+  {
+    thing: 'somebody of the list',
+    tell: () => {
+      pickListForItem(app.store, { id: 'shop' });
+      menu.toggleAssignee('Ona');
+    },
+    row: { listId: 'shop', assigneeUserIds: ['ona'] },
+    rings: null,
+  },
+];
+
+describe.each(['a draft', 'a stored task'] as const)('told to %s', (kind) => {
+  test.each(TOLD)('$thing', async ({ tell, row, rings }) => {
+    await start();
+    openOn(kind);
+    tell();
+    menu.commit();
+    expect(app.getState().nonPersistent.scheduleMenuVisible).toBe(false);
+    if (kind === 'a draft') draft.submit('eggs');
+
+    const text = kind === 'a draft' ? 'eggs' : 'milk';
+    expect(await taskAfterReload(text)).toMatchObject(row);
+    expect(app.device.alarmList.pending().map(({ time }) => time)).toEqual(rings ? [rings] : []);
+    const { entityId } = (await app.changes()).at(-1)!;
+    expect(entityId).toBe((await taskAfterReload(text))!.id);
+  });
+});
+
+const WAYS_OUT = [
+  { way: 'a tap outside or a drag', leave: () => closeSession() },
+  { way: 'Back or the keyboard button', leave: () => menu.leave() },
+  { way: 'a reload', leave: () => {} },
+];
+
+describe.each(['a draft', 'a stored task'] as const)('left without Done, %s', (kind) => {
+  test.each(WAYS_OUT)('by $way, keeps only what was written', async ({ leave }) => {
+    await start({ time: TONIGHT, scheduleOptionId: 'evening' });
+    openOn(kind);
+    menu.reminder.pick(HALF_PAST_SEVEN);
+    pickListForItem(app.store, { id: 'shop' });
+    leave();
+
+    expect(await taskAfterReload('milk')).toMatchObject({
+      time: TONIGHT,
+      scheduleOptionId: 'evening',
+      dateString: TODAY,
+      listId: kind === 'a draft' ? 'home' : 'shop',
+    });
+    expect(app.device.alarmList.pending()).toEqual([]);
+    if (app.getState().nonPersistent.scheduleMenuVisible) return;
+    if (item().type === 'draft') expect(item().time ?? null).toBeNull();
+  });
+});
+
+test('closing the sheet unchanged writes nothing over what another phone changed meanwhile', async () => {
+  await start({ time: TONIGHT });
+  openOn('a stored task');
+  const { id, dateString, text, listId } = stored();
+  app.dispatch(updateTask({ id, dateString: dateString!, text, listId, time: '2026-03-10T20:00:00.000Z' }));
+  app.dispatch(setTaskCompleted({ id, dateString: dateString!, completed: true }));
+  const before = (await app.changes()).length;
+  menu.leave();
+  expect(await taskAfterReload('milk')).toMatchObject({ time: '2026-03-10T20:00:00.000Z', completed: true });
+  expect(await app.changes()).toHaveLength(before);
+});
+
+test('switched off and on again in one opening, a reminder is the same', async () => {
+  await start({ time: TONIGHT });
+  openOn('a stored task');
+  menu.reminder.toggle(false);
+  expect(item()).toMatchObject({ time: null });
+  menu.reminder.toggle(true);
+  expect(item()).toMatchObject({ time: TONIGHT });
+  menu.reminder.toggle(false);
+  menu.commit();
+  expect(await taskAfterReload('milk')).toMatchObject({ time: null, scheduleOptionId: null });
+});
+
+describe('in the reminder pane', () => {
+  test('a late evening moves no task that has no reminder', async () => {
+    vi.setSystemTime(new Date('2026-03-10T23:30:00+02:00'));
+    await start();
+    openOn('a stored task', 'reminder');
+    menu.openPane('actions');
+    closeSession();
+    expect(await taskAfterReload('milk')).toMatchObject({ dateString: TODAY, time: null });
+  });
+
+  test('a task goes with its reminder, and Back takes both back', async () => {
+    await start({ time: TONIGHT, scheduleOptionId: 'evening' });
+    openOn('a stored task', 'reminder');
+    menu.reminder.pick(HALF_PAST_SEVEN);
+    expect(await taskAfterReload('milk')).toMatchObject({ dateString: '2026-03-11' });
+
+    menu.reminder.back();
+    expect(app.getState().nonPersistent.actionMenuPane).toBe('actions');
+    expect(await taskAfterReload('milk')).toMatchObject({
+      dateString: TODAY,
+      time: TONIGHT,
+      scheduleOptionId: 'evening',
+    });
+    expect(app.device.alarmList.pending()).toMatchObject([{ id: 'milk', time: TONIGHT }]);
+  });
+
+  test('Set keeps the move and offers the way back', async () => {
+    await start({ time: TONIGHT });
+    const shown = vi.spyOn(toast, 'show').mockReturnValue('undo');
+    openOn('a stored task', 'reminder');
+    menu.reminder.pick(HALF_PAST_SEVEN);
+    menu.commit();
+    expect(app.getState().app.selectedDate).toBe('2026-03-11');
+    expect(app.device.alarmList.pending()).toMatchObject([{ time: '2026-03-11T05:30:00.000Z' }]);
+
+    shown.mock.lastCall![0].action!.onPress();
+    expect(await taskAfterReload('milk')).toMatchObject({ dateString: TODAY, time: TONIGHT });
+    expect(app.device.alarmList.pending()).toMatchObject([{ id: 'milk', time: TONIGHT }]);
+    expect(app.getState().app.selectedDate).toBe(TODAY);
+  });
+
+  test('a removed reminder is gone for good', async () => {
+    await start({ time: TONIGHT });
+    openOn('a stored task', 'reminder');
+    menu.reminder.remove();
+    expect(app.getState().nonPersistent.scheduleMenuVisible).toBe(false);
+    expect(await taskAfterReload('milk')).toMatchObject({ time: null });
+    expect(item()).toMatchObject({ time: null });
+  });
+});
+
+test('a new list takes the composer text with it, unless it got another name', async () => {
+  await start();
+  draft.beginComposerSession();
+  app.dispatch(setScheduleMenuVisible(true));
+  const list = { id: 'new', list: 'Garden', color: '#7BA5FF', sortKey: 'c00', sortKeyUpdatedAt: NOW };
+  menu.createList(list, { keepDraft: false });
+  expect(await app.row('lists', 'new')).toMatchObject({ list: 'Garden' });
+  expect(app.getState().nonPersistent).toMatchObject({
+    composerMenuVisible: false,
+    selectListRequestId: 'new',
+    tempTask: { listId: null },
+  });
+});

@@ -1,0 +1,115 @@
+import { type ReactNode, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { shallowEqual, useSelector } from 'react-redux';
+import { useComposerActions } from '../composer/composerActions';
+import { normalizeAssigneeIds } from '../db/assignees';
+import { sharingSeam } from '../seams/sharing';
+import { useAssignableMembers } from '../sharing/listRoster';
+import { displayLabel } from '../sharing/people';
+import { useUserResolver } from '../sharing/userResolver';
+import { editKindOf } from '../store/sessionSelectors';
+import { selectIsViewerForItem } from '../store/sharingRights';
+import type { RootState } from '../store/state';
+import { ArchiveIcon, ArrowToBookmarkIcon, ArrowToLineIcon, ListIcon, PersonIcon } from '../ui/icons';
+import { SketchIcon } from '../ui/SketchIcon';
+import { editedRow, rowMovesOf } from './menuRow';
+import type { MenuSession } from './menuSession';
+import { type ActionMenuTile, offeredTiles, type TileKey } from './menuTiles';
+
+const ICON_SIZE = 28;
+const SKETCH_SIZE = 52;
+
+const sketch = (name: string) => (color: string) => <SketchIcon name={name} size={SKETCH_SIZE} color={color} />;
+
+const GLYPHS: Record<TileKey, (color: string) => ReactNode> = {
+  camera: sketch('takePhoto'),
+  gallery: sketch('addImage'),
+  attach: sketch('attachFile'),
+  convertToNote: sketch('toNote'),
+  moveToBookmark: (color) => <ArrowToBookmarkIcon size={ICON_SIZE} color={color} />,
+  addBookmark: sketch('addDivider'),
+  newList: (color) => <ListIcon size={ICON_SIZE} color={color} />,
+  assign: (color) => <PersonIcon size={ICON_SIZE} color={color} />,
+  moveToTop: (color) => <ArrowToLineIcon size={ICON_SIZE} color={color} />,
+  pinToggle: sketch('pin'),
+  moveToBottom: (color) => <ArrowToLineIcon direction="down" size={ICON_SIZE} color={color} />,
+  archiveToggle: (color) => <ArchiveIcon size={ICON_SIZE} color={color} />,
+  share: sketch('share'),
+};
+
+/** Flat, so that a change of the store that leaves all of it equal draws nothing. */
+function selectRowFacts(state: RootState) {
+  const item = state.nonPersistent.tempTask;
+  const row = editedRow(state);
+  const { top, bottom, bookmark } = rowMovesOf(state);
+  return {
+    isDraft: item.type === 'draft',
+    kind: editKindOf(item),
+    isViewer: selectIsViewerForItem(state, item),
+    canMoveToTop: !!top,
+    canMoveToBottom: !!bottom,
+    hasNextBookmark: !!bookmark,
+    bookmarkLabel: bookmark?.label ?? '',
+    isPinned: !!row?.pinned,
+    isArchived: !!row?.archivedDate,
+    isSharable: row?.kind === 'note' || !!row?.listId,
+  };
+}
+
+function useAssignLabel(): string {
+  const { t } = useTranslation();
+  const assignees = useSelector((state: RootState) => state.nonPersistent.tempTask.assigneeUserIds);
+  const resolve = useUserResolver();
+  const ids = normalizeAssigneeIds(assignees);
+  if (ids.length > 1) return t('assign.countLabel', { count: ids.length });
+  const person = resolve(ids[0]);
+  return (person && displayLabel(person)) || t('actionMenu.assign');
+}
+
+/** The actions that fit the session's item, in the order of the grid. */
+export function useMenuTiles(menu: MenuSession): ActionMenuTile[] {
+  const { t } = useTranslation();
+  const facts = useSelector(selectRowFacts, shallowEqual);
+  const listId = useSelector((state: RootState) => state.nonPersistent.tempTask.listId);
+  const hasPeople = useAssignableMembers(listId).length > 0;
+  const assignLabel = useAssignLabel();
+  const { handlers, enabledFor } = useComposerActions({ committedRef: menu.committedRef });
+
+  return useMemo(() => {
+    const bookmark = facts.bookmarkLabel || t('bookmarkRow.untitled');
+    const actions: Record<TileKey, Pick<ActionMenuTile, 'label' | 'accessibilityLabel' | 'onPress'>> = {
+      camera: { label: t('actionMenu.camera'), onPress: handlers.camera },
+      gallery: { label: t('actionMenu.gallery'), onPress: handlers.gallery },
+      attach: { label: t('actionMenu.attach'), onPress: handlers.attach },
+      convertToNote: {
+        label: t(facts.isDraft ? 'actionMenu.newNote' : 'actionMenu.convertToNote'),
+        onPress: handlers.newNote,
+      },
+      moveToBookmark: {
+        label: bookmark,
+        accessibilityLabel: t('actionMenu.moveToBookmark', { label: bookmark }),
+        onPress: menu.row.moveToBookmark,
+      },
+      addBookmark: { label: t('actionMenu.addBookmark'), onPress: () => menu.openPane('bookmark') },
+      newList: { label: t('actionMenu.newList'), onPress: () => menu.openPane('newList') },
+      assign: { label: assignLabel, onPress: () => menu.openPane('assign') },
+      moveToTop: { label: t('actionMenu.moveToTop'), onPress: menu.row.moveToTop },
+      pinToggle: {
+        label: t(facts.isPinned ? 'actionMenu.unpin' : 'actionMenu.pinToTop'),
+        onPress: menu.row.pinToggle,
+      },
+      moveToBottom: { label: t('actionMenu.moveToBottom'), onPress: menu.row.moveToBottom },
+      archiveToggle: {
+        label: t(facts.isArchived ? 'actionMenu.unarchive' : 'actionMenu.archive'),
+        onPress: menu.row.archiveToggle,
+      },
+      share: { label: t('actionMenu.share'), onPress: menu.row.share },
+    };
+    const canShare = facts.isSharable && !!sharingSeam.call.openManageShare;
+    return offeredTiles({ ...facts, hasPeople, canShare, enabledFor }).map((key) => ({
+      key,
+      glyph: GLYPHS[key],
+      ...actions[key],
+    }));
+  }, [facts, hasPeople, assignLabel, handlers, enabledFor, menu, t]);
+}

@@ -1,0 +1,133 @@
+import { type NavigationProp, useNavigation } from '@react-navigation/native';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { useSelector } from 'react-redux';
+import type { RootRoutes } from '../app/routes';
+import type { ScheduleOption } from '../db/records';
+import { toMarkingFormat } from '../lib/dates';
+import { presetReminderDate } from '../notifications/reminderDates';
+import { getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { composerSessionOf } from '../store/sessionSelectors';
+import { setTempTaskProps } from '../store/sessionSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { hapticImpact } from '../ui/haptics';
+import { WINDOW_WIDTH } from '../ui/metrics';
+import { useTheme } from '../ui/theme';
+import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+
+type Preset = ScheduleOption;
+
+const minutesOf = (time: string | null | undefined) => {
+  const [hours, minutes] = (time ?? '').split(':').map(Number);
+  return hours * 60 + minutes;
+};
+
+/** A time of day that has passed is of no use any more. */
+export function offeredPresets(presets: readonly Preset[], now = new Date()): Preset[] {
+  const minute = now.getHours() * 60 + now.getMinutes();
+  return presets.filter(({ type, time }) => type === 'offset' || (type === 'atTime' && minutesOf(time) > minute));
+}
+
+/** Sets the item's reminder, or clears it when the preset is the one that it has. */
+export function pickPreset({ dispatch, getState }: TolvoStore, preset: Preset): void {
+  const { app, nonPersistent } = getState();
+  const { tempTask, currentlyEditingTaskId } = nonPersistent;
+  const setReminder = (scheduleOptionId: string | null, time: string | null) =>
+    dispatch(
+      setTempTaskProps([
+        { key: 'scheduleOptionId', value: scheduleOptionId },
+        { key: 'time', value: time },
+      ]),
+    );
+  hapticImpact('light');
+  if (tempTask.scheduleOptionId === preset.id) {
+    setReminder(null, null);
+    return;
+  }
+  const day = (currentlyEditingTaskId && tempTask.dateString) || app.selectedDate;
+  const date = presetReminderDate(preset, day) ?? new Date();
+  setReminder(preset.id, date.toISOString());
+  // A draft goes to the day of its reminder.
+  if (!currentlyEditingTaskId) dispatch(setSelectedDate(toMarkingFormat(date)));
+}
+
+/** While a reminder is being set, the bar offers its presets in place of the lists. */
+export const selectPresetMode = ({ nonPersistent }: RootState): boolean =>
+  nonPersistent.scheduleMenuVisible && nonPersistent.actionMenuPane === 'reminder' && composerSessionOf(nonPersistent);
+
+function labelOf({ type, time, text }: Preset): string {
+  if (type !== 'atTime') return text;
+  const minutes = minutesOf(time);
+  const date = new Date(2026, 0, 1, Math.floor(minutes / 60), minutes % 60);
+  return date.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' });
+}
+
+/** Mounted as the presets begin to show, so that the clock is read each time. */
+export function PresetPills() {
+  const { t } = useTranslation();
+  const { colors } = useTheme();
+  const navigation = useNavigation<NavigationProp<RootRoutes>>();
+  const presets = useSelector((state: RootState) => state.schedule.scheduleOptions);
+  const pickedId = useSelector((state: RootState) => state.nonPersistent.tempTask.scheduleOptionId);
+  const offered = useMemo(() => offeredPresets(presets), [presets]);
+
+  if (!offered.length)
+    return (
+      <Pressable
+        role="button"
+        style={styles.empty}
+        onPress={() => {
+          hapticImpact('light');
+          navigation.navigate('EditSchedulePresetsSettings');
+        }}
+      >
+        <Text
+          maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+          style={[sans(14, '500'), styles.emptyText, { color: colors.textSecondary }]}
+        >
+          {t('actionMenu.noPresetsCta')}
+        </Text>
+      </Pressable>
+    );
+  return offered.map((preset) => {
+    const isPicked = preset.id === pickedId;
+    return (
+      <Pressable
+        key={preset.id}
+        role="button"
+        aria-selected={isPicked}
+        style={[styles.pill, { backgroundColor: isPicked ? colors.accent : colors.surfaceSecondary }]}
+        onPress={() => {
+          const store = getStore();
+          if (store) pickPreset(store, preset);
+        }}
+      >
+        <Text
+          numberOfLines={1}
+          maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+          style={[sans(13, '600'), { color: isPicked ? colors.onAccent : colors.textPrimary }]}
+        >
+          {labelOf(preset)}
+        </Text>
+      </Pressable>
+    );
+  });
+}
+
+const styles = StyleSheet.create({
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    height: 44,
+    maxWidth: 182,
+    marginHorizontal: 4,
+    paddingHorizontal: 15,
+    borderRadius: 999,
+    overflow: 'hidden',
+  },
+  empty: { width: WINDOW_WIDTH - 16, alignItems: 'center', paddingVertical: 13 },
+  emptyText: { textAlign: 'center' },
+});
