@@ -4,6 +4,7 @@ import { startAppWorker } from './appWorker';
 import { claimDatabase, onTakeOverRequest, takeDatabaseOver } from './database/ownership';
 import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
+import { deleteFilesAfter } from './device/files';
 import { createPageDevice } from './device/pageDevice';
 import { launchScreen, showLaunchMessage } from './launchScreen';
 import { pageTexts } from './pageTexts';
@@ -54,6 +55,7 @@ async function openDatabase() {
     await store.close();
   });
   const store = await opening;
+  deleteFilesAfter(() => store.settled());
   if (new URLSearchParams(location.search).has('test')) installTestHooks(store);
   return createPageSqlite(store);
 }

@@ -66,6 +66,15 @@ export async function storeFile(path: string, content: ReadableStream<Uint8Array
   }
 }
 
+/** The longest that a file waits for the database, which may have no room until files are gone. */
+const PATIENCE_MS = 3000;
+let whenRowsStored = async (): Promise<void> => {};
+
+/** A file may only go once the rows that no longer name it are stored: a page can end at any moment. */
+export function deleteFilesAfter(rowsStored: () => Promise<void>): void {
+  whenRowsStored = () => Promise.race([rowsStored(), new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS))]);
+}
+
 async function succeeds(what: string, work: () => Promise<void>): Promise<boolean> {
   try {
     await work();
@@ -133,6 +142,7 @@ export const fileCalls: Pick<
   fsMoveFile: (from, to) => succeeds('moving a file', async () => moveTo(to, await fileAt(from))),
   fsCopyFile: (from, to) => succeeds('copying a file', async () => storeFile(to, (await readFile(from)).stream())),
   fsDeleteFile: async (path) => {
+    await whenRowsStored();
     try {
       const names = namesOf(path);
       const folder = await folderAt(names.slice(0, -1));

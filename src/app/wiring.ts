@@ -1,14 +1,25 @@
-import { resolveAttachmentUris } from '../attachments/attachmentFiles';
+import { clearAttachmentCache } from '../attachments/attachmentCache';
+import { bindAttachmentFetcher, clearTaskUrlCache } from '../attachments/attachmentFetcher';
+import { recoverAttachments } from '../attachments/attachmentRecovery';
+import {
+  bindAttachmentUploader,
+  enqueue,
+  recoverPendingUploads,
+  resumeUploadsHeldByGate,
+  retryOfflineUploads,
+} from '../attachments/attachmentUploader';
+import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { clearRowMedia } from '../attachments/rowMedia';
 import { pickAndCommitFile, pickAndCommitGalleryImage } from '../attachments/taskAttachments';
 import { joinComposerNeighbours } from '../composer/neighbours';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
-import { joinRowAttachments } from '../daylist/rowAttachments';
+import { forgetListedRows } from '../daylist/rowAttachments';
 import { onTelemetryPost } from '../diagnostics/telemetryUploader';
 import i18n from '../i18n/i18n';
 import { noteLocalListPrefWrite, onPrefsRefused } from '../sharing/listPrefsSync';
 import { clearSharing, forceFullRepull, refetchSharingState } from '../sharing/sharingState';
+import { getStore } from '../store/access';
 import { onLocalChange } from '../store/syncTrigger';
 import { onBlockedWrite } from '../store/viewerGate';
 import { apiRequest } from '../sync/apiClient';
@@ -24,6 +35,14 @@ import { toast } from '../ui/toast';
 
 let joined = false;
 
+function clearMediaCaches(): void {
+  void clearAttachmentCache();
+  void clearAvatarCache();
+  clearRowMedia();
+  clearTaskUrlCache();
+  forgetListedRows();
+}
+
 export function joinSubsystems(): void {
   if (joined) return;
   joined = true;
@@ -35,10 +54,16 @@ export function joinSubsystems(): void {
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onPrefsRefused(refetchSharingState);
   onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
-  joinComposerNeighbours({ pickGalleryImage: pickAndCommitGalleryImage, pickFile: pickAndCommitFile });
-  joinRowAttachments({ localThumbOf: (attachment) => resolveAttachmentUris(attachment).thumb, listRemote() {} });
+  joinComposerNeighbours({
+    enqueueUpload: (id) => enqueue(id, { quiet: true }),
+    pickGalleryImage: pickAndCommitGalleryImage,
+    pickFile: pickAndCommitFile,
+  });
   joinSyncNeighbours({
-    clearMediaCaches: clearRowMedia,
+    resumeUploadsHeldByGate,
+    retryOfflineUploads,
+    clearMediaCaches,
+    forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
     refetchSharingState,
     forceFullRepull,
     clearSharing,
@@ -46,8 +71,20 @@ export function joinSubsystems(): void {
   });
 }
 
+/** Uploads begin with what is ready; what an earlier run left half done follows. */
+function startAttachments(): void {
+  const recovered = recoverAttachments();
+  const store = getStore();
+  if (!store) return;
+  bindAttachmentUploader(store);
+  bindAttachmentFetcher(store);
+  void recoverPendingUploads();
+  void recovered.then(recoverPendingUploads);
+}
+
 /** What goes on by itself once the store has been announced. */
 export function startBackgroundWork(): void {
   preloadDayCompleteHaptics();
   void preloadSounds();
+  startAttachments();
 }

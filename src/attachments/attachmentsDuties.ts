@@ -1,20 +1,21 @@
-import { hardDeleteAttachment } from '../db/attachmentRows';
+import { getAttachmentById, hardDeleteAttachment } from '../db/attachmentRows';
 import { dutiesOf, MEMORY_ONLY } from '../store/duties';
 import { ANYONE, listOfTask } from '../store/rights';
 import type { RootState } from '../store/state';
 import { telemetry } from '../telemetry/telemetry';
+import { deleteAttachmentFiles } from './attachmentFiles';
 import { type AttachmentRecord, attachmentSlice, placeholderOf } from './attachmentsSlice';
+import { enqueue } from './attachmentUploader';
 
-interface AttachmentWork {
-  /** Queues a finished file for its upload, without telling the user of a failure. */
-  upload(id: string): void;
-  deleteFiles(record: AttachmentRecord): void;
-}
-
-let work: AttachmentWork = { upload: () => {}, deleteFiles: () => {} };
-
-export function onAttachmentWork(handlers: AttachmentWork): void {
-  work = handlers;
+/**
+ * For a file that was finished with nothing in the store to stand for it: the user deleted it meanwhile, and the time to
+ * undo that is over. Its row tells; while that lives, the file is wanted.
+ */
+async function dropDeleted(record: AttachmentRecord): Promise<void> {
+  const row = await getAttachmentById(record.id);
+  if (row && !row.deletedAt) return;
+  await hardDeleteAttachment(record.id);
+  await deleteAttachmentFiles(record);
 }
 
 const taskOfAttachment = ({ attachments }: RootState, id: string) =>
@@ -36,12 +37,9 @@ export const attachmentsDuties = dutiesOf(attachmentSlice, {
     writes({ attachment }, before) {
       if (before.attachments.held[attachment.id]) return;
       const found = placeholderOf(before.attachments, attachment);
-      if (!found) {
-        // The user deleted it while its file was being prepared, and the time to undo that is over.
-        void hardDeleteAttachment(attachment.id);
-        work.deleteFiles(attachment);
-      } else if (!found.inDraft) {
-        work.upload(attachment.id);
+      if (!found) void dropDeleted(attachment);
+      else if (!found.inDraft) {
+        enqueue(attachment.id, { quiet: true });
         countAdded();
       }
     },

@@ -1,14 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { joinMediaSources } from './mediaSources';
 import { clearRowMedia, peekAvatar, peekRemoteThumb, rowMediaVersion, subscribeRowMedia } from './rowMedia';
 
 const MINUTE = 60_000;
-const resolveAvatarUri = vi.fn<(url: string) => Promise<string | null>>();
-const resolveRemoteThumbUrl = vi.fn<() => Promise<string | null>>();
+const { resolveAvatarUri, resolveRemoteThumbUrl } = vi.hoisted(() => ({
+  resolveAvatarUri: vi.fn<(url: string) => Promise<string | null>>(),
+  resolveRemoteThumbUrl: vi.fn<() => Promise<string | null>>(),
+}));
+vi.mock('./avatarCache', () => ({ resolveAvatarUri }));
+vi.mock('./attachmentFetcher', () => ({ resolveRemoteThumbUrl }));
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 });
-  joinMediaSources({ resolveAvatarUri, resolveRemoteThumbUrl });
   clearRowMedia();
   vi.runAllTimers();
   vi.resetAllMocks();

@@ -1,5 +1,6 @@
 import type { Attachment } from '../db/records';
-import { mediaSources } from './mediaSources';
+import { resolveRemoteThumbUrl } from './attachmentFetcher';
+import { resolveAvatarUri } from './avatarCache';
 
 // Rows are built at once and cannot wait for a picture: a peek gives what is known, fetches the rest in the background,
 // and listeners hear when there is more to show.
@@ -61,7 +62,7 @@ export function peekAvatar(avatarUrl: string | null | undefined): string | null 
   if (known !== undefined) return known;
   resolve(
     `avatar ${avatarUrl}`,
-    () => mediaSources.resolveAvatarUri(avatarUrl),
+    () => resolveAvatarUri(avatarUrl),
     (uri) => {
       avatars.set(avatarUrl, uri);
       if (uri !== null) raiseVersion();
@@ -80,7 +81,7 @@ export function peekRemoteThumb(taskId: string, attachment: Remote, now = Date.n
   if (!known || now - known.at >= THUMB_REFRESH_MS)
     resolve(
       `thumb ${id}`,
-      () => mediaSources.resolveRemoteThumbUrl(taskId, id, remoteUrl),
+      () => resolveRemoteThumbUrl(taskId, id, remoteUrl),
       (url) => {
         const previous = thumbs.get(id)?.url ?? null;
         thumbs.set(id, { url: url ?? previous, at: Date.now() });

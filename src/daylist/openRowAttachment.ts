@@ -1,5 +1,7 @@
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
+import { retryFailedUploads } from '../attachments/attachmentUploader';
 import { isFile } from '../db/attachmentKinds';
+import { attachmentViewerSeam } from '../seams/attachmentViewer';
 import refs from '../store/refManager';
 import { hapticImpact } from '../ui/haptics';
 import { ROW_HEIGHT } from '../ui/metrics';
@@ -7,22 +9,6 @@ import { type Rect, rowThumbRect } from './rowGeometry';
 import { CHIP_RADIUS, CHIP_SIZE } from './rowMetrics';
 
 const THUMB_TOP_IN_ROW = (ROW_HEIGHT - CHIP_SIZE) / 2;
-
-interface AttachmentOpeners {
-  /** Shows a file in another app, from its local copy or after a download. */
-  openFile(attachment: AttachmentRecord, taskId: string): Promise<void>;
-  retryUploads(attachments: readonly AttachmentRecord[]): void;
-}
-
-const joined: AttachmentOpeners = {
-  async openFile() {},
-  // The next pass over the stored rows tries failed uploads again.
-  retryUploads() {},
-};
-
-export function joinAttachmentOpeners(openers: AttachmentOpeners): void {
-  Object.assign(joined, openers);
-}
 
 export interface RowAttachmentTap {
   taskId: string;
@@ -40,11 +26,13 @@ export function openRowAttachment({ taskId, attachments, box, thumbUri = null, p
 
   hapticImpact('light');
   if (attachment.uploadStatus === 'failed') {
-    joined.retryUploads(attachments);
+    retryFailedUploads(attachments);
     return;
   }
   if (isFile(attachment)) {
-    joined.openFile(attachment, taskId).catch((error) => console.warn('[Tasks] attachment not opened', error));
+    attachmentViewerSeam.call
+      .openAttachmentFile(attachment, taskId)
+      .catch((error) => console.warn('[Tasks] attachment not opened', error));
     return;
   }
 

@@ -1,26 +1,12 @@
+import { ensureRemoteAttachmentsListed } from '../attachments/attachmentFetcher';
+import { resolveAttachmentUris } from '../attachments/attachmentFiles';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { peekRemoteThumb } from '../attachments/rowMedia';
 import { isFile } from '../db/attachmentKinds';
 
-interface RowAttachmentSources {
-  /** The thumbnail on this device; null when it has none. */
-  localThumbOf(attachment: AttachmentRecord): string | null;
-  /** Brings a task's attachments from the service into the store. Handles its own failures. */
-  listRemote(taskId: string): void;
-}
-
-const sources: RowAttachmentSources = {
-  localThumbOf: ({ previewUri }) => previewUri ?? null,
-  listRemote() {},
-};
-
-export function joinRowAttachments(joined: RowAttachmentSources): void {
-  Object.assign(sources, joined);
-}
-
 export function rowThumbOf(taskId: string, attachment: AttachmentRecord): string | null {
   if (isFile(attachment)) return null;
-  return sources.localThumbOf(attachment) ?? peekRemoteThumb(taskId, attachment);
+  return resolveAttachmentUris(attachment).thumb ?? peekRemoteThumb(taskId, attachment);
 }
 
 const LISTING_PAUSE_MS = 300_000;
@@ -32,6 +18,11 @@ export function listRowAttachments(taskIds: readonly string[], now = Date.now())
     const last = listedAt.get(id);
     if (last !== undefined && now - last < LISTING_PAUSE_MS) continue;
     listedAt.set(id, now);
-    sources.listRemote(id);
+    void ensureRemoteAttachmentsListed(id);
   }
+}
+
+/** For a sign-out: the next account's tasks can be the same ones. */
+export function forgetListedRows(): void {
+  listedAt.clear();
 }

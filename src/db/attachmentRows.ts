@@ -243,13 +243,26 @@ export function loadUnsentAttachments(): Promise<Attachment[]> {
   );
 }
 
-type PendingRow = Pick<Attachment, 'id' | 'taskId' | 'kind' | 'sortOrder' | 'originalName' | 'createdDate'>;
+/** The ids under which attachments are stored and that are tasks; drafts are not. */
+export async function getAttachedTaskIds(): Promise<Set<string>> {
+  const tasks = await readAll<{ id: string }>(
+    'getAttachedTaskIds',
+    'SELECT id FROM tasks WHERE id IN (SELECT taskId FROM attachments)',
+  );
+  return new Set(tasks.map(({ id }) => id));
+}
+
+export type PendingRow = Pick<
+  Attachment,
+  'id' | 'taskId' | 'kind' | 'sortOrder' | 'originalName' | 'createdDate' | 'deletedAt'
+>;
 
 /** Captures that were never finished, deleted ones too. */
 export function loadPendingAttachments(): Promise<PendingRow[]> {
   return readAll(
     'loadPendingAttachments',
-    "SELECT id, taskId, kind, sortOrder, originalName, createdDate FROM attachments WHERE status = 'pending'",
+    `SELECT id, taskId, kind, sortOrder, originalName, createdDate, deletedAt FROM attachments
+     WHERE status = 'pending'`,
   );
 }
 

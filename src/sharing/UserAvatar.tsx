@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { mediaSources } from '../attachments/mediaSources';
+import { resolveAvatarUri } from '../attachments/avatarCache';
 import { PersonIcon } from '../ui/icons';
 import { Picture } from '../ui/Picture';
 import { useTheme } from '../ui/theme';
@@ -27,7 +27,7 @@ function useAvatarPicture(uri: string | null | undefined): string | null {
     let isCurrent = true;
     setResolved(null);
     if (uri)
-      mediaSources.resolveAvatarUri(uri).then(
+      resolveAvatarUri(uri).then(
         (picture) => {
           if (isCurrent && picture) setResolved({ of: uri, picture });
         },

@@ -25,7 +25,18 @@ export interface ApiRequestOptions {
   bare?: boolean;
 }
 
-const NOT_AUTHENTICATED = 'Not authenticated';
+const NOT_AUTHENTICATED = 'NOT_AUTHENTICATED';
+const TOKEN_REFRESH_FAILED = 'TOKEN_REFRESH_FAILED';
+
+const sessionError = (message: string, code: string) => Object.assign(new Error(message), { code });
+const notAuthenticated = () => sessionError('Not authenticated', NOT_AUTHENTICATED);
+
+const hasCode = (error: unknown, code: string) => (error as { code?: unknown } | null)?.code === code;
+
+/** Whether a call failed because there is no session, or no longer the one that it began with. */
+export const isSessionLoss = (error: unknown) => hasCode(error, NOT_AUTHENTICATED);
+/** Whether the service could not renew the session just now; the session still stands. */
+export const isTokenRefreshFailure = (error: unknown) => hasCode(error, TOKEN_REFRESH_FAILED);
 
 /** The address under which every path of the service lies, without a slash at its end. */
 export function baseUrl(): string {
@@ -46,16 +57,17 @@ let refreshInFlight: Promise<string> | null = null;
 
 async function refreshTokens(): Promise<string> {
   const refreshToken = await AuthManager.getRefreshToken();
-  if (!refreshToken) throw new Error('No refresh token available');
+  if (!refreshToken) throw sessionError('No refresh token available', NOT_AUTHENTICATED);
   const response = await fetch(`${baseUrl()}/auth/refresh`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ refreshToken, ...(await getSessionHints()) }),
   });
-  const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> = await response.json();
+  // In an outage something else than the service may answer.
+  const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> = await response.json().catch(() => ({}));
   // Signed out meanwhile: new tokens would sign the user in again at the next start, and a refusal is meant for a
   // session that is over, not for the one that somebody may have begun since.
-  if ((await AuthManager.getRefreshToken()) !== refreshToken) throw new Error(NOT_AUTHENTICATED);
+  if ((await AuthManager.getRefreshToken()) !== refreshToken) throw notAuthenticated();
   if (response.ok && envelope.success && envelope.data) {
     await AuthManager.setTokens(envelope.data.accessToken, envelope.data.refreshToken);
     noteTokenRefreshed();
@@ -64,9 +76,10 @@ async function refreshTokens(): Promise<string> {
 
   const { code, requestId } = envelope;
   console.info('[api] refresh failed code=', code, 'status=', response.status, 'requestId=', requestId);
-  if (response.status !== 401) throw new Error(`Token refresh failed transiently (status ${response.status})`);
+  if (response.status !== 401)
+    throw sessionError(`Token refresh failed transiently (status ${response.status})`, TOKEN_REFRESH_FAILED);
   if (!isSignOutLatched()) await sessionRefused();
-  throw new Error('Token refresh failed');
+  throw sessionError('Token refresh failed', NOT_AUTHENTICATED);
 }
 
 /** At most one refresh runs; everybody who needs a new token waits for the same one. */
@@ -86,13 +99,13 @@ export function forgetRefresh(): void {
 
 /** Renews the token even when the stored one is still good. */
 export async function ensureFreshAccessToken(): Promise<string> {
-  if (isSignOutLatched()) throw new Error(NOT_AUTHENTICATED);
+  if (isSignOutLatched()) throw notAuthenticated();
   return refreshOnce();
 }
 
 async function currentAccessToken(): Promise<string> {
   const token = refreshInFlight ? await refreshInFlight : await AuthManager.getAccessToken();
-  if (!token) throw new Error(NOT_AUTHENTICATED);
+  if (!token) throw notAuthenticated();
   return token;
 }
 
@@ -124,7 +137,7 @@ function toApiError(envelope: ApiEnvelope, status: number): ApiError {
 /** One call to the service: gives the envelope of a success, fails with an `ApiError` or a plain error otherwise. */
 export async function apiRequest<T = any>(path: string, options: ApiRequestOptions = {}): Promise<ApiEnvelope<T>> {
   const { method = 'GET', body, skipAuth = false, bare = false } = options;
-  if (!skipAuth && isSignOutLatched()) throw new Error(NOT_AUTHENTICATED);
+  if (!skipAuth && isSignOutLatched()) throw notAuthenticated();
 
   const headers: Record<string, string> = { 'Content-Type': 'application/json', ...options.headers };
   const authorize = (token: string) => {

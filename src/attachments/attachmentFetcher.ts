@@ -1,0 +1,209 @@
+import { PHOTO } from '../db/attachmentKinds';
+import { getAttachmentById, upsertRemoteAttachment } from '../db/attachmentRows';
+import type { TolvoStore } from '../store/state';
+import { statusOf } from '../sync/apiError';
+import { AuthManager } from '../sync/authManager';
+import { ensureCachedAttachment, getCachedAttachmentUri } from './attachmentCache';
+import { getDownloadUrls, listRemoteAttachments, type RemoteAttachment } from './attachmentsApi';
+import { insertAttachment, selectAttachmentsForTask, setAttachmentUploadFields } from './attachmentsSlice';
+
+// Brings what other devices attached: the service's listings into rows and store, and addresses for the files.
+
+const TAG = '[AttachmentFetcher]';
+/** For an address that does not say when it runs out. */
+const URL_LIFETIME_MS = 600_000;
+/** An address is not used in its last minute. */
+const URL_MARGIN_MS = 60_000;
+const GONE_MS = 300_000;
+const RATE_PAUSE_MS = 10_000;
+
+interface FileUrls {
+  fetchedAt: number;
+  downloadUrl: string;
+  thumbnailUrl: string | null;
+  expiresAt: number | null;
+}
+
+/** All by the service's id. A sign-out puts a new one in its place, so that what comes late is nobody's. */
+const newMemory = () => ({
+  urls: new Map<string, FileUrls>(),
+  requests: new Map<string, Promise<FileUrls>>(),
+  goneUntil: new Map<string, number>(),
+});
+
+let store: TolvoStore | null = null;
+let memory = newMemory();
+const listings = new Map<string, Promise<void>>();
+let lastListing = Promise.resolve();
+let pausedUntil = 0;
+
+export function bindAttachmentFetcher(boundStore: TolvoStore): void {
+  store = boundStore;
+}
+
+// Addresses
+
+function isGone(remoteId: string): boolean {
+  const until = memory.goneUntil.get(remoteId) ?? 0;
+  if (until > Date.now()) return true;
+  memory.goneUntil.delete(remoteId);
+  return false;
+}
+
+function isFresh({ fetchedAt, expiresAt }: FileUrls): boolean {
+  const lifetime = expiresAt === null ? URL_LIFETIME_MS : Math.max(0, expiresAt - URL_MARGIN_MS - fetchedAt);
+  return Date.now() - fetchedAt < lifetime;
+}
+
+async function fetchUrls(taskId: string, remoteId: string): Promise<FileUrls> {
+  const { urls } = memory;
+  const { downloadUrl, thumbnailUrl = null, expiresAt } = await getDownloadUrls(taskId, remoteId);
+  const expiry = Date.parse(expiresAt ?? '');
+  const found = { fetchedAt: Date.now(), downloadUrl, thumbnailUrl, expiresAt: Number.isNaN(expiry) ? null : expiry };
+  urls.set(remoteId, found);
+  return found;
+}
+
+/** Who asks at the same time shares one request. */
+function fetchDownloadUrlsDeduped(taskId: string, remoteId: string): Promise<FileUrls> {
+  const { requests } = memory;
+  const request = requests.get(remoteId) ?? fetchUrls(taskId, remoteId).finally(() => requests.delete(remoteId));
+  requests.set(remoteId, request);
+  return request;
+}
+
+/** Null when the service does not give any; one that it no longer has is not asked for again for a while. */
+async function urlsOf(taskId: string, remoteId: string, what: string): Promise<FileUrls | null> {
+  const { urls, goneUntil } = memory;
+  const known = urls.get(remoteId);
+  if (known && isFresh(known)) return known;
+  try {
+    return await fetchDownloadUrlsDeduped(taskId, remoteId);
+  } catch (error) {
+    if (statusOf(error) === 404) goneUntil.set(remoteId, Date.now() + GONE_MS);
+    else console.warn(`${TAG} ${what} failed`, error);
+    return null;
+  }
+}
+
+type RemoteId = string | null | undefined;
+
+export async function resolveRemoteThumbUrl(taskId: string, id: string, remoteId: RemoteId): Promise<string | null> {
+  if (!remoteId || isGone(remoteId)) return null;
+  return (await urlsOf(taskId, remoteId, `resolveRemoteThumbUrl(${id})`))?.thumbnailUrl ?? null;
+}
+
+const originalDownloadUrl = async (taskId: string, id: string, remoteId: string): Promise<string | null> =>
+  (await urlsOf(taskId, remoteId, `original URL for ${id}`))?.downloadUrl ?? null;
+
+const cachedFile = (remoteId: string) => getCachedAttachmentUri(remoteId).catch(() => null);
+
+/** A photo in full size: from the device, or from the service while it is being stored here. */
+export async function resolveRemoteOriginalUrl(taskId: string, id: string, remoteId: RemoteId): Promise<string | null> {
+  if (!remoteId) return null;
+  const cached = await cachedFile(remoteId);
+  if (cached) return cached;
+  if (isGone(remoteId)) return null;
+  const url = await originalDownloadUrl(taskId, id, remoteId);
+  if (url) void ensureCachedAttachment(remoteId, url);
+  return url;
+}
+
+/** Videos are played from the service. `fresh` is for an address that ran out before its time. */
+export async function resolveRemoteVideoUrl(
+  taskId: string,
+  id: string,
+  remoteId: RemoteId,
+  { fresh = false } = {},
+): Promise<string | null> {
+  if (!remoteId) return null;
+  if (fresh) memory.urls.delete(remoteId);
+  return isGone(remoteId) ? null : originalDownloadUrl(taskId, id, remoteId);
+}
+
+export interface FetchedFile {
+  /** A "file://" text, or null. */
+  uri: string | null;
+  /** The service no longer has it. */
+  gone: boolean;
+}
+
+export async function fetchRemoteOriginalFile(
+  taskId: string,
+  id: string,
+  remoteId: RemoteId,
+  extension?: string | null,
+): Promise<FetchedFile> {
+  if (!remoteId) return { uri: null, gone: true };
+  const cached = await cachedFile(remoteId);
+  if (cached) return { uri: cached, gone: false };
+  if (isGone(remoteId)) return { uri: null, gone: true };
+  const url = await originalDownloadUrl(taskId, id, remoteId);
+  if (!url) return { uri: null, gone: isGone(remoteId) };
+  return { uri: await ensureCachedAttachment(remoteId, url, extension), gone: false };
+}
+
+export function evictUrlCache(remoteId: string): void {
+  memory.urls.delete(remoteId);
+  memory.goneUntil.delete(remoteId);
+}
+
+/** For a sign-out. */
+export function clearTaskUrlCache(): void {
+  memory = newMemory();
+}
+
+// Listings
+
+/** Shows a listed row: the record that stands for it already, or a new one. */
+async function reflect(taskId: string, rowId: string, listed: RemoteAttachment): Promise<void> {
+  const row = await getAttachmentById(rowId);
+  if (!store || !row) return;
+  const { deletedAt: _, ...stored } = row;
+  const record = { ...stored, kind: row.kind || PHOTO, remoteUrl: row.remoteUrl || listed.id };
+  if (!selectAttachmentsForTask(store.getState(), taskId).some(({ id }) => id === rowId)) {
+    store.dispatch(insertAttachment(record));
+    return;
+  }
+  const { remoteUrl, kind, width = null, height = null, durationMs = null } = record;
+  const fields = { hasRemoteThumbnail: listed.hasThumbnail ? 1 : 0, remoteUrl, kind, width, height, durationMs };
+  store.dispatch(setAttachmentUploadFields({ taskId, id: rowId, fields }));
+}
+
+async function takeListing(taskId: string): Promise<void> {
+  const own = memory;
+  const listed = await listRemoteAttachments(taskId);
+  for (const [sortOrder, attachment] of listed.entries()) {
+    if (own !== memory) return;
+    const { width = null, height = null, durationMs = null } = attachment;
+    const rowId = await upsertRemoteAttachment({ ...attachment, taskId, sortOrder, width, height, durationMs });
+    if (rowId && own === memory) await reflect(taskId, rowId, attachment);
+  }
+}
+
+function noteRateLimited(): void {
+  if (pausedUntil <= Date.now()) console.warn(`${TAG} server returned 429; pausing list queue for ${RATE_PAUSE_MS}ms`);
+  pausedUntil = Date.now() + RATE_PAUSE_MS;
+}
+
+async function listTask(taskId: string): Promise<void> {
+  try {
+    for (let wait = pausedUntil - Date.now(); wait > 0; wait = pausedUntil - Date.now())
+      await new Promise<void>((resolve) => setTimeout(resolve, wait));
+    if (await AuthManager.isAuthenticated()) await takeListing(taskId);
+  } catch (error) {
+    const status = statusOf(error);
+    if (status === 429) noteRateLimited();
+    else if (status !== 404) console.warn(`${TAG} listRemoteAttachments(${taskId}) failed`, error);
+  }
+}
+
+/** Resolves when the task's attachments have been listed, or could not be. Tasks are listed one after another. */
+export function ensureRemoteAttachmentsListed(taskId: string): Promise<void> {
+  const running = listings.get(taskId);
+  if (running) return running;
+  lastListing = lastListing.then(() => listTask(taskId));
+  const listing = lastListing.finally(() => listings.delete(taskId));
+  listings.set(taskId, listing);
+  return listing;
+}

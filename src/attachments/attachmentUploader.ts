@@ -1,0 +1,360 @@
+import { isPhoto } from '../db/attachmentKinds';
+import {
+  getAttachedTaskIds,
+  getAttachmentById,
+  hardDeleteAttachment,
+  loadUnsentAttachments,
+  setAttachmentRemoteId,
+  setAttachmentUploadStatus,
+} from '../db/attachmentRows';
+import type { Attachment } from '../db/records';
+import { getCurrentDateTimeString } from '../lib/dates';
+import { device } from '../platform/device';
+import type { TolvoStore } from '../store/state';
+import { isSessionLoss, isTokenRefreshFailure } from '../sync/apiClient';
+import { AuthManager } from '../sync/authManager';
+import { isEmailGated, isEmailGateRefusal } from '../sync/emailGate';
+import { ensureRemoteAttachmentsListed } from './attachmentFetcher';
+import { fileUri, originThumbPath, photoPath } from './attachmentFiles';
+import {
+  attachmentWriteReject,
+  confirmUpload,
+  deleteRemoteAttachment,
+  isTaskNotYetSynced,
+  putFileToUrl,
+  requestUploadUrl,
+  type UploadGrant,
+} from './attachmentsApi';
+import { type AttachmentRecord, setAttachmentUploadFields } from './attachmentsSlice';
+import { regenerateOriginThumb } from './photoFiles';
+import { storageRefusalKind } from './storageQuota';
+import { notifyStorageRefused, notifyWriteRejected } from './uploadNotices';
+import {
+  MAX_ATTEMPTS,
+  RETRY_AFTER_MS,
+  uploadMimeType,
+  uploadRetryFor,
+  videoUploadMeta,
+  wireFileName,
+} from './uploadRules';
+
+// Sends the attachments of tasks to the service, one at a time. The stored row is the truth: each attempt reads it anew,
+// and every new state goes into the row first and into the store after it.
+
+const TAG = '[AttachmentUploader]';
+/** A new task reaches the service with a push of its own, usually within moments. */
+const CONFIRM_AGAIN_MS = [200, 400, 800, 1600, 2500, 4000];
+
+interface Entry {
+  id: string;
+  /** A failure is not logged. */
+  quiet: boolean;
+}
+
+interface Retry {
+  tries: number;
+  /** The connection failed, so it is worth a try as soon as there is one. */
+  offline: boolean;
+  failedAt: number;
+  timer: ReturnType<typeof setTimeout>;
+}
+
+let store: TolvoStore | null = null;
+const queue: Entry[] = [];
+let running: { id: string; abort: AbortController } | null = null;
+const retries = new Map<string, Retry>();
+/** An upload waits for a sign-in or for the confirmation of the account's address. */
+let isHeld = false;
+
+export function bindAttachmentUploader(boundStore: TolvoStore): void {
+  store = boundStore;
+}
+
+// The queue
+
+async function workOff(): Promise<void> {
+  for (let next = queue.shift(); next; next = queue.shift()) {
+    running = { id: next.id, abort: new AbortController() };
+    try {
+      await processOne(next, running.abort.signal);
+    } catch (error) {
+      if (!next.quiet) console.warn(`${TAG} ${next.id} failed:`, error);
+    }
+  }
+  running = null;
+}
+
+export function enqueue(id: string, { quiet = false } = {}): void {
+  if (running?.id === id || queue.some((entry) => entry.id === id)) return;
+  queue.push({ id, quiet });
+  if (!running) void workOff();
+}
+
+/** For an attachment that is being deleted: a running upload ends without a trace in the row. */
+export function cancel(id: string): void {
+  dropRetry(id);
+  const index = queue.findIndex((entry) => entry.id === id);
+  if (index >= 0) queue.splice(index, 1);
+  if (running?.id === id) running.abort.abort();
+}
+
+/** Without a session every upload would fail, and before the address is confirmed every one is refused. */
+async function mayUpload(): Promise<boolean> {
+  const isSignedIn = await AuthManager.isAuthenticated().catch(() => false);
+  if (isSignedIn && !isEmailGated()) return true;
+  isHeld = true;
+  return false;
+}
+
+// One attempt
+
+interface StatusChange {
+  uploadedAt?: string;
+  uploadError?: string;
+  countAttempt?: boolean;
+}
+
+function mirror({ id, taskId }: Attachment, fields: Partial<AttachmentRecord>): void {
+  store?.dispatch(setAttachmentUploadFields({ taskId, id, fields }));
+}
+
+async function flipStatus(row: Attachment, uploadStatus: string, change: StatusChange = {}): Promise<void> {
+  const { countAttempt, ...told } = change;
+  await setAttachmentUploadStatus({ id: row.id, uploadStatus, ...told, bumpAttempts: countAttempt });
+  mirror(row, { uploadStatus, ...told });
+}
+
+const abortError = () => Object.assign(new Error('The upload was cancelled'), { name: 'AbortError' });
+
+function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const stop = () => {
+      clearTimeout(timer);
+      reject(abortError());
+    };
+    const timer = setTimeout(() => {
+      signal.removeEventListener('abort', stop);
+      resolve();
+    }, ms);
+    signal.addEventListener('abort', stop);
+  });
+}
+
+async function confirmWithBackoff(remoteId: string, signal: AbortSignal): Promise<void> {
+  for (const wait of [...CONFIRM_AGAIN_MS, null]) {
+    if (signal.aborted) throw abortError();
+    try {
+      await confirmUpload(remoteId);
+      if (signal.aborted) throw abortError();
+      return;
+    } catch (error) {
+      if (wait === null || !isTaskNotYetSynced(error)) throw error;
+      await pause(wait, signal);
+    }
+  }
+}
+
+/** The name of the thumbnail that goes along, made now for a photo from before there were any. */
+async function thumbNameFor({ id, kind, fileName, originThumbName }: Attachment): Promise<string | null> {
+  if (originThumbName || !fileName || !isPhoto({ kind })) return originThumbName ?? null;
+  try {
+    return await regenerateOriginThumb(id);
+  } catch (error) {
+    console.warn(`${TAG} regenerateOriginThumb failed for ${id}`, error);
+    return null;
+  }
+}
+
+/** What an attempt that broke off left at the service. It may be gone already. */
+async function dropPresigned({ taskId }: Attachment, remoteId: string): Promise<void> {
+  try {
+    await deleteRemoteAttachment(taskId, remoteId);
+  } catch (error) {
+    console.info(`${TAG} dropping presigned row ${remoteId} swallowed:`, error);
+  }
+}
+
+async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: UploadGrant) => void): Promise<void> {
+  const { fsFileSize } = device().utils;
+  const thumbName = await thumbNameFor(row);
+  if (!row.fileName) throw new Error('attachment row missing fileName');
+  const path = photoPath(row.fileName);
+  const sizeBytes = row.fileSize || (await fsFileSize(path)) || 0;
+  const thumbnailSizeBytes = thumbName ? await fsFileSize(originThumbPath(thumbName)) : null;
+  if (row.remoteUrl) await dropPresigned(row, row.remoteUrl);
+
+  const mimeType = uploadMimeType(row);
+  const grant = await requestUploadUrl({
+    taskId: row.taskId,
+    fileName: wireFileName(row),
+    mimeType,
+    sizeBytes,
+    ...(thumbnailSizeBytes && { thumbnailMimeType: 'image/jpeg', thumbnailSizeBytes }),
+    ...videoUploadMeta(row),
+  });
+  onGrant(grant);
+  await setAttachmentRemoteId(row.id, grant.attachmentId);
+  mirror(row, { remoteUrl: grant.attachmentId });
+
+  const sendThumb = async (url: string, name: string) => {
+    const fileOfThumb = fileUri(originThumbPath(name));
+    await putFileToUrl({ url, fileUri: fileOfThumb, contentType: 'image/jpeg', signal }).catch((error) =>
+      console.warn(`${TAG} thumb PUT failed for ${row.id}; proceeding`, error),
+    );
+  };
+  await Promise.all([
+    putFileToUrl({ url: grant.uploadUrl, fileUri: fileUri(path), contentType: mimeType, signal }),
+    thumbnailSizeBytes && thumbName && grant.thumbnailUploadUrl && sendThumb(grant.thumbnailUploadUrl, thumbName),
+  ]);
+  await flipStatus(row, 'uploaded');
+  await confirmWithBackoff(grant.attachmentId, signal);
+}
+
+async function retryClassOf(error: unknown, row: Attachment): Promise<'offline' | 'later' | null> {
+  // The service could not renew the session just now, which says nothing about the file.
+  const kind = isTokenRefreshFailure(error) ? 'offline' : uploadRetryFor(error);
+  if (kind !== 'offline' || !row.fileName) return kind;
+  return (await device().utils.fsExists(photoPath(row.fileName))) ? kind : null;
+}
+
+/** Settles a failure in the row; what is thrown here is only logged. */
+async function settleFailure(
+  error: unknown,
+  { row, tries, grant, quiet }: { row: Attachment; tries: number; grant: UploadGrant | null; quiet: boolean },
+): Promise<void> {
+  if ((error as Error | null)?.name === 'AbortError') return;
+  if (isEmailGateRefusal(error) || isSessionLoss(error)) {
+    isHeld = true;
+    await flipStatus(row, 'pending');
+    throw error;
+  }
+
+  const uploadError = String((error as Error | null)?.message ?? error);
+  const retry = await retryClassOf(error, row);
+  const countAttempt = retry !== 'offline';
+  const attempts = (row.uploadAttempts ?? 0) + (countAttempt ? 1 : 0);
+  if (retry && attempts < MAX_ATTEMPTS) {
+    await flipStatus(row, 'pending', { uploadError, countAttempt });
+    retryLater(row.id, retry === 'offline', tries + 1);
+    throw error;
+  }
+
+  await flipStatus(row, 'failed', { uploadError, countAttempt: true });
+  if (grant) void dropPresigned(row, grant.attachmentId);
+  const rejected = attachmentWriteReject(error);
+  if (rejected) notifyWriteRejected(rejected);
+  if (storageRefusalKind(error)) notifyStorageRefused(error, row);
+  if (!quiet) console.warn(`${TAG} ${row.id} terminally failed after ${attempts}: ${uploadError}`);
+  throw error;
+}
+
+async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<void> {
+  const tries = dropRetry(id)?.tries ?? 0;
+  const row = await getAttachmentById(id);
+  if (!row || row.deletedAt || row.uploadStatus === 'confirmed' || row.status !== 'ready') return;
+  const attempts = row.uploadAttempts ?? 0;
+  if (row.uploadStatus === 'failed' && attempts >= MAX_ATTEMPTS) {
+    if (!quiet) console.warn(`${TAG} ${id} exhausted attempts: ${attempts}`);
+    return;
+  }
+  if (!(await mayUpload())) return;
+
+  let grant: UploadGrant | null = null;
+  await flipStatus(row, 'uploading');
+  try {
+    await sendFiles(row, signal, (granted) => {
+      grant = granted;
+    });
+    await flipStatus(row, 'confirmed', { uploadedAt: getCurrentDateTimeString() });
+  } catch (error) {
+    await settleFailure(error, { row, tries, grant, quiet });
+  }
+}
+
+// Trying again
+
+function dropRetry(id: string): Retry | undefined {
+  const retry = retries.get(id);
+  clearTimeout(retry?.timer);
+  retries.delete(id);
+  return retry;
+}
+
+function retryLater(id: string, offline: boolean, tries: number): void {
+  dropRetry(id);
+  const wait = RETRY_AFTER_MS[Math.min(tries, RETRY_AFTER_MS.length) - 1];
+  const timer = setTimeout(() => void retryWaiting(id), wait);
+  retries.set(id, { tries, offline, failedAt: Date.now(), timer });
+}
+
+async function retryWaiting(id: string): Promise<void> {
+  const retry = retries.get(id);
+  if (!retry) return;
+  clearTimeout(retry.timer);
+  if (await mayUpload()) enqueue(id, { quiet: true });
+  else dropRetry(id);
+}
+
+/** After a sync the connection is known to work. */
+export function retryOfflineUploads(): void {
+  const since = Date.now() - RETRY_AFTER_MS[0];
+  for (const [id, { offline, failedAt }] of [...retries]) if (offline && failedAt <= since) void retryWaiting(id);
+}
+
+/** Queues everything that the service does not have yet. The attachments of drafts wait for their task. */
+export async function recoverPendingUploads(): Promise<void> {
+  try {
+    if (!(await mayUpload())) return;
+    const taskIds = await getAttachedTaskIds();
+    const unsent = (await loadUnsentAttachments()).filter(({ taskId }) => taskIds.has(taskId));
+    if (unsent.length) console.info(`${TAG} recoverPendingUploads: ${unsent.length} row(s) to drain`);
+    for (const { id } of unsent) enqueue(id, { quiet: true });
+  } catch (error) {
+    console.warn(`${TAG} recoverPendingUploads failed`, error);
+  }
+}
+
+/** To be called when a session with a confirmed address has synced. */
+export function resumeUploadsHeldByGate(): void {
+  if (!isHeld) return;
+  isHeld = false;
+  void recoverPendingUploads();
+}
+
+/** Starts a failed upload again; false when there is none. */
+export async function retryUpload(id: string): Promise<boolean> {
+  const row = await getAttachmentById(id);
+  if (!row || row.deletedAt || row.uploadStatus !== 'failed') return false;
+  dropRetry(id);
+  await setAttachmentUploadStatus({ id, uploadStatus: 'pending', resetAttempts: true });
+  mirror(row, { uploadStatus: 'pending', uploadError: null });
+  enqueue(id);
+  return true;
+}
+
+/** Gives the number of failed uploads among the attachments. */
+export function retryFailedUploads(attachments: readonly Pick<Attachment, 'id' | 'uploadStatus'>[]): number {
+  const failed = attachments.filter(({ uploadStatus }) => uploadStatus === 'failed');
+  for (const { id } of failed) void retryUpload(id);
+  return failed.length;
+}
+
+/** Deletes the service's copy of a deleted attachment. Where the user may not, the attachment comes back. */
+export async function deleteRemoteIfConfirmed(
+  taskId: string,
+  { id, remoteUrl }: Pick<Attachment, 'id' | 'remoteUrl'>,
+): Promise<void> {
+  if (!remoteUrl) return;
+  try {
+    await deleteRemoteAttachment(taskId, remoteUrl);
+  } catch (error) {
+    if (attachmentWriteReject(error) !== 'READ_ONLY') {
+      console.info(`${TAG} deleteRemoteAttachment swallowed:`, error);
+      return;
+    }
+    notifyWriteRejected('READ_ONLY');
+    // A deleted row of the same service id would keep the listing from bringing it back.
+    await hardDeleteAttachment(id);
+    await ensureRemoteAttachmentsListed(taskId);
+  }
+}

@@ -1,0 +1,38 @@
+import { isPhoto, isVideo } from '../db/attachmentKinds';
+import type { Attachment } from '../db/records';
+import i18n from '../i18n/i18n';
+import { neighbours } from '../sync/neighbours';
+import { toast } from '../ui/toast';
+import { storageRefusalMessage } from './storageQuota';
+
+// Several uploads can fail for one reason, and the user wants to hear it once.
+
+const QUIET_MS = 2500;
+
+let storageToldAt = 0;
+let rejectionToldAt = 0;
+
+const titleKeyFor = (attachment: Attachment) => {
+  if (isVideo(attachment)) return 'attachments.storage.videoTitle';
+  return isPhoto(attachment) ? 'attachments.storage.photoTitle' : 'attachments.storage.fileTitle';
+};
+
+export function notifyStorageRefused(error: unknown, attachment: Attachment): void {
+  if (Date.now() - storageToldAt < QUIET_MS) return;
+  storageToldAt = Date.now();
+  toast.error(i18n.t(titleKeyFor(attachment)), {
+    id: 'attachments:storage-refused',
+    message: storageRefusalMessage(error, i18n.t) ?? undefined,
+  });
+}
+
+/** What the device believes about sharing is out of date, so it also asks for that anew. */
+export function notifyWriteRejected(code: 'NOT_SHARED' | 'READ_ONLY'): void {
+  if (Date.now() - rejectionToldAt >= QUIET_MS) {
+    rejectionToldAt = Date.now();
+    toast.error(i18n.t(code === 'READ_ONLY' ? 'sharing.readOnlyBlocked' : 'sharing.notSharedBlocked'));
+  }
+  void neighbours.refetchSharingState().catch(() => {
+    // The next pass asks again.
+  });
+}

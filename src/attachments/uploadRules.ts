@@ -1,0 +1,43 @@
+import { isPhoto, isVideo } from '../db/attachmentKinds';
+import type { Attachment } from '../db/records';
+import { ApiError } from '../sync/apiError';
+import { durationMsOf, imageDimensionsOf } from './mediaFacts';
+import { storageRefusalKind } from './storageQuota';
+
+/** The waits between the attempts of one upload; the last one repeats. */
+export const RETRY_AFTER_MS = [30_000, 120_000, 600_000, 1_800_000];
+/** Without a connection an attempt does not count. */
+export const MAX_ATTEMPTS = 5;
+
+const CONNECTION_FAILED = /network request (failed|timed out)/i;
+/** The task's own push is still on its way, or the storage has not shown the file yet. */
+const NOT_THERE_YET = /task not found|file not uploaded/i;
+
+const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
+
+/** Whether a failed upload may be tried again; null means that it would fail again. */
+export function uploadRetryFor(error: unknown): 'offline' | 'later' | null {
+  if (typeof error !== 'object' || !error || storageRefusalKind(error)) return null;
+  const { status, message } = error as { status?: unknown; message?: unknown };
+  if (error instanceof ApiError) {
+    if (isPassing(error.status) || error.status === 404) return 'later';
+    return error.status === 400 && NOT_THERE_YET.test(error.message) ? 'later' : null;
+  }
+  // The storage refuses an address that ran out with 403.
+  if (typeof status === 'number') return isPassing(status) || status === 403 ? 'later' : null;
+  return CONNECTION_FAILED.test(String(message)) ? 'offline' : null;
+}
+
+/** The name that other devices show. Files keep the id, whose extension tells the type. */
+export function wireFileName({ kind, originalName, fileName }: Attachment): string {
+  return (isVideo({ kind }) && originalName) || fileName || '';
+}
+
+export function videoUploadMeta(attachment: Attachment): { width?: number; height?: number; durationMs?: number } {
+  if (!isVideo(attachment)) return {};
+  const durationMs = durationMsOf(attachment);
+  return { ...imageDimensionsOf(attachment), ...(durationMs && { durationMs }) };
+}
+
+export const uploadMimeType = (attachment: Attachment): string =>
+  attachment.mimeType || (isPhoto(attachment) ? 'image/jpeg' : 'application/octet-stream');
