@@ -68,6 +68,7 @@ export function createRouter(services: Services, { appDir, test }: { appDir?: st
       allowMethods: ['GET', 'POST', 'PATCH', 'DELETE', 'PUT'],
     }),
   );
+  if (controls) api.use('/files/*', controls.watchFiles);
   api.route('/', storageRoutes(services));
   api.use(limitBody);
   if (controls) api.use(controls.watch).route('/', controls.api);

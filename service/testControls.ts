@@ -1,7 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Next } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import { emailOf, type Fields, isRecord, optionalText, recordsOf, textOf } from './fields';
-import { answer, bodyOf, type Env, routes } from './http';
+import { answer, bodyOf, type Call, type Env, routes } from './http';
 import type { Frame } from './live';
 import { hashPassword } from './passwords';
 import { notFound } from './refusal';
@@ -56,13 +57,7 @@ export function testControls({ accounts, sessions, live, emailVerification, tabl
     return plan;
   };
 
-  const watch = createMiddleware<Env>(async (c, next) => {
-    const path = c.req.path.slice(basePath.length);
-    if (path.startsWith('/__test/') || path.startsWith('/files/')) return next();
-
-    const { method } = c.req;
-    const body = method === 'GET' ? null : withoutSecrets(await c.req.text());
-    const plan = takeAnswer(method, path);
+  const carryOut = async (plan: PlannedAnswer | undefined, c: Call, next: Next) => {
     if (plan?.delayMs) await wait(plan.delayMs);
     const isReplaced = plan?.drop || plan?.status !== undefined;
     if (!isReplaced || plan.afterwards) await next();
@@ -72,6 +67,18 @@ export function testControls({ accounts, sessions, live, emailVerification, tabl
       c.res = undefined;
       c.res = Response.json(plan.body ?? { success: status < 300, data, requestId: c.get('requestId') }, { status });
     }
+  };
+
+  /** For the addresses of files, whose planned answers all have the path "/files". */
+  const watchFiles = createMiddleware<Env>((c, next) => carryOut(takeAnswer(c.req.method, '/files'), c, next));
+
+  const watch = createMiddleware<Env>(async (c, next) => {
+    const path = c.req.path.slice(basePath.length);
+    if (path.startsWith('/__test/')) return next();
+
+    const { method } = c.req;
+    const body = method === 'GET' ? null : withoutSecrets(await c.req.text());
+    await carryOut(takeAnswer(method, path), c, next);
     seen = [
       ...seen.slice(1 - MAX_SEEN_REQUESTS),
       { at: new Date().toISOString(), method, path, status: c.res.status, body },
@@ -134,5 +141,5 @@ export function testControls({ accounts, sessions, live, emailVerification, tabl
     return answer(c);
   });
 
-  return { watch, api };
+  return { watch, watchFiles, api };
 }

@@ -6,7 +6,14 @@ type FileCalls = Pick<NativeTolvoUtils, Extract<keyof NativeTolvoUtils, `fs${str
 
 const ROOT = '/files';
 
-/** App files as texts by path. A download finds what `downloads` holds for its address. */
+const fetchText = async (url: string): Promise<string | undefined> => {
+  const answer = await fetch(url);
+  return answer.ok ? answer.text() : undefined;
+};
+
+/**
+ * App files as texts by path. A download finds what `downloads` holds for its address, or asks a service on this machine.
+ */
 export class MemoryFiles {
   readonly texts = new Map<string, string>();
   readonly folders = new Set([ROOT]);
@@ -33,7 +40,8 @@ export class MemoryFiles {
       for (const found of [...this.folders].filter(isInside)) this.folders.delete(found);
     },
     fsWriteFile: async (path, text) => this.#store(path, text),
-    fsDownloadFile: async (url, path) => this.#store(path, this.downloads.get(url)),
+    fsDownloadFile: async (url, path) =>
+      this.#store(path, url.startsWith('http://localhost') ? await fetchText(url) : this.downloads.get(url)),
   };
 
   readonly put: PutFile = async ({ url, fileUri, contentType, signal }) => {

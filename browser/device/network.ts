@@ -6,7 +6,7 @@ const readState = (): NetworkState =>
   navigator.onLine ? { connected: true, reachable: null } : { connected: false, reachable: false };
 
 /** The app knows a failed connection by the words that phones use for it; each browser has its own. */
-function nameFailedRequests(): void {
+export function nameFailedRequests(): void {
   const request = globalThis.fetch;
   globalThis.fetch = async (...args) => {
     try {

@@ -90,11 +90,12 @@ export class FileCache {
 
   async #add(key: string, extension: string, write: WriteFile): Promise<string | null> {
     const memory = this.#memory;
-    const { fsMoveFile, fsDeleteFile } = device().utils;
+    const { fsMkdirp, fsMoveFile, fsDeleteFile } = device().utils;
     const name = `${key}.${extension}`;
     const path = this.#pathOf(name);
     const unfinished = `${path}.${++this.#writes}${UNFINISHED}`;
     try {
+      await fsMkdirp(this.#pathOf());
       const isWhole = (await write(unfinished)) && memory === this.#memory && (await fsMoveFile(unfinished, path));
       if (!isWhole) {
         await fsDeleteFile(unfinished);

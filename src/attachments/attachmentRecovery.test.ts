@@ -1,0 +1,61 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { getAttachmentById, insertAttachmentPending, softDeleteAttachment } from '../db/attachmentRows';
+import { ensureAttachmentDirs } from './attachmentFiles';
+import { recoverAttachments } from './attachmentRecovery';
+import { selectAttachmentsForTask } from './attachmentsSlice';
+import { stageCapture } from './taskAttachments';
+
+const PENDING = '/files/attachments/_pending';
+let app: TestApp;
+let files: Map<string, string>;
+
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  app = await openTestApp();
+  files = app.device.files.texts;
+  app.device.utils.videoPoster = async (_video, poster) => {
+    files.set(poster, '144x256');
+    return '{"width":720,"height":1280}';
+  };
+  await ensureAttachmentDirs();
+});
+
+const shown = () => selectAttachmentsForTask(app.getState(), 't').map(({ id, status }) => [id, status]);
+const pendingNames = () =>
+  [...files.keys()].filter((path) => path.startsWith(PENDING)).map((path) => path.slice(PENDING.length + 1));
+
+test.each([
+  { left: 'a photo with its source', kind: 'image', file: `${PENDING}/a.jpg`, text: '40x30', status: 'ready' },
+  { left: 'a photo that is none', kind: 'image', file: `${PENDING}/a.jpg`, text: 'page', status: 'failed', kept: true },
+  { left: 'a photo without a source', kind: 'image', status: null },
+  { left: 'a take', kind: 'video', file: `${PENDING}/a.mp4`, text: 'film', status: 'ready' },
+  { left: 'a take that was moved already', kind: 'video', file: '/files/attachments/a.mp4', status: 'ready' },
+  { left: 'a video without a take', kind: 'video', status: null },
+])('$left: $status', async ({ kind, file, text = 'film', status, kept = false }) => {
+  await insertAttachmentPending({ id: 'a', taskId: 't', kind, sortOrder: 0 });
+  if (file) files.set(file, text);
+  await recoverAttachments();
+  expect((await getAttachmentById('a'))?.status ?? null).toBe(status);
+  expect(shown()).toEqual(status === 'ready' ? [['a', 'ready']] : []);
+  expect(pendingNames()).toEqual(kept ? ['a.jpg'] : []);
+});
+
+test('a deleted photo does not return, and what belongs to nobody is removed', async () => {
+  await insertAttachmentPending({ id: 'a', taskId: 't', sortOrder: 0 });
+  await softDeleteAttachment('a');
+  files.set(`${PENDING}/a.jpg`, '40x30');
+  files.set(`${PENDING}/take-1.jpg`, 'poster');
+  await recoverAttachments();
+  expect([shown(), pendingNames()]).toEqual([[], []]);
+});
+
+test('what the user adds meanwhile is left alone', async () => {
+  files.set('/files/taken', '40x30');
+  const recovering = recoverAttachments();
+  const staged = await stageCapture({ taskId: 't', capturedPath: '/files/taken' });
+  files.set(`${PENDING}/pasted.txt`, 'text');
+  await recovering;
+  expect(pendingNames().sort()).toEqual([`${staged.id}.jpg`, 'pasted.txt'].sort());
+  expect(await getAttachmentById(staged.id)).toMatchObject({ status: 'pending' });
+});
