@@ -1,62 +1,49 @@
 // The page's side of the service worker, which keeps the app's files for a start without a network.
-const UPDATE_PATIENCE_MS = 1000;
+const TAKE_OVER_PATIENCE_MS = 1000;
 
-const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
-
+/** Resolves once another worker has taken the page, or with false when none does in time. */
 const newController = () =>
-  new Promise<void>((resolve) =>
-    navigator.serviceWorker.addEventListener('controllerchange', () => resolve(), { once: true }),
-  );
-
-/** Resolves with a worker that is installed and waits, or with null when there is no newer version. */
-async function newerWorker(registration: ServiceWorkerRegistration): Promise<ServiceWorker | null> {
-  if (!registration.waiting) await registration.update();
-  const installing = registration.installing;
-  if (installing) {
-    await new Promise<void>((resolve) => {
-      installing.onstatechange = () => resolve();
-    });
-  }
-  return registration.waiting;
-}
+  new Promise<boolean>((resolve) => {
+    navigator.serviceWorker.addEventListener('controllerchange', () => resolve(true), { once: true });
+    setTimeout(resolve, TAKE_OVER_PATIENCE_MS, false);
+  });
 
 async function joinWorker(): Promise<void> {
   const { serviceWorker } = navigator;
-  const registering = serviceWorker.register(import.meta.env.DEV ? '/serviceWorker.ts' : '/serviceWorker.js', {
-    type: 'module',
-  });
   // The worker keeps the files of this version for as long as the lock is held.
   void navigator.locks.request(new URL(import.meta.url).pathname, { mode: 'shared' }, () => new Promise(() => {}));
 
   if (!serviceWorker.controller) {
-    const { active } = await registering;
+    const script = import.meta.env.DEV ? '/serviceWorker.ts' : '/serviceWorker.js';
+    const { active } = await serviceWorker.register(script, { type: 'module' });
     // On a first visit nothing needs the worker yet; it takes the page once it is installed.
     if (!active) return;
     // After a forced reload it leaves the page alone until asked.
     const controlled = newController();
     active.postMessage('claim');
-    await Promise.race([controlled, sleep(UPDATE_PATIENCE_MS)]);
+    await controlled;
     return;
   }
 
-  const newer = await Promise.race([registering.then(newerWorker), sleep(UPDATE_PATIENCE_MS)]);
+  // The browser looks for a newer version by itself, a second after the page has loaded. What it finds waits here.
+  const newer = (await serviceWorker.getRegistration())?.waiting;
   if (!newer) return;
   const replaced = newController();
   newer.postMessage('skipWaiting');
-  await replaced;
+  if (!(await replaced)) return;
   location.reload();
   await new Promise(() => {});
 }
 
 /**
- * To be awaited before anything is drawn: a newer version found in time reloads the page. One found later is taken at
- * the next start, never while something is being edited.
+ * To be awaited before anything is drawn: a newer version that was found during the last use takes over, with one reload.
+ * One found later is for the next start, never taken while something is being edited.
  */
 export async function startAppWorker(): Promise<void> {
   try {
     await joinWorker();
   } catch (error) {
-    // Without a network there is nothing newer to find; without any worker the app still runs.
-    console.warn('no new version could be looked for', error);
+    // The app runs without it, as long as there is a network.
+    console.warn('the service worker cannot be joined', error);
   }
 }

@@ -20,14 +20,20 @@ function checkPort(wanted) {
 }
 
 /** Starts the built service, which also serves the built app, and waits until it answers. `test` adds its controls for tests. */
-export async function startService({ port: wantedPort, dataFolder, test = false, nodeOptions = [] }) {
+export async function startService({
+  port: wantedPort,
+  dataFolder,
+  app = `${root}dist/app`,
+  test = false,
+  nodeOptions = [],
+}) {
   const port = await checkPort(wantedPort);
   const service = spawn(process.execPath, [...nodeOptions, `${root}dist/service/main.js`], {
     env: {
       ...process.env,
       PORT: String(port),
       TOLVO_DATA: dataFolder,
-      TOLVO_APP: `${root}dist/app`,
+      TOLVO_APP: app,
       TOLVO_TEST: test ? '1' : '',
     },
     stdio: 'inherit',

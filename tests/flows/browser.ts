@@ -9,10 +9,10 @@ import type { SqlConnection } from '../../src/platform/sqlite';
 
 export const PHONE = { width: 390, height: 844 };
 
-/** The service with the built app, on a free port and with a data folder of its own. */
-export async function startServer(): Promise<{ address: string; stop(): Promise<void> }> {
+/** The service with the built app, or one in a folder of its own, on a free port and with a data folder of its own. */
+export async function startServer(app?: string): Promise<{ address: string; stop(): Promise<void> }> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'tolvo-data-'));
-  const { address, stop } = await startService({ port: 0, dataFolder, test: true });
+  const { address, stop } = await startService({ port: 0, dataFolder, app, test: true });
   return {
     address,
     stop: async () => {
