@@ -19,6 +19,7 @@ import { EMPTY_ASSIGNEES } from '../db/assignees';
 import { clamp } from '../lib/rubberBand';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { composerUp, sessionMotion } from '../ui/sessionMotion';
 import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
 import {
   assigneeStripLiftSV,
@@ -31,7 +32,7 @@ import { AssigneeTray } from './AssigneeTray';
 import { Candidates, ShareHint } from './MentionChips';
 import { useMentionContext } from './mentionContext';
 import { ASSIGNEE_STRIP_HEIGHT } from './menuRoom';
-import { sessionLiveNow, useStripArrival, useStripFade } from './stripFade';
+import { useStripArrival, useStripFade } from './stripFade';
 import { TRAY_CONTENT_PAD } from './trayChips';
 import { useMenuRoomShows } from './useMenuRoom';
 
@@ -54,7 +55,7 @@ function useLift(isShown: boolean, arrivedTogether: { current: boolean }): void 
   useEffect(() => {
     const height = isShown ? ASSIGNEE_STRIP_HEIGHT : 0;
     if (isShown && arrivedTogether.current) assigneeStripLiftSV.set(height);
-    else if (isShown || sessionLiveNow()) assigneeStripLiftSV.set(withTiming(height, FADE));
+    else if (isShown || composerUp(sessionMotion)) assigneeStripLiftSV.set(withTiming(height, FADE));
     // After a session both leave together, each in its place.
     else assigneeStripLiftSV.set(withDelay(FADE_MS, withTiming(0, { duration: 0 })));
   }, [isShown, arrivedTogether]);

@@ -28,12 +28,17 @@ import { keyboardLanded } from '../store/heldView';
 import type { RootState } from '../store/state';
 import { ESTIMATED_KEYBOARD_HEIGHT } from '../ui/metrics';
 import {
+  composerMenuVisibleSV,
+  flapBaseSV,
+  flapRestsOn,
+  scheduleSheetOpenSV,
+  sessionLive,
+  sessionMotion,
+} from '../ui/sessionMotion';
+import {
   actionMenuHeightSV,
   composerGrowthSV,
-  composerMenuVisibleSV,
   composerSessionHeightSV,
-  currentlyEditingTaskIdSV,
-  flapBaseSV,
   flapProgressSV,
   keyboardInteractiveSV,
   keyboardSettledHeightSV,
@@ -44,7 +49,6 @@ import {
   paneKeyboardFullSV,
   paneKeyboardSV,
   paneLiftSV,
-  scheduleSheetOpenSV,
   sheetDragSV,
   sheetExpandedSV,
   sheetStandInSV,
@@ -101,7 +105,7 @@ function useKeyboardUnderSheet(): void {
     const motion = device().keyboard?.follow({
       onStart: ({ height, target }) => {
         'worklet';
-        flapBaseSV.set(flapBaseAtStart(flapBaseSV.get(), liveKeyboardHeightSV.get(), height, flapProgressSV.get()));
+        flapRestsOn(flapBaseAtStart(flapBaseSV.get(), liveKeyboardHeightSV.get(), height, flapProgressSV.get()));
         if (height > 0) beginPaneKeyboard(height, target);
       },
       onMove: ({ height }) => {
@@ -111,12 +115,12 @@ function useKeyboardUnderSheet(): void {
       onInteractive: ({ height }) => {
         'worklet';
         if (!plausibleKeyboardHeight(height, keyboardTargetSV.get(), keyboardCeilingSV.get())) return;
-        flapBaseSV.set(flapBaseUnderFinger(height));
+        flapRestsOn(flapBaseUnderFinger(height));
         followPaneKeyboard(height);
       },
       onEnd: ({ height }) => {
         'worklet';
-        flapBaseSV.set(flapBaseAtEnd(flapBaseSV.get(), height));
+        flapRestsOn(flapBaseAtEnd(flapBaseSV.get(), height));
         followPaneKeyboard(height);
         if (height <= 0) paneKeyboardSV.set(0);
         scheduleOnRN(keyboardLanded, height);
@@ -151,7 +155,7 @@ function useFlapProgress(inset: number, flapArmedSV: SharedValue<number>): void 
         }
         const landed = (finished?: boolean) => {
           'worklet';
-          if (finished && flapBaseSV.get() < 0) flapBaseSV.set(0);
+          if (finished && flapBaseSV.get() < 0) flapRestsOn(0);
         };
         flapProgressSV.set(withTiming(0, { duration: FLAP_MS, easing: FLAP_EASING }, landed));
       }
@@ -173,7 +177,7 @@ function useStandIn(sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue
       sheetStandInSV.set(1);
       if (liveKeyboardHeightSV.get() > DOWN) return;
       flapArmedSV.set(1);
-      flapBaseSV.set(0);
+      flapRestsOn(0);
       flapProgressSV.set(1);
     },
   );
@@ -181,7 +185,7 @@ function useStandIn(sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue
     () =>
       standInHandover({
         open: scheduleSheetOpenSV.get() === 1,
-        session: composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null,
+        session: sessionLive(sessionMotion),
         seat: sheetHeightSV.get(),
         kb: liveKeyboardHeightSV.get(),
         settled: keyboardSettledHeightSV.get(),
@@ -194,8 +198,7 @@ function useStandIn(sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue
     },
   );
   useAnimatedReaction(
-    () =>
-      composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null || scheduleSheetOpenSV.get() === 1,
+    () => sessionLive(sessionMotion),
     (live, before) => {
       if (!live && before) sheetStandInSV.set(withTiming(0, GLIDE));
     },

@@ -4,16 +4,13 @@ import { scheduleOnRN, scheduleOnUI } from 'react-native-worklets';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { GRABBER_BLOCK_HEIGHT, GRABBER_CENTER, SCREEN_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
+import { scheduleSheetOpenSV, sessionMotion, sessionUp } from '../ui/sessionMotion';
 import {
   actionMenuHeightSV,
-  composerFocusedSV,
   composerGrowthSV,
-  composerMenuVisibleSV,
-  currentlyEditingTaskIdSV,
   keyboardHeightSV,
   liveKeyboardHeightSV,
   paneKeyboardSV,
-  scheduleSheetOpenSV,
   sheetDragActiveSV,
   sheetDragSV,
   sheetExpandedSV,
@@ -150,8 +147,7 @@ const engagedDismissDistance = () => {
 
 function isKeyboardSession(): boolean {
   'worklet';
-  const live = composerMenuVisibleSV.get() || composerFocusedSV.get() || currentlyEditingTaskIdSV.get();
-  return !!live && liveKeyboardHeightSV.get() > 1;
+  return sessionUp(sessionMotion) && liveKeyboardHeightSV.get() > 1;
 }
 
 function showGrab(): void {

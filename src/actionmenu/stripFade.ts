@@ -12,7 +12,7 @@ import {
 } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
 import { SPRING_SETTLE, springFromRest, springSettleMs } from '../ui/motion';
-import { composerFocusedSV, composerMenuVisibleSV } from '../ui/sharedValues';
+import { composerUp, sessionMotion } from '../ui/sessionMotion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
 // The strips above the composer come and go with its session. Those that open with it let their items arrive one by one.
@@ -29,11 +29,6 @@ export const STRIP_ARRIVAL_SETTLE_MS = Math.ceil(springSettleMs(STRIP_ARRIVAL_SP
 /** The time on the arrival clock at which every item is in its place. */
 export const STRIP_ARRIVAL_DONE_MS = (STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS + STRIP_ARRIVAL_SETTLE_MS;
 const HIDDEN_BELOW = 0.02;
-
-export function sessionLiveNow(): boolean {
-  'worklet';
-  return composerMenuVisibleSV.get() === 1 || composerFocusedSV.get() === 1;
-}
 
 export function stripFadeInDelay(sinceSessionStart: number): number {
   return sinceSessionStart >= 0 ? Math.max(0, STRIP_FADE_IN_DELAY_MS - sinceSessionStart) : 0;
@@ -101,16 +96,19 @@ export function useStripFade(
   const sessionStartSV = useSharedValue(0);
   const leavingSV = useSharedValue(true);
 
-  useAnimatedReaction(sessionLiveNow, (live, before) => {
-    if (before === null || live === before) return;
-    leavingSV.set(!live);
-    if (live) sessionStartSV.set(Date.now());
-    else fadeAway(fadeSV, fadeOut, arrival);
-  });
+  useAnimatedReaction(
+    () => composerUp(sessionMotion),
+    (live, before) => {
+      if (before === null || live === before) return;
+      leavingSV.set(!live);
+      if (live) sessionStartSV.set(Date.now());
+      else fadeAway(fadeSV, fadeOut, arrival);
+    },
+  );
 
   useEffect(() => {
     if (arrivedTogether) arrivedTogether.current = false;
-    const live = sessionLiveNow();
+    const live = composerUp(sessionMotion);
     if (!shown) {
       // With the session gone the strip is on its way out already.
       if (live || !leavingSV.get()) fadeAway(fadeSV, fadeOut, arrival);

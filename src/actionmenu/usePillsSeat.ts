@@ -10,19 +10,11 @@ import {
 import { keyboardFallFollowed, keyboardInPlaceSV, keyboardLentSV } from '../composer/keyboardMotion';
 import { FLAP_EASING, FLAP_MS } from '../composer/sessionEntrance';
 import { FILTERS_SEATED_HEIGHT } from '../lists/filterBar';
-import {
-  PILLS_EXIT_MS,
-  pillsExitRef,
-  pillsLiftProgress,
-  pillsPositionFor,
-  pillsSeatFor,
-  pillsSessionLive,
-} from '../lists/pillSeat';
+import { PILLS_EXIT_MS, pillsExitRef, pillsLiftProgress, pillsPositionFor, pillsSeatFor } from '../lists/pillSeat';
 import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_HEIGHT } from '../ui/metrics';
+import { composerUp, scheduleSheetOpenSV, sessionMotion } from '../ui/sessionMotion';
 import {
   actionMenuHeightSV,
-  composerFocusedSV,
-  composerMenuVisibleSV,
   composerSessionHeightSV,
   filterPillsYSV,
   keyboardHeightSV,
@@ -30,7 +22,6 @@ import {
   keyboardSettledHeightSV,
   keyboardTargetSV,
   liveKeyboardHeightSV,
-  scheduleSheetOpenSV,
 } from '../ui/sharedValues';
 
 const EXIT_TIMING = { duration: PILLS_EXIT_MS, easing: Easing.out(Easing.cubic) };
@@ -229,7 +220,7 @@ export function usePillsSeat(
       lent: keyboardLentSV.get(),
       seatH: actionMenuHeightSV.get(),
       sheetStandsIn: scheduleSheetOpenSV.get() === 1 && actionMenuHeightSV.get() > 0,
-      session: pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }),
+      session: composerUp(sessionMotion),
       composerH: composerSessionHeightSV.get(),
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
       baseY: expandedY.get(),

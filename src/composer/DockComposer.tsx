@@ -13,17 +13,17 @@ import { armDraftBookmark, setComposerMenuVisible, setScheduleMenuVisible } from
 import { notifyReadOnly } from '../store/viewerGate';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
-import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
 import {
   COMPOSER_FIELD_DOCK,
-  composerFieldSV,
-  composerFocusedSV,
-  composerInputTagSV,
-  composerMenuVisibleSV,
+  composerOpens,
   currentlyEditingTaskIdSV,
-  flapBaseSV,
-  liveKeyboardHeightSV,
-} from '../ui/sharedValues';
+  FLAP_LEADS,
+  fieldLosesFocus,
+  fieldTakesFocus,
+  flapRestsOn,
+} from '../ui/sessionMotion';
+import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
+import { composerInputTagSV, liveKeyboardHeightSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';
@@ -32,7 +32,6 @@ import { draftPlaceholder, type PlaceholderRecord, placeholderRollFor } from './
 import { type DraftSession, useDraftSession } from './draftSession';
 import { type MentionTrigger, useMentionTrigger } from './mentions';
 import { PILL_DOCK, pillDressFor } from './pillDress';
-import { FLAP_LEADS } from './sessionEntrance';
 import { dockField, dockText, installSessionField } from './sessionField';
 import {
   armDraftStart,
@@ -53,18 +52,13 @@ const dispatch: NonNullable<ReturnType<typeof getStore>>['dispatch'] = (action: 
 
 const fieldIsFocused = () => dockField.current?.isFocused() ?? false;
 
-function takeField(): void {
-  composerFieldSV.set(COMPOSER_FIELD_DOCK);
-  composerFocusedSV.set(1);
-}
-
 /** A superseded or late start counts only while the field still has the focus. */
 function beginDraft(begin: () => void, cause?: StartCause): void {
   afterHeldRender(() => {
     const byKeyboard = cause === EDIT_BEGUN_BY_KEYBOARD;
     if (composerSessionOf(session()) || (!byKeyboard && !fieldIsFocused())) return;
-    takeField();
-    if (cause === EDIT_BEGUN_BY_WAIT) flapBaseSV.set(FLAP_LEADS);
+    fieldTakesFocus(COMPOSER_FIELD_DOCK);
+    if (cause === EDIT_BEGUN_BY_WAIT) flapRestsOn(FLAP_LEADS);
     sessionEdge(
       () => {
         begin();
@@ -81,7 +75,7 @@ function beginDraft(begin: () => void, cause?: StartCause): void {
  */
 function beginNextDraft(begin: () => void, bookmarkId: string | null): void {
   if (composerSessionOf(session()) || !fieldIsFocused()) return;
-  takeField();
+  fieldTakesFocus(COMPOSER_FIELD_DOCK);
   sessionEdge(() => {
     begin();
     if (bookmarkId) dispatch(armDraftBookmark(bookmarkId));
@@ -89,8 +83,7 @@ function beginNextDraft(begin: () => void, bookmarkId: string | null): void {
 }
 
 function closeDraft(draft: DraftSession, text: string): void {
-  composerFocusedSV.set(0);
-  composerFieldSV.set(0);
+  fieldLosesFocus();
   const exit = () => {
     const close = () => draft.close(text);
     if (!composerSessionOf(session())) ownSessionDispatches(close);
@@ -115,10 +108,8 @@ function handlersFor({ draft, mention, locked, setHasText, clearField }: Parts) 
       refs.lightboxHoldsSession = false;
       const takeFocus = () => {
         mention.onFocus();
-        if (session().composerMenuVisible) {
-          if (!editSessionOf(session())) composerFieldSV.set(COMPOSER_FIELD_DOCK);
-          composerFocusedSV.set(1);
-        } else if (session().keyboardHeight > 0) begin(EDIT_BEGUN_BY_KEYBOARD);
+        if (session().composerMenuVisible) fieldTakesFocus(COMPOSER_FIELD_DOCK);
+        else if (session().keyboardHeight > 0) begin(EDIT_BEGUN_BY_KEYBOARD);
         else armDraftStart(begin);
       };
       if (session().composerMenuVisible) takeFocus();
@@ -215,9 +206,8 @@ function onKeyboardStart({ height, target }: { height: number; target: number })
   'worklet';
   const tag = composerInputTagSV.get();
   if (!(height > 0 && tag > 0 && target === tag) || currentlyEditingTaskIdSV.get() !== null) return;
-  composerFieldSV.set(COMPOSER_FIELD_DOCK);
-  composerFocusedSV.set(1);
-  composerMenuVisibleSV.set(1);
+  fieldTakesFocus(COMPOSER_FIELD_DOCK);
+  composerOpens();
 }
 
 /** The sheet opens where the keyboard is, and sends it away. */

@@ -13,20 +13,17 @@ import { endSession, setComposerMenuVisible, setScheduleMenuVisible } from '../s
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
-import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
 import {
   COMPOSER_FIELD_DOCK,
   COMPOSER_FIELD_FLAP,
   composerFieldSV,
-  composerFocusedSV,
-  composerMenuVisibleSV,
   currentlyEditingTaskIdSV,
-  flapInputTagSV,
-  flapProgressSV,
-  liveKeyboardHeightSV,
-  scheduleSheetOpenSV,
-  sheetStandInSV,
-} from '../ui/sharedValues';
+  editBegins,
+  fieldLosesFocus,
+  fieldTakesFocus,
+} from '../ui/sessionMotion';
+import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
+import { flapInputTagSV, liveKeyboardHeightSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { type ActionContext, actionEnabled } from './actionRules';
 import { ComposerPill } from './ComposerPill';
@@ -36,6 +33,7 @@ import { dressFlapFor, flapDressSV, flapLeavingSV } from './flapDress';
 import { type MentionTrigger, useMentionTrigger } from './mentions';
 import { flapRestDress, PILL_FLAP, pillDressFor } from './pillDress';
 import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
+import { sessionHasParked, sessionTraces } from './sessionParked';
 import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './startGate';
 import { useStableHandlers } from './useStableHandlers';
 
@@ -62,7 +60,7 @@ function onFieldTag(tag: number, previous: number): void {
 
 /** The keyboard fell, or another field took it. */
 function endEdit(edit: EditSession): void {
-  composerFocusedSV.set(0);
+  fieldLosesFocus();
   edit.endedEditRef.current = true;
   afterHeldRender(() => {
     if (!editLives()) return;
@@ -76,10 +74,7 @@ function endEdit(edit: EditSession): void {
 function handlersFor(edit: EditSession, mention: MentionTrigger, setHasText: (hasText: boolean) => void) {
   return {
     onFocus() {
-      if (!hurryEditStart(EDIT_KEYBOARD_GRACE_MS) && editLives()) {
-        composerFieldSV.set(COMPOSER_FIELD_FLAP);
-        composerFocusedSV.set(1);
-      }
+      if (!hurryEditStart(EDIT_KEYBOARD_GRACE_MS) && editLives()) fieldTakesFocus(COMPOSER_FIELD_FLAP);
       refs.lightboxHoldsSession = false;
       mention.onFocus();
     },
@@ -141,33 +136,17 @@ function useKeyboardStart({ armedEdit }: EditSession): void {
         const armedId = armedEdit.get();
         if (armedId === null) {
           // Back from the action sheet.
-          if (currentlyEditingTaskIdSV.get() !== null) composerFieldSV.set(COMPOSER_FIELD_FLAP);
+          if (currentlyEditingTaskIdSV.get() !== null) fieldTakesFocus(COMPOSER_FIELD_FLAP);
           return;
         }
         armedEdit.set(null);
-        composerFieldSV.set(COMPOSER_FIELD_FLAP);
-        composerFocusedSV.set(1);
-        currentlyEditingTaskIdSV.set(armedId);
-        composerMenuVisibleSV.set(1);
+        editBegins(armedId);
+        fieldTakesFocus(COMPOSER_FIELD_FLAP);
         scheduleOnRN(commitEditStart, EDIT_BEGUN_BY_KEYBOARD);
       },
     });
     return () => motion?.remove();
   }, [armedEdit]);
-}
-
-function flapIsGone(): boolean {
-  'worklet';
-  if (flapLeavingSV.get() !== 1) return false;
-  if (composerFieldSV.get() === COMPOSER_FIELD_DOCK) return true;
-  return (
-    liveKeyboardHeightSV.get() <= 0.5 &&
-    sheetStandInSV.get() <= 0.001 &&
-    flapProgressSV.get() <= 0.001 &&
-    composerMenuVisibleSV.get() === 0 &&
-    scheduleSheetOpenSV.get() === 0 &&
-    currentlyEditingTaskIdSV.get() === null
-  );
 }
 
 /** The dress of this render, and the same for the UI thread; after an edit that one stays until the flap has left. */
@@ -216,12 +195,16 @@ function useFlapDress(situation: { kind: RowKind | null; hasText: boolean; edite
     wasEditing.current = editing;
   }, [editing, dress]);
 
-  useAnimatedReaction(flapIsGone, (gone, before) => {
-    if (!gone || before) return;
-    flapLeavingSV.set(0);
-    const worn = flapDressSV.get();
-    if (worn?.edit === 1) flapDressSV.set({ ...worn, edit: 0, live: 0 });
-  });
+  useAnimatedReaction(
+    () =>
+      flapLeavingSV.get() === 1 && (composerFieldSV.get() === COMPOSER_FIELD_DOCK || sessionHasParked(sessionTraces)),
+    (gone, before) => {
+      if (!gone || before) return;
+      flapLeavingSV.set(0);
+      const worn = flapDressSV.get();
+      if (worn?.edit === 1) flapDressSV.set({ ...worn, edit: 0, live: 0 });
+    },
+  );
   return { dress, menuOpen: editing && menuOpen };
 }
 

@@ -11,7 +11,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
-import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/sharedValues';
+import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/sessionMotion';
 import {
   MODE_DISC_EXIT_SPRING,
   MODE_DISC_LEAN_MS,

@@ -6,27 +6,7 @@ import { getState } from '../store/access';
 import { sessionLiveOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { sheetFillOf, sheetFillSV, useActiveListColor } from '../ui/sessionSurfaces';
-import {
-  composerMenuVisibleSV,
-  currentlyEditingTaskIdSV,
-  flapProgressSV,
-  liveKeyboardHeightSV,
-  scheduleSheetOpenSV,
-  sheetStandInSV,
-} from '../ui/sharedValues';
-
-function sessionHasParked(): boolean {
-  'worklet';
-  return (
-    liveKeyboardHeightSV.get() <= 0.5 &&
-    sheetStandInSV.get() <= 0.001 &&
-    // Without a keyboard the sheet slides by this alone.
-    flapProgressSV.get() <= 0.001 &&
-    composerMenuVisibleSV.get() === 0 &&
-    scheduleSheetOpenSV.get() === 0 &&
-    currentlyEditingTaskIdSV.get() === null
-  );
-}
+import { sessionHasParked, sessionTraces } from './sessionParked';
 
 /** Keeps the action sheet in the session's colour until it has slid away. Draws nothing. */
 export function SheetFill() {
@@ -40,8 +20,11 @@ export function SheetFill() {
   const release = () => {
     if (!sessionLiveOf(getState().nonPersistent)) setHeld(null);
   };
-  useAnimatedReaction(sessionHasParked, (parked, before) => {
-    if (parked && before === false) scheduleOnRN(release);
-  });
+  useAnimatedReaction(
+    () => sessionHasParked(sessionTraces),
+    (parked, before) => {
+      if (parked && before === false) scheduleOnRN(release);
+    },
+  );
   return null;
 }

@@ -29,9 +29,8 @@ import { endSession, setTempTaskProps, type TempTask } from '../store/sessionSli
 import type { RootState, TolvoStore } from '../store/state';
 import { updateTask } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
+import { COMPOSER_FIELD_FLAP, FLAP_LEADS, fieldTakesFocus, flapRestsOn } from '../ui/sessionMotion';
 import { barPickSV, calendarHoleAheadSV, editSurfacesFor, pillWashSV, sheetFillSV } from '../ui/sessionSurfaces';
-import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV, flapBaseSV } from '../ui/sharedValues';
-import { FLAP_LEADS } from './sessionEntrance';
 import { armEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_BEGUN_BY_WAIT, EDIT_FOCUS_WAIT_MS } from './startGate';
 
 const SAVE_DELAY_MS = 300;
@@ -183,11 +182,8 @@ export function createEditSession(host: () => EditSessionHost) {
 
   function beginArmed(item: SessionRow, earlier: string, begin: () => void, cause?: string): void {
     armedEdit.set(null);
-    if (host().fieldRef.current?.isFocused()) {
-      composerFieldSV.set(COMPOSER_FIELD_FLAP);
-      composerFocusedSV.set(1);
-    }
-    if (cause === EDIT_BEGUN_BY_WAIT) flapBaseSV.set(FLAP_LEADS);
+    if (host().fieldRef.current?.isFocused()) fieldTakesFocus(COMPOSER_FIELD_FLAP);
+    if (cause === EDIT_BEGUN_BY_WAIT) flapRestsOn(FLAP_LEADS);
     sessionEdge(begin, cause === EDIT_BEGUN_BY_KEYBOARD ? { expects: 'up' } : undefined);
     if (armedAheadId === item.id) armedAheadId = null;
     // Typed while the keyboard was still on its way.

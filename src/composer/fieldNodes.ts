@@ -1,7 +1,7 @@
 import type { RefObject } from 'react';
 import { makeMutable } from 'react-native-reanimated';
 import type { ComposerFieldCommands } from '../platform/composerField';
-import { COMPOSER_FIELD_DOCK, COMPOSER_FIELD_FLAP, composerFieldSV } from '../ui/sharedValues';
+import { COMPOSER_FIELD_DOCK, COMPOSER_FIELD_FLAP, composerFieldSV } from '../ui/sessionMotion';
 import { PILL_FLAP, type PillPlace } from './pillDress';
 
 interface FieldNode {

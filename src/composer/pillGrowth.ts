@@ -7,14 +7,8 @@ import {
 } from 'react-native-reanimated';
 import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
-import {
-  COMPOSER_FIELD_FLAP,
-  composerFieldSV,
-  composerFocusedSV,
-  composerGrowthSV,
-  composerGrowthTargetSV,
-  composerMenuVisibleSV,
-} from '../ui/sharedValues';
+import { COMPOSER_FIELD_FLAP, composerFieldSV, composerUp, sessionMotion } from '../ui/sessionMotion';
+import { composerGrowthSV, composerGrowthTargetSV } from '../ui/sharedValues';
 import { pillGrowthTarget } from './growthMetrics';
 
 const KEEP = -1;
@@ -30,7 +24,7 @@ export function usePillGrowth(isFlap: boolean) {
 
   // Animated values must stand in the functions that follow them: what a helper reads is not followed.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
-  const dockIsLive = useDerivedValue(() => composerFocusedSV.get() === 1 || composerMenuVisibleSV.get() === 1);
+  const dockIsLive = useDerivedValue(() => composerUp(sessionMotion));
   const hasSettled = useDerivedValue(() => composerGrowthSV.get() === composerGrowthTargetSV.get());
 
   useAnimatedReaction(

@@ -6,13 +6,10 @@ import {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import { COMPOSER_FIELD_FLAP, composerFieldSV, composerMenuVisibleSV, flapBaseSV } from '../ui/sessionMotion';
 import { pillWashSV } from '../ui/sessionSurfaces';
 import {
   actionMenuHeightSV,
-  COMPOSER_FIELD_FLAP,
-  composerFieldSV,
-  composerMenuVisibleSV,
-  flapBaseSV,
   flapProgressSV,
   liveKeyboardHeightSV,
   restingGapSV,

@@ -1,10 +1,9 @@
 import { Easing } from 'react-native-reanimated';
+import { FLAP_LEADS } from '../ui/sessionMotion';
 
 // Where sheet and flap stand, and how far the composer's colour reaches, while a session comes and goes. Heights are
 // points measured up from the bottom of the screen.
 
-/** A flap base: the flap shows in full without waiting for the keyboard. */
-export const FLAP_LEADS = -1;
 export const FLAP_MS = 180;
 export const FLAP_EASING = Easing.out(Easing.cubic);
 export const ENTRANCE_LAYOUT_MS = 150;

@@ -8,7 +8,7 @@ import { useUserResolver } from '../sharing/userResolver';
 import { getState } from '../store/access';
 import { selectActiveSortMode } from '../store/listsSlice';
 import type { RootState } from '../store/state';
-import { currentlyEditingTaskIdSV } from '../ui/sharedValues';
+import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { showsTrailingBadge, showsTrailingFill } from './carriedOver';

@@ -25,14 +25,8 @@ import {
   WEEK_ROW_HEIGHT,
 } from '../ui/metrics';
 import { DEFAULT_ANIMATION_CONFIG } from '../ui/motion';
-import {
-  menuGridFoldSV,
-  paneKeyboardSV,
-  paneLiftSV,
-  scheduleSheetOpenSV,
-  sheetDragSV,
-  sheetExpandHeightSV,
-} from '../ui/sharedValues';
+import { scheduleSheetOpenSV } from '../ui/sessionMotion';
+import { menuGridFoldSV, paneKeyboardSV, paneLiftSV, sheetDragSV, sheetExpandHeightSV } from '../ui/sharedValues';
 
 const springTo = (target: number, done?: () => void) => {
   'worklet';

@@ -11,19 +11,23 @@ import { keyboardFallFollowed, keyboardInPlaceSV, keyboardLentSV } from '../comp
 import { dockAboveSheet } from '../composer/sessionEntrance';
 import { SCRIM_FADE_MS } from '../ui/motion';
 import {
-  actionMenuHeightSV,
   COMPOSER_FIELD_FLAP,
   composerFieldSV,
-  composerFocusedSV,
   composerMenuVisibleSV,
-  currentlyEditingTaskIdSV,
+  composerUp,
+  scheduleSheetOpenSV,
+  sessionLive,
+  sessionMotion,
+  sessionUp,
+} from '../ui/sessionMotion';
+import {
+  actionMenuHeightSV,
   flapProgressSV,
   keyboardHeightSV,
   keyboardInteractiveSV,
   keyboardSettledHeightSV,
   keyboardTargetSV,
   liveKeyboardHeightSV,
-  scheduleSheetOpenSV,
   sheetDragSV,
   sheetStandInSV,
 } from '../ui/sharedValues';
@@ -37,13 +41,8 @@ const DOCK_LAYERS = { raised: 1002, resting: 60 };
 
 /** 1 while the screen is darkened for what is written or edited; `takesTouches` is 1 unless only a field has the focus. */
 export function useSessionShown() {
-  // Reactions hear only of the values that they read themselves, not of those read by functions that they call.
-  const takesTouches = useDerivedValue<number>(() =>
-    composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null || scheduleSheetOpenSV.get() === 1
-      ? 1
-      : 0,
-  );
-  const shows = useDerivedValue<number>(() => (composerFocusedSV.get() === 1 || takesTouches.get() === 1 ? 1 : 0));
+  const takesTouches = useDerivedValue<number>(() => (sessionLive(sessionMotion) ? 1 : 0));
+  const shows = useDerivedValue<number>(() => (sessionUp(sessionMotion) ? 1 : 0));
   return { shows, takesTouches };
 }
 
@@ -63,8 +62,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
       sheetOpen: scheduleSheetOpenSV.get() === 1,
       sheetHeight: actionMenuHeightSV.get(),
       falls: keyboardFallFollowed(keyboardTargetSV.get(), keyboardLentSV.get()),
-      active:
-        !!(composerMenuVisibleSV.get() || composerFocusedSV.get()) && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,
+      active: composerUp(sessionMotion) && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
     }),
     ({ live, settled, announced, sheetOpen, sheetHeight, falls, active, interactive }) => {

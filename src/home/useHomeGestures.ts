@@ -25,13 +25,13 @@ import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
 import { CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT } from '../ui/metrics';
 import { DEFAULT_ANIMATION_CONFIG } from '../ui/motion';
+import { scheduleSheetOpenSV } from '../ui/sessionMotion';
 import {
   composerSessionHeightSV,
   filterKeyboardCatchSV,
   filterScrollLockedSV,
   liveKeyboardHeightSV,
   paneKeyboardSV,
-  scheduleSheetOpenSV,
 } from '../ui/sharedValues';
 import { dismissSessionByDrag, dismissSessionByTap } from './endHomeSession';
 import { foldSideCrossed, foldUnderFinger, OVERDRAG_HAPTIC_THRESHOLD, releasedFold } from './foldRules';

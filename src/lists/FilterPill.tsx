@@ -14,7 +14,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { PRESS_TINT_IN_MS, PRESS_TINT_OUT_MS } from '../daylist/rowMetrics';
-import { composerMenuVisibleSV, currentlyEditingTaskIdSV } from '../ui/sharedValues';
+import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 import { type BarValues, PILL_HEIGHT, PILL_MARGIN } from './barValues';
 import { OverdueBadge } from './OverdueBadge';
@@ -95,11 +95,6 @@ interface FilterPillProps {
   onPillGeom?(pillId: string, key: keyof ShortGeom, value: number): void;
 }
 
-function isSessionLive(): boolean {
-  'worklet';
-  return composerMenuVisibleSV.get() === 1 || currentlyEditingTaskIdSV.get() !== null;
-}
-
 /** The pill and, when it is the active one, the indicator under it swell while it is held; a longer hold opens its menu. */
 function usePillHold(id: string, { filter, bar }: Pick<FilterPillProps, 'filter' | 'bar'>) {
   const { headSV, onMenuOpen } = bar;
@@ -120,13 +115,13 @@ function usePillHold(id: string, { filter, bar }: Pick<FilterPillProps, 'filter'
     enabled: bar.menuEnabled,
     minDuration: MENU_HOLD_MS,
     onBegin: () => {
-      if (isSessionLive()) return;
+      if (sessionLive(sessionMotion)) return;
       pressScale.set(withTiming(PILL_PRESS_SCALE, PRESS_SWELL));
       if (pillOrderAnim.get()[Math.round(headSV.get())] === id)
         activePillPressScale.set(withTiming(PILL_PRESS_SCALE, PRESS_SWELL));
     },
     onActivate: ({ x, y, absoluteX, absoluteY }) => {
-      if (!isSessionLive()) scheduleOnRN(openMenu, absoluteX - x, absoluteY - y);
+      if (!sessionLive(sessionMotion)) scheduleOnRN(openMenu, absoluteX - x, absoluteY - y);
     },
     onFinalize: () => {
       pressScale.set(withTiming(1, PRESS_RETURN));

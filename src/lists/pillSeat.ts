@@ -7,11 +7,6 @@ export const PILLS_EXIT_MS = 250;
 /** `selectorMode` at or below this counts as faded out. */
 const PICKER_GONE = 0.001;
 
-export function pillsSessionLive({ menuVisible, focused }: { menuVisible: number; focused: number }): boolean {
-  'worklet';
-  return menuVisible === 1 || focused === 1;
-}
-
 interface SeatRoom {
   screenHeight: number;
   base: number;

@@ -3,10 +3,10 @@ import { Easing, useAnimatedReaction, useAnimatedStyle, useSharedValue, withTimi
 import { useSelector } from 'react-redux';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
+import { composerUp, sessionMotion } from '../ui/sessionMotion';
 import { barPickOf, barPickSV } from '../ui/sessionSurfaces';
-import { composerFocusedSV, composerMenuVisibleSV } from '../ui/sharedValues';
 import type { BarValues } from './barValues';
-import { barPickFollows, pillsSessionLive } from './pillSeat';
+import { barPickFollows } from './pillSeat';
 
 const SELECTOR_FADE_MS = 300;
 const SELECTOR_FADE_EASING = Easing.inOut(Easing.cubic);
@@ -21,17 +21,17 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
   }, [sessionLive, pickedId]);
 
   useAnimatedReaction(
-    () => pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }),
+    () => composerUp(sessionMotion),
     (live, before) => {
       if (live === (before ?? false)) return;
       selectorMode.set(withTiming(live ? 1 : 0, { duration: SELECTOR_FADE_MS, easing: SELECTOR_FADE_EASING }));
     },
   );
   useAnimatedReaction(
-    () => {
-      const live = pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() });
-      return { pick: barPickSV.get(), follows: barPickFollows({ live, mode: selectorMode.get() }) };
-    },
+    () => ({
+      pick: barPickSV.get(),
+      follows: barPickFollows({ live: composerUp(sessionMotion), mode: selectorMode.get() }),
+    }),
     ({ pick, follows }) => {
       if (follows && selectorActiveIdSV.get() !== pick) selectorActiveIdSV.set(pick);
     },
@@ -43,9 +43,7 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
 export function useEdgeFadeStyle({ reorderScrimSV }: BarValues) {
   const edgeFadeOpacity = useSharedValue(1);
   useAnimatedReaction(
-    () =>
-      pillsSessionLive({ menuVisible: composerMenuVisibleSV.get(), focused: composerFocusedSV.get() }) ||
-      reorderScrimSV.get() === 1,
+    () => composerUp(sessionMotion) || reorderScrimSV.get() === 1,
     (scrimUnderBar, before) => {
       if (scrimUnderBar === (before ?? false)) return;
       edgeFadeOpacity.set(scrimUnderBar ? 0 : withTiming(1, EDGE_FADE));

@@ -1,14 +1,6 @@
 import { DBUpdateLastKeyboardHeight } from '../db/settingsRow';
-import {
-  COMPOSER_FIELD_FLAP,
-  composerFieldSV,
-  composerFocusedSV,
-  composerMenuVisibleSV,
-  currentlyEditingTaskIdSV,
-  keyboardHeightSV,
-  scheduleMenuOpenRequestSV,
-  scheduleSheetOpenSV,
-} from '../ui/sharedValues';
+import { composerCloses, composerOpens, editBegins, sessionEnds, sheetCloses, sheetOpens } from '../ui/sessionMotion';
+import { keyboardHeightSV } from '../ui/sharedValues';
 import type { Plans } from './plans';
 import { editSessionOf, type SessionRow } from './sessionSelectors';
 import {
@@ -21,37 +13,27 @@ import {
 } from './sessionSlice';
 import { holdSheetBody } from './sheetBodyHold';
 
-function closeComposerValues(): void {
-  composerMenuVisibleSV.set(0);
-  composerFocusedSV.set(0);
-  composerFieldSV.set(0);
-}
-
 /** The animated values that mirror the session: set before any screen draws the new state, so motion leads. */
 export const sessionPlans: Plans = {
   [beginEdit.type]: ({ item }: { item: SessionRow }) => {
     if (!item?.id) return;
-    currentlyEditingTaskIdSV.set(item.id);
-    composerMenuVisibleSV.set(1);
-    composerFieldSV.set(COMPOSER_FIELD_FLAP);
+    editBegins(item.id);
     holdSheetBody();
   },
 
   [endSession.type]: (_payload, before) => {
     if (editSessionOf(before.nonPersistent)) holdSheetBody();
-    currentlyEditingTaskIdSV.set(null);
-    scheduleSheetOpenSV.set(0);
-    closeComposerValues();
+    sessionEnds();
   },
 
   [setComposerMenuVisible.type]: (visible: boolean) => {
-    if (visible) composerMenuVisibleSV.set(1);
-    else closeComposerValues();
+    if (visible) composerOpens();
+    else composerCloses();
   },
 
   [setScheduleMenuVisible.type]: (visible: boolean) => {
-    scheduleSheetOpenSV.set(visible ? 1 : 0);
-    if (visible) scheduleMenuOpenRequestSV.set(scheduleMenuOpenRequestSV.get() + 1);
+    if (visible) sheetOpens();
+    else sheetCloses();
   },
 
   [setKeyboardHeight.type]: (height: number, _before, after) => {
@@ -67,8 +49,6 @@ export const sessionPlans: Plans = {
 
   'nonPersistent/resetAll': () => {
     keyboardHeightSV.set(0);
-    scheduleSheetOpenSV.set(0);
-    closeComposerValues();
-    currentlyEditingTaskIdSV.set(null);
+    sessionEnds();
   },
 };

@@ -21,7 +21,8 @@ import type { SessionState } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { contrastRatio, flattenOver, INK_DARK, INK_LIGHT, onColorFor, parseHexColor, withAlpha } from './colors';
 import { GRABBER_BLOCK_HEIGHT } from './metrics';
-import { composerMenuVisibleSV, flapProgressSV } from './sharedValues';
+import { composerMenuVisibleSV } from './sessionMotion';
+import { flapProgressSV } from './sharedValues';
 import { PALETTE, useTheme } from './theme';
 
 // During a session the pill, the sheet under it and the strips above it take the colour of the item's list.

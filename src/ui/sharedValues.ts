@@ -3,7 +3,7 @@ import { DRAG_HANDLE_REST_OPACITY } from './metrics';
 
 // One catalogue for the parts that move together at the keyboard's frame rate. Both threads read and write; the last
 // write wins. Flags are the numbers 0 and 1, lengths are points, tags are native view tags with 0 for none. A value
-// that nobody writes keeps its last one.
+// that nobody writes keeps its last one. What the session is about stands in `sessionMotion`.
 
 // Keyboard
 
@@ -21,25 +21,6 @@ export const keyboardDurationSV = makeMutable(250);
 export const keyboardTransitionSV = makeMutable(0);
 /** 1 while a finger drags the keyboard. */
 export const keyboardInteractiveSV = makeMutable(0);
-
-// Session: mirrors of the store, which the UI thread may set ahead of it
-
-/** The values of `composerFieldSV`; 0 is no field. */
-export const COMPOSER_FIELD_DOCK = 1;
-export const COMPOSER_FIELD_FLAP = 2;
-
-/** 1 while a composer or edit session is open. */
-export const composerMenuVisibleSV = makeMutable(0);
-/** 1 while the composer's or the flap's field has the focus. */
-export const composerFocusedSV = makeMutable(0);
-/** The live text field. */
-export const composerFieldSV = makeMutable(0);
-/** The row being edited. */
-export const currentlyEditingTaskIdSV = makeMutable<string | null>(null);
-/** 1 while the action sheet stands in for the keyboard. */
-export const scheduleSheetOpenSV = makeMutable(0);
-/** Counts the requests to open the action sheet, also while it is open. */
-export const scheduleMenuOpenRequestSV = makeMutable(0);
 
 // Text inputs: a keyboard event names the tag of the input it serves
 
@@ -60,8 +41,6 @@ export const composerGrowthSV = makeMutable(0);
 export const composerGrowthTargetSV = makeMutable(0);
 /** The rise of the in-row edit flap, 0 to 1. */
 export const flapProgressSV = makeMutable(0);
-/** The keyboard height that the flap rests on; −1 while the flap rises ahead of the keyboard. */
-export const flapBaseSV = makeMutable(0);
 /** How far the action sheet stands in for the keyboard, 0 to 1. */
 export const sheetStandInSV = makeMutable(0);
 /** The bottom safe-area inset: the gap under the composer at rest. */

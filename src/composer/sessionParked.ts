@@ -1,0 +1,17 @@
+import { sessionLive, sessionMotion } from '../ui/sessionMotion';
+import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/sharedValues';
+
+/** Whoever follows `sessionHasParked` names this record itself. */
+export const sessionTraces = {
+  session: sessionMotion,
+  keyboard: liveKeyboardHeightSV,
+  standIn: sheetStandInSV,
+  // Without a keyboard the sheet slides by this alone.
+  flap: flapProgressSV,
+};
+
+/** Nothing of a session can be seen any more: keyboard, sheet and flap have left the screen. */
+export function sessionHasParked({ session, keyboard, standIn, flap }: typeof sessionTraces): boolean {
+  'worklet';
+  return keyboard.get() <= 0.5 && standIn.get() <= 0.001 && flap.get() <= 0.001 && !sessionLive(session);
+}

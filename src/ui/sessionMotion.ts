@@ -1,0 +1,124 @@
+import { type DerivedValue, makeMutable } from 'react-native-reanimated';
+
+// What is written or edited, as all that moves with it sees it. It mirrors the store, which a keyboard's first frame may
+// run ahead of. The transitions in this file are the only writers; both threads may call them.
+
+/** The values of `composerFieldSV`; 0 is no field. */
+export const COMPOSER_FIELD_DOCK = 1;
+export const COMPOSER_FIELD_FLAP = 2;
+/** A value of `flapBaseSV`: the flap shows in full without waiting for the keyboard. */
+export const FLAP_LEADS = -1;
+
+const menuVisible = makeMutable(0);
+const focused = makeMutable(0);
+const field = makeMutable(0);
+const editing = makeMutable<string | null>(null);
+const sheetOpen = makeMutable(0);
+const sheetRequests = makeMutable(0);
+const flapBase = makeMutable(0);
+
+/** 1 while a composer or edit session is open. */
+export const composerMenuVisibleSV: DerivedValue<number> = menuVisible;
+/** 1 while the composer's or the flap's field has the focus. */
+export const composerFocusedSV: DerivedValue<number> = focused;
+/** The live text field. */
+export const composerFieldSV: DerivedValue<number> = field;
+/** The row being edited. */
+export const currentlyEditingTaskIdSV: DerivedValue<string | null> = editing;
+/** 1 while the action sheet stands in for the keyboard. */
+export const scheduleSheetOpenSV: DerivedValue<number> = sheetOpen;
+/** Counts the requests to open the action sheet, also while it is open. */
+export const scheduleMenuOpenRequestSV: DerivedValue<number> = sheetRequests;
+/** The keyboard height that the flap rests on, or `FLAP_LEADS`. */
+export const flapBaseSV: DerivedValue<number> = flapBase;
+
+// Transitions
+
+/** The dock's field does not take a session over from the row that is being edited. */
+export function fieldTakesFocus(taken: number): void {
+  'worklet';
+  if (taken === COMPOSER_FIELD_FLAP || editing.get() === null) field.set(taken);
+  focused.set(1);
+}
+
+/** An edit keeps its field until it ends: the flap leaves with it. */
+export function fieldLosesFocus(): void {
+  'worklet';
+  focused.set(0);
+  if (editing.get() === null) field.set(0);
+}
+
+export function composerOpens(): void {
+  'worklet';
+  menuVisible.set(1);
+}
+
+export function composerCloses(): void {
+  'worklet';
+  menuVisible.set(0);
+  focused.set(0);
+  field.set(0);
+}
+
+export function editBegins(rowId: string): void {
+  'worklet';
+  editing.set(rowId);
+  menuVisible.set(1);
+  field.set(COMPOSER_FIELD_FLAP);
+}
+
+export function sheetOpens(): void {
+  'worklet';
+  sheetOpen.set(1);
+  sheetRequests.set(sheetRequests.get() + 1);
+}
+
+export function sheetCloses(): void {
+  'worklet';
+  sheetOpen.set(0);
+}
+
+export function sessionEnds(): void {
+  'worklet';
+  editing.set(null);
+  sheetCloses();
+  composerCloses();
+}
+
+export function flapRestsOn(height: number): void {
+  'worklet';
+  flapBase.set(height);
+}
+
+// Predicates
+
+/**
+ * What the predicates read. A reaction or an animated style wakes only for the values that it names itself, so each names
+ * this record and hands it on: `sessionUp(sessionMotion)`.
+ */
+export const sessionMotion = { menuVisible, focused, editing, sheetOpen } as {
+  readonly menuVisible: DerivedValue<number>;
+  readonly focused: DerivedValue<number>;
+  readonly editing: DerivedValue<string | null>;
+  readonly sheetOpen: DerivedValue<number>;
+};
+
+type SessionMotion = typeof sessionMotion;
+
+/** Something is being written or edited. A field that has only just been touched does not count yet. */
+export function sessionLive(session: SessionMotion): boolean {
+  'worklet';
+  return session.menuVisible.get() === 1 || session.editing.get() !== null || session.sheetOpen.get() === 1;
+}
+
+/** The same from the first touch of a field on. */
+export function sessionUp(session: SessionMotion): boolean {
+  'worklet';
+  return session.focused.get() === 1 || sessionLive(session);
+}
+
+/** Whether list pills and strips are with the composer, which they join at the first touch of its field. */
+export function composerUp(session: Pick<SessionMotion, 'menuVisible' | 'focused'>): boolean {
+  'worklet';
+  return session.menuVisible.get() === 1 || session.focused.get() === 1;
+}
