@@ -152,10 +152,14 @@ export class ComposerText implements ComposerFieldCommands {
   }
 
   private pasted(event: ClipboardEvent): void {
-    const itemCount = event.clipboardData?.files.length ?? 0;
-    if (!this.props.acceptsMedia || !itemCount) return;
+    const clipboard = event.clipboardData;
+    const itemCount = clipboard?.files.length ?? 0;
+    if (!clipboard || !this.props.acceptsMedia || !itemCount) return;
+    const text = clipboard.getData('text/plain');
+    // Office programs add a picture of the text that they copy.
+    if (text.trim() && clipboard.getData('text/html')) return;
     event.preventDefault();
-    this.heldBack = event.clipboardData!.getData('text/plain');
+    this.heldBack = text;
     this.props.onFieldPasteMedia({ itemCount, suppressedText: this.heldBack });
   }
 

@@ -1,5 +1,6 @@
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useSelector } from 'react-redux';
 import { bookmarkOfferOf } from '../day/bookmarkReach';
 import { openNewNote } from '../day/rowPlacement';
 import { device } from '../platform/device';
@@ -10,6 +11,7 @@ import { selectFallbackList } from '../store/listsSlice';
 import refs from '../store/refManager';
 import { composerSessionOf, draftSessionOf, editSessionOf } from '../store/sessionSelectors';
 import { armDraftBookmark, setComposerMenuVisible, setScheduleMenuVisible } from '../store/sessionSlice';
+import type { RootState } from '../store/state';
 import { notifyReadOnly } from '../store/viewerGate';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
@@ -42,6 +44,7 @@ import {
   type StartCause,
 } from './startGate';
 import { useStableHandlers } from './useStableHandlers';
+import { useTaskPaste } from './useTaskPaste';
 
 /** A bookmark that was armed but brought no draft is let go again. */
 const BOOKMARK_ARMED_MS = 1500;
@@ -190,9 +193,6 @@ function handlersFor({ draft, mention, locked, setHasText, clearField }: Parts) 
       // It came back for the field without a new focus.
       if (target > 0 && target === composerInputTagSV.get()) begin(EDIT_BEGUN_BY_KEYBOARD);
     },
-
-    // Nothing is offered to be pasted yet.
-    onPasteMedia() {},
   };
 }
 
@@ -303,6 +303,15 @@ export function Composer({ gesture, grabberScrollGesture }: ComposerProps) {
     };
   }, [onKeyboardAnnounced, clearField]);
 
+  const draftId = useSelector(({ nonPersistent }: RootState) =>
+    draftSessionOf(nonPersistent) ? (nonPersistent.tempTask.id ?? null) : null,
+  );
+  const paste = useTaskPaste({
+    target: { id: draftId, isDraft: true },
+    isViewer: locked,
+    recover: () => dockField.current?.recoverSuppressedPaste(),
+  });
+
   const { action, available, ahead = available } = useQuickActionAvailability({ draftOnly: true });
   const quickLeads = action === 'newTaskPosition';
   const attachments = draftAttachments.length;
@@ -365,7 +374,8 @@ export function Composer({ gesture, grabberScrollGesture }: ComposerProps) {
       plusA11yLabel={plusLabel}
       // After a task the next one can follow at once; return on an empty field puts the keyboard away.
       submitBehavior="submit"
-      acceptsMedia={false}
+      acceptsMedia={paste.accepts}
+      onPasteMedia={paste.onPasteMedia}
       gesture={gesture}
       grabberScrollGesture={grabberScrollGesture}
       onFieldTag={onFieldTag}

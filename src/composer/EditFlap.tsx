@@ -10,6 +10,7 @@ import { afterHeldRender, sessionEdge } from '../store/heldView';
 import refs from '../store/refManager';
 import { editKindOf, editSessionOf, type RowKind } from '../store/sessionSelectors';
 import { endSession, setComposerMenuVisible, setScheduleMenuVisible } from '../store/sessionSlice';
+import { selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
@@ -36,6 +37,7 @@ import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
 import { sessionHasParked, sessionTraces } from './sessionParked';
 import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './startGate';
 import { useStableHandlers } from './useStableHandlers';
+import { useTaskPaste } from './useTaskPaste';
 
 const session = () => getState().nonPersistent;
 const editLives = () => editSessionOf(session());
@@ -100,8 +102,6 @@ function handlersFor(edit: EditSession, mention: MentionTrigger, setHasText: (ha
       if (!mention.handleReturn() && editLives()) edit.submit(text);
     },
 
-    // Nothing is offered to be pasted yet.
-    onPasteMedia() {},
     onTrashPress: edit.onTrashPress,
     onUndoPress: edit.onUndoPress,
 
@@ -256,6 +256,14 @@ export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProp
   const handlers = useStableHandlers(handlersFor(edit, mention, setHasText));
   const { dress, menuOpen } = useFlapDress({ kind, hasText, edited });
 
+  const taskId = useSelector(({ nonPersistent }: RootState) => nonPersistent.currentlyEditingTaskId ?? null);
+  const isViewer = useSelector((state: RootState) => selectIsViewerForItem(state, state.nonPersistent.tempTask));
+  const paste = useTaskPaste({
+    target: kind === 'task' ? { id: taskId, isDraft: false } : null,
+    isViewer,
+    recover: () => flapField.current?.recoverSuppressedPaste(),
+  });
+
   const sessionColor = usePillSessionColor(editSessionOf);
   const panelTokens = useMemo(() => menuSurfaceTokens(sessionColor), [sessionColor]);
 
@@ -280,7 +288,8 @@ export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProp
           placeholder={placeholder}
           plusA11yLabel={t(menuOpen ? 'composer.showKeyboard' : 'composer.openActions')}
           submitBehavior={mention.submitBehavior}
-          acceptsMedia={false}
+          acceptsMedia={paste.accepts}
+          onPasteMedia={paste.onPasteMedia}
           gesture={gesture}
           grabberScrollGesture={grabberScrollGesture}
           onFieldTag={onFieldTag}

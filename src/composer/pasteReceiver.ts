@@ -1,0 +1,125 @@
+import { checkFileSize, MAX_ATTACHMENTS_PER_TASK, MAX_FILE_SIZE_BYTES } from '../attachments/attachmentFiles';
+import {
+  type AttachmentRecord,
+  finalizeAttachment,
+  insertAttachment,
+  pushDraftAttachment,
+  removeAttachmentPlaceholder,
+} from '../attachments/attachmentsSlice';
+import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
+import { commitCapture, commitPastedFile } from '../attachments/taskAttachments';
+import i18n from '../i18n/i18n';
+import { device } from '../platform/device';
+import { getStore } from '../store/access';
+import { toast } from '../ui/toast';
+
+export interface PasteTarget {
+  id?: string | null;
+  isDraft: boolean;
+}
+
+export interface PasteSituation {
+  target: PasteTarget | null;
+  isViewer: boolean;
+  /** How many more attachments the target may hold. */
+  room: number;
+  recover(): void;
+}
+
+export const MEBIBYTE = 1_048_576;
+
+const drop = ({ path }: ClipboardMediaItem) =>
+  device()
+    .utils.fsDeleteFile(path)
+    .catch(() => {
+      // What stays is removed at the next start.
+    });
+
+async function readItems(): Promise<ClipboardMediaItem[]> {
+  try {
+    return await readClipboardMedia();
+  } catch (error) {
+    console.warn('[useTaskPaste] clipboard read failed', error);
+    return [];
+  }
+}
+
+async function commit(item: ClipboardMediaItem, taskId: string, onStaged: (attachment: AttachmentRecord) => void) {
+  const { path, originalName, mimeType, isImage, sizeBytes } = item;
+  if (!isImage) return commitPastedFile({ taskId, srcPath: path, originalName, mimeType, onStaged });
+  checkFileSize(sizeBytes);
+  return commitCapture({ taskId, capturedPath: path, onStaged });
+}
+
+function tellFailure(error: unknown): void {
+  if ((error as { code?: unknown } | null)?.code === 'FILE_TOO_LARGE') {
+    toast.info(i18n.t('attachments.fileTooLarge', { limit: Math.round(MAX_FILE_SIZE_BYTES / MEBIBYTE) }));
+    return;
+  }
+  console.error('[useTaskPaste] paste commit failed', error);
+  toast.error(i18n.t('attachments.pasteAttachFailed'));
+}
+
+/** Whether the item became an attachment; if not, nothing of it stays. */
+async function attach(item: ClipboardMediaItem, { id, isDraft }: PasteTarget): Promise<boolean> {
+  const dispatch = getStore()?.dispatch;
+  // The session has ended meanwhile.
+  if (!id || !dispatch) {
+    await drop(item);
+    return false;
+  }
+  let staged: AttachmentRecord | undefined;
+  const onStaged = (attachment: AttachmentRecord) => {
+    staged = attachment;
+    dispatch(isDraft ? pushDraftAttachment({ draftId: id, attachment }) : insertAttachment(attachment));
+  };
+  try {
+    dispatch(finalizeAttachment({ attachment: await commit(item, id, onStaged) }));
+    return true;
+  } catch (error) {
+    if (staged) dispatch(removeAttachmentPlaceholder({ id: staged.id, ownerId: id }));
+    await drop(item);
+    tellFailure(error);
+    return false;
+  }
+}
+
+async function receive(situation: () => PasteSituation, heldBackText: boolean): Promise<void> {
+  const items = await readItems();
+  if (!items.length) {
+    if (!heldBackText) return;
+    try {
+      situation().recover();
+    } catch (error) {
+      console.warn('[useTaskPaste] paste recovery failed', error);
+    }
+    return;
+  }
+  const { room } = situation();
+  const taken = items.slice(0, room);
+  const left = items.slice(room);
+  await Promise.all(left.map(drop));
+  if (!taken.length) {
+    toast.info(i18n.t('camera.maxReached'));
+    return;
+  }
+  let added = 0;
+  for (const item of taken) if (await attach(item, situation().target ?? { isDraft: true })) added++;
+  if (left.length && added)
+    toast.info(i18n.t('attachments.pasteTruncated', { added, total: items.length, limit: MAX_ATTACHMENTS_PER_TASK }));
+}
+
+/** Handles the pastes of one field, one at a time; a second one meanwhile is dropped. */
+export function createPasteReceiver(situation: () => PasteSituation) {
+  let isBusy = false;
+  return async ({ suppressedText }: { suppressedText?: unknown }): Promise<void> => {
+    const { target, isViewer } = situation();
+    if (!target?.id || isViewer || isBusy) return;
+    isBusy = true;
+    try {
+      await receive(situation, !!suppressedText);
+    } finally {
+      isBusy = false;
+    }
+  };
+}

@@ -1,0 +1,28 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { useSelector } from 'react-redux';
+import { MAX_ATTACHMENTS_PER_TASK } from '../attachments/attachmentFiles';
+import { selectAttachmentCount } from '../attachments/attachmentsSlice';
+import type { RootState } from '../store/state';
+import { createPasteReceiver, type PasteTarget } from './pasteReceiver';
+
+interface TaskPasteOptions {
+  /** Nothing receives media without one that has an id. */
+  target: PasteTarget | null;
+  isViewer?: boolean;
+  enabled?: boolean;
+  /** Puts the text that the field held back into it. */
+  recover(): void;
+}
+
+/** Makes attachments of pasted photos and files. */
+export function useTaskPaste({ target, isViewer = false, enabled = true, recover }: TaskPasteOptions) {
+  const count = useSelector((state: RootState) => (target?.id ? selectAttachmentCount(state, target.id) : 0));
+  const room = Math.max(0, MAX_ATTACHMENTS_PER_TASK - count);
+  // A paste in progress sees the session as it is by then.
+  const latest = useRef({ target, isViewer, room, recover });
+  useLayoutEffect(() => {
+    latest.current = { target, isViewer, room, recover };
+  });
+  const [onPasteMedia] = useState(() => createPasteReceiver(() => latest.current));
+  return { accepts: enabled && !!target?.id && !isViewer, onPasteMedia };
+}

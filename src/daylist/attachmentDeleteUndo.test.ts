@@ -1,0 +1,95 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import {
+  type AttachmentRecord,
+  insertAttachment,
+  pushDraftAttachment,
+  selectAttachmentsForTask,
+  selectDraftAttachments,
+} from '../attachments/attachmentsSlice';
+import { commitCapture } from '../attachments/taskAttachments';
+import { getAttachmentById, updateAttachmentFailed, upsertRemoteAttachment } from '../db/attachmentRows';
+import { initI18n } from '../i18n/i18n';
+import { toast } from '../ui/toast';
+import { deleteAttachmentWithUndo } from './attachmentDeleteUndo';
+
+const TASK = { id: 't', text: 'Print', dateString: '2026-12-22' };
+let app: TestApp;
+let told: any;
+
+async function openWith(tasks = [TASK]) {
+  app = await openTestApp({ tasks });
+}
+
+beforeEach(async () => {
+  initI18n('en');
+  vi.spyOn(toast, 'isLive').mockReturnValue(false);
+  vi.spyOn(toast, 'show').mockImplementation((record) => {
+    told = record;
+    return record.id!;
+  });
+  await openWith();
+});
+
+async function addPhoto(): Promise<AttachmentRecord> {
+  await app.device.utils.fsWriteFile('/files/taken', '40x30');
+  return commitCapture({ taskId: 't', capturedPath: '/files/taken' });
+}
+const onTask = () => selectAttachmentsForTask(app.getState(), 't').map(({ id }) => id);
+const onDraft = () => selectDraftAttachments(app.getState(), 't').map(({ id }) => id);
+const released = () => vi.waitFor(() => expect(app.getState().attachments.held).toEqual({}));
+
+test('a deleted photo goes for good with the toast, and its files with it', async () => {
+  const photo = await addPhoto();
+  app.dispatch(insertAttachment(photo));
+  deleteAttachmentWithUndo({ taskId: 't', attachment: photo });
+  expect(onTask()).toEqual([]);
+  expect(told).toMatchObject({ title: 'Photo deleted', message: 'Print', icon: 'trash' });
+  expect(app.device.files.texts.size).toBe(3);
+
+  told.onHide();
+  await released();
+  expect(await getAttachmentById(photo.id)).toMatchObject({ deletedAt: expect.any(String) });
+  await vi.waitFor(() => expect(app.device.files.texts.size).toBe(0));
+});
+
+test('undo brings back a photo that only the service has', async () => {
+  await upsertRemoteAttachment({ id: 'r', taskId: 't', mimeType: 'image/jpeg' });
+  const photo = (await getAttachmentById('r')) as AttachmentRecord;
+  app.dispatch(insertAttachment(photo));
+  deleteAttachmentWithUndo({ taskId: 't', attachment: photo });
+  told.action.onPress();
+  await released();
+  expect(onTask()).toEqual(['r']);
+  expect(await getAttachmentById('r')).toMatchObject({ deletedAt: null });
+});
+
+test.each([
+  { when: 'it is still being written', tasks: [], back: [[], ['photo']] },
+  { when: 'it has become a task', tasks: [TASK], back: [['photo'], []] },
+])('a photo deleted from a draft returns to it when $when', async ({ tasks, back }) => {
+  await openWith(tasks);
+  const photo = await addPhoto();
+  app.dispatch(pushDraftAttachment({ draftId: 't', attachment: photo }));
+  deleteAttachmentWithUndo({ draftId: 't', attachment: photo });
+  expect(told.message).toBeUndefined();
+  told.action.onPress();
+  await released();
+  expect([onTask(), onDraft()]).toEqual(back.map((ids) => ids.map(() => photo.id)));
+});
+
+test('what could not be prepared does not come back', async () => {
+  const photo = await addPhoto();
+  app.dispatch(insertAttachment(photo));
+  deleteAttachmentWithUndo({ taskId: 't', attachment: photo });
+  await updateAttachmentFailed(photo.id);
+  told.action.onPress();
+  await released();
+  expect(onTask()).toEqual([]);
+});
+
+test('what is not shown is not deleted', async () => {
+  told = null;
+  deleteAttachmentWithUndo({ taskId: 't', attachment: await addPhoto() });
+  expect([told, app.getState().attachments.held]).toEqual([null, {}]);
+});

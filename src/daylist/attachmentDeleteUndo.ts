@@ -1,0 +1,113 @@
+import { evictUrlCache } from '../attachments/attachmentFetcher';
+import { deleteAttachmentFiles } from '../attachments/attachmentFiles';
+import {
+  type AttachmentRecord,
+  deleteAttachment,
+  deleteDraftAttachment,
+  releaseAttachment,
+  restoreAttachment,
+  selectAttachmentsForTask,
+  selectDraftAttachments,
+} from '../attachments/attachmentsSlice';
+import { cancel, deleteRemoteIfConfirmed, enqueue } from '../attachments/attachmentUploader';
+import { isFile, isVideo } from '../db/attachmentKinds';
+import { getAttachmentById, hardDeleteAttachment, softDeleteAttachment } from '../db/attachmentRows';
+import i18n from '../i18n/i18n';
+import { getStore } from '../store/access';
+import type { RootState } from '../store/state';
+import { findLiveTask, pushUndo } from './undoStack';
+
+// A deleted attachment leaves the screen at once and the device only with the toast that offers it back.
+
+interface Owner {
+  taskId?: string | null;
+  /** Wins over the task. */
+  draftId?: string | null;
+}
+
+function isShown(state: RootState, { taskId, draftId }: Owner, id: string): boolean {
+  const records = draftId ? selectDraftAttachments(state, draftId) : selectAttachmentsForTask(state, taskId ?? '');
+  return records.some((record) => record.id === id);
+}
+
+const titleKeyOf = (attachment: AttachmentRecord) => {
+  if (isVideo(attachment)) return 'undoToast.videoDeleted';
+  return isFile(attachment) ? 'undoToast.fileDeleted' : 'undoToast.photoDeleted';
+};
+
+function messageOf(state: RootState, attachment: AttachmentRecord, { taskId }: Owner): string {
+  if (isFile(attachment) && attachment.originalName) return attachment.originalName;
+  return (taskId && findLiveTask(state, taskId)?.text) || '';
+}
+
+export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { attachment: AttachmentRecord }): void {
+  const store = getStore();
+  const { taskId, draftId } = owner;
+  const { id } = attachment;
+  if (!store || !id || !(draftId || taskId) || !isShown(store.getState(), owner, id)) return;
+
+  const snapshot = { ...attachment };
+  if (draftId) store.dispatch(deleteDraftAttachment({ draftId, id }));
+  else if (taskId) store.dispatch(deleteAttachment({ taskId, id }));
+  // Refused, and the user was told: the task's list may only be viewed.
+  if (isShown(store.getState(), owner, id)) return;
+
+  pushUndo({
+    icon: 'trash',
+    title: i18n.t(titleKeyOf(attachment)),
+    message: messageOf(store.getState(), attachment, draftId ? {} : owner),
+    undo: () => void putBackAttachment(snapshot, { draftId }),
+    finish: () => finishAttachmentDelete(id, { draft: !!draftId }),
+  });
+}
+
+/** As the row has it by now; the draft may have become a task. */
+export async function putBackAttachment(
+  snapshot: AttachmentRecord,
+  { draftId = null }: Pick<Owner, 'draftId'> = {},
+): Promise<void> {
+  const store = getStore();
+  if (!store) return;
+  const { id } = snapshot;
+  const row = await getAttachmentById(id);
+  if (!row || row.deletedAt) {
+    store.dispatch(releaseAttachment(id));
+    return;
+  }
+  if (row.status === 'failed') {
+    await finishAttachmentDelete(id, { draft: !!draftId });
+    return;
+  }
+
+  const isPending = row.status === 'pending';
+  const { deletedAt: _, previewUri, ...attachment } = { ...snapshot, ...row };
+  const backToDraft = !!draftId && !findLiveTask(store.getState(), draftId);
+  store.dispatch(
+    restoreAttachment({
+      attachment: isPending ? { ...attachment, previewUri } : attachment,
+      draftId: backToDraft ? draftId : null,
+    }),
+  );
+  if (!backToDraft && row.status === 'ready') enqueue(id, { quiet: true });
+}
+
+async function deleteForGood(id: string, isDraft: boolean): Promise<void> {
+  cancel(id);
+  const row = await getAttachmentById(id);
+  if (!row || row.deletedAt) return;
+  // A task's row stays as a mark, so that no listing brings the attachment back.
+  await (isDraft ? hardDeleteAttachment(id) : softDeleteAttachment(id));
+  void deleteAttachmentFiles(row);
+  void deleteRemoteIfConfirmed(row.taskId, row);
+  if (row.remoteUrl) evictUrlCache(row.remoteUrl);
+}
+
+/** Once no undo can come any more. Never fails. */
+export async function finishAttachmentDelete(id: string, { draft = false } = {}): Promise<void> {
+  try {
+    await deleteForGood(id, draft);
+  } catch (error) {
+    console.error('[attachmentDeleteUndo] finish failed', error);
+  }
+  getStore()?.dispatch(releaseAttachment(id));
+}
