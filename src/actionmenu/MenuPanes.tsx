@@ -40,7 +40,10 @@ function Reminder({ menu, tokens }: PaneProps) {
       onPick={menu.reminder.pick}
       onBack={menu.reminder.back}
       onRemove={menu.reminder.remove}
-      onSet={menu.commit}
+      onSet={() => {
+        menu.reminder.keepShown();
+        menu.commit();
+      }}
     />
   );
 }

@@ -133,7 +133,7 @@ const styles = StyleSheet.create({
     borderRadius: 14,
     borderWidth: StyleSheet.hairlineWidth,
   },
-  input: { flex: 1, minWidth: 0, height: 48, padding: 0, outlineWidth: 0 },
+  input: { flex: 1, minWidth: 0, height: 48, padding: 0, outlineStyle: 'solid', outlineWidth: 0 },
   clear: { height: 48, paddingHorizontal: 4, justifyContent: 'center' },
   clearDisc: { width: 22, height: 22, borderRadius: 11, alignItems: 'center', justifyContent: 'center' },
   ring: {

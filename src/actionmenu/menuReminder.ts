@@ -2,6 +2,7 @@ import type { CommittedRef } from '../composer/actionHandlers';
 import { fromMarkingFormat, toMarkingFormat } from '../lib/dates';
 import {
   defaultReminderDate,
+  hasReminder,
   onTaskDay,
   pickedReminderDate,
   presetReminderDate,
@@ -131,6 +132,11 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     /** Turning the wheel sets a reminder also while the switch is off. */
     pick(picked: Date): void {
       setReminder(pickedReminderDate(picked, itemDayOf(store.getState())));
+    },
+
+    /** The pane shows a time from the start: setting it without a turn of the wheel means that one. */
+    keepShown(): void {
+      if (!hasReminder(item())) setReminder(pickedReminderDate(date, itemDayOf(store.getState())));
     },
 
     /** From the reminder pane to the grid, with the reminder as it was; a draft then has none. */

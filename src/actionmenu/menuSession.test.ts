@@ -226,6 +226,14 @@ describe('in the reminder pane', () => {
     expect(app.getState().app.selectedDate).toBe(TODAY);
   });
 
+  test('the time that it opens with is set without a turn of the wheel', async () => {
+    await start();
+    openOn('a stored task', 'reminder');
+    menu.reminder.keepShown();
+    menu.commit();
+    expect(await taskAfterReload('milk')).toMatchObject({ time: '2026-03-10T09:00:00.000Z', dateString: TODAY });
+  });
+
   test('a removed reminder is gone for good', async () => {
     await start({ time: TONIGHT });
     openOn('a stored task', 'reminder');

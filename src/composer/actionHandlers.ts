@@ -184,16 +184,18 @@ export function bindActions({ item, atAttachmentCap, selectedDate, committedRef 
     hapticImpact('medium');
     committedRef.current = true;
     const { dispatch } = store;
-    const { app, nonPersistent } = store.getState();
-    const { activeFilterId } = nonPersistent;
+    const state = store.getState();
+    const { activeFilterId } = state.nonPersistent;
     const listId = activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
-    const dateString = newRowDay(selectedDate, app.todayDate);
+    const dateString = newRowDay(selectedDate, state.app.todayDate);
     const id = newId();
+    // Below all rows of the day, not only below its other bookmarks.
+    const sortKey = newRowSortKey(state, { kind: 'bookmark', dateString }, 'bottom');
     bustSortCaches(dateString);
     refs.addedRowId = id;
     refs.addedRowHighlightId = id;
     refs.addedRowHighlightKind = null;
-    dispatch(addBookmark({ id, label, dateString, listId }));
+    dispatch(addBookmark({ id, label, dateString, listId, sortKey }));
     if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
     if (!keepDraft) refs.clearComposerText?.();
     dispatch(endSession());
