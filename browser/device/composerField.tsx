@@ -2,7 +2,7 @@ import './composerField.css';
 import { type CSSProperties, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import type { ComposerFieldCommands, ComposerFieldProps, TolvoComposerField } from '../../src/platform/composerField';
 import { ComposerText } from './composerText';
-import { COMPOSER_FIELD_MARK } from './keyboard';
+import { COMPOSER_FIELD_MARK } from './typingField';
 
 const FONT_SIZE = 16;
 const LINE_HEIGHT = 20;

@@ -1,5 +1,6 @@
 import type { ComposerFieldCommands, ComposerFieldProps } from '../../src/platform/composerField';
 import { tagOf } from './keyboard';
+import { onTypingMoved, typingField } from './typingField';
 
 type Props = Omit<ComposerFieldProps, 'ref' | 'right' | 'height'>;
 
@@ -53,8 +54,7 @@ export class ComposerText implements ComposerFieldCommands {
       event.stopPropagation();
     });
     on('paste', (event) => this.pasted(event));
-    on('focus', () => this.focusChanged());
-    on('blur', () => this.focusChanged());
+    onTypingMoved(() => this.focusChanged(), listening.signal);
     document.addEventListener('selectionchange', () => this.selected(), { signal: listening.signal });
     const resizes = new ResizeObserver(() => this.measure());
     resizes.observe(frame);
@@ -163,17 +163,17 @@ export class ComposerText implements ComposerFieldCommands {
     this.props.onFieldPasteMedia({ itemCount, suppressedText: this.heldBack });
   }
 
-  /** A window that loses the focus keeps its active element: neither that nor its return is news. */
+  /**
+   * A window that loses the focus keeps its active element: neither that nor its return is news. Never inside the call
+   * that moved the focus: the app's handlers would run there.
+   */
   private focusChanged(): void {
-    const focused = document.activeElement === this.input;
+    if (!this.input) return;
+    const focused = typingField() === this.input;
     if (focused === this.focused) return;
     this.focused = focused;
-    const text = this.input!.value;
-    // In a task of its own: the app's handlers must not run inside the call that moved the focus.
-    setTimeout(() => {
-      if (focused) this.props.onFieldFocus();
-      else this.props.onFieldBlur({ text });
-    });
+    if (focused) this.props.onFieldFocus();
+    else this.props.onFieldBlur({ text: this.input.value });
   }
 
   private part(name: string): HTMLElement {

@@ -1,20 +1,9 @@
 import type { Keyboard } from '../../src/platform/keyboard';
 import { KeyboardReports } from './keyboardReports';
+import { COMPOSER_FIELD_MARK, onTypingMoved, stopTyping, typingField } from './typingField';
 
 const HEIGHT_KEY = 'tolvo.keyboardHeight';
 const LARGEST_SHARE = 0.5;
-/** On a composer's text field: it is told of a thin keyboard in its own way. */
-export const COMPOSER_FIELD_MARK = 'data-composer-field';
-
-const WITHOUT_KEYS = ['button', 'checkbox', 'color', 'date', 'file', 'radio', 'range', 'reset', 'submit', 'time'];
-
-export function textFieldIn(element: Element | null): HTMLElement | null {
-  if (element instanceof HTMLTextAreaElement) return element.readOnly ? null : element;
-  if (element instanceof HTMLInputElement)
-    return element.readOnly || WITHOUT_KEYS.includes(element.type) ? null : element;
-  return element instanceof HTMLElement && element.isContentEditable ? element : null;
-}
-
 const tags = new WeakMap<object, number>();
 let lastTag = 0;
 
@@ -68,19 +57,17 @@ export function createKeyboard(): Keyboard {
     bottomInset: () => (bottomInset ??= measureBottomInset()),
     knownHeight: () => Number(localStorage.getItem(HEIGHT_KEY)),
     rememberHeight: (height) => localStorage.setItem(HEIGHT_KEY, String(height)),
-    blurField: () => textFieldIn(document.activeElement)?.blur(),
+    blurField: stopTyping,
     pretendedHeight: pretendedHeight(),
   });
 
   // A window that loses the focus keeps its active element, and so does not count as a blur.
   const look = () => {
-    const field = textFieldIn(document.activeElement);
+    const field = typingField();
     reports.focusMoved(tagOf(field), !!field?.hasAttribute(COMPOSER_FIELD_MARK));
   };
   // First the field's own news reach the app, in a task of their own; the keyboard comes a frame later.
-  const lookSoon = () => void setTimeout(() => requestAnimationFrame(look));
-  document.addEventListener('focusin', lookSoon);
-  document.addEventListener('focusout', lookSoon);
+  onTypingMoved(() => requestAnimationFrame(look));
   watchSoftKeyboard((height) => reports.realKeyboardMoved(height));
 
   return { ...reports.contract, tagOf };

@@ -1,4 +1,4 @@
-import { COMPOSER_FIELD_MARK, textFieldIn } from './keyboard';
+import { COMPOSER_FIELD_MARK, textFieldIn } from './typingField';
 
 function inSight(field: HTMLElement): boolean {
   const { x, y, width, height } = field.getBoundingClientRect();

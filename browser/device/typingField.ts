@@ -1,0 +1,50 @@
+/** On a composer's text field: it is told of a thin keyboard in its own way, and keeps its keyboard for a while. */
+export const COMPOSER_FIELD_MARK = 'data-composer-field';
+
+const WITHOUT_KEYS = ['button', 'checkbox', 'color', 'date', 'file', 'radio', 'range', 'reset', 'submit', 'time'];
+
+export function textFieldIn(element: Element | null): HTMLElement | null {
+  if (element instanceof HTMLTextAreaElement) return element.readOnly ? null : element;
+  if (element instanceof HTMLInputElement)
+    return element.readOnly || WITHOUT_KEYS.includes(element.type) ? null : element;
+  return element instanceof HTMLElement && element.isContentEditable ? element : null;
+}
+
+/** What is covered belongs to the page behind the one that is being used. */
+function isInSight(element: Element | null): boolean {
+  if (!element || element === document.body) return false;
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const found = document.elementFromPoint(left + width / 2, top + height / 2);
+  return !!found && (element.contains(found) || found.contains(element));
+}
+
+/** The composer's field while the focus is on a control beside it. */
+let left: HTMLElement | null = null;
+
+/**
+ * The field that is being written in. On a phone a control never takes the focus; at a desk the tab key leads to the
+ * controls around the composer, and what is written goes on meanwhile.
+ */
+export function typingField(): HTMLElement | null {
+  const active = document.activeElement;
+  const field = textFieldIn(active);
+  if (field) left = field.hasAttribute(COMPOSER_FIELD_MARK) ? field : null;
+  else if (!isInSight(active)) left = null;
+  return field ?? left;
+}
+
+const STOPPED = 'typingstopped';
+
+/** Runs in a task of its own after whatever may have led to another field. */
+export function onTypingMoved(run: () => void, signal?: AbortSignal): void {
+  const soon = () => void setTimeout(run);
+  for (const name of ['focusin', 'focusout', STOPPED]) document.addEventListener(name, soon, { signal });
+}
+
+/** Puts the keyboard away. */
+export function stopTyping(): void {
+  const field = typingField();
+  left = null;
+  if (field === document.activeElement) field?.blur();
+  else document.dispatchEvent(new Event(STOPPED));
+}
