@@ -69,7 +69,7 @@ function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: C
 }
 
 /** A copy of the column in the band, which shows the rows that pass under it. */
-function Lens({ column, lens }: Pick<ColumnProps, 'column' | 'lens'>) {
+function WheelLens({ column, lens }: Pick<ColumnProps, 'column' | 'lens'>) {
   return (
     <div className="wheel-lens" style={{ width: column.width, fontSize: column.fontSize }}>
       <div
@@ -115,7 +115,7 @@ export function Wheel({ columns, ink, active, ...props }: WheelProps) {
           columns.map((column, index) => (
             <div key={column.key} style={{ display: 'contents' }}>
               {!!column.gap && <Separator {...column} key="gap" />}
-              <Lens column={column} lens={lenses.current[index]} />
+              <WheelLens column={column} lens={lenses.current[index]} />
             </div>
           ))}
       </div>

@@ -49,7 +49,7 @@ function useBackOut(menu: MenuSession, open: boolean): void {
     const { back } = device();
     const press = back.onPress(() => {
       const { actionMenuPane } = getState().nonPersistent;
-      if (actionMenuPane === 'reminder') menu.reminder.back();
+      if (actionMenuPane === 'reminder') menu.reminder.onPaneBack();
       else if (actionMenuPane !== 'actions') menu.openPane('actions');
       else menu.leave();
       return true;

@@ -26,7 +26,7 @@ function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceToke
     label: t('actionMenu.done'),
     accessibilityLabel: t(dirty ? 'actionMenu.confirmChanges' : 'actionMenu.done'),
     glyph: (color) => <CheckmarkStrokeIcon size={28} strokeWidth={2} color={color} />,
-    onPress: dirty ? menu.commit : menu.leave,
+    onPress: dirty ? menu.onDonePress : menu.leave,
   };
   return <MenuTile tile={tile} tokens={tokens} armedStyle={armed} />;
 }

@@ -38,11 +38,11 @@ function Reminder({ menu, tokens }: PaneProps) {
       canRemove={hadTime}
       tokens={tokens}
       onPick={menu.reminder.pick}
-      onBack={menu.reminder.back}
-      onRemove={menu.reminder.remove}
+      onBack={menu.reminder.onPaneBack}
+      onRemove={menu.reminder.onRemoveReminderPress}
       onSet={() => {
         menu.reminder.keepShown();
-        menu.commit();
+        menu.onDonePress();
       }}
     />
   );
@@ -57,16 +57,21 @@ function Assign({ menu, ...look }: PaneProps) {
       sideMargin={SIDE_MARGIN}
       people={useAssignableMembers(listId)}
       selectedIds={normalizeAssigneeIds(assignees)}
-      onToggle={menu.toggleAssignee}
-      onClear={menu.clearAssignees}
+      onToggle={menu.onAssignToggle}
+      onClear={menu.onAssignClear}
       onBack={() => menu.openPane('actions')}
-      onDone={menu.assigneesDone}
+      onDone={menu.onAssignDone}
     />
   );
 }
 
 const NewList = ({ menu, ...look }: PaneProps) => (
-  <NewListPane {...look} sideMargin={SIDE_MARGIN} onBack={() => menu.openPane('actions')} onCreate={menu.createList} />
+  <NewListPane
+    {...look}
+    sideMargin={SIDE_MARGIN}
+    onBack={() => menu.openPane('actions')}
+    onCreate={menu.onCreateList}
+  />
 );
 
 function NewBookmark({ menu, ...look }: PaneProps) {

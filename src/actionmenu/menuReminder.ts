@@ -56,15 +56,15 @@ interface Host {
  */
 export function createMenuReminder({ store, openings, committedRef, closeAndRefocus, backToGrid }: Host) {
   /** What the wheel shows, whether the item has a reminder or not. */
-  let date = new Date();
-  let switchedOff: Reminder | null = null;
+  let reminderDate = new Date();
+  let switchedOffReminder: Reminder | null = null;
   let seen: { time?: string | null; day: string } = { day: '' };
   const listeners = new Set<() => void>();
 
   const item = () => store.getState().nonPersistent.tempTask;
   const set = (next: Date) => {
-    if (next.getTime() === date.getTime()) return;
-    date = next;
+    if (next.getTime() === reminderDate.getTime()) return;
+    reminderDate = next;
     for (const listener of listeners) listener();
   };
   const remember = () => {
@@ -76,7 +76,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     const due = dueOf(item());
     if (item().type === 'edit') {
       if (!due) set(onTaskDay(defaultReminderDate(), day));
-    } else if (!due) set(onTaskDay(date, day));
+    } else if (!due) set(onTaskDay(reminderDate, day));
     else {
       const moved = onTaskDay(due, day);
       if (moved !== due) store.dispatch(setItem({ time: moved.toISOString() }));
@@ -92,7 +92,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
   }
 
   return {
-    date: () => date,
+    date: () => reminderDate,
     subscribe(listener: () => void) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
@@ -104,7 +104,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     },
 
     closed(): void {
-      switchedOff = null;
+      switchedOffReminder = null;
     },
 
     /** To be called after every change of the store while the sheet is open. */
@@ -116,17 +116,17 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       const due = time === before.time ? null : dueOf(item());
       if (!due) return;
       set(due);
-      switchedOff = null;
+      switchedOffReminder = null;
       if (store.getState().nonPersistent.actionMenuPane === 'reminder') takeTaskAlong(due);
     },
 
     toggle(on: boolean): void {
       hapticImpact('light');
       if (!on) {
-        switchedOff = reminderOf(item());
+        switchedOffReminder = reminderOf(item());
         store.dispatch(setItem(NO_REMINDER));
-      } else if (switchedOff?.time) store.dispatch(setItem({ ...switchedOff }));
-      else setReminder(onTaskDay(switchOnDate(date), itemDayOf(store.getState())));
+      } else if (switchedOffReminder?.time) store.dispatch(setItem({ ...switchedOffReminder }));
+      else setReminder(onTaskDay(switchOnDate(reminderDate), itemDayOf(store.getState())));
     },
 
     /** Turning the wheel sets a reminder also while the switch is off. */
@@ -136,11 +136,11 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
 
     /** The pane shows a time from the start: setting it without a turn of the wheel means that one. */
     keepShown(): void {
-      if (!hasReminder(item())) setReminder(pickedReminderDate(date, itemDayOf(store.getState())));
+      if (!hasReminder(item())) setReminder(pickedReminderDate(reminderDate, itemDayOf(store.getState())));
     },
 
     /** From the reminder pane to the grid, with the reminder as it was; a draft then has none. */
-    back(): void {
+    onPaneBack(): void {
       hapticImpact('light');
       // First, so that the task does not follow the reminder that comes back.
       backToGrid();
@@ -152,7 +152,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       }
     },
 
-    remove(): void {
+    onRemoveReminderPress(): void {
       hapticImpact('medium');
       const task = editedTask(store.getState());
       if (task) writeReminder(store, task, NO_REMINDER);

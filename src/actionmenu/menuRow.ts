@@ -84,20 +84,20 @@ export function createRowActions(store: TolvoStore, committedRef: CommittedRef) 
     });
 
   return {
-    moveToTop: commitMove('top'),
-    moveToBottom: commitMove('bottom'),
-    moveToBookmark: commitMove('bookmark'),
+    onMoveToTopPress: commitMove('top'),
+    onMoveToBottomPress: commitMove('bottom'),
+    onMoveToBookmarkPress: commitMove('bookmark'),
 
-    pinToggle: act(({ id, dateString, kind, pinned }) => {
+    onPinTogglePress: act(({ id, dateString, kind, pinned }) => {
       bustSortCaches(dateString);
       dispatch((kind === 'note' ? setNotePinned : setTaskPinned)({ id, dateString, pinned: !pinned }));
     }),
 
-    archiveToggle: act(({ id, dateString, archivedDate }) => {
+    onArchiveTogglePress: act(({ id, dateString, archivedDate }) => {
       dispatch(setNoteArchived({ id, dateString, archived: !archivedDate }));
     }),
 
-    share() {
+    onSharePress() {
       const row = editedRow(getState());
       act(() => {})();
       const shared = row?.kind === 'note' ? { resourceType: 'note', resourceId: row.id } : null;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { bindActions } from '../composer/actionHandlers';
 import { createDraftSession } from '../composer/draftSession';
 import type { Columns } from '../db/fullRow';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
@@ -111,7 +112,7 @@ const TOLD = [
     thing: 'somebody of the list',
     tell: () => {
       pickListForItem(app.store, { id: 'shop' });
-      menu.toggleAssignee('Ona');
+      menu.onAssignToggle('Ona');
     },
     row: { listId: 'shop', assigneeUserIds: ['ona'] },
     rings: null,
@@ -123,7 +124,7 @@ describe.each(['a draft', 'a stored task'] as const)('told to %s', (kind) => {
     await start();
     openOn(kind);
     tell();
-    menu.commit();
+    menu.onDonePress();
     expect(app.getState().nonPersistent.scheduleMenuVisible).toBe(false);
     if (kind === 'a draft') draft.submit('eggs');
 
@@ -181,7 +182,7 @@ test('switched off and on again in one opening, a reminder is the same', async (
   menu.reminder.toggle(true);
   expect(item()).toMatchObject({ time: TONIGHT });
   menu.reminder.toggle(false);
-  menu.commit();
+  menu.onDonePress();
   expect(await taskAfterReload('milk')).toMatchObject({ time: null, scheduleOptionId: null });
 });
 
@@ -201,7 +202,7 @@ describe('in the reminder pane', () => {
     menu.reminder.pick(HALF_PAST_SEVEN);
     expect(await taskAfterReload('milk')).toMatchObject({ dateString: '2026-03-11' });
 
-    menu.reminder.back();
+    menu.reminder.onPaneBack();
     expect(app.getState().nonPersistent.actionMenuPane).toBe('actions');
     expect(await taskAfterReload('milk')).toMatchObject({
       dateString: TODAY,
@@ -216,7 +217,7 @@ describe('in the reminder pane', () => {
     const shown = vi.spyOn(toast, 'show').mockReturnValue('undo');
     openOn('a stored task', 'reminder');
     menu.reminder.pick(HALF_PAST_SEVEN);
-    menu.commit();
+    menu.onDonePress();
     expect(app.getState().app.selectedDate).toBe('2026-03-11');
     expect(app.device.alarmList.pending()).toMatchObject([{ time: '2026-03-11T05:30:00.000Z' }]);
 
@@ -230,14 +231,14 @@ describe('in the reminder pane', () => {
     await start();
     openOn('a stored task', 'reminder');
     menu.reminder.keepShown();
-    menu.commit();
+    menu.onDonePress();
     expect(await taskAfterReload('milk')).toMatchObject({ time: '2026-03-10T09:00:00.000Z', dateString: TODAY });
   });
 
   test('a removed reminder is gone for good', async () => {
     await start({ time: TONIGHT });
     openOn('a stored task', 'reminder');
-    menu.reminder.remove();
+    menu.reminder.onRemoveReminderPress();
     expect(app.getState().nonPersistent.scheduleMenuVisible).toBe(false);
     expect(await taskAfterReload('milk')).toMatchObject({ time: null });
     expect(item()).toMatchObject({ time: null });
@@ -249,11 +250,24 @@ test('a new list takes the composer text with it, unless it got another name', a
   draft.beginComposerSession();
   app.dispatch(setScheduleMenuVisible(true));
   const list = { id: 'new', list: 'Garden', color: '#7BA5FF', sortKey: 'c00', sortKeyUpdatedAt: NOW };
-  menu.createList(list, { keepDraft: false });
+  menu.onCreateList(list, { keepDraft: false });
   expect(await app.row('lists', 'new')).toMatchObject({ list: 'Garden' });
   expect(app.getState().nonPersistent).toMatchObject({
     composerMenuVisible: false,
     selectListRequestId: 'new',
     tempTask: { listId: null },
   });
+});
+
+test('a new bookmark goes below the tasks of its day', async () => {
+  await start({ sortKey: 'b05' });
+  draft.beginComposerSession();
+  const { createBookmark } = bindActions({
+    item: item(),
+    atAttachmentCap: false,
+    selectedDate: TODAY,
+    committedRef: menu.committedRef,
+  });
+  createBookmark('Later');
+  expect(app.getState().bookmarks.bookmarks[TODAY][0].sortKey! > 'b05').toBe(true);
 });

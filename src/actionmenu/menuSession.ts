@@ -111,7 +111,7 @@ export function createMenuSession(store: TolvoStore) {
       return slides;
     },
 
-    commit: () => commitMenu(host),
+    onDonePress: () => commitMenu(host),
 
     /** The way out that keeps nothing of what was tried. */
     leave(): void {
@@ -119,15 +119,15 @@ export function createMenuSession(store: TolvoStore) {
       closeAndRefocus();
     },
 
-    toggleAssignee: (userId: string) => assign((ids) => toggleAssigneeId(ids, userId)),
-    clearAssignees: () => assign(() => []),
-    assigneesDone(): void {
+    onAssignToggle: (userId: string) => assign((ids) => toggleAssigneeId(ids, userId)),
+    onAssignClear: () => assign(() => []),
+    onAssignDone(): void {
       hapticImpact('light');
       committedRef.current = true;
       closeAndRefocus();
     },
 
-    createList(list: List, { keepDraft }: { keepDraft: boolean }): void {
+    onCreateList(list: List, { keepDraft }: { keepDraft: boolean }): void {
       if (getState().lists.lists.length >= MAX_LISTS) return;
       hapticImpact('medium');
       committedRef.current = true;

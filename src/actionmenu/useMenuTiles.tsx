@@ -88,22 +88,22 @@ export function useMenuTiles(menu: MenuSession): ActionMenuTile[] {
       moveToBookmark: {
         label: bookmark,
         accessibilityLabel: t('actionMenu.moveToBookmark', { label: bookmark }),
-        onPress: menu.row.moveToBookmark,
+        onPress: menu.row.onMoveToBookmarkPress,
       },
       addBookmark: { label: t('actionMenu.addBookmark'), onPress: () => menu.openPane('bookmark') },
       newList: { label: t('actionMenu.newList'), onPress: () => menu.openPane('newList') },
       assign: { label: assignLabel, onPress: () => menu.openPane('assign') },
-      moveToTop: { label: t('actionMenu.moveToTop'), onPress: menu.row.moveToTop },
+      moveToTop: { label: t('actionMenu.moveToTop'), onPress: menu.row.onMoveToTopPress },
       pinToggle: {
         label: t(facts.isPinned ? 'actionMenu.unpin' : 'actionMenu.pinToTop'),
-        onPress: menu.row.pinToggle,
+        onPress: menu.row.onPinTogglePress,
       },
-      moveToBottom: { label: t('actionMenu.moveToBottom'), onPress: menu.row.moveToBottom },
+      moveToBottom: { label: t('actionMenu.moveToBottom'), onPress: menu.row.onMoveToBottomPress },
       archiveToggle: {
         label: t(facts.isArchived ? 'actionMenu.unarchive' : 'actionMenu.archive'),
-        onPress: menu.row.archiveToggle,
+        onPress: menu.row.onArchiveTogglePress,
       },
-      share: { label: t('actionMenu.share'), onPress: menu.row.share },
+      share: { label: t('actionMenu.share'), onPress: menu.row.onSharePress },
     };
     const canShare = facts.isSharable && !!sharingSeam.call.openManageShare;
     return offeredTiles({ ...facts, hasPeople, canShare, enabledFor }).map((key) => ({

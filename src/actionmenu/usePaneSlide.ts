@@ -28,7 +28,7 @@ export function usePaneSlide(menu: MenuSession) {
   // Mounted before it slides, and as long as it can be seen.
   if (pane !== 'actions' && pane !== pushed) setPushed(pane);
 
-  const progress = useSharedValue(0);
+  const paneProgressSV = useSharedValue(0);
   useLayoutEffect(() => {
     const target = pane === 'actions' ? 0 : 1;
     const slides = menu.takeSlide();
@@ -36,7 +36,7 @@ export function usePaneSlide(menu: MenuSession) {
     if (!open) return;
     const unmount = () => setPushed(null);
     if (!slides) {
-      progress.set(target);
+      paneProgressSV.set(target);
       if (!target) unmount();
       return;
     }
@@ -44,19 +44,19 @@ export function usePaneSlide(menu: MenuSession) {
       'worklet';
       if (finished && !target) scheduleOnRN(unmount);
     };
-    progress.set(
+    paneProgressSV.set(
       reduceMotion ? withTiming(target, { duration: PANE_FADE_MS }, arrived) : withSpring(target, PANE_SPRING, arrived),
     );
-  }, [pane, open, reduceMotion, menu, progress]);
+  }, [pane, open, reduceMotion, menu, paneProgressSV]);
   // A form's own controls lie where a drag would begin.
   useLayoutEffect(() => setSheetBodyDrags(pane === 'actions'), [pane]);
 
   const gridStyle = useAnimatedStyle(
-    () => styleOf(gridPaneFrame(progress.get(), WINDOW_WIDTH, reduceMotion), sheetStandInSV.get()),
+    () => styleOf(gridPaneFrame(paneProgressSV.get(), WINDOW_WIDTH, reduceMotion), sheetStandInSV.get()),
     [reduceMotion],
   );
   const paneStyle = useAnimatedStyle(
-    () => styleOf(pushedPaneFrame(progress.get(), WINDOW_WIDTH, reduceMotion), sheetStandInSV.get()),
+    () => styleOf(pushedPaneFrame(paneProgressSV.get(), WINDOW_WIDTH, reduceMotion), sheetStandInSV.get()),
     [reduceMotion],
   );
   return { open, pushed, isLeaving: pane === 'actions', gridStyle, paneStyle };
