@@ -34,6 +34,7 @@ export function keepDragsFromBrowser(): void {
       isOurs ??= !scrollsUnder(event.target, Math.abs(clientX - start.clientX) > Math.abs(clientY - start.clientY));
       if (isOurs) event.preventDefault();
     },
-    { capture: true, passive: false },
+    // Last of all: to the app a prevented drag is one that a row holds.
+    { passive: false },
   );
 }

@@ -47,7 +47,9 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
   const movingSV = usePillsSeat(expandedY, collapseProgress, insetBottom);
 
   const measureInline = useCallback(() => {
-    place.current?.measureInWindow((_x, y) => {
+    place.current?.measureInWindow((_x, y, width) => {
+      // Covered by another screen. Its size changes when the screen shows again, and it is measured then.
+      if (!width) return;
       expandedY.set(y + (collapseProgress?.get() ?? 0) * CALENDAR_COLLAPSE_DISTANCE);
       if (isMeasured.current) return;
       isMeasured.current = true;
@@ -111,6 +113,6 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 });
 
 const styles = StyleSheet.create({
-  place: { width: 0, height: 0 },
+  place: { height: 0 },
   bar: { position: 'absolute', top: 0, left: 0, right: 0, zIndex: 1001 },
 });

@@ -319,6 +319,7 @@ export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps)
                 {!isFlap && !!dress.toggleSeat && (
                   <Animated.View
                     pointerEvents={dress.toggle ? 'box-none' : 'none'}
+                    aria-hidden={!dress.toggle}
                     style={[styles.leadingSlot, controlHeight, toggleMotion]}
                   >
                     <ControlDisc washProgress={washProgress} />

@@ -98,7 +98,8 @@ export function RowQuickAction({ color, keepMounted = false, seenBySlot = false 
       accessibilityLabel={t(slotActionLabelKey(action))}
       aria-hidden={!available}
       disabled={!available}
-      style={[styles.box, { pointerEvents: available ? 'auto' : 'none', opacity: available || seenBySlot ? 1 : 0 }]}
+      // Said only for itself: "auto" would take touches also while the slot around it takes none.
+      style={[styles.box, !available && styles.takesNoTouch, { opacity: available || seenBySlot ? 1 : 0 }]}
     >
       <Animated.View style={motion}>
         <Glyph size={GLYPH_SIZE} color={ink} stroke={ink} />
@@ -109,4 +110,5 @@ export function RowQuickAction({ color, keepMounted = false, seenBySlot = false 
 
 const styles = StyleSheet.create({
   box: { width: 32, height: 40, alignItems: 'center', justifyContent: 'center' },
+  takesNoTouch: { pointerEvents: 'none' },
 });
