@@ -32,3 +32,7 @@ export function StatusBar({ barStyle }: { barStyle?: string }): null {
   }, [barStyle]);
   return null;
 }
+
+// A page draws no status bar of its own, so nothing follows the styles that screens ask for.
+StatusBar.pushStackEntry = (entry: object) => entry;
+StatusBar.popStackEntry = () => {};

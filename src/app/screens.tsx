@@ -1,22 +1,19 @@
 import type { ComponentType } from 'react';
 import { LoginScreen } from '../account/LoginScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
-import { getStore } from '../store/access';
-import { completeOnboarding } from '../store/settingsSlice';
+import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { HomeRoute } from './HomeRoute';
 import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
 // Which component stands on which route.
 
-const Onboarding = () => <PlaceholderScreen onLeave={() => void getStore()?.dispatch(completeOnboarding())} />;
-
 type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
 
 export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   Home: HomeRoute,
   VerifyEmail: PlaceholderScreen,
-  Onboarding,
+  Onboarding: OnboardingScreen,
   EditListsSettings: PlaceholderScreen,
   EditSchedulePresetsSettings: PlaceholderScreen,
   Login: LoginScreen,

@@ -1,0 +1,31 @@
+import { cancelAnimation, Easing, ReduceMotion, type SharedValue, withTiming } from 'react-native-reanimated';
+
+// A page's dot fills as its story goes on. It is aimed anew at the start of every leg, at the time that is really left.
+
+export interface StoryLeg {
+  /** The beat's place in the story. */
+  beat: number;
+  leg: string;
+  ms: number;
+}
+
+export const PILL_TIMING = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
+
+/** The time from the start of a leg to the end of the story; 0 for a leg that the story does not have. */
+export function legsLeftMs(legs: readonly StoryLeg[], beat: number, leg: string): number {
+  const first = legs.findIndex((candidate) => candidate.beat === beat && candidate.leg === leg);
+  return first < 0 ? 0 : legs.slice(first).reduce((sum, { ms }) => sum + ms, 0);
+}
+
+function run(value: SharedValue<number>, to: number, duration: number): void {
+  cancelAnimation(value);
+  value.set(withTiming(to, { ...PILL_TIMING, duration }));
+}
+
+export function fillPill(value: SharedValue<number>, legs: readonly StoryLeg[], beat: number, leg: string): void {
+  run(value, 1, legsLeftMs(legs, beat, leg));
+}
+
+export function rewindPill(value: SharedValue<number>, ms: number): void {
+  run(value, 0, ms);
+}
