@@ -10,5 +10,11 @@ export function installTestHooks(pages: PageStore): void {
     const { logoutUser } = await import('../src/sync/account');
     await getStore()?.dispatch(logoutUser());
   };
-  Object.assign(globalThis, { __tolvoTest: { getDb, getStore, stored: () => pages.settled(), showScreen, signOut } });
+  /** Without the seconds in which the user could undo it. */
+  const finishDelete = async (id: string) => {
+    const { finishAttachmentDelete } = await import('../src/daylist/attachmentDeleteUndo');
+    await finishAttachmentDelete(id, { draft: true });
+  };
+  const stored = () => pages.settled();
+  Object.assign(globalThis, { __tolvoTest: { getDb, getStore, stored, showScreen, signOut, finishDelete } });
 }

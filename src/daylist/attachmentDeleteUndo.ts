@@ -95,9 +95,13 @@ async function deleteForGood(id: string, isDraft: boolean): Promise<void> {
   cancel(id);
   const row = await getAttachmentById(id);
   if (!row || row.deletedAt) return;
-  // A task's row stays as a mark, so that no listing brings the attachment back.
-  await (isDraft ? hardDeleteAttachment(id) : softDeleteAttachment(id));
-  void deleteAttachmentFiles(row);
+  await softDeleteAttachment(id);
+  const filesGone = deleteAttachmentFiles(row);
+  // A task's row stays as a mark, so that no listing brings the attachment back; a draft's goes once nothing hangs on it.
+  if (isDraft) {
+    await filesGone;
+    await hardDeleteAttachment(id);
+  }
   void deleteRemoteIfConfirmed(row.taskId, row);
   if (row.remoteUrl) evictUrlCache(row.remoteUrl);
 }
