@@ -25,10 +25,30 @@ export function readRange(header: string | null, size: number): [start: number, 
   return start < end ? [start, end] : 'unsatisfiable';
 }
 
+/** A file up to this size is a thumbnail already. */
+const SMALL_BYTES = 150_000;
+const SMALL_EDGE = 320;
+
+/** For a thumbnail's place. The page would decode a whole photo within one frame, and stand still meanwhile. */
+async function scaleDown(file: File): Promise<File> {
+  if (file.size <= SMALL_BYTES) return file;
+  try {
+    const picture = await createImageBitmap(file, { resizeWidth: SMALL_EDGE, resizeQuality: 'medium' });
+    const canvas = new OffscreenCanvas(picture.width, picture.height);
+    canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(picture);
+    return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], file.name, { type: 'image/jpeg' });
+  } catch {
+    // No picture: whoever draws it finds out.
+    return file;
+  }
+}
+
 export async function answerStoredFile(request: Request): Promise<Response> {
+  const { pathname, searchParams } = new URL(request.url);
   let file: File;
   try {
-    file = await findFile(new URL(request.url).pathname);
+    file = await findFile(pathname);
+    if (searchParams.has('small')) file = await scaleDown(file);
   } catch {
     // Gone, or never there: to the page that is one thing.
     return new Response(null, { status: 404 });

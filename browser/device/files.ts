@@ -95,8 +95,8 @@ async function download(url: string, path: string, token: string): Promise<void>
 const SERVED_BELOW: typeof STORED_FILES = '/_files/';
 
 /** The address under which the service worker hands out an app file. */
-export const fileAddress = (path: string): string =>
-  SERVED_BELOW + path.split('/').filter(Boolean).map(encodeURIComponent).join('/');
+export const fileAddress = (path: string, { small = false } = {}): string =>
+  SERVED_BELOW + path.split('/').filter(Boolean).map(encodeURIComponent).join('/') + (small ? '?small' : '');
 
 export const fileCalls: Pick<
   NativeTolvoUtils,

@@ -84,7 +84,9 @@ function Face({ attachment, thumbUri, emptyColor }: Pick<StripTileProps, 'attach
     <>
       {isFile(attachment) && <FileFace attachment={attachment} />}
       {!isFile(attachment) && <View style={[StyleSheet.absoluteFill, { backgroundColor: emptyColor }]} />}
-      {!isFile(attachment) && thumbUri && <Picture uri={thumbUri} style={StyleSheet.absoluteFill} resizeMode="cover" />}
+      {!isFile(attachment) && thumbUri && (
+        <Picture small uri={thumbUri} style={StyleSheet.absoluteFill} resizeMode="cover" />
+      )}
       {isVideo(attachment) && !isBusy && !hasFailed && <VideoMarks attachment={attachment} />}
       {isBusy && (
         <View style={[StyleSheet.absoluteFill, styles.centred, styles.busy]}>

@@ -44,7 +44,7 @@ function Content({ chip: { u, fl, fc }, palette }: ChipFaceProps) {
     );
   }
   return u ? (
-    <Picture uri={u} style={StyleSheet.absoluteFill} />
+    <Picture small uri={u} style={StyleSheet.absoluteFill} />
   ) : (
     <View style={[StyleSheet.absoluteFill, { backgroundColor: palette.placeholderColor }]} />
   );

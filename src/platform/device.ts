@@ -61,8 +61,10 @@ export interface Device {
   apple?: AppleSignIn;
   /** The service's web client in the account provider's form; empty when unset. */
   googleWebClientId?: string;
-  /** Where views load an app file from, given its plain path; "file://" and the path when left out. */
-  fileAddress?(path: string): string;
+  /** Where views load an app file from, given its plain path; "file://" and the path when left out.
+   * A picture that is drawn `small` may come scaled down.
+   */
+  fileAddress?(path: string, options?: { small?: boolean }): string;
   /** The base URL of the service, ending in "/api/v1". */
   serviceUrl: string;
 }
