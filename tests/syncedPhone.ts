@@ -3,13 +3,13 @@ import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
 import { provideDevice } from '../src/platform/device';
+import { sharingSeam } from '../src/seams/sharing';
+import { syncSeam } from '../src/seams/sync';
 import { noteLocalListPrefWrite } from '../src/sharing/listPrefsSync';
 import { forceFullRepull, refetchSharingState } from '../src/sharing/sharingState';
-import { onLocalChange } from '../src/store/syncTrigger';
 import { loginUser, registerUser } from '../src/sync/account';
 import { endSessionLocally } from '../src/sync/endedSession';
 import { handleSynced, syncAndRehydrate } from '../src/sync/foregroundPass';
-import { joinSyncNeighbours } from '../src/sync/neighbours';
 import { onSessionRefused } from '../src/sync/sessionEvents';
 import { cancelPendingPush, onSynced, schedulePush, syncNow } from '../src/sync/syncEngine';
 import { WebSocketClient } from '../src/sync/webSocketClient';
@@ -23,8 +23,8 @@ export async function openSyncedPhone(serviceUrl: string) {
   initI18n('en');
   const app = await openTestApp();
   provideDevice({ ...app.device, serviceUrl });
-  joinSyncNeighbours({ refetchSharingState, forceFullRepull });
-  onLocalChange({ schedulePush, noteLocalListPrefWrite });
+  sharingSeam.join({ ...sharingSeam.call, refetchSharingState, forceFullRepull, noteLocalListPrefWrite });
+  syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);
 

@@ -3,28 +3,26 @@ import { bindAttachmentFetcher, clearTaskUrlCache } from '../attachments/attachm
 import { recoverAttachments } from '../attachments/attachmentRecovery';
 import {
   bindAttachmentUploader,
-  enqueue,
   recoverPendingUploads,
   resumeUploadsHeldByGate,
   retryOfflineUploads,
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { clearRowMedia } from '../attachments/rowMedia';
-import { pickAndCommitFile, pickAndCommitGalleryImage } from '../attachments/taskAttachments';
-import { joinComposerNeighbours } from '../composer/neighbours';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows } from '../daylist/rowAttachments';
-import { onTelemetryPost } from '../diagnostics/telemetryUploader';
 import i18n from '../i18n/i18n';
-import { noteLocalListPrefWrite, onPrefsRefused } from '../sharing/listPrefsSync';
+import { attachmentsSeam } from '../seams/attachments';
+import { dayListSeam } from '../seams/dayList';
+import { sharingSeam } from '../seams/sharing';
+import { syncSeam } from '../seams/sync';
+import { uiSeam } from '../seams/ui';
+import { noteLocalListPrefWrite } from '../sharing/listPrefsSync';
 import { clearSharing, forceFullRepull, refetchSharingState } from '../sharing/sharingState';
 import { getStore } from '../store/access';
-import { onLocalChange } from '../store/syncTrigger';
-import { onBlockedWrite } from '../store/viewerGate';
 import { apiRequest } from '../sync/apiClient';
 import { endSessionLocally } from '../sync/endedSession';
-import { joinSyncNeighbours } from '../sync/neighbours';
 import { onSessionRefused } from '../sync/sessionEvents';
 import { schedulePush } from '../sync/syncEngine';
 import { hapticNotification } from '../ui/haptics';
@@ -46,29 +44,32 @@ function clearMediaCaches(): void {
 export function joinSubsystems(): void {
   if (joined) return;
   joined = true;
-  onBlockedWrite((textKey) => {
-    hapticNotification('warning');
-    toast.error(i18n.t(textKey));
+  uiSeam.join({
+    showBlockedWrite(textKey) {
+      hapticNotification('warning');
+      toast.error(i18n.t(textKey));
+    },
   });
-  onLocalChange({ schedulePush, noteLocalListPrefWrite });
+  syncSeam.join({
+    schedulePush,
+    postTelemetry: (batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }),
+  });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
-  onPrefsRefused(refetchSharingState);
-  onTelemetryPost((batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }));
-  joinComposerNeighbours({
-    enqueueUpload: (id) => enqueue(id, { quiet: true }),
-    pickGalleryImage: pickAndCommitGalleryImage,
-    pickFile: pickAndCommitFile,
+  sharingSeam.join({
+    refetchSharingState,
+    forceFullRepull,
+    clearSharing,
+    noteLocalListPrefWrite,
+    openManageShare: null,
   });
-  joinSyncNeighbours({
+  attachmentsSeam.join({
+    ...attachmentsSeam.call,
     resumeUploadsHeldByGate,
     retryOfflineUploads,
     clearMediaCaches,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
-    refetchSharingState,
-    forceFullRepull,
-    clearSharing,
-    animateArrivals: animateSyncArrivals,
   });
+  dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }
 
 /** Uploads begin with what is ready; what an earlier run left half done follows. */

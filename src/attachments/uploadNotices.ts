@@ -1,7 +1,7 @@
 import { isPhoto, isVideo } from '../db/attachmentKinds';
 import type { Attachment } from '../db/records';
 import i18n from '../i18n/i18n';
-import { neighbours } from '../sync/neighbours';
+import { sharingSeam } from '../seams/sharing';
 import { toast } from '../ui/toast';
 import { storageRefusalMessage } from './storageQuota';
 
@@ -32,7 +32,7 @@ export function notifyWriteRejected(code: 'NOT_SHARED' | 'READ_ONLY'): void {
     rejectionToldAt = Date.now();
     toast.error(i18n.t(code === 'READ_ONLY' ? 'sharing.readOnlyBlocked' : 'sharing.notSharedBlocked'));
   }
-  void neighbours.refetchSharingState().catch(() => {
+  void sharingSeam.call.refetchSharingState().catch(() => {
     // The next pass asks again.
   });
 }

@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { StyleSheet, type ViewProps } from 'react-native';
 import Animated, {
   ReduceMotion,
@@ -9,6 +9,8 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
+import { notesSeam } from '../seams/notes';
+import { notificationsSeam } from '../seams/notifications';
 import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/sessionMotion';
@@ -28,21 +30,13 @@ const MODE_SEAT_WIDTH = MIN_WRAPPER_HEIGHT + 10;
 const MODE_DISC_EXIT = MIN_WRAPPER_HEIGHT + 20;
 const CALM_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
-export interface ModeSeatParts {
-  /** Turns between tasks and notes. */
-  ModeToggle: ComponentType<{ size: number; color: string }> | null;
-  InboxDisc: ComponentType<{ size: number; color: string; shown: boolean }> | null;
-}
-
-/** Without its part a seat is not kept free. */
-export const modeSeatParts: ModeSeatParts = { ModeToggle: null, InboxDisc: null };
-
-export function joinModeSeat(parts: Partial<ModeSeatParts>): void {
-  Object.assign(modeSeatParts, parts);
-}
+const modeSeatParts = () => ({
+  ModeToggle: notesSeam.call.ModeToggle,
+  InboxDisc: notificationsSeam.call.InboxDisc,
+});
 
 export function withoutEmptySeat(dress: PillDress): PillDress {
-  const { ModeToggle, InboxDisc } = modeSeatParts;
+  const { ModeToggle, InboxDisc } = modeSeatParts();
   return {
     ...dress,
     disc: ModeToggle ? dress.disc : 0,
@@ -128,7 +122,7 @@ interface ModeSeatProps {
 }
 
 export function ModeSeat({ dress, height, color, motion }: ModeSeatProps) {
-  const { ModeToggle, InboxDisc } = modeSeatParts;
+  const { ModeToggle, InboxDisc } = modeSeatParts();
   let content: ReactNode = null;
   if (dress.disc && ModeToggle) content = <ModeToggle size={MIN_WRAPPER_HEIGHT} color={color} />;
   else if (dress.inboxSeat && InboxDisc)

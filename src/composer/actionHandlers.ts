@@ -7,11 +7,13 @@ import {
   pushDraftAttachment,
   removeAttachmentPlaceholder,
 } from '../attachments/attachmentsSlice';
+import { pickAndCommitFile, pickAndCommitGalleryImage } from '../attachments/taskAttachments';
 import { newRowDay, newRowSortKey } from '../day/rowPlacement';
 import type { SlotAction } from '../db/composerSlots';
 import i18n from '../i18n/i18n';
 import { newId } from '../lib/ids';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
+import { attachmentsSeam } from '../seams/attachments';
 import { getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { addBookmark } from '../store/bookmarksSlice';
@@ -31,7 +33,6 @@ import { removeTask } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { toast } from '../ui/toast';
-import { neighbours, type PickAttachment } from './neighbours';
 import { dockField } from './sessionField';
 
 export type ComposerAction = Exclude<SlotAction, 'newTaskPosition' | 'none'>;
@@ -59,7 +60,7 @@ function tellPickFailure(
 async function pickInto(
   { dispatch }: TolvoStore,
   item: TempTask & { id: string },
-  pick: PickAttachment,
+  pick: typeof pickAndCommitFile,
 ): Promise<void> {
   let staged: AttachmentRecord | undefined;
   const onStaged = (attachment: AttachmentRecord) => {
@@ -154,17 +155,15 @@ export function bindActions({ item, atAttachmentCap, selectedDate, committedRef 
 
   const handlers: ComposerActionHandlers = {
     camera: attaching((_store, { id, type }) =>
-      neighbours.openCamera?.({ kind: type === 'draft' ? 'draft' : 'task', id }),
+      attachmentsSeam.call.openCamera?.({ kind: type === 'draft' ? 'draft' : 'task', id }),
     ),
     gallery: attaching((store, owner) => {
-      if (!neighbours.pickGalleryImage) return;
-      pickInto(store, owner, neighbours.pickGalleryImage).catch((error) =>
+      pickInto(store, owner, pickAndCommitGalleryImage).catch((error) =>
         tellPickFailure(error, 'pickAndCommitGalleryImage', 'attachments.galleryAttachFailed'),
       );
     }),
     attach: attaching((store, owner) => {
-      if (!neighbours.pickFile) return;
-      pickInto(store, owner, neighbours.pickFile).catch((error) =>
+      pickInto(store, owner, pickAndCommitFile).catch((error) =>
         tellPickFailure(error, 'pickAndCommitFile', 'attachments.fileAttachFailed'),
       );
     }),

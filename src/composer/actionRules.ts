@@ -1,13 +1,16 @@
 import { MAX_ATTACHMENTS_PER_TASK } from '../attachments/attachmentFiles';
 import { selectAttachmentCount, selectDraftAttachments } from '../attachments/attachmentsSlice';
 import type { SlotAction } from '../db/composerSlots';
+import { attachmentsSeam } from '../seams/attachments';
 import { selectActiveSortMode } from '../store/listsSlice';
 import type { SessionRow } from '../store/sessionSelectors';
 import type { TempTask } from '../store/sessionSlice';
 import { selectIsResourceShared, selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { MAX_LISTS } from '../ui/metrics';
-import { canCarryOut } from './neighbours';
+
+/** Whether there is something that carries the action out. */
+export const canCarryOut = (action: string) => action !== 'camera' || !!attachmentsSeam.call.openCamera;
 
 /** What decides whether an action is offered for an item. */
 export interface ActionContext {

@@ -5,8 +5,13 @@ import { selectActiveSortMode } from '../store/listsSlice';
 import { draftOf, editSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { bindActions, type CommittedRef, type ComposerActionHandlers } from './actionHandlers';
-import { type ActionContext, actionEnabled, actionEnabledForDraft, sessionActionContext } from './actionRules';
-import { canCarryOut } from './neighbours';
+import {
+  type ActionContext,
+  actionEnabled,
+  actionEnabledForDraft,
+  canCarryOut,
+  sessionActionContext,
+} from './actionRules';
 
 const NOBODY_ASKS: CommittedRef = { current: false };
 
@@ -29,7 +34,7 @@ export function useComposerActions({
   return useMemo(
     () => ({
       ...bindActions({ item, atAttachmentCap, selectedDate, committedRef }),
-      enabledFor: (action) => canCarryOut(action as SlotAction) && actionEnabled(action, context),
+      enabledFor: (action) => canCarryOut(action) && actionEnabled(action, context),
       isViewerRow,
       atAttachmentCap,
     }),

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { moveDraftAttachmentsToTask, selectDraftAttachments } from '../attachments/attachmentsSlice';
+import { enqueue } from '../attachments/attachmentUploader';
 import { draftBookmarkOf } from '../day/bookmarkReach';
 import { newRowDay, newRowSortKey, rowsBeside, sectionSortKey } from '../day/rowPlacement';
 import { announceArrival } from '../daylist/rowArrivals';
@@ -23,7 +24,6 @@ import {
 } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { addTask } from '../store/tasksSlice';
-import { neighbours } from './neighbours';
 
 export interface DraftSessionHost {
   mention: { reset(text: string): void };
@@ -148,7 +148,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
   if (draft.id) {
     const attachments = selectDraftAttachments(shown, draft.id);
     dispatch(moveDraftAttachmentsToTask({ draftId: draft.id, realTaskId: id }));
-    for (const attachment of attachments) neighbours.enqueueUpload(attachment.id);
+    for (const attachment of attachments) enqueue(attachment.id, { quiet: true });
   }
   if (!sectionKey) dispatch(setActiveFilter(listId));
   if (time) scheduleTaskNotification(id, text, time);

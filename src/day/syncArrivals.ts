@@ -1,5 +1,5 @@
 import { announceSyncArrival, landSyncArrival, playSyncLeave, syncedRowChanges } from '../daylist/rowArrivals';
-import type { AnimateArrivals } from '../sync/neighbours';
+import type { AnimateArrivals } from '../seams/dayList';
 import { rehydratedSlicesMoved } from '../sync/rehydrate';
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));

@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { retryFailedUploads } from '../attachments/attachmentUploader';
 import { isFile } from '../db/attachmentKinds';
-import { attachmentViewerSeam } from '../seams/attachmentViewer';
+import { attachmentsSeam } from '../seams/attachments';
 import refs from '../store/refManager';
 import { hapticImpact } from '../ui/haptics';
 import { ROW_HEIGHT } from '../ui/metrics';
@@ -30,7 +30,7 @@ export function openRowAttachment({ taskId, attachments, box, thumbUri = null, p
     return;
   }
   if (isFile(attachment)) {
-    attachmentViewerSeam.call
+    attachmentsSeam.call
       .openAttachmentFile(attachment, taskId)
       .catch((error) => console.warn('[Tasks] attachment not opened', error));
     return;

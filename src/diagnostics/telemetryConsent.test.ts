@@ -1,15 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { getSyncMeta } from '../db/syncMeta';
+import { syncSeam } from '../seams/sync';
 import { telemetry } from '../telemetry/telemetry';
 import { pauseTelemetryForSignOut, reconcileTelemetryConsent } from './telemetryConsent';
-import { flushTelemetryNow, onTelemetryPost } from './telemetryUploader';
+import { flushTelemetryNow } from './telemetryUploader';
 
 let app: TestApp;
 const queued = (): string[] => JSON.parse(app.device.telemetry.drain(5000)).map(({ name }: { name: string }) => name);
 
 const post = vi.fn(async (_batch: { events: unknown[] }) => ({}));
-onTelemetryPost(post);
+syncSeam.join({ ...syncSeam.call, postTelemetry: post });
 
 beforeEach(async () => {
   await reconcileTelemetryConsent({ consent: false });

@@ -1,5 +1,6 @@
 import { device } from '../platform/device';
 import type { Subscription } from '../platform/utils';
+import { syncSeam } from '../seams/sync';
 import { telemetry } from '../telemetry/telemetry';
 import { type BatchContext, getBatchContext } from '../telemetry/telemetryContext';
 import { type DrainedRecord, prepareWireEvent, WIRE_MAX_EVENT_BYTES } from './wireEvent';
@@ -9,14 +10,6 @@ const BATCH_SIZE = 200;
 const BACK_OFF_MS = [1000, 5000, 15_000, 60_000, 300_000];
 
 export type TelemetryBatch = BatchContext & { events: unknown[] };
-
-type Post = (batch: TelemetryBatch) => Promise<unknown>;
-let post: Post = () => Promise.reject(new Error('No service to send diagnostics to'));
-
-/** The service client, which itself records diagnostics, is joined on from outside. */
-export function onTelemetryPost(send: Post): void {
-  post = send;
-}
 
 let timer: ReturnType<typeof setInterval> | null = null;
 let lifecycle: Subscription | null = null;
@@ -55,7 +48,10 @@ async function uploadAll(): Promise<void> {
       maxBytes: WIRE_MAX_EVENT_BYTES,
     };
     try {
-      await post({ ...getBatchContext(), events: records.map((record) => prepareWireEvent(record, options)) });
+      await syncSeam.call.postTelemetry({
+        ...getBatchContext(),
+        events: records.map((record) => prepareWireEvent(record, options)),
+      });
     } catch (error) {
       const status = Number((error as { status?: unknown })?.status) || 0;
       // The service will never take a batch that it calls wrong; anything else may pass later.

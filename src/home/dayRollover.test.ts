@@ -2,11 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { whenWritesSettled, withTolvoLock } from '../db/queue';
 import { initI18n } from '../i18n/i18n';
+import { notificationsSeam } from '../seams/notifications';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { beginEdit } from '../store/sessionSlice';
 import { addTask, setTaskCompleted } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
-import { onDayGreeted, runDayRollover } from './dayRollover';
+import { runDayRollover } from './dayRollover';
 
 const MONDAY = '2026-03-09';
 const TUESDAY = '2026-03-10';
@@ -34,7 +35,10 @@ beforeEach(async () => {
   _setActiveToastRef({
     summary: (card: unknown) => `card ${cards.push(card)}`,
   } as Partial<ToastOperations> as ToastOperations);
-  onDayGreeted(async ({ todayDate }) => void greeted.push(todayDate));
+  notificationsSeam.join({
+    ...notificationsSeam.call,
+    recordGreetedDay: async ({ todayDate }) => void greeted.push(todayDate),
+  });
   app = await openTestApp({
     tasks: [row('open'), row('done', { completed: 1 }), row('edited')],
     notes: [

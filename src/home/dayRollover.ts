@@ -3,12 +3,13 @@ import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../
 import { getAllBookmarksFromDatabase, getAllNotesFromDatabase, getTodayValuesFromDatabase } from '../db/preload';
 import type { DayBuckets } from '../db/records';
 import { getTodayString } from '../lib/dates';
+import { notificationsSeam } from '../seams/notifications';
 import { getState, getStore } from '../store/access';
 import { setLastTolvoDate, setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { bustSortCaches } from '../store/refManager';
 import { followEditedRow } from '../store/sessionSlice';
 import { removeTasks, setTasksForDate } from '../store/tasksSlice';
-import { type DayGreeting, showDailyGreetingIfNeeded } from './dailyGreeting';
+import { showDailyGreetingIfNeeded } from './dailyGreeting';
 import { findStrayTaskRows, sameTaskBucket } from './taskBuckets';
 
 export type RolloverTrigger = 'cold' | 'foreground' | 'midnight';
@@ -17,13 +18,6 @@ export interface RolloverScreen {
   t: TFunction;
   /** Slides the header's month label, and tells how long the day number needs to land. */
   playDayChange(from: string, to: string): { cardHoldMs: number };
-}
-
-let recordJournal: (greeting: DayGreeting) => Promise<unknown> = async () => {};
-
-/** The notifications feed keeps a journal of the days. */
-export function onDayGreeted(record: (greeting: DayGreeting) => Promise<unknown>): void {
-  recordJournal = record;
 }
 
 interface Moved {
@@ -75,7 +69,10 @@ async function rollOver(trigger: RolloverTrigger, screen: RolloverScreen): Promi
 
   const cardHoldMs = dayChanged ? screen.playDayChange(oldToday, today).cardHoldMs : 0;
   const greeting = showDailyGreetingIfNeeded(screen.t, cardHoldMs);
-  if (greeting) recordJournal(greeting).catch((error) => console.warn('[runDayRollover] day journal failed', error));
+  if (greeting)
+    notificationsSeam.call
+      .recordGreetedDay(greeting)
+      .catch((error) => console.warn('[runDayRollover] day journal failed', error));
   console.info('[runDayRollover] done', {
     trigger,
     dayChanged,

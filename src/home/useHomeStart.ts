@@ -6,10 +6,10 @@ import { getTodayString } from '../lib/dates';
 import { setUnseenAppActive } from '../notifications/unseenVisits';
 import { device } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
+import { notificationsSeam } from '../seams/notifications';
 import { getStore } from '../store/access';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { refreshAppBadgeNow } from '../store/reminders';
-import { neighbours } from '../sync/neighbours';
 import { drainCountersFromYesterday } from '../telemetry/dayCounters';
 import { telemetry } from '../telemetry/telemetry';
 import { type RolloverScreen, type RolloverTrigger, runDayRollover } from './dayRollover';
@@ -64,7 +64,7 @@ export function useHomeStart(host: HomeStart): void {
     };
     const rollOverAndReconcile = async (trigger: RolloverTrigger) => {
       await handleDayRollover(trigger);
-      await neighbours.reconcileReminders(trigger);
+      await notificationsSeam.call.reconcileReminders(trigger);
     };
     const reportReconcile = (error: unknown) => console.warn('[home] reminders not reconciled', error);
 

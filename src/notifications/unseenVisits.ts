@@ -69,17 +69,10 @@ export function rowFullyShown({ index, offset, viewport, bottomInset, headerOffs
 /** 1 while new rows on screen are being counted: the home screen has the focus and the app is not in the background. */
 export const unseenCountingSV = makeMutable(1);
 
-type MarkSeen = (ids: string[]) => unknown;
-
-let markSeen: MarkSeen = (ids) => {
+function markSeen(ids: string[]): void {
   const store = getStore();
   const known = ids.filter((id) => store?.getState().unseen.byId[id]);
   if (known.length) store?.dispatch(unseenSeen(known));
-};
-
-/** Takes over what happens to rows that were seen, such as telling the service. */
-export function onRowsSeen(handler: MarkSeen): void {
-  markSeen = handler;
 }
 
 const inputsOf = ({ app, nonPersistent, settings }: RootState) => ({

@@ -1,8 +1,20 @@
 import { seamOf } from './seam';
 
 interface Sharing {
+  refetchSharingState(): Promise<void>;
+  /** Pulls everything from the beginning, so that rows of shares that began or ended match the service. */
+  forceFullRepull(): Promise<void>;
+  clearSharing(): void;
+  /** Starts the pusher of the user's own list preferences. */
+  noteLocalListPrefWrite(): void;
   /** Shows with whom a note or a list is shared; null while there is nothing to show it. */
   openManageShare: ((resource: { resourceType: string; resourceId: string }) => void) | null;
 }
 
-export const sharingSeam = seamOf<Sharing>({ openManageShare: null });
+export const sharingSeam = seamOf<Sharing>({
+  async refetchSharingState() {},
+  async forceFullRepull() {},
+  clearSharing() {},
+  noteLocalListPrefWrite() {},
+  openManageShare: null,
+});

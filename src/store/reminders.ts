@@ -1,11 +1,11 @@
 import { toIsoUtc } from '../db/values';
 import { device } from '../platform/device';
+import { notificationsSeam } from '../seams/notifications';
 import { getState } from './access';
 
 const BADGE_DELAY_MS = 250;
 
 let badgeTimer: ReturnType<typeof setTimeout> | null = null;
-let unwatch: (taskId: string) => Promise<void> = async () => {};
 
 const recountBadge = () => {
   badgeTimer = null;
@@ -25,34 +25,22 @@ export function refreshAppBadgeNow(): void {
   recountBadge();
 }
 
-/** The reminder watch, which records reminders that rang, has to forget a cancelled one. */
-export function onReminderCancelled(forget: (taskId: string) => Promise<void>): void {
-  unwatch = forget;
-}
-
 export function cancelReminder(taskId: string | null | undefined): void {
   if (!taskId) return;
   // A reminder that is not there any more is as good as cancelled.
   device()
     .utils.removeNotification(taskId)
     .catch(() => {});
-  void unwatch(taskId);
+  notificationsSeam.call.forgetReminder(taskId);
 }
 
-type ScheduleReminder = (taskId: string, text: string, time: string) => void;
-
-let schedule: ScheduleReminder = (taskId, text, time) => {
+function scheduleOnDevice(taskId: string, text: string, time: string): void {
   const minutesBefore = Math.max(0, getState().settings?.defaultNotifyBefore || 0);
   device()
     .utils.scheduleNotification(taskId, text, toIsoUtc(time) ?? time, minutesBefore * 60)
     .catch((error) => console.warn('[reminders] scheduling failed', error));
-};
-
-/** The reminders' own part also watches what it schedules and asks for the permissions that ringing needs. */
-export function onScheduleReminder(scheduleAndWatch: ScheduleReminder): void {
-  schedule = scheduleAndWatch;
 }
 
 export function scheduleTaskNotification(taskId: string, text: string, time: string): void {
-  schedule(taskId, text, time);
+  (notificationsSeam.call.scheduleReminder ?? scheduleOnDevice)(taskId, text, time);
 }

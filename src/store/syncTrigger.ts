@@ -1,18 +1,8 @@
 import type { Middleware, UnknownAction } from '@reduxjs/toolkit';
+import { sharingSeam } from '../seams/sharing';
+import { syncSeam } from '../seams/sync';
 import type { Duties } from './duties';
 import type { RootState } from './state';
-
-interface SyncStarts {
-  schedulePush(): void;
-  /** Starts the pusher of the user's own list preferences. */
-  noteLocalListPrefWrite(): void;
-}
-
-let starts: SyncStarts = { schedulePush: () => {}, noteLocalListPrefWrite: () => {} };
-
-export function onLocalChange(handlers: SyncStarts): void {
-  starts = handlers;
-}
 
 /** Looks at an action after the reducers have run, so that what a push is meant to send has been written. */
 export const syncMiddleware =
@@ -24,7 +14,7 @@ export const syncMiddleware =
     const { type, payload } = action as UnknownAction & { payload?: unknown };
     const given = duties.get(type)?.sends;
     const sends = typeof given === 'function' ? given(payload) : given;
-    if (sends === 'push') starts.schedulePush();
-    else if (sends === 'listPrefs') starts.noteLocalListPrefWrite();
+    if (sends === 'push') syncSeam.call.schedulePush();
+    else if (sends === 'listPrefs') sharingSeam.call.noteLocalListPrefWrite();
     return result;
   };

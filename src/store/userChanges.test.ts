@@ -4,9 +4,10 @@ import { DUTIES } from '../app/configureStore';
 import { getDb } from '../db/connection';
 import { getDirtyListUserPrefs } from '../db/listUserPrefs';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
+import { sharingSeam } from '../seams/sharing';
+import { syncSeam } from '../seams/sync';
 import { sharingStateFromSnapshot } from '../sharing/sharingSlice';
 import type { RootState } from './state';
-import { onLocalChange } from './syncTrigger';
 
 // What the user changes must be in the database as it is on the screen, with its entry for the service behind it.
 
@@ -172,10 +173,8 @@ describe('every action that writes', () => {
   test.each(WRITES)('%s starts a push if the service is to hear of it', async (type, payload) => {
     const app = await openTestApp(ROWS);
     const started: string[] = [];
-    onLocalChange({
-      schedulePush: () => started.push('changes'),
-      noteLocalListPrefWrite: () => started.push('list preferences'),
-    });
+    syncSeam.join({ ...syncSeam.call, schedulePush: () => started.push('changes') });
+    sharingSeam.join({ ...sharingSeam.call, noteLocalListPrefWrite: () => started.push('list preferences') });
     app.dispatch({ type, payload });
 
     const unsent = [];

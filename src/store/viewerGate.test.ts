@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
 import { type AttachmentRecord, insertAttachment } from '../attachments/attachmentsSlice';
+import { uiSeam } from '../seams/ui';
 import { sharingStateFromSnapshot } from '../sharing/sharingSlice';
-import { notifyReadOnly, onBlockedWrite } from './viewerGate';
+import { notifyReadOnly } from './viewerGate';
 
 const DAY = '2026-12-22';
 const row = { dateString: DAY, createdDate: '', updatedDate: '' };
@@ -35,7 +36,7 @@ const sharing = sharingStateFromSnapshot({
 });
 
 const notices: string[] = [];
-onBlockedWrite((textKey) => notices.push(textKey));
+uiSeam.join({ showBlockedWrite: (textKey) => notices.push(textKey) });
 
 let clock = Date.parse('2026-12-22T10:00:00Z');
 beforeEach(() => {

@@ -1,5 +1,6 @@
 import type { Middleware, UnknownAction } from '@reduxjs/toolkit';
 import { isListSharedWithMe } from '../db/listOrder';
+import { uiSeam } from '../seams/ui';
 import type { Duties } from './duties';
 import type { Rights } from './rights';
 import { selectCanReorderRow, selectIsViewerForResource } from './sharingRights';
@@ -35,21 +36,14 @@ function refusedReorderRowId(state: RootState, { places }: Rights, payload: unkn
   return places?.(state, payload).find((row) => !selectCanReorderRow(state, row))?.id;
 }
 
-type Notice = (textKey: string) => void;
-let showNotice: Notice = () => {};
 let lastNoticeAt = 0;
-
-/** What tells the user: a warning haptic and an error toast with the text of this key. */
-export function onBlockedWrite(notice: Notice): void {
-  showNotice = notice;
-}
 
 function notify(textKey: string): boolean {
   const now = Date.now();
   if (now - lastNoticeAt < NOTICE_INTERVAL_MS) return false;
   lastNoticeAt = now;
   try {
-    showNotice(textKey);
+    uiSeam.call.showBlockedWrite(textKey);
   } catch {
     // The write is refused all the same.
   }

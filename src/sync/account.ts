@@ -1,6 +1,7 @@
 import { type AsyncThunkPayloadCreator, createAsyncThunk } from '@reduxjs/toolkit';
 import { countUnsyncedChanges } from '../db/changeLog';
 import { device } from '../platform/device';
+import { attachmentsSeam } from '../seams/attachments';
 import { getState, getStore } from '../store/access';
 import type { RootState } from '../store/state';
 import {
@@ -23,7 +24,6 @@ import { AuthManager } from './authManager';
 import type { AuthUser } from './authSlice';
 import { selectEmailGated } from './emailGate';
 import { clearAccountState, wipeLocalUserData } from './localWipe';
-import { neighbours } from './neighbours';
 import { unregisterPushToken } from './pushManager';
 import { clearSignOutLatch } from './sessionEvents';
 import { holdSyncs, syncNow } from './syncEngine';
@@ -170,7 +170,7 @@ async function changeAvatar(change: () => Promise<void>): Promise<AuthUser> {
   const oldAvatar = getState().auth.user?.avatarUrl;
   await change();
   const profile = await getAccount();
-  if (oldAvatar) neighbours.forgetAvatar(oldAvatar);
+  if (oldAvatar) attachmentsSeam.call.forgetAvatar(oldAvatar);
   return storeProfile(profile);
 }
 

@@ -3,11 +3,13 @@ import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../
 import { getSyncMeta } from '../db/syncMeta';
 import { device } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
+import { attachmentsSeam } from '../seams/attachments';
+import { notificationsSeam } from '../seams/notifications';
+import { sharingSeam } from '../seams/sharing';
 import { getStore } from '../store/access';
 import { fetchAccount } from './account';
 import { foldBroughtLists, isFirstMeeting, settleFirstSignIn } from './firstSignIn';
 import { runInitialUploadIfNeeded } from './initialUpload';
-import { neighbours } from './neighbours';
 import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
 import { cancelPendingPush, holdSyncs, schedulePush, syncNow } from './syncEngine';
 import type { SyncSummary } from './syncRun';
@@ -110,7 +112,7 @@ async function syncBothWays(): Promise<void> {
 function askForNotifications(): void {
   const open = openNotificationGate;
   openNotificationGate = null;
-  neighbours
+  notificationsSeam.call
     .askForNotificationsInContext()
     .catch(ignore)
     .finally(() => open?.());
@@ -152,10 +154,10 @@ export function syncAndRehydrate(): Promise<void> {
 }
 
 export function refetchAll(onFailure: (text: string) => (error: unknown) => void = () => ignore): void {
-  neighbours.refetchSharingState().catch(onFailure('[App] sharing state refetch failed'));
-  neighbours.refetchNotifications().catch(onFailure('[App] notification feed refetch failed'));
-  neighbours.flushFeedOutbox().catch(ignore);
-  neighbours.refetchUnseen().catch(onFailure('[App] unseen refetch failed'));
+  sharingSeam.call.refetchSharingState().catch(onFailure('[App] sharing state refetch failed'));
+  notificationsSeam.call.refetchNotifications().catch(onFailure('[App] notification feed refetch failed'));
+  notificationsSeam.call.flushFeedOutbox().catch(ignore);
+  notificationsSeam.call.refetchUnseen().catch(onFailure('[App] unseen refetch failed'));
 }
 
 export function handleAppStateChange(state: LifecycleState, mount: object): void {
@@ -178,7 +180,7 @@ const notePullLanded = () => void notificationGate.then(() => dispatchSession('s
 
 /** Shows what a sync changed, and notes that a pull has landed since the start. */
 export function handleSynced(summary: SyncSummary): void {
-  neighbours.retryOfflineUploads();
+  attachmentsSeam.call.retryOfflineUploads();
   const pulled = summary.mode !== 'push';
   if (isCleanSummary(summary)) {
     console.info('[App] nothing changed, rehydrate skipped');

@@ -12,6 +12,7 @@ import { initI18n } from '../i18n/i18n';
 import { newId } from '../lib/ids';
 import { runListDelete } from '../lists/listRemoval';
 import { provideDevice } from '../platform/device';
+import { sharingSeam } from '../seams/sharing';
 import { forceFullRepull } from '../sharing/sharingState';
 import { addList } from '../store/listsSlice';
 import { addTask, setTaskCompleted, updateTask } from '../store/tasksSlice';
@@ -19,7 +20,6 @@ import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../u
 import { logoutUser, registerUser } from './account';
 import { endSessionLocally } from './endedSession';
 import { handleSynced, syncAndRehydrate } from './foregroundPass';
-import { joinSyncNeighbours } from './neighbours';
 import { clearSignOutLatch, onSessionRefused } from './sessionEvents';
 import { cancelPendingPush, onSynced, syncNow } from './syncEngine';
 
@@ -71,7 +71,7 @@ beforeEach(async () => {
   toasts = [];
   const show = (toast: ToastRecord) => `toast ${toasts.push(toast)}`;
   _setActiveToastRef({ show, error: () => '', isLive: () => false } as Partial<ToastOperations> as ToastOperations);
-  joinSyncNeighbours({ forceFullRepull });
+  sharingSeam.join({ ...sharingSeam.call, forceFullRepull });
   clearSignOutLatch();
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   stopFollowing = onSynced(handleSynced);

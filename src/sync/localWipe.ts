@@ -2,8 +2,10 @@ import type { SyncMeta } from '../db/records';
 import { getSyncMeta } from '../db/syncMeta';
 import { clearLocalDataOnLogout } from '../db/wipe';
 import { device } from '../platform/device';
+import { attachmentsSeam } from '../seams/attachments';
+import { notificationsSeam } from '../seams/notifications';
+import { sharingSeam } from '../seams/sharing';
 import { getStore } from '../store/access';
-import { neighbours } from './neighbours';
 import { rehydrateFromDatabase } from './rehydrate';
 
 const WIPE_RETRY_DELAYS_MS = [500, 2000];
@@ -42,11 +44,11 @@ export async function cancelAllAlarms(dailyNotificationUuid: string | null | und
 async function clearMemory(dailyNotificationUuid: string | null | undefined): Promise<void> {
   try {
     await cancelAllAlarms(dailyNotificationUuid);
-    neighbours.clearMediaCaches();
-    neighbours.clearSharing();
-    neighbours.clearNotifications();
-    neighbours.clearFeedOutbox();
-    neighbours.clearUnseenState();
+    attachmentsSeam.call.clearMediaCaches();
+    sharingSeam.call.clearSharing();
+    notificationsSeam.call.clearNotifications();
+    notificationsSeam.call.clearFeedOutbox();
+    notificationsSeam.call.clearUnseenState();
   } catch (error) {
     console.warn('[auth] clearing state after the wipe failed', error);
   }
@@ -75,9 +77,9 @@ export function accountReachedPhone(meta: SyncMeta | null): boolean {
 }
 
 export function clearAccountState(): void {
-  neighbours.clearSharing();
-  neighbours.clearNotifications();
-  neighbours.clearUnseenState();
+  sharingSeam.call.clearSharing();
+  notificationsSeam.call.clearNotifications();
+  notificationsSeam.call.clearUnseenState();
 }
 
 /** After a session that the service ended: what the user made here before the sign-in stays. */

@@ -5,7 +5,7 @@ import { withDbTransaction } from '../db/queue';
 import type { SyncChange } from '../db/records';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
-import { neighbours } from './neighbours';
+import { notificationsSeam } from '../seams/notifications';
 import { type SyncPullPage, syncApi } from './syncApi';
 import {
   assertSameClient,
@@ -118,7 +118,7 @@ export async function settleAfterPull(run: SyncRun): Promise<void> {
   }
   if (!run.pulled && !run.externalCursorAdvance) return;
   try {
-    await neighbours.reconcileReminders('pull');
+    await notificationsSeam.call.reconcileReminders('pull');
   } catch (error) {
     console.warn('[SyncEngine] reminder reconcile failed', error);
   }

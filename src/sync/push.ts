@@ -6,7 +6,7 @@ import type { PendingChange } from '../db/records';
 import { healOrphanListId } from '../db/referenceRepairs';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
-import { neighbours } from './neighbours';
+import { sharingSeam } from '../seams/sharing';
 import { notifyReorderRefused } from './reorderNotice';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
 import {
@@ -69,7 +69,7 @@ async function demote(run: SyncRun, refused: SyncRefusal[]): Promise<void> {
       console.warn('[SyncEngine] reorder reject toast failed', error);
     }
   }
-  neighbours
+  sharingSeam.call
     .refetchSharingState()
     .catch((error) => console.warn('[SyncEngine] sharing refetch after reject failed', error));
   run.needsFullRepull = true;

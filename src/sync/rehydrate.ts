@@ -1,8 +1,8 @@
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { acceptWrites } from '../db/queue';
+import { dayListSeam, type RehydratedState } from '../seams/dayList';
 import refs from '../store/refManager';
 import type { RootState, TolvoStore } from '../store/state';
-import { neighbours, type RehydratedState } from './neighbours';
 import type { SyncSummary } from './syncRun';
 import { keepUnchanged, keepUnchangedRows } from './unchangedRows';
 
@@ -70,8 +70,9 @@ function followEditedRow({ dispatch, getState }: TolvoStore): void {
 /** Replaces the store's synced slices with what the database holds. With `arrivals` the day list shows what changed. */
 export async function rehydrateFromDatabase(store: TolvoStore, options: { arrivals?: boolean } = {}): Promise<void> {
   const read = () => readStable(store);
-  const animate = options.arrivals ? neighbours.animateArrivals : null;
-  const { data, settle } = animate ? await animate(store, read) : { data: await read(), settle: () => {} };
+  const { data, settle } = options.arrivals
+    ? await dayListSeam.call.animateArrivals(store, read)
+    : { data: await read(), settle: () => {} };
   let completed = false;
   try {
     dispatchRehydrate(store, data);

@@ -1,10 +1,10 @@
 import { getSyncMeta } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
+import { sharingSeam } from '../seams/sharing';
 import { telemetry } from '../telemetry/telemetry';
 import { ApiError, statusOf } from './apiError';
 import { AuthManager } from './authManager';
 import { isEmailGated, isEmailGateRefusal } from './emailGate';
-import { neighbours } from './neighbours';
 import { pullRemoteChanges, settleAfterPull } from './pull';
 import { pushLocalChanges } from './push';
 import { newRun, SyncClientChanged, type SyncMode, type SyncRun, type SyncSummary } from './syncRun';
@@ -188,7 +188,7 @@ async function runSync(mode: SyncMode): Promise<void> {
   if (!ran || !fullRepullAfterRun) return;
   fullRepullAfterRun = false;
   try {
-    await neighbours.forceFullRepull();
+    await sharingSeam.call.forceFullRepull();
   } catch (error) {
     console.warn('[SyncEngine] deferred full re-pull failed', error);
   }

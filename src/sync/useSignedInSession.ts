@@ -2,6 +2,8 @@ import { useEffect } from 'react';
 import { useSelector } from 'react-redux';
 import { pauseTelemetryForSignOut, reconcileTelemetryConsent } from '../diagnostics/telemetryConsent';
 import { device } from '../platform/device';
+import { attachmentsSeam } from '../seams/attachments';
+import { notificationsSeam } from '../seams/notifications';
 import type { RootState } from '../store/state';
 import { telemetry } from '../telemetry/telemetry';
 import { selectEmailGated } from './emailGate';
@@ -13,7 +15,6 @@ import {
   refetchAll,
   syncAndRehydrate,
 } from './foregroundPass';
-import { neighbours } from './neighbours';
 import { registerPushToken, subscribePushTokenRefresh } from './pushManager';
 import { onTokenRefreshed } from './sessionEvents';
 import { onSynced, schedulePush } from './syncEngine';
@@ -39,12 +40,12 @@ function followNetwork(): () => void {
 function startDrivers(): () => void {
   const mount = {};
   void reconcileTelemetryConsent();
-  void syncAndRehydrate().then(() => neighbours.resumeUploadsHeldByGate());
+  void syncAndRehydrate().then(() => attachmentsSeam.call.resumeUploadsHeldByGate());
   WebSocketClient.start();
   registerPushToken().catch((error) => console.warn('[App] push registration failed', error));
   refetchAll((text) => (error) => console.warn(text, error));
 
-  const arrivals = neighbours.startNotificationArrivals();
+  const arrivals = notificationsSeam.call.startNotificationArrivals();
   const remoteSignal = device().events?.onRemoteSyncSignal(() => void handleRemoteSyncSignal());
   const lifecycle = device().lifecycle.onChange((state) => handleAppStateChange(state, mount));
   const ends = [

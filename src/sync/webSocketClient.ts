@@ -1,7 +1,8 @@
 import { getSyncMeta } from '../db/syncMeta';
+import { notificationsSeam } from '../seams/notifications';
+import { sharingSeam } from '../seams/sharing';
 import { AuthManager } from './authManager';
 import { endSessionLocally } from './endedSession';
-import { neighbours } from './neighbours';
 import { isSignOutLatched } from './sessionEvents';
 import { syncNow } from './syncEngine';
 import { buildWsUrl } from './wsUrl';
@@ -163,17 +164,17 @@ class LiveChannel {
         break;
       case 'share_changed':
         console.info('[WS] share_changed, refetching sharing state + re-pull');
-        neighbours.refetchSharingState().catch(warn('[WS] share_changed refetch failed'));
-        neighbours.forceFullRepull().catch(warn('[WS] share_changed re-pull failed'));
+        sharingSeam.call.refetchSharingState().catch(warn('[WS] share_changed refetch failed'));
+        sharingSeam.call.forceFullRepull().catch(warn('[WS] share_changed re-pull failed'));
         break;
       case 'notification':
-        neighbours.receiveNotification(message.notification);
+        notificationsSeam.call.receiveNotification(message.notification);
         break;
       case 'feed_entry':
-        neighbours.receiveFeedEntry(message.notification);
+        notificationsSeam.call.receiveFeedEntry(message.notification);
         break;
       case 'unseen_changed':
-        neighbours.refetchUnseen().catch(warn('[WS] unseen_changed refetch failed'));
+        notificationsSeam.call.refetchUnseen().catch(warn('[WS] unseen_changed refetch failed'));
         break;
       case 'ping':
         this.send({ type: 'pong' });

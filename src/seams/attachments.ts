@@ -1,0 +1,27 @@
+import type { Attachment } from '../db/records';
+import { seamOf } from './seam';
+
+interface Attachments {
+  resumeUploadsHeldByGate(): void;
+  retryOfflineUploads(): void;
+  /** Forgets downloaded files, avatars and cached addresses of the user who left. */
+  clearMediaCaches(): void;
+  forgetAvatar(avatarUrl: string): void;
+
+  /** Null while there is no camera: then it is not offered. */
+  openCamera: ((owner: { kind: 'draft' | 'task'; id: string }) => void) | null;
+  /**
+   * Shows a file outside the app, from its local copy or after a download; null stands for a draft's attachment. Tells
+   * the user of its failures.
+   */
+  openAttachmentFile(attachment: Attachment, taskId: string | null): Promise<void>;
+}
+
+export const attachmentsSeam = seamOf<Attachments>({
+  resumeUploadsHeldByGate() {},
+  retryOfflineUploads() {},
+  clearMediaCaches() {},
+  forgetAvatar() {},
+  openCamera: null,
+  async openAttachmentFile() {},
+});

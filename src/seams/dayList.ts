@@ -1,0 +1,19 @@
+import type { TolvoStore } from '../store/state';
+import { seamOf } from './seam';
+
+/** What the database holds, by slice; a slice that could not be read is missing. */
+export type RehydratedState = Awaited<ReturnType<typeof import('../db/preload').getPreloadedValuesFromDatabase>>;
+
+export type AnimateArrivals = (
+  store: TolvoStore,
+  read: () => Promise<RehydratedState>,
+) => Promise<{ data: RehydratedState; settle(completed: boolean): void }>;
+
+interface DayList {
+  /** Fades out what a sync removed and lets in what it brought; gives back what settles the motion afterwards. */
+  animateArrivals: AnimateArrivals;
+}
+
+export const dayListSeam = seamOf<DayList>({
+  animateArrivals: async (_store, read) => ({ data: await read(), settle() {} }),
+});
