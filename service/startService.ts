@@ -23,6 +23,8 @@ export interface RunningService {
 export async function startService({ port, dataDir, appDir, test }: ServiceOptions): Promise<RunningService> {
   let router: ReturnType<typeof createRouter>;
   const server = createAdaptorServer({ fetch: (request, env) => router.fetch(request, env) }) as Server;
+  // On a busy machine a test's next call may come just as an idle connection is closed.
+  if (test) server.keepAliveTimeout = 0;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, resolve);

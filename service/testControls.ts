@@ -16,6 +16,8 @@ interface PlannedAnswer {
   /** How many calls it is for; 1 when absent. */
   times?: number;
   delayMs?: number;
+  /** The call waits until the test releases its path. */
+  hold?: boolean;
   /** The call does its work first, and only its answer is replaced. */
   afterwards?: boolean;
   /** The connection breaks instead of an answer. */
@@ -46,10 +48,31 @@ function withoutSecrets(text: string): unknown {
   }
 }
 
+/** A promise that somebody else fulfils. */
+function signal() {
+  let give = () => {};
+  const given = new Promise<void>((resolve) => {
+    give = resolve;
+  });
+  return { given, give };
+}
+
 /** Lets tests play a service that fails, and see what the devices sent. Nothing of this exists in a normal start. */
 export function testControls({ accounts, sessions, live, emailVerification, tables }: Services, basePath: string) {
   let planned: PlannedAnswer[] = [];
   let seen: SeenRequest[] = [];
+
+  let holds = new Map<string, { arrival: ReturnType<typeof signal>; release: ReturnType<typeof signal> }>();
+
+  const holdOf = (path: string) => {
+    const hold = holds.get(path) ?? { arrival: signal(), release: signal() };
+    holds.set(path, hold);
+    return hold;
+  };
+  const releaseAll = () => {
+    for (const { release } of holds.values()) release.give();
+    holds = new Map();
+  };
 
   const takeAnswer = (method: string, path: string): PlannedAnswer | undefined => {
     const plan = planned.find((one) => one.path === path && (!one.method || one.method === method));
@@ -59,6 +82,11 @@ export function testControls({ accounts, sessions, live, emailVerification, tabl
 
   const carryOut = async (plan: PlannedAnswer | undefined, c: Call, next: Next) => {
     if (plan?.delayMs) await wait(plan.delayMs);
+    if (plan?.hold) {
+      const { arrival, release } = holdOf(plan.path);
+      arrival.give();
+      await release.given;
+    }
     const isReplaced = plan?.drop || plan?.status !== undefined;
     if (!isReplaced || plan.afterwards) await next();
     if (plan?.drop) c.env.incoming.socket.destroy();
@@ -121,6 +149,16 @@ export function testControls({ accounts, sessions, live, emailVerification, tabl
   api.post('/__test/answers', async (c) => {
     const added = recordsOf(await bodyOf(c), 'answers', 1000) as unknown as PlannedAnswer[];
     planned = added.length ? [...planned, ...added] : [];
+    if (!added.length) releaseAll();
+    return answer(c);
+  });
+  /** Answered once a call to `path` has come that a planned answer holds. */
+  api.post('/__test/held', async (c) => {
+    await holdOf(textOf(await bodyOf(c), 'path')).arrival.given;
+    return answer(c);
+  });
+  api.post('/__test/release', (c) => {
+    releaseAll();
     return answer(c);
   });
   /** Sends `frame` to the sockets of an account (`email`), of a device (`clientId`) or to all. */

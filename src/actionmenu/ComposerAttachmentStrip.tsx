@@ -26,7 +26,7 @@ import { TAP_MAX_MS, TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
 import { isFile } from '../db/attachmentKinds';
 import { clamp } from '../lib/rubberBand';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
-import { attachmentViewerSeam } from '../seams/attachmentViewer';
+import { attachmentsSeam } from '../seams/attachments';
 import { getState } from '../store/access';
 import refs from '../store/refManager';
 import type { RootState } from '../store/state';
@@ -190,7 +190,7 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
         return;
       }
       if (isFile(attachment)) {
-        void attachmentViewerSeam.call.openAttachmentFile(attachment, taskId);
+        void attachmentsSeam.call.openAttachmentFile(attachment, taskId);
         return;
       }
       if (!refs.lightbox) return;

@@ -61,7 +61,7 @@ export const DUTIES: Duties = new Map([
 
 const PLANS = new Map<string, Plan>([
   ...[...DUTIES].map(([type, duty]) => [type, duty.writes] as const),
-  ...Object.entries(sessionPlans),
+  ...sessionPlans,
 ]);
 
 /** The store with everything that an action passes: asynchronous actions, the viewer gate, the sync trigger, the reducers. */

@@ -1,7 +1,8 @@
 import { CommonActions } from '@react-navigation/native';
 import { useEffect } from 'react';
-import { useSelector, useStore } from 'react-redux';
-import type { RootState, TolvoStore } from '../store/state';
+import { useSelector } from 'react-redux';
+import type { RootState } from '../store/state';
+import { useTolvoStore } from '../store/useTolvoStore';
 import { fetchAccount } from '../sync/account';
 import { onEmailGateRefusal, selectEmailGated } from '../sync/emailGate';
 import { emailGateReset } from './emailGateReset';
@@ -16,7 +17,7 @@ export function applyEmailGate(gated: boolean): boolean {
 
 /** Keeps the verification screen on top while the signed-in user's address awaits its confirmation. */
 export function useEmailGateKeeper(): void {
-  const store = useStore() as unknown as TolvoStore;
+  const store = useTolvoStore();
   const gated = useSelector((state: RootState) => selectEmailGated(state));
 
   useEffect(() => {

@@ -58,7 +58,11 @@ function Bell({ onPress }: { onPress(): void }) {
   const { bell, badge, count } = bellState({ signedIn, unreadCount, pendingInvites });
   if (!bell) return null;
 
-  const labels = { count: 'notifications.bellUnread', dot: 'notifications.bellInvite', none: 'notifications.bell' };
+  const labels = {
+    count: 'notifications.bellUnread',
+    dot: 'notifications.bellInvite',
+    none: 'notifications.bell',
+  } as const;
   return (
     <HeaderTouch onPress={onPress} reach={BELL_REACH} place={styles.bell} aria-label={t(labels[badge], { count })}>
       <View>

@@ -1,8 +1,9 @@
+import type { TextKey } from '../i18n/i18n';
 import type { RootState } from '../store/state';
 
 export type PickKind = 'task' | 'note' | 'draft';
 
-export const PICK_HINT_KEYS: Record<PickKind, string> = {
+export const PICK_HINT_KEYS: Record<PickKind, TextKey> = {
   task: 'calendarHeader.pickHintTask',
   note: 'calendarHeader.pickHintNote',
   draft: 'calendarHeader.pickHintDraft',

@@ -5,7 +5,7 @@ import { bookmarkOfferOf } from '../day/bookmarkReach';
 import { openNewNote } from '../day/rowPlacement';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
-import { getState, getStore } from '../store/access';
+import { dispatch, getState } from '../store/access';
 import { afterHeldRender, ownSessionDispatches, sessionEdge, whenSessionRenders } from '../store/heldView';
 import { selectFallbackList } from '../store/listsSlice';
 import refs from '../store/refManager';
@@ -50,8 +50,6 @@ import { useTaskPaste } from './useTaskPaste';
 const BOOKMARK_ARMED_MS = 1500;
 
 const session = () => getState().nonPersistent;
-const dispatch: NonNullable<ReturnType<typeof getStore>>['dispatch'] = (action: any) =>
-  getStore()?.dispatch(action) as any;
 
 const fieldIsFocused = () => dockField.current?.isFocused() ?? false;
 

@@ -6,6 +6,7 @@ import Animated, { type SharedValue, useAnimatedStyle, useSharedValue, withTimin
 import { shallowEqual, useDispatch, useSelector } from 'react-redux';
 import { AllClearBlock } from '../daylist/AllClearBlock';
 import { linearGradient } from '../daylist/styleExtras';
+import type { TextKey } from '../i18n/i18n';
 import { FILTERS_BOTTOM_PADDING } from '../lists/filterBar';
 import { newHintWhen, newRowsHint, selectViewableUnseenRows } from '../notifications/newRows';
 import { setSelectedDate } from '../store/appDaySlice';
@@ -152,7 +153,7 @@ interface ListEmptyProps {
   onAllClearEntered(token: number): void;
 }
 
-function emptyTitleKey(taskDate: string, todayDate: string, notesViewActive: boolean): string {
+function emptyTitleKey(taskDate: string, todayDate: string, notesViewActive: boolean): TextKey {
   if (notesViewActive) return 'emptyList.noNotes';
   if (taskDate === todayDate) return 'emptyList.allClear';
   return taskDate > todayDate ? 'emptyList.nothingScheduled' : 'emptyList.noTasksLogged';
@@ -279,7 +280,11 @@ export function useDayChrome(page: DayRows, actions: ChromeActions, viewport: Vi
     ink: onColorFor(fill),
   };
   const chrome: DayChrome = {
-    ...{ theme, translate: t, isActive: page.page.isActive, bottomChromeHeight, listChip },
+    theme,
+    translate: t,
+    isActive: page.page.isActive,
+    bottomChromeHeight,
+    listChip,
     overdueHidden: viewport.overdueHidden,
     overdueAboveSV: watch.overdueAboveSV as SharedValue<number>,
     overdueBelowSV: watch.overdueBelowSV as SharedValue<number>,
@@ -298,7 +303,11 @@ export function useDayChrome(page: DayRows, actions: ChromeActions, viewport: Vi
     listHeaderComponent: <ListHeader listId={filterListId} />,
     listEmptyComponent: (
       <ListEmptyComponent
-        {...{ taskDate, separateNotes, notesViewActive, allClear, onAllClearEntered }}
+        taskDate={taskDate}
+        separateNotes={separateNotes}
+        notesViewActive={notesViewActive}
+        allClear={allClear}
+        onAllClearEntered={onAllClearEntered}
         hiddenCompletedCount={hideActive ? completedCount : 0}
         onRevealCompleted={toggleCompletedReveal}
       />

@@ -50,8 +50,15 @@ test('a mark that is switched off leaves before it is gone', () => {
 });
 
 const planned: Task = {
-  ...{ id: 't', text: '', dateString: TODAY, firstDueDate: TODAY, completed: false, pinned: false },
-  ...{ createdDate: '2026-03-29 20:30:00', updatedDate: '', assigneeUserIds: [] },
+  id: 't',
+  text: '',
+  dateString: TODAY,
+  firstDueDate: TODAY,
+  completed: false,
+  pinned: false,
+  createdDate: '2026-03-29 20:30:00',
+  updatedDate: '',
+  assigneeUserIds: [],
 };
 
 test.each([
@@ -98,8 +105,15 @@ test('rows hold still during an edit and in a frozen order, with what they say n
   const rowsOf = (keys: Record<string, string>) =>
     Object.entries(keys).map(([id, sortKey]) => tagTask({ ...planned, id, sortKey }));
   const input: DayOrderInput = {
-    ...{ sortCacheKey: TODAY, items: rowsOf({ a: 'a1', b: 'a2' }), sortMode: 'manual', newTaskPosition: 'top' },
-    ...{ todayDate: TODAY, taskDate: TODAY, currentlyEditingTaskId: null, activeFilter: 10, notesViewActive: false },
+    sortCacheKey: TODAY,
+    items: rowsOf({ a: 'a1', b: 'a2' }),
+    sortMode: 'manual',
+    newTaskPosition: 'top',
+    todayDate: TODAY,
+    taskDate: TODAY,
+    currentlyEditingTaskId: null,
+    activeFilter: 10,
+    notesViewActive: false,
     separateNotes: false,
   };
   const order = (changes: Partial<DayOrderInput>) => orderDayRows({ ...input, ...changes });

@@ -25,7 +25,7 @@ import { getState } from '../store/access';
 import { removeBookmark, setBookmarkSortKey } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
 import { removeNote, setNoteSortKey } from '../store/notesSlice';
-import refs, { clearOwnEntry } from '../store/refManager';
+import refs, { clearOwnEntry, clearSortCaches } from '../store/refManager';
 import { beginEdit, clearSessionCompletedTasks, endSession, setSessionCompletedTasks } from '../store/sessionSlice';
 import { selectCanReorderRow, selectIsViewerForItem } from '../store/sharingRights';
 import { removeTask, setTaskCompleted, setTasksForDate } from '../store/tasksSlice';
@@ -242,9 +242,7 @@ export function createRowActions(
 
   function resetSortCaches(): void {
     const { sortCacheKey, dispatch, resortRows } = read();
-    refs.previousSortOrders[sortCacheKey] = null;
-    refs.initiallyCompletedTasks[sortCacheKey] = null;
-    refs.frozenOrderIds[sortCacheKey] = null;
+    clearSortCaches(sortCacheKey);
     dispatch(clearSessionCompletedTasks());
     resortRows();
   }

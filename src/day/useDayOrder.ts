@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from 'react';
 import type { ItemRow } from '../daylist/dayRow';
 import type { NewTaskPosition } from '../db/records';
-import refs from '../store/refManager';
+import refs, { clearSortCaches } from '../store/refManager';
 import { holdFrozenOrder, type SortableRow, sameRows, sortTasksByMode } from './rowOrder';
 
 // The registry remembers, for each day and for the notes view, the order last shown, the rows that were completed at
@@ -20,12 +20,6 @@ export interface DayOrderInput {
   activeFilter: string | number;
   notesViewActive: boolean;
   separateNotes: boolean;
-}
-
-export function clearSortCaches(key: string): void {
-  refs.previousSortOrders[key] = null;
-  refs.initiallyCompletedTasks[key] = null;
-  refs.frozenOrderIds[key] = null;
 }
 
 function sortedRows(input: DayOrderInput): SortableRow[] {

@@ -121,7 +121,14 @@ export const DayListRows = memo(function DayListRows(props: DayListRowsProps) {
   const view = useRef<DayListCommands>(null);
   const [ack, setAck] = useState(0);
   const { model, shownRows, options } = useDayListModel({
-    ...{ rows, viewKey, completedShown, hiddenIds, revealTo, newRowIds, env, ack },
+    rows,
+    viewKey,
+    completedShown,
+    hiddenIds,
+    revealTo,
+    newRowIds,
+    env,
+    ack,
   });
 
   const pageIds = useMemo(() => Object.fromEntries(rows.map(({ id }) => [id, true as const])), [rows]);

@@ -11,8 +11,15 @@ const NOW = Date.parse('2026-03-05T10:00:00.000Z');
 
 const aTask = (fields: Partial<Task> = {}) =>
   tagTask({
-    ...{ id: 't1', text: 'Milk', dateString: TODAY, firstDueDate: TODAY, completed: false, pinned: false },
-    ...{ createdDate: '2026-03-05T08:00:00.000Z', updatedDate: '2026-03-05T08:00:00.000Z', assigneeUserIds: [] },
+    id: 't1',
+    text: 'Milk',
+    dateString: TODAY,
+    firstDueDate: TODAY,
+    completed: false,
+    pinned: false,
+    createdDate: '2026-03-05T08:00:00.000Z',
+    updatedDate: '2026-03-05T08:00:00.000Z',
+    assigneeUserIds: [],
     ...fields,
   });
 

@@ -4,7 +4,12 @@ import { RowStage } from './rowStage';
 
 let serial = 0;
 const task = (id: string, fields: Partial<RowFragment> = {}): RowFragment => ({
-  ...{ id, k: 'task', t: id, a: id, dr: 1, r: ++serial },
+  id,
+  k: 'task',
+  t: id,
+  a: id,
+  dr: 1,
+  r: ++serial,
   ...fields,
 });
 const model = (rows: RowFragment[], fields: Partial<DayListModel> = {}): DayListModel => ({ v: 1, rows, ...fields });

@@ -36,8 +36,12 @@ export interface TodaySplit {
 }
 
 export type GreetingBucket = 'yesterdayWin' | 'todayClean' | 'todayLight' | null;
-type Translate = TFunction | ((key: string, options?: Record<string, unknown>) => string);
-type Pick = (variants: number) => number;
+type Translate = TFunction;
+interface Below {
+  3: 0 | 1 | 2;
+  4: 0 | 1 | 2 | 3;
+}
+type Pick = <Variants extends keyof Below>(variants: Variants) => Below[Variants];
 
 const tidy = (text: string) => text.replace(/\s+/g, ' ').trim();
 
@@ -119,7 +123,7 @@ export interface DaySummaryArgs {
   names?: boolean;
 }
 
-const pickAny: Pick = (variants) => Math.floor(Math.random() * variants);
+const pickAny: Pick = (variants) => Math.floor(Math.random() * variants) as never;
 
 function plannedText(t: Translate, names: string[], split: TodaySplit) {
   const { carried, fresh, planned } = split;

@@ -2,7 +2,7 @@ import { pushUndo } from '../daylist/undoStack';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { expiredReminderOnDay } from '../notifications/reminderDates';
 import { device } from '../platform/device';
-import { getState, getStore } from '../store/access';
+import { dispatch, getState } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { moveNote } from '../store/notesSlice';
 import { cancelReminder, scheduleTaskNotification } from '../store/reminders';
@@ -12,8 +12,6 @@ import { updateTask } from '../store/tasksSlice';
 import { formatMovedTitle } from '../ui/movedTitle';
 
 // While the action sheet is open, a tap on a day of the calendar moves the item there.
-
-const dispatch = (action: any) => void getStore()?.dispatch(action);
 
 const isOn = (kind: 'tasks' | 'notes', day: string, id: string) => {
   const state = getState();

@@ -17,7 +17,7 @@ import {
   weeksBetween,
 } from '../lib/dates';
 import type { ListFilter } from '../lists/slidingIndicator';
-import { getState, getStore } from '../store/access';
+import { dispatch, getState } from '../store/access';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { countGesture, GESTURE } from '../store/gestures';
 import { setActiveFilter, setCurrentPageIndex } from '../store/sessionSlice';
@@ -65,8 +65,6 @@ const newBooks = () => ({
   todayAtSelectedEffect: null as string | null,
   lastTodaySeen: getState().app.todayDate,
 });
-
-const dispatch = (action: any) => void getStore()?.dispatch(action);
 
 /** Keeps the month, the week and the day pager in step with each other and with the selected day. */
 export function useHomePages(filterList: readonly ListFilter[], collapseProgress: SharedValue<number>) {

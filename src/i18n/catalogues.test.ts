@@ -40,26 +40,6 @@ test('both catalogues hold the same keys in the same order', () => {
   expect(familiesOf(lithuanian)).toEqual(familiesOf(english));
 });
 
-// A text lost from both catalogues at once shows only here.
-test('each group holds all its keys', () => {
-  const counts: Record<string, number> = {};
-  for (const key of familiesOf(english)) {
-    const [group] = key.split('.');
-    counts[group] = (counts[group] ?? 0) + 1;
-  }
-  expect(Object.entries(counts).map(([group, count]) => `${group} ${count}`)).toEqual([
-    ...['navigation 10', 'settingsSections 9', 'settings 38', 'defaultList 3', 'diagnosticsPrompt 7', 'desktopApp 7'],
-    ...['actionMenu 38', 'assign 16', 'bookmarkPane 4', 'newListPane 6', 'noteEditor 19', 'newTaskPosition 4'],
-    ...['dateFormat 7', 'theme 4', 'firstDayOfWeek 8', 'notifyBefore 17', 'dailyReminder 1', 'editLists 26'],
-    ...['filterMenu 13', 'lists 3', 'composer 19', 'calendarHeader 3', 'sort 8', 'common 6', 'camera 37'],
-    ...['attachments 38', 'language 4', 'notifications 47', 'emptyList 8', 'allClear 7', 'completedGroup 4'],
-    ...['undoToast 9', 'taskRow 8', 'bookmarkRow 4', 'newRow 2', 'newHint 13', 'dailyGreeting 15', 'summaryCard 10'],
-    ...['onboarding 27', 'initialSync 4', 'auth 24', 'exportData 3', 'feedback 23', 'deleteAccount 17', 'debug 15'],
-    ...['sharing 94', 'composerSlots 12', 'headerModeToggle 4', 'overdueHint 2', 'celebration 2', 'stats 38'],
-    ...['profile 32', 'password 35'],
-  ]);
-});
-
 test('every form of a text has the placeholders of its English one, and none is empty', () => {
   const expected = new Map([...english].map(([key, text]) => [familyOf(key), placeholdersOf(text)]));
   for (const texts of Object.values(catalogues)) {

@@ -1,9 +1,12 @@
-import i18next from 'i18next';
+import i18next, { type ParseKeys } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { setDateLocale } from '../lib/dates';
 import { device } from '../platform/device';
 import { enTranslation } from './en';
 import { ltTranslation } from './lt';
+
+/** The key of a text in the catalogues. */
+export type TextKey = ParseKeys;
 
 const SUPPORTED_LANGUAGES = ['en', 'lt'];
 const FALLBACK_LANGUAGE = 'en';

@@ -1,4 +1,6 @@
 import { LIST_SORT_MODES, type ListSortMode } from '../db/listSortModes';
+import type { enTranslation } from '../i18n/en';
+import type { TextKey } from '../i18n/i18n';
 import type { ListFilter } from './slidingIndicator';
 
 export const PILL_MENU_RENAME = 0;
@@ -40,7 +42,7 @@ export interface PillMenuRequest {
 /** "owner" stands for no mode of the user's own. */
 export type SortChoice = ListSortMode | 'owner';
 
-export const SORT_TEXT_KEYS: Record<SortChoice, string> = {
+export const SORT_TEXT_KEYS: Record<SortChoice, TextKey> = {
   owner: 'sort.ownerOrder',
   created: 'sort.created',
   updated: 'sort.updated',
@@ -63,7 +65,7 @@ export function markedSortChoice({ sortTarget, userSortMode, currentSortMode }: 
 
 export interface MenuRow {
   action: number;
-  textKey: string;
+  textKey: TextKey;
   disabled: boolean;
 }
 
@@ -75,8 +77,14 @@ interface MenuFacts {
   canShare: boolean;
 }
 
+type MenuText = keyof typeof enTranslation.filterMenu;
+
 export function menuRowsFor({ sharedWithMe, hidden, canAdd, canReorder, canShare }: MenuFacts): MenuRow[] {
-  const row = (action: number, name: string, disabled = false) => ({ action, textKey: `filterMenu.${name}`, disabled });
+  const row = (action: number, name: MenuText, disabled = false): MenuRow => ({
+    action,
+    textKey: `filterMenu.${name}`,
+    disabled,
+  });
   return [
     ...(sharedWithMe ? [] : [row(PILL_MENU_RENAME, 'rename')]),
     row(PILL_MENU_EDIT, 'editList'),

@@ -16,13 +16,20 @@ test('only rows that their day shows are viewable', () => {
   const rows = viewableUnseenRows({
     unseenById: { open: mark('task'), done: mark('task'), past: mark('task'), other: mark('note') },
     tasksByDate: { [YESTERDAY]: [task('past', true)], [TODAY]: [task('open'), task('done', true), task('other')] },
-    ...{ notesByDate: {}, bookmarksByDate: {}, todayDate: TODAY, hideCompleted: true, separateNotes: false },
+    notesByDate: {},
+    bookmarksByDate: {},
+    todayDate: TODAY,
+    hideCompleted: true,
+    separateNotes: false,
   });
   expect(rows.map(({ id }) => id)).toEqual(['past', 'open']);
 });
 
 const row = (day: string, kind: ViewableUnseenRow['kind'] = 'task', listId: string | null = null) => ({
-  ...{ id: `${kind} ${day}`, kind, listId, day },
+  id: `${kind} ${day}`,
+  kind,
+  listId,
+  day,
 });
 const page: HintedPage = {
   day: TODAY,

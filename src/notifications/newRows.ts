@@ -2,6 +2,7 @@ import { createSelector } from '@reduxjs/toolkit';
 import { isListSharedWithMe } from '../db/listOrder';
 import { resolveListSortMode } from '../db/listPrefRules';
 import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
+import type { TextKey } from '../i18n/i18n';
 import { daysBetween, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
 import { hidesCompletedOn } from '../store/completedHiding';
 import type { RootState } from '../store/state';
@@ -147,14 +148,14 @@ export function newRowsHint(rows: readonly ViewableUnseenRow[], page: HintedPage
   return hintFor(otherMode, hasOwnDay ? day : nearestDay(otherMode, day), 'tasks');
 }
 
-const NEAR_DAYS: Record<number, string> = { 0: 'newHint.today', 1: 'newHint.tomorrow', [-1]: 'newHint.yesterday' };
+const NEAR_DAYS: Record<number, TextKey> = { 0: 'newHint.today', 1: 'newHint.tomorrow', [-1]: 'newHint.yesterday' };
 
 /** How a hint names its day: the translation's key, and the parameters of a date. */
-export function newHintWhen(day: string, todayDate: string): { key: string; params?: { date: string } } {
+export function newHintWhen(day: string, todayDate: string): { key: TextKey; params?: { date: string } } {
   const date = fromMarkingFormat(day);
   const ahead = daysBetween(fromMarkingFormat(todayDate), date);
   if (NEAR_DAYS[ahead]) return { key: NEAR_DAYS[ahead] };
-  if (ahead > 1 && ahead < 7) return { key: `newHint.weekday.${date.getDay()}` };
+  if (ahead > 1 && ahead < 7) return { key: `newHint.weekday.${date.getDay()}` as TextKey };
   return { key: 'newHint.date', params: { date: formatShortMonthDay(date.getTime()) } };
 }
 
@@ -182,8 +183,13 @@ export const selectViewableUnseenRows: (state: RootState) => ViewableUnseenRow[]
   (unseenById, tasksByDate, notesByDate, bookmarksByDate, todayDate, hideCompleted, separateNotes) =>
     keepRows(
       viewableUnseenRows({
-        ...{ unseenById, tasksByDate, notesByDate, bookmarksByDate },
-        ...{ todayDate, hideCompleted, separateNotes },
+        unseenById,
+        tasksByDate,
+        notesByDate,
+        bookmarksByDate,
+        todayDate,
+        hideCompleted,
+        separateNotes,
       }),
     ),
 );

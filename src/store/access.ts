@@ -1,3 +1,4 @@
+import type { UnknownAction } from '@reduxjs/toolkit';
 import type { RootState, TolvoStore } from './state';
 
 // A leaf on purpose: everything reads the store, and the store's slices read nearly everything.
@@ -26,6 +27,11 @@ export function getStore(): TolvoStore | undefined {
     return undefined;
   }
   return store;
+}
+
+/** Undefined when there is no store yet, and when the viewer gate refused the action. */
+export function dispatch<Action extends UnknownAction>(action: Action): Action | undefined {
+  return getStore()?.dispatch(action);
 }
 
 /** The store as screens read it; across a session's edge it can go on showing the state from before. */

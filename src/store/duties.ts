@@ -1,4 +1,4 @@
-import type { Plan } from './plans';
+import type { PayloadOf, Plan, SliceActions } from './plans';
 import type { Rights } from './rights';
 
 /**
@@ -20,17 +20,12 @@ export const MEMORY_ONLY = null;
 
 export type Duties = ReadonlyMap<string, Duty>;
 
-type ActionsOf<Slice extends string> = Record<
-  string,
-  { (...args: any): { payload: unknown }; type: `${Slice}/${string}` }
->;
-
 /** The duties of all actions of a slice. A new action does not pass the type check before it has named its own. */
-export function dutiesOf<Slice extends string, Actions extends ActionsOf<Slice>>(
-  slice: { name: Slice; actions: Actions },
-  duties: { [Name in keyof Actions]: Duty<ReturnType<Actions[Name]>['payload']> | typeof MEMORY_ONLY },
+export function dutiesOf<Actions extends SliceActions>(
+  { actions }: { actions: Actions },
+  duties: { [Name in keyof Actions]: Duty<PayloadOf<Actions[Name]>> | typeof MEMORY_ONLY },
 ): Duties {
   const named = new Map<string, Duty>();
-  for (const [name, duty] of Object.entries(duties)) if (duty) named.set(`${slice.name}/${name}`, duty as Duty);
+  for (const [name, duty] of Object.entries(duties)) if (duty) named.set(actions[name].type, duty as Duty);
   return named;
 }

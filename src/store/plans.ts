@@ -6,7 +6,17 @@ import type { RootState, TolvoStore } from './state';
  * then counters and the badge. A plan also runs when the state stayed the same. Nothing awaits its writes.
  */
 export type Plan<Payload = any> = (payload: Payload, before: RootState, after: RootState) => void;
-export type Plans = Record<string, Plan>;
+
+export type SliceActions = Record<string, { (...args: any): { payload: unknown }; type: string }>;
+export type PayloadOf<Creator extends SliceActions[string]> = ReturnType<Creator>['payload'];
+
+/** Plans for what is nobody's but this device's, such as motion. What writes rows of the planner has duties instead. */
+export function plansOf<Actions extends SliceActions>(
+  { actions }: { actions: Actions },
+  plans: { [Name in keyof Actions]?: Plan<PayloadOf<Actions[Name]>> },
+): ReadonlyMap<string, Plan> {
+  return new Map(Object.entries(plans).map(([name, plan]) => [actions[name].type, plan as Plan]));
+}
 
 interface Note {
   plan: Plan;

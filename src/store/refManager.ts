@@ -38,13 +38,17 @@ class RefManager {
 
 const refs = new RefManager();
 
-/** Makes a day, and the notes view, sort afresh at their next drawing. */
+/** Makes the rows under a key sort afresh at their next drawing. */
+export function clearSortCaches(key: string): void {
+  refs.previousSortOrders[key] = null;
+  refs.initiallyCompletedTasks[key] = null;
+  refs.frozenOrderIds[key] = null;
+}
+
+/** The same for a day, and for the notes view. */
 export function bustSortCaches(dateString: string | null | undefined): void {
-  for (const key of dateString ? [dateString, NOTES_VIEW_SORT_KEY] : [NOTES_VIEW_SORT_KEY]) {
-    refs.previousSortOrders[key] = null;
-    refs.initiallyCompletedTasks[key] = null;
-    refs.frozenOrderIds[key] = null;
-  }
+  if (dateString) clearSortCaches(dateString);
+  clearSortCaches(NOTES_VIEW_SORT_KEY);
 }
 
 /** Clears a slot of a map when it still holds this writer's value. */

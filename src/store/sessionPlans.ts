@@ -1,54 +1,47 @@
 import { DBUpdateLastKeyboardHeight } from '../db/settingsRow';
 import { composerCloses, composerOpens, editBegins, sessionEnds, sheetCloses, sheetOpens } from '../ui/sessionMotion';
 import { keyboardHeightSV } from '../ui/sharedValues';
-import type { Plans } from './plans';
-import { editSessionOf, type SessionRow } from './sessionSelectors';
-import {
-  beginEdit,
-  endSession,
-  setComposerMenuVisible,
-  setKeyboardHeight,
-  setLastKeyboardHeight,
-  setScheduleMenuVisible,
-} from './sessionSlice';
+import { plansOf } from './plans';
+import { editSessionOf } from './sessionSelectors';
+import { sessionSlice } from './sessionSlice';
 import { holdSheetBody } from './sheetBodyHold';
 
 /** The animated values that mirror the session: set before any screen draws the new state, so motion leads. */
-export const sessionPlans: Plans = {
-  [beginEdit.type]: ({ item }: { item: SessionRow }) => {
+export const sessionPlans = plansOf(sessionSlice, {
+  beginEdit({ item }) {
     if (!item?.id) return;
     editBegins(item.id);
     holdSheetBody();
   },
 
-  [endSession.type]: (_payload, before) => {
+  endSession(_payload, before) {
     if (editSessionOf(before.nonPersistent)) holdSheetBody();
     sessionEnds();
   },
 
-  [setComposerMenuVisible.type]: (visible: boolean) => {
+  setComposerMenuVisible(visible) {
     if (visible) composerOpens();
     else composerCloses();
   },
 
-  [setScheduleMenuVisible.type]: (visible: boolean) => {
+  setScheduleMenuVisible(visible) {
     if (visible) sheetOpens();
     else sheetCloses();
   },
 
-  [setKeyboardHeight.type]: (height: number, _before, after) => {
+  setKeyboardHeight(height, _before, after) {
     if (after.nonPersistent.keyboardHeight === height) keyboardHeightSV.set(height);
   },
 
-  [setLastKeyboardHeight.type]: (_height: number, before, after) => {
+  setLastKeyboardHeight(_height, before, after) {
     const { lastKeyboardHeight } = after.nonPersistent;
     if (lastKeyboardHeight === before.nonPersistent.lastKeyboardHeight) return;
     // The next keyboard is measured again, so a lost height costs nothing.
     DBUpdateLastKeyboardHeight(lastKeyboardHeight).catch(() => {});
   },
 
-  'nonPersistent/resetAll': () => {
+  resetAll() {
     keyboardHeightSV.set(0);
     sessionEnds();
   },
-};
+});

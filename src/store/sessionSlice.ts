@@ -138,6 +138,8 @@ export const sessionSlice = createSlice({
   name: 'nonPersistent',
   initialState,
   reducers: {
+    resetAll: () => initialState,
+
     beginEdit(state, { payload }: PayloadAction<{ item: SessionRow }>) {
       const { item } = payload;
       if (!item?.id) return;
@@ -258,17 +260,16 @@ export const sessionSlice = createSlice({
     },
   },
   extraReducers: (builder) => {
-    builder
-      .addCase('nonPersistent/resetAll', () => initialState)
-      .addCase(setLists, (state, { payload }: PayloadAction<List[]>) => {
-        const { activeFilterId } = state;
-        if (!Array.isArray(payload) || activeFilterId == null || activeFilterId === LIST_FILTER_ALL.id) return;
-        if (!payload.some(({ id }) => id === activeFilterId)) state.activeFilterId = null;
-      });
+    builder.addCase(setLists, (state, { payload }: PayloadAction<List[]>) => {
+      const { activeFilterId } = state;
+      if (!Array.isArray(payload) || activeFilterId == null || activeFilterId === LIST_FILTER_ALL.id) return;
+      if (!payload.some(({ id }) => id === activeFilterId)) state.activeFilterId = null;
+    });
   },
 });
 
 export const {
+  resetAll,
   beginEdit,
   endSession,
   followEditedRow,

@@ -1,5 +1,6 @@
 import type { Middleware, UnknownAction } from '@reduxjs/toolkit';
 import { isListSharedWithMe } from '../db/listOrder';
+import type { TextKey } from '../i18n/i18n';
 import { uiSeam } from '../seams/ui';
 import type { Duties } from './duties';
 import type { Rights } from './rights';
@@ -38,7 +39,7 @@ function refusedReorderRowId(state: RootState, { places }: Rights, payload: unkn
 
 let lastNoticeAt = 0;
 
-function notify(textKey: string): boolean {
+function notify(textKey: TextKey): boolean {
   const now = Date.now();
   if (now - lastNoticeAt < NOTICE_INTERVAL_MS) return false;
   lastNoticeAt = now;
@@ -61,7 +62,7 @@ function refusalOf(
   rights: Rights,
   type: string,
   payload: any,
-): [textKey: string, ...line: string[]] | null {
+): [textKey: TextKey, ...line: string[]] | null {
   if (crossesOwners(state, rights, payload))
     return ['sharing.crossOwnerMoveBlocked', '[viewerGate] blocked cross-owner move:', type];
 

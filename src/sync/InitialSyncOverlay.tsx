@@ -6,7 +6,12 @@ import type { RootState } from '../store/state';
 import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 
-const MESSAGE_COUNT = 4;
+const MESSAGES = [
+  'initialSync.message_0',
+  'initialSync.message_1',
+  'initialSync.message_2',
+  'initialSync.message_3',
+] as const;
 
 /** Covers the home screen while a first sign-in brings the account's data. */
 export function InitialSyncOverlay() {
@@ -17,7 +22,7 @@ export function InitialSyncOverlay() {
 function Overlay() {
   const { colors } = useTheme();
   const { t } = useTranslation();
-  const message = useMemo(() => t(`initialSync.message_${Math.floor(Math.random() * MESSAGE_COUNT)}`), [t]);
+  const message = useMemo(() => t(MESSAGES[Math.floor(Math.random() * MESSAGES.length)]), [t]);
   return (
     <View style={[StyleSheet.absoluteFill, styles.overlay, { backgroundColor: colors.background }]}>
       <ActivityIndicator size="large" color={colors.textHint} />

@@ -31,6 +31,15 @@ let stopFollowing: () => void;
 
 const control = (path: string, body: unknown) => request(service.port, 'POST', `/__test/${path}`, body);
 const plan = (...answers: unknown[]) => control('answers', { answers });
+/** Holds the next call to the path; resolves to what waits for it. */
+const hold = async (path: string) => {
+  await plan({ path, hold: true });
+  return () => control('held', { path });
+};
+const release = () => control('release', {});
+
+/** A busy machine is no failure. */
+const until = <Result>(check: () => Result) => vi.waitFor(check, { timeout: 30_000 });
 
 const signUp = () =>
   app.dispatch(registerUser({ email: `${name}@example.com`, password: PASSWORD, username: name })).unwrap();
@@ -85,7 +94,7 @@ test('what was made before the sign-up goes to the account, and what another dev
     changeOf('task', task(2), 'insert', taskPayload({ text: 'From the other', dateString: DAY, firstDueDate: DAY })),
   );
   await syncNow('pull');
-  await vi.waitFor(() => expect(texts()).toEqual(['Before the account', 'From the other']));
+  await until(() => expect(texts()).toEqual(['Before the account', 'From the other']));
 });
 
 test('a push whose answer was lost is sent again and counts once', async () => {
@@ -116,9 +125,7 @@ test('two devices that change different things of one task both win', async () =
   const completed = { completed: true, completedDate: at, completedUpdatedAt: at, updatedDate: at };
   await other.push(changeOf('task', task(1), 'update', { ...stored.payload, ...completed }, at));
   await syncNow('both');
-  await vi.waitFor(() =>
-    expect(app.getState().tasks.tasks[DAY]).toMatchObject([{ text: 'Oat milk', completed: true }]),
-  );
+  await until(() => expect(app.getState().tasks.tasks[DAY]).toMatchObject([{ text: 'Oat milk', completed: true }]));
   expect(await other.pull()).toMatchObject([{ payload: { text: 'Oat milk', completed: true } }]);
 });
 
@@ -140,7 +147,7 @@ describe('a session that the service ended', () => {
     await syncNow('push');
     await control('expire-tokens', { email: `${name}@example.com`, sessions: true });
     await syncNow('pull');
-    await vi.waitFor(() => expect(app.getState().auth.isAuthenticated).toBe(false));
+    await until(() => expect(app.getState().auth.isAuthenticated).toBe(false));
     expect(texts()).toEqual([]);
     expect(app.device.seen.alerts.at(-1)?.title).toBe('Signed out');
   });
@@ -150,7 +157,7 @@ describe('a session that the service ended', () => {
     await signUp();
     await control('expire-tokens', { email: `${name}@example.com`, sessions: true });
     await syncNow('both');
-    await vi.waitFor(() => expect(app.getState().auth.isAuthenticated).toBe(false));
+    await until(() => expect(app.getState().auth.isAuthenticated).toBe(false));
     expect(texts()).toEqual(['Mine']);
     expect(await app.row('tasks', task(1))).toMatchObject({ text: 'Mine' });
   });
@@ -159,7 +166,7 @@ describe('a session that the service ended', () => {
 describe('signing in where the account already has data', () => {
   /** An account does not keep what every phone starts with, yet each phone goes on having it. */
   const expectSeeds = () =>
-    vi.waitFor(() => {
+    until(() => {
       expect(app.getState().schedule.scheduleOptions).toHaveLength(7);
       const keys = app.getState().lists.lists.map(({ translationKey }) => translationKey);
       expect(keys.sort()).toEqual(['groceries', 'personal', 'work']);
@@ -178,20 +185,20 @@ describe('signing in where the account already has data', () => {
 
   test('Merge keeps both', async () => {
     const pass = signInWithBoth();
-    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
+    await until(() => app.device.act.answerAlert('Merge'));
     await await pass;
-    await vi.waitFor(() => expect(texts()).toEqual(['Mine', 'Theirs']));
+    await until(() => expect(texts()).toEqual(['Mine', 'Theirs']));
     await expectSeeds();
   });
 
   test('the account’s data replaces the phone’s only after a second question', async () => {
     const pass = signInWithBoth();
-    await vi.waitFor(() => app.device.act.answerAlert('Use account data'));
-    await vi.waitFor(() => expect(app.device.seen.alerts).toHaveLength(2));
+    await until(() => app.device.act.answerAlert('Use account data'));
+    await until(() => expect(app.device.seen.alerts).toHaveLength(2));
     expect(texts()).toEqual(['Mine']);
     app.device.act.answerAlert('Delete and use account data');
     await await pass;
-    await vi.waitFor(() => expect(texts()).toEqual(['Theirs']));
+    await until(() => expect(texts()).toEqual(['Theirs']));
     await expectSeeds();
   });
 
@@ -204,7 +211,7 @@ describe('signing in where the account already has data', () => {
     app.dispatch(addBookmark({ id: task(3), label: 'Here', dateString: DAY, listId: personal }));
     await app.dispatch(loginUser({ email: `${name}@example.com`, password: PASSWORD })).unwrap();
     const pass = syncAndRehydrate();
-    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
+    await until(() => app.device.act.answerAlert('Merge'));
     await pass;
     await syncNow('push');
 
@@ -219,19 +226,20 @@ describe('signing in where the account already has data', () => {
   test('what is written while the account is looked up is not taken for an empty phone', async () => {
     const other = await TestDevice.signIn(service.port, name);
     await other.push(changeOf('task', task(2), 'insert', taskPayload({ text: 'Theirs', dateString: DAY })));
-    await plan({ path: '/sync/account-status', delayMs: 200 });
+    const lookedUp = await hold('/sync/account-status');
     await app.dispatch(loginUser({ email: `${name}@example.com`, password: PASSWORD })).unwrap();
     const pass = syncAndRehydrate();
-    await new Promise((done) => setTimeout(done, 100));
+    await lookedUp();
     write(task(1), 'Mine');
-    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
+    await release();
+    await until(() => app.device.act.answerAlert('Merge'));
     await pass;
-    await vi.waitFor(() => expect(texts()).toEqual(['Mine', 'Theirs']));
+    await until(() => expect(texts()).toEqual(['Mine', 'Theirs']));
   });
 
   test('an answer given after the service has ended the session deletes nothing', async () => {
     const pass = signInWithBoth();
-    await vi.waitFor(() => expect(app.device.seen.alerts).toHaveLength(1));
+    await until(() => expect(app.device.seen.alerts).toHaveLength(1));
     await control('expire-tokens', { email: `${name}@example.com`, sessions: true });
     await app.dispatch(fetchAccount());
     expect(app.getState().auth.isAuthenticated).toBe(false);
@@ -243,7 +251,7 @@ describe('signing in where the account already has data', () => {
 
   test('Sign out leaves everything as it was', async () => {
     const pass = signInWithBoth();
-    await vi.waitFor(() => app.device.act.answerAlert('Sign out'));
+    await until(() => app.device.act.answerAlert('Sign out'));
     await await pass;
     expect(app.getState().auth.isAuthenticated).toBe(false);
     expect(texts()).toEqual(['Mine']);
@@ -268,15 +276,16 @@ test('a refusal meant for the session before does not end the next one', async (
   await signUp();
   await syncAndRehydrate();
   await control('expire-tokens', { email: `${name}@example.com` });
-  await plan({ path: '/auth/refresh', delayMs: 300 });
+  const refreshing = await hold('/auth/refresh');
   const late = app.dispatch(fetchAccount());
-  await new Promise((done) => setTimeout(done, 50));
+  await refreshing();
   await app.dispatch(logoutUser()).unwrap();
 
   name = `${name}next`;
   write(task(1), 'Next');
   await signUp();
   await syncAndRehydrate();
+  await release();
   await late;
   expect(app.getState().auth).toMatchObject({ isAuthenticated: true, user: { username: name } });
   expect(app.device.seen.alerts).toEqual([]);

@@ -3,6 +3,7 @@ import { countUnsyncedChanges } from '../db/changeLog';
 import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
 import { getState, getStore } from '../store/access';
+import { setJustSignedIn } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import {
   type AuthResponse,
@@ -68,7 +69,7 @@ async function completeSignIn(response: AuthResponse): Promise<AuthUser> {
   await AuthManager.setUser(user);
   forgetRefresh();
   clearSignOutLatch();
-  getStore()?.dispatch({ type: 'nonPersistent/setJustSignedIn', payload: true });
+  getStore()?.dispatch(setJustSignedIn(true));
   return user;
 }
 

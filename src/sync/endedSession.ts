@@ -1,7 +1,8 @@
-import i18n from '../i18n/i18n';
+import i18n, { type TextKey } from '../i18n/i18n';
 import { device } from '../platform/device';
 import { getStore } from '../store/access';
 import { AuthManager } from './authManager';
+import type { forceSignOut } from './authSlice';
 import { clearForEndedSession } from './localWipe';
 import { latchSignOut } from './sessionEvents';
 
@@ -10,12 +11,12 @@ export interface SignedOutNotice {
   kept: boolean;
 }
 
-const REASON_KEYS: Record<string, string> = {
+const REASON_KEYS: Record<string, TextKey> = {
   account_deleted: 'auth.signedOut.bodyAccountDeleted',
   address_claimed: 'auth.signedOut.bodyAddressClaimed',
 };
 
-export function signedOutBody(translate: (key: string) => string, { reason, kept }: SignedOutNotice): string {
+export function signedOutBody(translate: (key: TextKey) => string, { reason, kept }: SignedOutNotice): string {
   const body = translate((reason && REASON_KEYS[reason]) || 'auth.signedOut.body');
   return kept ? `${body} ${translate('auth.signedOut.keptLocal')}` : body;
 }
@@ -40,7 +41,7 @@ export async function endSessionLocally(options: { reason?: string; tokensMustCl
     if (options.tokensMustClear) throw error;
     console.warn('[WS] clearTokens failed after kick', error);
   }
-  getStore()?.dispatch({ type: 'auth/forceSignOut' });
+  getStore()?.dispatch({ type: 'auth/forceSignOut', payload: undefined } satisfies ReturnType<typeof forceSignOut>);
   device().alerts.show({
     title: i18n.t('auth.signedOut.title'),
     message: signedOutBody((key) => i18n.t(key), { reason: options.reason, kept: outcome === 'kept' }),

@@ -11,6 +11,7 @@ import { isUuidV4 } from '../lib/ids';
 import { device } from '../platform/device';
 import type { AlertButton } from '../platform/system';
 import { getStore } from '../store/access';
+import { setActiveFilter, setInitialSyncOverlayVisible } from '../store/sessionSlice';
 import { abandonSignIn } from './account';
 import { AuthManager } from './authManager';
 import { hasLocalUserData } from './initialUpload';
@@ -55,7 +56,7 @@ const confirmReplace = () =>
     ],
   );
 
-const clearFilter = () => getStore()?.dispatch({ type: 'nonPersistent/setActiveFilter', payload: null });
+const clearFilter = () => getStore()?.dispatch(setActiveFilter(null));
 
 /** Empties the phone for the account's data, which arrives with the next pull. */
 async function wipeForAccountData(): Promise<void> {
@@ -108,7 +109,7 @@ async function mergeLocalData(): Promise<void> {
   clearFilter();
 }
 
-const hideOverlay = () => getStore()?.dispatch({ type: 'nonPersistent/setInitialSyncOverlayVisible', payload: false });
+const hideOverlay = () => getStore()?.dispatch(setInitialSyncOverlayVisible(false));
 
 /** After a sync. True when a list of the phone went into the account's of the same name. */
 export async function foldBroughtLists(): Promise<boolean> {

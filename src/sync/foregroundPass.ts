@@ -6,7 +6,8 @@ import type { LifecycleState } from '../platform/system';
 import { attachmentsSeam } from '../seams/attachments';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
-import { getStore } from '../store/access';
+import { dispatch, getStore } from '../store/access';
+import { setInitialSyncOverlayVisible, setJustSignedIn, setSyncPullLanded } from '../store/sessionSlice';
 import { fetchAccount } from './account';
 import { foldBroughtLists, isFirstMeeting, settleFirstSignIn } from './firstSignIn';
 import { runInitialUploadIfNeeded } from './initialUpload';
@@ -39,9 +40,6 @@ const ignore = () => {
   // The next pass fetches again.
 };
 
-const dispatchSession = (name: string, payload: unknown) =>
-  getStore()?.dispatch({ type: `nonPersistent/${name}`, payload });
-
 export async function releaseRemoteSyncWakes(beforeMs: number): Promise<void> {
   await lastRehydrate.catch(() => {});
   try {
@@ -58,7 +56,7 @@ async function settleSignIn(justSignedIn: boolean, overlay: { hide: boolean }): 
     if (!(await isFirstMeeting())) return true;
     release = holdSyncs();
     overlay.hide = true;
-    if (justSignedIn) dispatchSession('setInitialSyncOverlayVisible', true);
+    if (justSignedIn) dispatch(setInitialSyncOverlayVisible(true));
     return await settleFirstSignIn();
   } catch (error) {
     console.warn('[App] account-status check failed', error);
@@ -122,14 +120,14 @@ export async function runSyncAndRehydrate(): Promise<void> {
   cancelPendingPush();
   const justSignedIn = getStore()?.getState().nonPersistent.justSignedIn ?? false;
   if (justSignedIn) {
-    dispatchSession('setJustSignedIn', false);
+    dispatch(setJustSignedIn(false));
     closeNotificationGate();
   }
   const overlay = { hide: false };
   if (!(await settleSignIn(justSignedIn, overlay))) return;
   await upload();
   await syncBothWays();
-  if (overlay.hide) dispatchSession('setInitialSyncOverlayVisible', false);
+  if (overlay.hide) dispatch(setInitialSyncOverlayVisible(false));
   if (justSignedIn) askForNotifications();
   void getStore()?.dispatch(fetchAccount());
 }
@@ -176,7 +174,7 @@ export function dropFollowUpOf(mount: object): void {
   if (followUpMark === mount) followUpMark = null;
 }
 
-const notePullLanded = () => void notificationGate.then(() => dispatchSession('setSyncPullLanded', true));
+const notePullLanded = () => void notificationGate.then(() => dispatch(setSyncPullLanded(true)));
 
 /** Shows what a sync changed, and notes that a pull has landed since the start. */
 export function handleSynced(summary: SyncSummary): void {

@@ -6,6 +6,7 @@ import { attachmentsSeam } from '../seams/attachments';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
 import { getStore } from '../store/access';
+import { resetAll, setActiveFilter } from '../store/sessionSlice';
 import { rehydrateFromDatabase } from './rehydrate';
 
 const WIPE_RETRY_DELAYS_MS = [500, 2000];
@@ -64,8 +65,8 @@ export async function wipeLocalUserData(): Promise<void> {
   try {
     // Whatever failed before: until the store is reloaded it shows the old user's rows, and nothing written is kept.
     await rehydrateFromDatabase(store);
-    store.dispatch({ type: 'nonPersistent/resetAll' });
-    store.dispatch({ type: 'nonPersistent/setActiveFilter', payload: null });
+    store.dispatch(resetAll());
+    store.dispatch(setActiveFilter(null));
   } catch (error) {
     console.warn('[auth] clearing state after the wipe failed', error);
   }

@@ -1,8 +1,16 @@
+import type { setAttachments } from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { acceptWrites } from '../db/queue';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
+import { setAllBookmarks } from '../store/bookmarksSlice';
+import { setLists } from '../store/listsSlice';
+import { setAllNotes } from '../store/notesSlice';
 import refs from '../store/refManager';
+import { setScheduleOptions } from '../store/scheduleSlice';
+import { followEditedRow } from '../store/sessionSlice';
+import { setAll } from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
+import { setAllTasks } from '../store/tasksSlice';
 import type { SyncSummary } from './syncRun';
 import { keepUnchanged, keepUnchangedRows } from './unchangedRows';
 
@@ -29,34 +37,24 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedS
   if (data.tasks) {
     refs.previousSortOrders = {};
     refs.initiallyCompletedTasks = {};
-    dispatch({
-      type: 'tasks/setAllTasks',
-      payload: { tasks: keepUnchangedRows(before.tasks.tasks, data.tasks.tasks) },
-    });
+    dispatch(setAllTasks({ tasks: keepUnchangedRows(before.tasks.tasks, data.tasks.tasks) }));
   }
-  if (data.lists) dispatch({ type: 'lists/setLists', payload: keepUnchanged(before.lists.lists, data.lists.lists) });
+  if (data.lists) dispatch(setLists(keepUnchanged(before.lists.lists, data.lists.lists)));
   if (data.schedule)
-    dispatch({
-      type: 'schedule/setScheduleOptions',
-      payload: keepUnchanged(before.schedule.scheduleOptions, data.schedule.scheduleOptions),
-    });
-  if (data.settings) dispatch({ type: 'settings/setAll', payload: data.settings });
-  if (data.notes)
-    dispatch({
-      type: 'notes/setAllNotes',
-      payload: { notes: keepUnchangedRows(before.notes.notes, data.notes.notes) },
-    });
+    dispatch(setScheduleOptions(keepUnchanged(before.schedule.scheduleOptions, data.schedule.scheduleOptions)));
+  if (data.settings) dispatch(setAll(data.settings));
+  if (data.notes) dispatch(setAllNotes({ notes: keepUnchangedRows(before.notes.notes, data.notes.notes) }));
   if (data.bookmarks)
-    dispatch({
-      type: 'bookmarks/setAllBookmarks',
-      payload: { bookmarks: keepUnchangedRows(before.bookmarks.bookmarks, data.bookmarks.bookmarks) },
-    });
+    dispatch(setAllBookmarks({ bookmarks: keepUnchangedRows(before.bookmarks.bookmarks, data.bookmarks.bookmarks) }));
   if (data.attachments)
-    dispatch({ type: 'attachments/setAttachments', payload: Object.values(data.attachments.byTaskId).flat() });
+    dispatch({
+      type: 'attachments/setAttachments',
+      payload: Object.values(data.attachments.byTaskId).flat(),
+    } satisfies ReturnType<typeof setAttachments>);
 }
 
 /** An open edit follows its row to the day on which the database has it, or its saves would go nowhere. */
-function followEditedRow({ dispatch, getState }: TolvoStore): void {
+function followOpenEdit({ dispatch, getState }: TolvoStore): void {
   const { nonPersistent, tasks, notes, bookmarks } = getState();
   const id = nonPersistent.currentlyEditingTaskId;
   if (!id) return;
@@ -64,7 +62,7 @@ function followEditedRow({ dispatch, getState }: TolvoStore): void {
   const buckets = _kind === 'note' ? notes.notes : _kind === 'bookmark' ? bookmarks.bookmarks : tasks.tasks;
   if (dateString && buckets[dateString]?.some((row) => row.id === id)) return;
   const day = Object.keys(buckets).find((key) => buckets[key].some((row) => row.id === id));
-  if (day) dispatch({ type: 'nonPersistent/followEditedRow', payload: { id, fields: { dateString: day } } });
+  if (day) dispatch(followEditedRow({ id, fields: { dateString: day } }));
 }
 
 /** Replaces the store's synced slices with what the database holds. With `arrivals` the day list shows what changed. */
@@ -76,7 +74,7 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
   let completed = false;
   try {
     dispatchRehydrate(store, data);
-    followEditedRow(store);
+    followOpenEdit(store);
     completed = true;
   } finally {
     settle(completed);
