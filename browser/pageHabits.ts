@@ -79,18 +79,49 @@ function takeReturnForReturn(): void {
   );
 }
 
-/** The tab key passes over what a screen reader does not find: the focus would scroll hidden parts into sight. */
-function tabPastHiddenParts(): void {
+/** All that lies around an element, up to the page's body. */
+function surroundingsOf(element: Element | undefined): Element[] {
+  const parts: Element[] = [];
+  for (let inner = element; inner?.parentElement && inner !== document.body; inner = inner.parentElement)
+    parts.push(...[...inner.parentElement.children].filter((part) => part !== inner));
+  return parts;
+}
+
+/**
+ * The tab key stays inside the newest dialog. It passes over what another layer covers, and over what a screen reader does
+ * not find: the focus would scroll hidden parts into sight.
+ */
+function keepTabOnTop(): void {
   document.addEventListener('keydown', ({ key }) => {
     if (key !== 'Tab') return;
-    const parts = [...document.querySelectorAll<HTMLElement>('[aria-hidden="true"]')].filter(
-      (part) => !part.inert && !part.contains(document.activeElement),
+    const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+    const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')].filter(
+      (part) => !part.contains(document.activeElement),
+    );
+    const parts = [...hidden, ...surroundingsOf(dialog)].filter(
+      (part): part is HTMLElement => part instanceof HTMLElement && !part.inert,
     );
     for (const part of parts) part.inert = true;
     // By then the browser has moved the focus.
     setTimeout(() => {
       for (const part of parts) part.inert = false;
     });
+  });
+}
+
+/** Longer than any long press of the app. */
+const KEY_HOLD_MS = 600;
+
+/** A held return key is a long press, and the key that opens menus elsewhere holds it for the user. */
+function holdByMenuKey(): void {
+  document.addEventListener('keydown', (event) => {
+    if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return;
+    const held = document.activeElement;
+    if (event.repeat || !held || held.matches(KEEPS_PRESS)) return;
+    event.preventDefault();
+    const send = (type: string) => held.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }));
+    send('keydown');
+    setTimeout(send, KEY_HOLD_MS, 'keyup');
   });
 }
 
@@ -101,5 +132,6 @@ export function adoptPhoneHabits(): void {
   keepDragsFromBrowser();
   leavePointersToTexts();
   takeReturnForReturn();
-  tabPastHiddenParts();
+  keepTabOnTop();
+  holdByMenuKey();
 }

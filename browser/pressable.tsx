@@ -15,7 +15,8 @@ function reachOf(slop: Slop) {
 }
 
 /** A page takes presses only where something is drawn: here a clear part under the content is as large as the reach. */
-export function Pressable({ hitSlop, children, ...props }: PressableProps) {
+export function Pressable({ hitSlop, children, focusable, ...given }: PressableProps) {
+  const props = focusable === false ? { ...given, tabIndex: -1 as const } : given;
   if (!hitSlop) return <PlainPressable {...props}>{children}</PlainPressable>;
   return (
     <PlainPressable {...props}>

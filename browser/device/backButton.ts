@@ -1,4 +1,5 @@
 import type { BackButton } from '../../src/platform/system';
+import { createFocusReturn } from './focusReturn';
 
 /** A step through the history that brings no event, because there was nowhere to go. */
 const STEP_PATIENCE_MS = 250;
@@ -80,9 +81,10 @@ export function createBackButton(): BackButton {
     navigation.back();
   };
   const sync = bindBack(() => navigation.depth() + overlays, press);
-  // At a desk the key closes what lies over the app.
-  document.addEventListener('keydown', ({ key, isComposing }) => {
-    if (key === 'Escape' && !isComposing && overlays > 0) press();
+  const returnFocus = createFocusReturn();
+  // At a desk the key leaves what is on top, be it a layer or a screen.
+  document.addEventListener('keydown', ({ key, isComposing, repeat }) => {
+    if (key === 'Escape' && !isComposing && !repeat && overlays + navigation.depth() > 0) press();
   });
 
   return {
@@ -93,6 +95,7 @@ export function createBackButton(): BackButton {
     },
     overlayChanged: (open) => {
       overlays += open ? 1 : -1;
+      returnFocus(open);
       sync();
     },
     followNavigation: (followed) => {

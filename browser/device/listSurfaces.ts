@@ -21,6 +21,8 @@ function partsUnder(target: EventTarget | null, view: HTMLElement): TouchedPart[
 /** A page that glides on after a flick scrolls in every frame, also in the long ones of a slow phone. */
 const GLIDE_GAP_MS = 100;
 
+const KEY_HOLD_MS = 450;
+
 function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   const scroller = scrollerAround(view);
   const ending = new AbortController();
@@ -99,10 +101,27 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   listen('click', (event) => {
     if (event.detail === 0) handlers.onActivate(partsUnder(event.target, view));
   });
+  let keyHold: ReturnType<typeof setTimeout> | undefined;
   listen('keydown', (event) => {
-    if (event.repeat || (event.key !== 'Enter' && event.key !== ' ')) return;
+    if (event.key !== 'Enter' && event.key !== ' ') return;
     event.preventDefault();
+    if (event.repeat) return;
+    const parts = partsUnder(event.target, view);
+    clearTimeout(keyHold);
+    keyHold = setTimeout(() => {
+      keyHold = undefined;
+      handlers.onActivateHeld(parts);
+    }, KEY_HOLD_MS);
+  });
+  listen('keyup', (event) => {
+    if (keyHold === undefined || (event.key !== 'Enter' && event.key !== ' ')) return;
+    clearTimeout(keyHold);
+    keyHold = undefined;
     handlers.onActivate(partsUnder(event.target, view));
+  });
+  listen('focusout', () => {
+    clearTimeout(keyHold);
+    keyHold = undefined;
   });
 
   const onScroll = ({ timeStamp }: Event) => {
@@ -134,6 +153,7 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
     },
     remove: () => {
       ending.abort();
+      clearTimeout(keyHold);
       resizes.disconnect();
     },
   };

@@ -3,12 +3,12 @@ import { StyleSheet } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import { hasReminder } from '../notifications/reminderDates';
-import { device } from '../platform/device';
 import { getState } from '../store/access';
 import { editKindOf } from '../store/sessionSelectors';
 import { selectIsViewerForItem } from '../store/sharingRights';
 import { onSheetBodyRelease, sheetBodyHeld } from '../store/sheetBodyHold';
 import type { RootState } from '../store/state';
+import { useLayer } from '../ui/layer';
 import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
 import { MenuGrid } from './MenuGrid';
 import { MenuPane } from './MenuPanes';
@@ -44,22 +44,12 @@ class Still extends Component<{ held: boolean; children: ReactNode }> {
 
 /** Back, and Escape at a desk: from a pane to the grid, and from there to the keyboard. */
 function useBackOut(menu: MenuSession, open: boolean): void {
-  useEffect(() => {
-    if (!open) return;
-    const { back } = device();
-    const press = back.onPress(() => {
-      const { actionMenuPane } = getState().nonPersistent;
-      if (actionMenuPane === 'reminder') menu.reminder.onPaneBack();
-      else if (actionMenuPane !== 'actions') menu.openPane('actions');
-      else menu.leave();
-      return true;
-    });
-    back.overlayChanged(true);
-    return () => {
-      press.remove();
-      back.overlayChanged(false);
-    };
-  }, [menu, open]);
+  useLayer(open, () => {
+    const { actionMenuPane } = getState().nonPersistent;
+    if (actionMenuPane === 'reminder') menu.reminder.onPaneBack();
+    else if (actionMenuPane !== 'actions') menu.openPane('actions');
+    else menu.leave();
+  });
 }
 
 /** What the sheet holds: the grid of actions, and the pane that is pushed over it. */

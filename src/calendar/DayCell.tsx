@@ -8,7 +8,7 @@ import Animated, {
   useDerivedValue,
 } from 'react-native-reanimated';
 import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
-import { fromMarkingFormat } from '../lib/dates';
+import { formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
 import { matchingAlpha, withAlpha } from '../ui/colors';
 import { DAY_ITEM_WIDTH, DAY_SIZE, textDayFontFamily, textDayFontSize } from '../ui/metrics';
 import { selectionShownSV } from '../ui/sharedValues';
@@ -100,6 +100,7 @@ const Day = memo(function Day({ onPress, ...day }: DayProps) {
       }}
       onPress={pressUnmoved}
       role={state === 'disabled' ? undefined : 'button'}
+      aria-label={formatShortMonthDay(fromMarkingFormat(day.dayString).getTime())}
       style={[styles.day, state === 'today' && styles.today]}
     >
       {syncNode || monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />}

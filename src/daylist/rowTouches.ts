@@ -71,6 +71,9 @@ function touchedPart(
   return { region: 'surface', linkIndex: -1 };
 }
 
+const rowAround = (parts: TouchedPart[]) =>
+  parts.map(({ id }) => rowPartFromId(id)).find((known) => known?.part === 'row')?.rowId;
+
 export interface RowTouches extends Omit<SurfaceHandlers, 'onScroll'> {
   /** Drops the touch in progress and what it had begun, without an event. */
   cancel(): void;
@@ -176,8 +179,12 @@ export function createRowTouches(
     },
     onCancel: () => touches.cancel(),
     onActivate(parts) {
-      const row = parts.map(({ id }) => rowPartFromId(id)).find((known) => known?.part === 'row');
-      if (row) answer(row.rowId, parts.slice(0, 1), rowPartFromId(parts[0]?.id ?? '')?.part === 'check');
+      const id = rowAround(parts);
+      if (id) answer(id, parts.slice(0, 1), rowPartFromId(parts[0]?.id ?? '')?.part === 'check');
+    },
+    onActivateHeld(parts) {
+      const drawn = stage.find(rowAround(parts) ?? '');
+      if (drawn && !drawn.isLeaving && drawn.row.k !== 'toggle') settings().onRowLongPress({ id: drawn.row.id });
     },
     cancel() {
       if (isDragging) drag.abandon();

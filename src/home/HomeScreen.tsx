@@ -45,9 +45,11 @@ import {
   CalendarSessionBlocker,
   ComposerDock,
   PickModeDriver,
+  SessionLayer,
   TodayButtonDriver,
+  UnderSession,
 } from './HomeSessionLeaves';
-import { selectTodayButtonShows } from './homeSessionSelectors';
+import { selectCalendarBlocked, selectComposerSession, selectTodayButtonShows } from './homeSessionSelectors';
 import { InfinitePager } from './InfinitePager';
 import { onCalendarPickDate } from './pickDate';
 import { EDITING_OVERLAY, TodayButton } from './TodayButton';
@@ -196,7 +198,9 @@ export function HomeScreen() {
   return (
     <GestureDetector gesture={gestures.rootGesture} touchAction="pan-y">
       <Animated.View style={[styles.screen, background, calendar.styles.screen]}>
-        <View
+        <SessionLayer />
+        <UnderSession
+          isCovered={selectComposerSession}
           style={[styles.header, background, { paddingTop: insets.top }]}
           onLayout={(event) => {
             noteCalendarTop(event);
@@ -205,12 +209,12 @@ export function HomeScreen() {
           }}
         >
           <MonthHeader handle={calendarHeaderRef} daySyncNode={daySyncNode} />
-        </View>
+        </UnderSession>
         <MonthPickHint progress={hintProgress} topInset={insets.top} daySyncNode={daySyncNode} />
         <ListReorderOverlay topInset={insets.top} />
 
         <GestureDetector gesture={gestures.calendarAreaGesture} touchAction="none">
-          <View style={[styles.calendar, background]}>
+          <UnderSession isCovered={selectCalendarBlocked} style={[styles.calendar, background]}>
             <Animated.View style={calendar.styles.zoom}>
               <Animated.View style={[styles.clip, calendar.styles.clip]}>
                 <CalendarLayer folded={false} style={calendar.styles.monthPager}>
@@ -237,6 +241,7 @@ export function HomeScreen() {
                     syncNode={weekSyncNode}
                     secondSyncNode={weekDaySync}
                     onPageChange={pages.onWeekPageChange}
+                    onDragStart={pages.onWeekDragStart}
                     onSwipe={countWeekSwipe}
                     onCalendarPickDate={onCalendarPickDate}
                   />
@@ -255,10 +260,10 @@ export function HomeScreen() {
               foldRow={pages.selectedWeekIndexSV}
               weekTranslate={weekSyncNode}
             />
-          </View>
+          </UnderSession>
         </GestureDetector>
 
-        <View style={styles.pages}>
+        <UnderSession isCovered={selectComposerSession} style={styles.pages}>
           <SelectedDayDriver follow={pages.followSelectedDay} />
           <DayFilters
             filterList={filterList}
@@ -287,6 +292,7 @@ export function HomeScreen() {
             filterSwipeProgress={filterSwipeProgress}
             pageSwipeDenied={notesViewSV}
             onPageChange={pages.onDayPageChange}
+            onDragStart={pages.onDayDragStart}
             onSwipe={countDaySwipe}
             onFilterSwipe={pages.onFilterSwipe}
             style={styles.fills}
@@ -297,7 +303,7 @@ export function HomeScreen() {
           <InitialSyncOverlay />
           <SelectionColorDriver />
           <NotesViewDriver />
-        </View>
+        </UnderSession>
 
         <BottomFade height={insets.bottom + DOCK_PAD_BOTTOM + MIN_WRAPPER_HEIGHT} />
         <ComposerDock insetBottom={insets.bottom} rowStyle={dock.rowStyle} layerStyle={dock.layerStyle}>

@@ -1,5 +1,5 @@
-import { type ReactNode, useEffect, useRef } from 'react';
-import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type ReactNode, type Ref, useEffect, useRef } from 'react';
+import { Pressable, type StyleProp, StyleSheet, View, type ViewProps, type ViewStyle } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
   type AnimatedStyle,
@@ -17,10 +17,12 @@ import { COMPOSER_GROWTH_ROOM } from '../composer/growthMetrics';
 import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { COVERED, useLayer } from '../ui/layer';
 import { DEFAULT_ANIMATION_CONFIG, SCRIM_FADE_MS } from '../ui/motion';
 import { composerUp, sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { sessionComposerHeight } from '../ui/sessionSurfaces';
 import { composerHeightSV, composerSessionHeightSV, menuGridFoldSV } from '../ui/sharedValues';
+import { closeSession } from './endHomeSession';
 import {
   selectCalendarBlocked,
   selectComposerSession,
@@ -32,6 +34,22 @@ import {
 
 const TODAY_TIMING = { duration: 220, easing: Easing.out(Easing.cubic) };
 
+/** "Back" puts the keyboard away and closes what is being written. Mounted before the action sheet, which is left first. */
+export function SessionLayer() {
+  useLayer(useSelector(selectComposerSession), closeSession);
+  return null;
+}
+
+interface UnderSessionProps extends ViewProps {
+  ref?: Ref<View>;
+  isCovered(state: RootState): boolean;
+}
+
+/** A part of the screen that a session lies over: the tab key stays with what is being written. */
+export function UnderSession({ isCovered, ...view }: UnderSessionProps) {
+  return <View {...view} {...(useSelector(isCovered) && COVERED)} />;
+}
+
 interface ComposerDockProps {
   insetBottom: number;
   /** Carries the row on top of the keyboard. */
@@ -42,8 +60,14 @@ interface ComposerDockProps {
 
 export function ComposerDock({ insetBottom, rowStyle, layerStyle, children }: ComposerDockProps) {
   const isDrafting = useSelector(selectDockSession);
+  // A row's edit has a composer of its own.
+  const isCovered = useSelector(selectComposerSession) && !isDrafting;
   return (
-    <Animated.View style={[StyleSheet.absoluteFill, layerStyle]} pointerEvents="box-none">
+    <Animated.View
+      style={[StyleSheet.absoluteFill, layerStyle]}
+      pointerEvents="box-none"
+      {...(isCovered ? COVERED : undefined)}
+    >
       <Animated.View style={[styles.dock, rowStyle]} pointerEvents="box-none">
         <View
           style={styles.dockRoom}

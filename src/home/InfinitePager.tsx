@@ -114,6 +114,8 @@ export interface InfinitePagerProps extends PassedToPages, Partial<FilterSwipe> 
   /** Receives the position in pages. */
   pageCallbackNode?: SharedValue<number>;
   onPageChange?(index: number): void;
+  /** A finger has taken the strip, perhaps in the middle of a move that the host began, over this page. */
+  onDragStart?(index: number): void;
   /** A released drag landed on another page than the one it started from. */
   onSwipe?(): void;
   animationConfig?: Partial<typeof DEFAULT_ANIMATION_CONFIG>;
@@ -420,6 +422,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
       } else {
         mode.set('page');
         startTranslate.set(translate.get());
+        if (props.onDragStart) scheduleOnRN(props.onDragStart, Math.round(pageAnim.get()));
       }
     },
     onUpdate: ({ translationX }) => {

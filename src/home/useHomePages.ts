@@ -57,7 +57,8 @@ const newBooks = () => ({
   lastWeekPage: null as number | null,
   lastDayPage: null as number | null,
   weekPageChanged: false,
-  dayPageChanged: false,
+  /** The day that the day pager has selected by itself, until the other pagers have followed. */
+  dayPageChanged: null as string | null,
   weekPagerSettling: new Settling(),
   dayPagerSettling: new Settling(),
   /** A date in the month that the month pager shows. */
@@ -135,13 +136,27 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       if (index === books.lastDayPage) return;
       books.lastDayPage = index;
       if (books.dayPagerSettling.isOn) return;
-      books.dayPageChanged = true;
-      dispatch(setSelectedDate(toMarkingFormat(addDays(latest.current.todayDateObj, index))));
+      const day = toMarkingFormat(addDays(latest.current.todayDateObj, index));
+      books.dayPageChanged = day;
+      dispatch(setSelectedDate(day));
       filtersScrollY.set(0);
       hapticImpact('light');
     },
     [books, filtersScrollY],
   );
+
+  /** The pages are the finger's now, and what they report counts again, beginning with the one under it. */
+  const onDayDragStart = useCallback(
+    (index: number) => {
+      if (!books.dayPagerSettling.isOn) return;
+      books.dayPagerSettling.clear();
+      books.lastDayPage = daysBetween(latest.current.todayDateObj, fromMarkingFormat(getState().app.selectedDate));
+      onDayPageChange(index);
+    },
+    [books, onDayPageChange],
+  );
+
+  const onWeekDragStart = useCallback(() => books.weekPagerSettling.clear(), [books]);
 
   const onFilterSwipe = useCallback((index: number) => {
     const filter = latest.current.filterList[index];
@@ -196,13 +211,15 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       if (!selectedDate) return;
       const { todayDateObj: now, firstDay: first } = latest.current;
       books.todayAtSelectedEffect = getState().app.todayDate;
-      const { dayPageChanged, weekPageChanged } = books;
-      books.dayPageChanged = false;
+      const isFromPager = selectedDate === books.dayPageChanged;
+      // A day swipe leaves the week where the user has put it; a day chosen in any other way is shown there.
+      const keepsWeek = isFromPager && books.weekPageChanged;
+      books.dayPageChanged = null;
       books.weekPageChanged = false;
 
       const selected = fromMarkingFormat(selectedDate);
       const dayIndex = daysBetween(now, selected);
-      if (dayPageChanged)
+      if (isFromPager)
         console.info(`[HomeScreen][selectedDate effect] selectedDate=${selectedDate} SKIPPED (fromPager)`);
       else {
         const start = monotonicNow();
@@ -216,7 +233,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       const monthIndex = monthsBetween(startOfMonth(now), startOfMonth(selected));
       if (monthIndex !== shownMonth) void monthPagerRef.current?.setPage(monthIndex, { animated: true });
       const weekIndex = weekIndexOf(selected);
-      if (!weekPageChanged && weekIndex !== books.lastWeekPage) slideWeekTo(weekIndex);
+      if (!keepsWeek && weekIndex !== books.lastWeekPage) slideWeekTo(weekIndex);
       if (monthIndex === shownMonth) selectedWeekIndexSV.set(weekRowInMonth(selected, first));
     },
     [books, slideDayTo, slideWeekTo, weekIndexOf, selectedWeekIndexSV],
@@ -280,6 +297,8 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     onMonthPageChange,
     onWeekPageChange,
     onDayPageChange,
+    onDayDragStart,
+    onWeekDragStart,
     onFilterSwipe,
   };
 }

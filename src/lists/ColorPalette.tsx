@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { PRESET_COLORS } from '../store/listNames';
 import { onColorFor } from '../ui/colors';
@@ -11,14 +12,15 @@ interface ColorPaletteProps {
 }
 
 export function ColorPalette({ selectedColor, onColorChange }: ColorPaletteProps) {
+  const { t } = useTranslation();
   return (
     <View style={styles.grid} role="radiogroup">
-      {PRESET_COLORS.map((color) => (
+      {PRESET_COLORS.map((color, index) => (
         <Pressable
           key={color}
           role="radio"
           aria-checked={color === selectedColor}
-          aria-label={color}
+          aria-label={t('newListPane.colorA11y', { index: index + 1, count: PRESET_COLORS.length })}
           onPress={() => {
             hapticImpact('light');
             onColorChange(color);

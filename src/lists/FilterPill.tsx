@@ -1,5 +1,5 @@
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
-import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
+import { type LayoutChangeEvent, Pressable, type PressableProps, StyleSheet, View } from 'react-native';
 import { GestureDetector, useCompetingGestures, useLongPressGesture } from 'react-native-gesture-handler';
 import Animated, {
   cancelAnimation,
@@ -13,7 +13,10 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
 import { PRESS_TINT_IN_MS, PRESS_TINT_OUT_MS } from '../daylist/rowMetrics';
+import { composerSessionOf } from '../store/sessionSelectors';
+import type { RootState } from '../store/state';
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 import { type BarValues, PILL_HEIGHT, PILL_MARGIN } from './barValues';
@@ -128,7 +131,38 @@ function usePillHold(id: string, { filter, bar }: Pick<FilterPillProps, 'filter'
       activePillPressScale.set(withTiming(1, PRESS_RETURN));
     },
   });
-  return { hold, pressScale, size, opened };
+  return { hold, pressScale, size, opened, openMenu };
+}
+
+const isPicked = ({ nonPersistent }: RootState, pillId: string) =>
+  String(composerSessionOf(nonPersistent) ? nonPersistent.tempTask?.listId : nonPersistent.activeFilterId) === pillId;
+
+interface PillButtonProps extends PressableProps {
+  pillId: string;
+  /** Gets the pill's place in the window. */
+  onHeldByKey?(x: number, y: number): void;
+}
+
+/** Says which pill is picked, and lets a held key open the menu as a finger does. */
+function PillButton({ pillId, onHeldByKey, ...props }: PillButtonProps) {
+  const picked = useSelector((state: RootState) => isPicked(state, pillId));
+  const button = useRef<View>(null);
+  return (
+    <Pressable
+      ref={button}
+      role="button"
+      {...{ 'aria-pressed': picked }}
+      onLongPress={
+        onHeldByKey &&
+        (({ nativeEvent }) => {
+          // A finger's hold has been answered by then.
+          if ('key' in nativeEvent && !sessionLive(sessionMotion))
+            button.current?.measureInWindow((x, y) => onHeldByKey(x, y));
+        })
+      }
+      {...props}
+    />
+  );
 }
 
 function useJiggle(isOn: boolean): SharedValue<number> {
@@ -147,7 +181,7 @@ function useJiggle(isOn: boolean): SharedValue<number> {
   return jiggle;
 }
 
-/** One pill of the bar: All, or a list. It reads no store; what moves comes in animated values. */
+/** One pill of the bar: All, or a list. What moves comes in animated values. */
 export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
   const { bar, filter, label, isAll = false, isHidden = false, isShared = false, isViewer = false } = props;
   const { isNew = false, newA11yLabel, count, overdueCount, pillDotColor } = props;
@@ -158,7 +192,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
   const { selectorMode, selectorActiveIdSV, reorderModeSV, barDragSV, scrollOffsetAnim } = values;
   const { reorderActiveIdSV, dragTranslateXSV, dragStartScrollSV } = values;
 
-  const { hold, pressScale, size, opened } = usePillHold(id, props);
+  const { hold, pressScale, size, opened, openMenu } = usePillHold(id, props);
   const drag = usePillDrag({ ...bar, id, enabled: reorderMode && !isAll });
   const gesture = useCompetingGestures(drag, hold);
   const jiggle = useJiggle(reorderMode && !isAll);
@@ -251,9 +285,10 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
             pointerEvents="none"
             style={[StyleSheet.absoluteFill, { backgroundColor: bar.pressTintColor }, tint]}
           />
-          <Pressable
-            role="button"
+          <PillButton
+            pillId={id}
             aria-label={a11yLabel}
+            onHeldByKey={bar.menuEnabled ? openMenu : undefined}
             style={[styles.button, !initials && styles.capped]}
             onPressIn={() => {
               opened.current.byThisPress = false;
@@ -297,7 +332,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
                 </Animated.Text>
               </>
             )}
-          </Pressable>
+          </PillButton>
           <Animated.View
             pointerEvents="none"
             style={[StyleSheet.absoluteFill, { backgroundColor: bgColorInactive }, faded]}

@@ -289,7 +289,7 @@ export function Filters(props: FiltersProps) {
           )}
           <View style={styles.row} pointerEvents="box-none">
             <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
-            <View pointerEvents={sessionLive ? 'none' : 'auto'}>
+            <View pointerEvents={sessionLive ? 'none' : 'auto'} aria-hidden={sessionLive}>
               <AnimatedPill
                 bar={bar}
                 filter={LIST_FILTER_ALL}

@@ -65,7 +65,7 @@ export function PillCountDot({ color, count }: { color: string; count: number })
   const shape = useAnimatedStyle(() => shapeAt(growth.get()));
   const number = useAnimatedStyle(() => numberAt(growth.get()));
   return (
-    <Animated.View style={[styles.dot, { backgroundColor: color }, shape]}>
+    <Animated.View style={[styles.dot, { backgroundColor: color }, shape]} aria-hidden={!isGrown}>
       {lastCount > 0 && (
         <Animated.Text
           style={[styles.number, { color: onColorFor(color) }, number]}

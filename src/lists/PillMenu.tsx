@@ -7,7 +7,6 @@ import { useSelector } from 'react-redux';
 import { extraStyle } from '../daylist/styleExtras';
 import { isListSharedWithMe } from '../db/listOrder';
 import type { List } from '../db/records';
-import { device } from '../platform/device';
 import { listDisplayName } from '../store/listNames';
 import { selectIsResourceShared, selectIsViewerForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
@@ -29,6 +28,7 @@ import {
   SlidersIcon,
   SortIcon,
 } from '../ui/icons';
+import { useLayer } from '../ui/layer';
 import { WINDOW_HEIGHT, WINDOW_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { Portal } from '../ui/portal';
@@ -140,18 +140,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
     [progress, backdrop],
   );
 
-  useEffect(() => {
-    const { back } = device();
-    back.overlayChanged(true);
-    const press = back.onPress(() => {
-      close();
-      return true;
-    });
-    return () => {
-      press.remove();
-      back.overlayChanged(false);
-    };
-  }, [close]);
+  useLayer(true, close);
 
   const turnTo = (next: string) => {
     hapticImpact('light');

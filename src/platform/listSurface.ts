@@ -35,6 +35,8 @@ export interface SurfaceHandlers {
   onCancel(): void;
   /** A part was pressed without a finger: by a key or a screen reader. */
   onActivate(parts: TouchedPart[]): void;
+  /** A key was held on a part, which stands for a long press. */
+  onActivateHeld(parts: TouchedPart[]): void;
   /** The page scrolled, or its visible part changed its size. */
   onScroll(): void;
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { device } from '../platform/device';
+import { useLayer } from './layer';
 import { Portal } from './portal';
 import { CLOSE_MS, SheetPanel } from './SheetPanel';
 import { Stay } from './stay';
@@ -55,19 +55,7 @@ export function BottomSheet({ ref, label, heights, onPresented, onDismiss, child
   useImperativeHandle(ref, () => handle, [handle]);
 
   const isOpen = phase === 'open';
-  useEffect(() => {
-    if (!isOpen) return;
-    const { back } = device();
-    back.overlayChanged(true);
-    const press = back.onPress(() => {
-      handle.dismiss();
-      return true;
-    });
-    return () => {
-      press.remove();
-      back.overlayChanged(false);
-    };
-  }, [isOpen, handle]);
+  useLayer(isOpen, handle.dismiss);
 
   if (phase === 'away') return null;
   return (

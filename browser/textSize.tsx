@@ -1,0 +1,32 @@
+import type { ComponentType } from 'react';
+import { StyleSheet, type TextProps, type TextStyle } from 'react-native';
+// @ts-expect-error The package ships no types of its own.
+import { TextInput as PlainInput, Text as PlainText, useWindowDimensions as usePlainSize } from 'react-native-web';
+import { MAX_FONT_MULTIPLIER } from '../src/ui/typography';
+
+const BROWSER_FONT_SIZE = 16;
+
+/** The page sets no size of its own for its root, so that one tells what the user has chosen for the browser. */
+const fontScale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / BROWSER_FONT_SIZE || 1;
+
+type Scaled = Pick<TextProps, 'style' | 'allowFontScaling' | 'maxFontSizeMultiplier'>;
+
+/** A page draws every size as it is given; on a phone texts follow the user's choice. */
+function scaled<Props extends Scaled>(Plain: ComponentType<Props>): ComponentType<Props> {
+  if (fontScale === 1) return Plain;
+  return Object.assign((props: Props) => {
+    const { style, allowFontScaling = true, maxFontSizeMultiplier } = props;
+    const factor = allowFontScaling ? Math.min(fontScale, maxFontSizeMultiplier || MAX_FONT_MULTIPLIER) : 1;
+    const { fontSize, lineHeight } = (StyleSheet.flatten(style) ?? {}) as TextStyle;
+    const sizes = {
+      ...(typeof fontSize === 'number' && { fontSize: fontSize * factor }),
+      ...(typeof lineHeight === 'number' && { lineHeight: lineHeight * factor }),
+    };
+    return <Plain {...props} style={[style, sizes]} />;
+  }, Plain);
+}
+
+export const Text = scaled<TextProps>(PlainText);
+export const TextInput = scaled<Scaled>(PlainInput);
+
+export const useWindowDimensions = () => ({ ...usePlainSize(), fontScale });

@@ -1,0 +1,30 @@
+import { useEffect, useRef } from 'react';
+import { device } from '../platform/device';
+
+/**
+ * Makes what lies over the app a layer of its own for as long as it is open. The device's back button and the Escape key
+ * ask the newest layer first, and the focus comes back to where it was once the layer has closed. Where it may go
+ * meanwhile, the drawing says: in `role="dialog" aria-modal` it stays inside, and it passes over what is `COVERED`.
+ */
+export function useLayer(isOpen: boolean, close: () => void): void {
+  const latestClose = useRef(close);
+  useEffect(() => {
+    latestClose.current = close;
+  });
+  useEffect(() => {
+    if (!isOpen) return;
+    const { back } = device();
+    back.overlayChanged(true);
+    const press = back.onPress(() => {
+      latestClose.current();
+      return true;
+    });
+    return () => {
+      press.remove();
+      back.overlayChanged(false);
+    };
+  }, [isOpen]);
+}
+
+/** Properties for a view that lies under an open layer which is no dialog: the tab key passes over it. */
+export const COVERED = { dataSet: { covered: 1 } } as object;
