@@ -7,7 +7,13 @@ import { MAX_FONT_MULTIPLIER } from '../src/ui/typography';
 const BROWSER_FONT_SIZE = 16;
 
 /** The page sets no size of its own for its root, so that one tells what the user has chosen for the browser. */
-const fontScale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / BROWSER_FONT_SIZE || 1;
+function readFontScale(): number {
+  // Unit tests have no page.
+  if (typeof document === 'undefined') return 1;
+  return Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / BROWSER_FONT_SIZE || 1;
+}
+
+const fontScale = readFontScale();
 
 type Scaled = Pick<TextProps, 'style' | 'allowFontScaling' | 'maxFontSizeMultiplier'>;
 
