@@ -1,5 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { Attachment } from '../db/records';
+import { keyed } from '../lib/keyed';
 import { compareText } from '../lib/sortKeys';
 import type { RootState } from '../store/state';
 
@@ -16,7 +17,7 @@ export interface AttachmentsState {
   held: Record<string, true>;
 }
 
-const initialState: AttachmentsState = { byTaskId: {}, draftByDraftId: {}, held: {} };
+const initialState: AttachmentsState = { byTaskId: keyed(), draftByDraftId: keyed(), held: keyed() };
 
 const comesAfter = (a: Attachment, b: Attachment) =>
   a.sortOrder > b.sortOrder || (a.sortOrder === b.sortOrder && compareText(a.createdDate, b.createdDate) > 0);
@@ -51,7 +52,7 @@ export const attachmentSlice = createSlice({
   initialState,
   reducers: {
     setAttachments(state, { payload = [] }: PayloadAction<AttachmentRecord[] | undefined>) {
-      const byTaskId: Lists = {};
+      const byTaskId: Lists = keyed();
       for (const record of payload) {
         if (!state.held[record.id]) (byTaskId[record.taskId] ??= []).push(record);
       }

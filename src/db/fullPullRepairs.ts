@@ -8,14 +8,16 @@ import { submitWriter, withDbTransaction } from './queue';
 const EPOCH = '1970-01-01T00:00:00.000Z';
 
 /** Clocks at their lowest, so that the service's version wins each comparison; and the values that it may leave out. */
-const DEMOTIONS: Record<string, string | undefined> = {
-  task: `tasks SET updatedDate = '${EPOCH}', completedUpdatedAt = NULL, sortKeyUpdatedAt = NULL,
+const DEMOTIONS = new Map(
+  Object.entries({
+    task: `tasks SET updatedDate = '${EPOCH}', completedUpdatedAt = NULL, sortKeyUpdatedAt = NULL,
     pinned = 0, pinnedUpdatedAt = NULL, assigneeUserIds = NULL, assigneesUpdatedAt = NULL`,
-  note: `notes SET updatedDate = '${EPOCH}', sortKeyUpdatedAt = NULL, pinned = 0, pinnedUpdatedAt = NULL,
+    note: `notes SET updatedDate = '${EPOCH}', sortKeyUpdatedAt = NULL, pinned = 0, pinnedUpdatedAt = NULL,
     archivedDate = NULL, archivedUpdatedAt = NULL`,
-  bookmark: `bookmarks SET updatedDate = '${EPOCH}', sortKeyUpdatedAt = NULL`,
-  list: 'lists SET sortKeyUpdatedAt = NULL, sortMode = NULL, sortModeUpdatedAt = NULL',
-};
+    bookmark: `bookmarks SET updatedDate = '${EPOCH}', sortKeyUpdatedAt = NULL`,
+    list: 'lists SET sortKeyUpdatedAt = NULL, sortMode = NULL, sortModeUpdatedAt = NULL',
+  }),
+);
 
 export interface RefusedRow {
   entityType: string;
@@ -24,14 +26,14 @@ export interface RefusedRow {
 
 /** Lets the full pull that follows overwrite what the service refused. A row with a newer unsent change keeps its values. */
 export async function demoteRejectedRows(refused: readonly RefusedRow[]): Promise<number> {
-  const rows = refused.filter(({ entityType, entityId }) => DEMOTIONS[entityType] && entityId);
+  const rows = refused.filter(({ entityType, entityId }) => DEMOTIONS.has(entityType) && entityId);
   if (!rows.length) return 0;
 
   const demoted = await withDbTransaction(async () => {
     let count = 0;
     for (const { entityType, entityId } of rows) {
       const result = await getDb().run(
-        `UPDATE ${DEMOTIONS[entityType]} WHERE id = ? AND NOT EXISTS (
+        `UPDATE ${DEMOTIONS.get(entityType)} WHERE id = ? AND NOT EXISTS (
            SELECT 1 FROM change_log WHERE synced = 0 AND entityType = ? AND entityId = ?
          )`,
         [entityId, entityType, entityId],

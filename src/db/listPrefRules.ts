@@ -1,3 +1,4 @@
+import { keyed } from '../lib/keyed';
 import { isListSharedWithMe } from './listOrder';
 import { isKnownListSortMode } from './listSortModes';
 import type { List, ListPrefField, ListUserPrefs } from './records';
@@ -106,5 +107,5 @@ export function parseFetchedListPrefs(answer: unknown): FetchedListPrefs | null 
   if (!fields.length) return null;
   const prefsOf = (entry: Record<string, unknown>): ListUserPrefs =>
     Object.fromEntries(fields.map((field) => [field, acceptedValue(field, entry[field])]));
-  return { fields, prefs: Object.fromEntries(entries.map((entry) => [entry.listId, prefsOf(entry)])) };
+  return { fields, prefs: keyed(entries.map((entry) => [entry.listId, prefsOf(entry)] as const)) };
 }

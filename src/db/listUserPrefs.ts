@@ -1,3 +1,4 @@
+import { keyed } from '../lib/keyed';
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
 import { getDb } from './connection';
 import { type FetchedListPrefs, LIST_PREF_FIELDS } from './listPrefRules';
@@ -84,10 +85,10 @@ export async function deleteListUserPref(listId: string): Promise<void> {
 
 export async function readListUserPrefs(): Promise<Record<string, ListUserPrefs>> {
   const { rows } = await getDb().run('SELECT * FROM list_user_prefs');
-  return Object.fromEntries(
+  return keyed(
     rows.map((row) => {
       const prefs = Object.fromEntries(LIST_PREF_FIELDS.map((field) => [field, prefFromColumn(field, row[field])]));
-      return [row.listId, { ...prefs, color: sanitizeListColor(row.color) }];
+      return [row.listId, { ...prefs, color: sanitizeListColor(row.color) }] as const;
     }),
   );
 }

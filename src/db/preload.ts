@@ -1,4 +1,5 @@
 import { getTodayString } from '../lib/dates';
+import { keyed } from '../lib/keyed';
 import { compareText } from '../lib/sortKeys';
 import type { SqlResult } from '../platform/sqlite';
 import { ATTACHMENT_COLUMNS } from './attachmentRows';
@@ -47,10 +48,10 @@ const keylessLast = (a: Keyed, b: Keyed) =>
 
 /** Days rising, each day's rows by key. An ORDER BY over the whole table would take nearly as long as the read itself. */
 function inOrder<Row extends Keyed>(days: DayBuckets<Row>): DayBuckets<Row> {
-  return Object.fromEntries(
+  return keyed(
     Object.keys(days)
       .sort()
-      .map((day) => [day, days[day].sort(keylessLast)]),
+      .map((day) => [day, days[day].sort(keylessLast)] as const),
   );
 }
 
@@ -141,7 +142,7 @@ async function readAll(tolerant: boolean): Promise<PreloadedValues> {
     settings: settingsConverter(settingsRows),
     lists: { lists: listsConverter(listRows) },
     schedule: { scheduleOptions: scheduleOptionsConverter(optionRows) },
-    attachments: { byTaskId: byTaskId(attachments), draftByDraftId: {}, held: {} },
+    attachments: { byTaskId: byTaskId(attachments), draftByDraftId: keyed(), held: keyed() },
     notes: { notes },
     bookmarks: { bookmarks },
   };

@@ -1,3 +1,4 @@
+import { keyed } from '../lib/keyed';
 import type { SqlRow } from '../platform/sqlite';
 import { normalizeAssigneeIds } from './assignees';
 import { DEFAULT_SLOT_LEFT, DEFAULT_SLOT_RIGHT, normalizeSlotAction } from './composerSlots';
@@ -102,21 +103,19 @@ export const SETTINGS_COLUMNS = [
   'notifyAssignmentsGrouped',
 ];
 
-/** Through a Map, because a key that came from the service may be a name that every object has. */
 export function groupRows<Row, Item>(
   rows: readonly Row[],
   convert: (row: Row) => Item,
   keyOf: (item: Item) => string,
 ): Record<string, Item[]> {
-  const groups = new Map<string, Item[]>();
+  const groups = keyed<Item[]>();
   for (const row of rows) {
     const item = convert(row);
     const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
+    if (groups[key]) groups[key].push(item);
+    else groups[key] = [item];
   }
-  return Object.fromEntries(groups);
+  return groups;
 }
 
 const byDay = <Item extends { dateString: string }>({ rows }: Rows, convert: (row: SqlRow) => Item) =>

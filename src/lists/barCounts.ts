@@ -1,4 +1,5 @@
 import type { List, Task } from '../db/records';
+import { keyed } from '../lib/keyed';
 import { isTaskOverdue } from '../notifications/reminderDates';
 
 export interface BarCounts {
@@ -10,7 +11,7 @@ export interface BarCounts {
 /** The open tasks of a day as the pills count them. */
 export function openTaskCounts(open: readonly Task[], lists: readonly List[]): BarCounts {
   const hidden = new Set(lists.filter(({ hiddenFromAll }) => hiddenFromAll).map(({ id }) => id));
-  const counts: BarCounts = { all: 0, byList: {} };
+  const counts: BarCounts = { all: 0, byList: keyed() };
   for (const { listId } of open) {
     if (!listId || !hidden.has(listId)) counts.all++;
     if (listId) counts.byList[listId] = (counts.byList[listId] ?? 0) + 1;

@@ -1,4 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { keyed } from '../lib/keyed';
 import type { RootState } from '../store/state';
 import { countsAsUnread, feedOrder, isLater } from './feedOrder';
 import type { NotificationItem, NotificationsPage, PendingFeedEntry } from './records';
@@ -21,7 +22,7 @@ const initialState: NotificationsState = {
   nextCursor: null,
   nextCursorId: null,
   status: 'idle',
-  pending: {},
+  pending: keyed(),
 };
 
 function place(items: NotificationItem[], item: NotificationItem): void {
@@ -98,7 +99,7 @@ export const notificationsSlice = createSlice({
 
     feedOutboxSettled(state, { payload }: PayloadAction<{ rows: NotificationItem[]; pending: PendingFeedEntry[] }>) {
       for (const row of payload.rows) placeQuietly(state.items, row);
-      state.pending = Object.fromEntries(payload.pending.map((entry) => [entry.dedupeKey, entry]));
+      state.pending = keyed(payload.pending.map((entry) => [entry.dedupeKey, entry]));
     },
 
     notificationsMarkedRead(

@@ -1,4 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { keyed } from '../lib/keyed';
 import type { RootState } from '../store/state';
 import type { UnseenEntry } from './records';
 
@@ -10,7 +11,7 @@ export interface UnseenState {
   status: 'idle' | 'loading' | 'ready' | 'error';
 }
 
-const initialState: UnseenState = { byId: {}, status: 'idle' };
+const initialState: UnseenState = { byId: keyed(), status: 'idle' };
 
 const ENTITY_TYPES = ['task', 'note', 'bookmark'];
 

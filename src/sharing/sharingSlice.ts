@@ -1,4 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { keyed } from '../lib/keyed';
 import type { OwnedShare, SharedWithMeEntry, ShareInvite, ShareMember } from './records';
 
 export interface SharingState {
@@ -18,8 +19,8 @@ const initialState: SharingState = {
   ownedShares: [],
   invites: [],
   sharedWithMe: [],
-  roleByResourceId: {},
-  sharedResourceIds: {},
+  roleByResourceId: keyed(),
+  sharedResourceIds: keyed(),
   status: 'idle',
   lastFetchedAt: 0,
 };
@@ -39,8 +40,8 @@ export function sharingStateFromSnapshot(snapshot: unknown): SharingState {
     ownedShares: owned,
     invites: withResource(invites),
     sharedWithMe: joined,
-    roleByResourceId: Object.fromEntries(joined.map(({ resourceId, role }) => [resourceId, role])),
-    sharedResourceIds: Object.fromEntries([...owned, ...joined].map(({ resourceId }) => [resourceId, true as const])),
+    roleByResourceId: keyed(joined.map(({ resourceId, role }) => [resourceId, role] as const)),
+    sharedResourceIds: keyed([...owned, ...joined].map(({ resourceId }) => [resourceId, true] as const)),
     status: 'idle',
     lastFetchedAt: typeof lastFetchedAt === 'number' ? lastFetchedAt : 0,
   };

@@ -1,6 +1,7 @@
 import { createSelector, createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { Bookmark, DayBuckets } from '../db/records';
 import { getCurrentDateTimeString } from '../lib/dates';
+import { keyed } from '../lib/keyed';
 import { bucketOf, findInDay, forEachBucket, keyAfterAll, type RowRef, removeWhere, takeFromDay } from './dayBuckets';
 import type { RootState } from './state';
 
@@ -14,7 +15,7 @@ export interface NewBookmark extends RowRef {
   sortKey?: string | null;
 }
 
-const initialState: BookmarksState = { bookmarks: {} };
+const initialState: BookmarksState = { bookmarks: keyed() };
 
 const namesARow = (payload: RowRef | undefined) => !!payload?.id && !!payload.dateString;
 

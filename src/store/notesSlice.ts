@@ -1,6 +1,7 @@
 import { createSelector, createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { DayBuckets, NewTaskPosition, Note } from '../db/records';
 import { getCurrentDateTimeString } from '../lib/dates';
+import { keyed } from '../lib/keyed';
 import {
   bucketOf,
   bySortKey,
@@ -28,7 +29,7 @@ export interface NewNote extends RowRef {
   bodyCrdt?: string | null;
 }
 
-const initialState: NotesState = { notes: {} };
+const initialState: NotesState = { notes: keyed() };
 
 const namesARow = (payload: RowRef | undefined) => !!payload?.id && !!payload.dateString;
 

@@ -1,4 +1,5 @@
 import type { View } from 'react-native';
+import { keyed } from '../lib/keyed';
 import type { SessionRow } from './sessionSelectors';
 
 /** The key of the notes view in the sort caches; day pages use their day key. */
@@ -15,18 +16,18 @@ export interface RowPlace {
  * and takes it out only while the slot still holds it, so that a newer writer's value is never removed.
  */
 class RefManager {
-  rowDeleters: Record<string, () => void> = {};
-  bookmarkLabelSizes: Record<string, { current: { width: number; height: number } | null }> = {};
+  rowDeleters: Record<string, () => void> = keyed();
+  bookmarkLabelSizes: Record<string, { current: { width: number; height: number } | null }> = keyed();
   composerInput: { focus(): void; isFocused(): boolean } | null = null;
   composerInputText: { current: string } = { current: '' };
   clearComposerText: (() => void) | null = null;
   startComposerEdit: ((row: SessionRow, begin: () => void) => boolean) | null = null;
   todayButton: View | null = null;
   calendarPager: unknown = null;
-  previousSortOrders: Record<string, any[] | null> = {};
-  initiallyCompletedTasks: Record<string, any | null> = {};
-  frozenOrderIds: Record<string, string[] | null> = {};
-  taskListScrollToTop: Record<string, () => void> = {};
+  previousSortOrders: Record<string, any[] | null> = keyed();
+  initiallyCompletedTasks: Record<string, any | null> = keyed();
+  frozenOrderIds: Record<string, string[] | null> = keyed();
+  taskListScrollToTop: Record<string, () => void> = keyed();
   addedRowId: string | null = null;
   addedRowHighlightId: string | null = null;
   addedRowHighlightKind: 'moved' | null = null;

@@ -1,6 +1,7 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { Dimensions } from 'react-native';
 import type { Bookmark, List, Note, Task } from '../db/records';
+import { keyed } from '../lib/keyed';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { setLists } from './listsSlice';
 import { editSessionFieldsFor, editSessionOf, type SessionRow } from './sessionSelectors';
@@ -96,7 +97,7 @@ const initialState: SessionState = {
   initialSyncOverlayVisible: false,
   justSignedIn: false,
   syncPullLanded: false,
-  sessionCompletedTasks: {},
+  sessionCompletedTasks: keyed(),
 };
 
 /** No keyboard covers more than this share of the screen; a greater height is a false report. */
@@ -256,7 +257,7 @@ export const sessionSlice = createSlice({
       else state.sessionCompletedTasks[payload.id] = true;
     },
     clearSessionCompletedTasks(state) {
-      state.sessionCompletedTasks = {};
+      state.sessionCompletedTasks = keyed();
     },
   },
   extraReducers: (builder) => {

@@ -11,13 +11,13 @@ export interface SignedOutNotice {
   kept: boolean;
 }
 
-const REASON_KEYS: Record<string, TextKey> = {
-  account_deleted: 'auth.signedOut.bodyAccountDeleted',
-  address_claimed: 'auth.signedOut.bodyAddressClaimed',
-};
+const REASON_KEYS = new Map<string, TextKey>([
+  ['account_deleted', 'auth.signedOut.bodyAccountDeleted'],
+  ['address_claimed', 'auth.signedOut.bodyAddressClaimed'],
+]);
 
 export function signedOutBody(translate: (key: TextKey) => string, { reason, kept }: SignedOutNotice): string {
-  const body = translate((reason && REASON_KEYS[reason]) || 'auth.signedOut.body');
+  const body = translate(REASON_KEYS.get(reason ?? '') ?? 'auth.signedOut.body');
   return kept ? `${body} ${translate('auth.signedOut.keptLocal')}` : body;
 }
 

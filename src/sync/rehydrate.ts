@@ -1,6 +1,7 @@
 import type { setAttachments } from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { acceptWrites } from '../db/queue';
+import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
 import { setAllBookmarks } from '../store/bookmarksSlice';
 import { setLists } from '../store/listsSlice';
@@ -35,8 +36,8 @@ async function readStable(store: TolvoStore): Promise<RehydratedState> {
 function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedState): void {
   const before = getState();
   if (data.tasks) {
-    refs.previousSortOrders = {};
-    refs.initiallyCompletedTasks = {};
+    refs.previousSortOrders = keyed();
+    refs.initiallyCompletedTasks = keyed();
     dispatch(setAllTasks({ tasks: keepUnchangedRows(before.tasks.tasks, data.tasks.tasks) }));
   }
   if (data.lists) dispatch(setLists(keepUnchanged(before.lists.lists, data.lists.lists)));

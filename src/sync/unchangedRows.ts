@@ -1,4 +1,5 @@
 import type { DayBuckets } from '../db/records';
+import { keyed } from '../lib/keyed';
 
 const isSameValue = (a: unknown, b: unknown): boolean =>
   a === b || (Array.isArray(a) && Array.isArray(b) && a.length === b.length && a.every((value, at) => value === b[at]));
@@ -35,5 +36,5 @@ export function keepUnchangedRows<Row extends Identified>(
   stored: DayBuckets<Row>,
   read: DayBuckets<Row>,
 ): DayBuckets<Row> {
-  return Object.fromEntries(Object.entries(read).map(([day, rows]) => [day, keepEach(stored[day], rows)]));
+  return keyed(Object.entries(read).map(([day, rows]) => [day, keepEach(stored[day], rows)]));
 }
