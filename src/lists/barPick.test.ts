@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
 import { beginEdit, setComposerMenuVisible, setTempTaskProps } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
+import { LIST_FILTER_ALL } from '../ui/metrics';
 import { pickListForItem } from './barPick';
 import { moveListTo } from './listReorder';
 
@@ -43,6 +44,28 @@ test.each(['tasks', 'notes', 'bookmarks'] as const)('an edited row of %s moves a
   pickListForItem(app.store, { id: 'b' });
 
   expect(await app.row(table, 'r1')).toMatchObject({ listId: 'b', ...text });
+});
+
+test('an edited task that may not leave its list keeps it, with its people', async () => {
+  const theirs = { id: 'd', list: 'd', ownerId: 'someone', sortKey: 'ad' };
+  const app = await openTestApp({
+    lists: [...lists, theirs],
+    tasks: [{ id: 't1', text: 'Call', dateString: DAY, listId: 'a', createdDate: NOW, updatedDate: NOW }],
+  });
+  const people = { assigneeUserIds: ['u1'] };
+  app.dispatch(beginEdit({ item: { ...app.getState().tasks.tasks[DAY][0], ...people, _kind: 'task' } as never }));
+
+  expect(pickListForItem(app.store, { id: 'd' })).toBe(false);
+  expect(app.getState().nonPersistent.tempTask).toMatchObject({ listId: 'a', ...people });
+  expect(await app.row('tasks', 't1')).toMatchObject({ listId: 'a' });
+});
+
+test('neither All nor a list that is gone takes an item', async () => {
+  const { store } = await openTestApp({ lists });
+  store.dispatch(setComposerMenuVisible(true));
+  store.dispatch(setTempTaskProps([{ key: 'listId', value: 'a' }]));
+  for (const id of [LIST_FILTER_ALL.id, 'gone']) expect(pickListForItem(store, { id: String(id) })).toBe(false);
+  expect(store.getState().nonPersistent.tempTask.listId).toBe('a');
 });
 
 test('a list that the user may only read is refused', async () => {

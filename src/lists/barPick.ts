@@ -11,30 +11,29 @@ import { setTaskList } from '../store/tasksSlice';
 import { notifyReadOnly } from '../store/viewerGate';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
 
-/** The row that is being edited moves at once; the viewer gate may still refuse it, with its own notice. */
-function moveEditedRow({ dispatch, getState }: TolvoStore, item: TempTask, listId: string): void {
-  if (!getState().nonPersistent.currentlyEditingTaskId || !item.id || !item.dateString) return;
+/** The row that is being edited moves at once. False when the viewer gate refused it, with its own notice. */
+function moveEditedRow({ dispatch, getState }: TolvoStore, item: TempTask, listId: string): boolean {
+  if (!getState().nonPersistent.currentlyEditingTaskId || !item.id || !item.dateString) return true;
   const row = { id: item.id, dateString: item.dateString, listId };
   const kind = editKindOf(item);
-  if (kind === 'note') dispatch(updateNote(row));
-  else if (kind === 'bookmark') dispatch(updateBookmark(row));
-  else {
-    // Nothing but the list: the item may carry a reminder that is only being tried.
-    const day = findLiveTask(getState(), item.id)?.dateString;
-    if (day) dispatch(setTaskList({ ...row, dateString: day }));
-  }
+  if (kind === 'note') return !!dispatch(updateNote(row));
+  if (kind === 'bookmark') return !!dispatch(updateBookmark(row));
+  // Nothing but the list: the item may carry a reminder that is only being tried.
+  const day = findLiveTask(getState(), item.id)?.dateString;
+  return !day || !!dispatch(setTaskList({ ...row, dateString: day }));
 }
 
 /** Takes a list that was just made for the session's item. */
 export function takeListForItem(store: TolvoStore, listId: string): void {
-  const item = store.getState().nonPersistent.tempTask;
+  if (!moveEditedRow(store, store.getState().nonPersistent.tempTask, listId)) return;
   store.dispatch(setTempTaskProps([{ key: 'listId', value: listId }]));
-  moveEditedRow(store, item, listId);
 }
 
-/** A tap on a list's pill during a session. False for a list that the user may only read. */
+/** A tap on a list's pill during a session. False when the item stays in its list. */
 export function pickListForItem(store: TolvoStore, { id }: Pick<List, 'id'>): boolean {
-  const { sharing, nonPersistent } = store.getState();
+  const { sharing, nonPersistent, lists } = store.getState();
+  // The pill of All can still be pressed without a touch, and a list may be gone before its pill.
+  if (!lists.lists.some((list) => list.id === id)) return false;
   if (sharing.roleByResourceId[id] === 'viewer') {
     if (!notifyReadOnly()) hapticNotification('warning');
     return false;
@@ -42,6 +41,7 @@ export function pickListForItem(store: TolvoStore, { id }: Pick<List, 'id'>): bo
 
   hapticImpact('light');
   const item = nonPersistent.tempTask;
+  if (!moveEditedRow(store, item, id)) return false;
   // Assignees are members of the list that the item leaves.
   const losesAssignees = (item.listId ?? null) !== id && !!item.assigneeUserIds?.length;
   store.dispatch(
@@ -50,7 +50,6 @@ export function pickListForItem(store: TolvoStore, { id }: Pick<List, 'id'>): bo
       ...(losesAssignees ? [{ key: 'assigneeUserIds' as const, value: [] }] : []),
     ]),
   );
-  moveEditedRow(store, item, id);
   return true;
 }
 
