@@ -4,7 +4,7 @@ import { getState, getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { resolveDefaultListId } from '../store/listsSlice';
 import { setActiveFilter, setHighlightedTaskId } from '../store/sessionSlice';
-import { syncNow } from '../sync/syncEngine';
+import { pullIntoStore } from '../sync/foregroundPass';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 
 const TASK_LINK = 'tolvo://task/';
@@ -34,7 +34,7 @@ export function handleDeepLink(link: string | null | undefined, onTodayPressed: 
     const taskId = link.slice(TASK_LINK.length).split('?')[0];
     if (revealTask(taskId)) return;
     // A task that another device has just made.
-    syncNow('pull')
+    pullIntoStore()
       .then(() => revealTask(taskId))
       .catch(() => {});
   }

@@ -195,6 +195,12 @@ export function handleSynced(summary: SyncSummary): void {
     });
 }
 
+/** Fetches what is new and resolves once the store has it too, so that a look at the store then finds it. */
+export async function pullIntoStore(): Promise<void> {
+  await syncNow('pull');
+  await lastRehydrate;
+}
+
 export async function handleRemoteSyncSignal(): Promise<void> {
   const startedAt = Date.now();
   try {
