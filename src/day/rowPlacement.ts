@@ -135,7 +135,10 @@ export function nextBookmarkMove(
   return { bookmark: next, sortKey: keyBetween(next.sortKey, smallest(below)) };
 }
 
-/** Adds an empty note and opens it in the editor. Gives its id, or null while another screen lies over the home screen. */
+/**
+ * Adds an empty note and opens it in the editor. Gives its id, or null when there is none: another screen lies over the
+ * home screen, or the user may only view the list.
+ */
 export function openNewNote({ day, title = '' }: { day: string; title?: string }): string | null {
   const store = getStore();
   if (!store || !homeOnTop()) return null;
@@ -145,8 +148,9 @@ export function openNewNote({ day, title = '' }: { day: string; title?: string }
   const position = state.settings.newTaskPosition || 'top';
   const dateString = newRowDay(day, state.app.todayDate);
   const id = newId();
+  const earlierAddedRowId = refs.addedRowId;
   refs.addedRowId = id;
-  store.dispatch(
+  const added = store.dispatch(
     addNote({
       id,
       title,
@@ -157,6 +161,10 @@ export function openNewNote({ day, title = '' }: { day: string; title?: string }
       sortKey: newRowSortKey(state, { kind: 'note', dateString }, position),
     }),
   );
+  if (!added) {
+    refs.addedRowId = earlierAddedRowId;
+    return null;
+  }
   if (dateString !== day) store.dispatch(setSelectedDate(dateString));
   openNoteScreen({ noteId: id, dateString, fresh: true });
   return id;
