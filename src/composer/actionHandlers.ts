@@ -17,6 +17,7 @@ import { attachmentsSeam } from '../seams/attachments';
 import { getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { addBookmark } from '../store/bookmarksSlice';
+import { listStillThere } from '../store/listsSlice';
 import { addNote } from '../store/notesSlice';
 import refs, { bustSortCaches } from '../store/refManager';
 import {
@@ -97,7 +98,7 @@ function makeNote(
       title: refs.composerInputText.current.trim(),
       body: '',
       dateString,
-      listId: item.listId ?? null,
+      listId: listStillThere(state, item.listId),
       ...(isDraft && {
         newTaskPosition,
         sortKey: newRowSortKey(state, { kind: 'note', dateString }, newTaskPosition),
@@ -105,7 +106,10 @@ function makeNote(
     }),
   );
   // Refused: without the note the task must not go.
-  if (!added) return;
+  if (!added) {
+    committed.current = false;
+    return;
+  }
 
   if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
   if (isDraft) {
@@ -190,11 +194,15 @@ export function bindActions({ item, atAttachmentCap, selectedDate, committedRef 
     const id = newId();
     // Below all rows of the day, not only below its other bookmarks.
     const sortKey = newRowSortKey(state, { kind: 'bookmark', dateString }, 'bottom');
+    // Refused: the text stays with the draft.
+    if (!dispatch(addBookmark({ id, label, dateString, listId, sortKey }))) {
+      committedRef.current = false;
+      return;
+    }
     bustSortCaches(dateString);
     refs.addedRowId = id;
     refs.addedRowHighlightId = id;
     refs.addedRowHighlightKind = null;
-    dispatch(addBookmark({ id, label, dateString, listId, sortKey }));
     if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
     if (!keepDraft) refs.clearComposerText?.();
     dispatch(endSession());

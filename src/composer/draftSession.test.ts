@@ -4,6 +4,7 @@ import { pushDraftAttachment } from '../attachments/attachmentsSlice';
 import type { Attachment } from '../db/records';
 import sharing from '../sharing/sharingSlice';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
+import { setLists } from '../store/listsSlice';
 import { armDraftBookmark, setActiveFilter, setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { createDraftSession, type DraftSession } from './draftSession';
@@ -105,6 +106,17 @@ test.each([
   const id = write('call', fields);
   expect((await app.row('tasks', id)).time).toBe(time);
   expect(app.device.alarmList.pending()).toMatchObject([{ id, text: 'call', time }]);
+});
+
+test('a list deleted elsewhere while the task is written gives way to the first one, and its people go', async () => {
+  await open();
+  draft.beginComposerSession();
+  carry({ listId: 'shop', assigneeUserIds: ['u1'] });
+  app.dispatch(setLists(app.getState().lists.lists.filter(({ id }) => id !== 'shop')));
+  const { id } = session().tempTask;
+  draft.submit('Bread');
+  expect(await app.row('tasks', id as string)).toMatchObject({ listId: 'home', assigneeUserIds: null });
+  expect(session().activeFilterId).toBe('home');
 });
 
 test('the attachments go with the task, and the next draft starts without them', async () => {

@@ -10,7 +10,7 @@ import { newId } from '../lib/ids';
 import { onTaskDay, presetReminderDate } from '../notifications/reminderDates';
 import { getState, getStore, getStoreView } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
-import { selectFallbackList } from '../store/listsSlice';
+import { listStillThere, selectFallbackList } from '../store/listsSlice';
 import refs, { bustSortCaches } from '../store/refManager';
 import { scheduleTaskNotification } from '../store/reminders';
 import { draftListIdFor, draftOf } from '../store/sessionSelectors';
@@ -61,7 +61,7 @@ function begin({ dispatch }: TolvoStore): void {
   const draft: Partial<TempTask> = {
     id: tempTask.id || newId(),
     type: 'draft',
-    listId: draftListIdFor(tempTask, activeFilterId, fallbackListId),
+    listId: listStillThere(state, draftListIdFor(tempTask, activeFilterId, fallbackListId)),
   };
   // Only a reminder keeps a draft together; the id stays in any case, because attachments are filed under it.
   if (tempTask.type !== 'draft' || !hasReminder(tempTask)) {
@@ -112,7 +112,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
 
   const id = draft.id || newId();
   const time = reminderTimeOf(draft, shown);
-  const listId = draft.listId || selectFallbackList(shown)?.id || null;
+  const listId = listStillThere(state, draft.listId || selectFallbackList(shown)?.id);
   const day = newRowDay(selectedDate, state.app.todayDate);
 
   const sectionKey = keyUnderBookmark(state, listId, day, position);
@@ -135,7 +135,8 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
       sortKey: sectionKey ?? newRowSortKey(state, { kind: 'task', dateString: day }, position),
       time,
       scheduleOptionId: draft.scheduleOptionId,
-      assigneeUserIds: draft.assigneeUserIds,
+      // The people were members of the chosen list.
+      assigneeUserIds: draft.listId && listId !== draft.listId ? NO_PEOPLE : draft.assigneeUserIds,
     }),
   );
   if (!added) {

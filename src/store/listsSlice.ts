@@ -171,6 +171,12 @@ export const selectFallbackList: (state: RootState) => List | null = createSelec
   (all, roles) => firstWritableList(all, roles),
 );
 
+/** Where an item goes whose chosen list may have been deleted elsewhere meanwhile. */
+export function listStillThere(state: RootState, listId: string | null | undefined): string | null {
+  if (!listId || state.lists.lists.some(({ id }) => id === listId)) return listId || null;
+  return selectFallbackList(state)?.id ?? null;
+}
+
 /** The sort mode in force under the active filter. */
 export function selectActiveSortMode(state: RootState): string {
   const { activeFilterId } = state.nonPersistent;
