@@ -5,6 +5,7 @@ import { hashPassword, isPassword } from './passwords';
 import { Refusal } from './refusal';
 import type { Services } from './services';
 import type { Account } from './tables';
+import { visitorOf } from './visitors';
 
 /** The calls of somebody who is not signed in yet, or not any more. */
 export function authRoutes({ accounts, sessions, live, deviceLinks, emailVerification, sharing }: Services) {
@@ -17,7 +18,10 @@ export function authRoutes({ accounts, sessions, live, deviceLinks, emailVerific
       emailVerificationRequired: account.emailVerificationRequired,
     });
 
+  /** The account chooser asks for no secret, so it is there for whoever sits at the service's own page. */
   const signInWithIdentity = async (c: Call) => {
+    if (visitorOf(c.env.incoming.headers) !== 'own page')
+      throw new Refusal(403, 'FOREIGN_PAGE', 'Only the page of this service may choose an account');
     const body = await bodyOf(c);
     const { email, name } = readIdentity(textOf(body, 'idToken', 5000));
     const known = accounts.byEmail(email);

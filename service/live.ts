@@ -4,6 +4,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import type { Sessions } from './sessions';
 import type { Store } from './store';
 import type { Session, Tables } from './tables';
+import { visitorOf } from './visitors';
 
 const PING_MS = 25_000;
 const TOKEN_REFUSED = 4001;
@@ -42,7 +43,7 @@ export class LiveChannel {
   listen(server: Server, path: string): void {
     server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
       const [asked, query] = request.url!.split('?');
-      if (asked !== path) return socket.destroy();
+      if (asked !== path || visitorOf(request.headers) === 'foreign page') return socket.destroy();
       this.#server.handleUpgrade(request, socket, head, (opened) => this.#welcome(opened, new URLSearchParams(query)));
     });
   }

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { bodyLimit } from 'hono/body-limit';
-import { cors } from 'hono/cors';
 import { createMiddleware } from 'hono/factory';
 import { matchedRoutes } from 'hono/route';
 import { accountRoutes } from './accountRoutes';
@@ -14,6 +13,7 @@ import type { Services } from './services';
 import { sharingRoutes } from './sharingRoutes';
 import { syncRoutes } from './syncRoutes';
 import { testControls } from './testControls';
+import { visitorOf } from './visitors';
 
 export const BASE_PATH = '/api/v1';
 
@@ -28,6 +28,12 @@ const refuseBody = () => {
 };
 const limitSyncBody = bodyLimit({ maxSize: MAX_SYNC_BODY_BYTES, onError: refuseBody });
 const limitOtherBody = bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseBody });
+
+const keepOut = createMiddleware<Env>(async (c, next) => {
+  if (visitorOf(c.env.incoming.headers) === 'foreign page')
+    throw new Refusal(403, 'FOREIGN_PAGE', 'Only the page of this service may call it');
+  await next();
+});
 
 const limitBody = createMiddleware<Env>((c, next) =>
   c.req.path.startsWith(`${BASE_PATH}/sync/`) ? limitSyncBody(c, next) : limitOtherBody(c, next),
@@ -60,14 +66,7 @@ export function createRouter(services: Services, { appDir, test }: { appDir?: st
   });
 
   const controls = test ? testControls(services, BASE_PATH) : null;
-  app.use(identify);
-  api.use(
-    cors({
-      origin: '*',
-      allowHeaders: ['authorization', 'content-type'],
-      allowMethods: ['GET', 'POST', 'PATCH', 'DELETE', 'PUT'],
-    }),
-  );
+  app.use(identify, keepOut);
   if (controls) api.use('/files/*', controls.watchFiles);
   api.route('/', storageRoutes(services));
   api.use(limitBody);

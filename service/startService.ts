@@ -7,6 +7,8 @@ import { openServices } from './services';
 export interface ServiceOptions {
   /** 0 takes any free port. */
   port: number;
+  /** The address to listen on; unless given, only this machine reaches the service. */
+  host?: string;
   /** Everything that has to survive a restart. */
   dataDir: string;
   /** The built app, served from the same origin. */
@@ -20,14 +22,15 @@ export interface RunningService {
   close(): Promise<void>;
 }
 
-export async function startService({ port, dataDir, appDir, test }: ServiceOptions): Promise<RunningService> {
+export async function startService(options: ServiceOptions): Promise<RunningService> {
+  const { port, host = '127.0.0.1', dataDir, appDir, test } = options;
   let router: ReturnType<typeof createRouter>;
   const server = createAdaptorServer({ fetch: (request, env) => router.fetch(request, env) }) as Server;
   // On a busy machine a test's next call may come just as an idle connection is closed.
   if (test) server.keepAliveTimeout = 0;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
-    server.listen(port, resolve);
+    server.listen(port, host, resolve);
   });
   // Only now: a second start on a port in use must not touch the data of the one that runs.
   const services = openServices(dataDir);

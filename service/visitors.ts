@@ -1,0 +1,31 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import { isIP } from 'node:net';
+import { hostname } from 'node:os';
+
+// Any page that is open in a browser on this machine reaches the service. Browsers name the page's origin with whatever
+// it could change and with sockets; programs name none.
+
+function hostOf(address: string): URL | null {
+  try {
+    return new URL(address);
+  } catch {
+    return null;
+  }
+}
+
+/** Somebody else's name server can point any other name at this machine, and its page would pass for the service's own. */
+function isOwnName(name: string): boolean {
+  const machine = hostname().toLowerCase();
+  return (
+    name === 'localhost' || isIP(name.replace(/[[\]]/g, '')) > 0 || name === machine || name === `${machine}.local`
+  );
+}
+
+export type Visitor = 'own page' | 'program' | 'foreign page';
+
+export function visitorOf({ host, origin }: IncomingHttpHeaders): Visitor {
+  const asked = hostOf(`http://${host}`);
+  if (!asked || !isOwnName(asked.hostname)) return 'foreign page';
+  if (origin === undefined) return 'program';
+  return hostOf(origin)?.host === asked.host ? 'own page' : 'foreign page';
+}
