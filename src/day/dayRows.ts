@@ -268,11 +268,13 @@ interface ShownInput {
   isToday: boolean;
   /** The user works on the page: the toggle stays above the row that it stood above. */
   holdsToggle: boolean;
+  /** The rows that have a place in the page's frozen order. */
+  frozenIds: readonly string[] | null | undefined;
 }
 
 /** The rows that are not hidden, and among them the toggle that counts the completed ones. */
 function useShownRows(input: ShownInput) {
-  const { rows, hidesCompleted, completedRevealed, rowsRevealed, leavingIds, isToday, holdsToggle } = input;
+  const { rows, hidesCompleted, completedRevealed, rowsRevealed, leavingIds, isToday, holdsToggle, frozenIds } = input;
   const { rows: visibleRows, completedCount } = useMemo(
     () =>
       hidesCompleted ? applyHideCompleted(rows, { revealed: rowsRevealed, leavingIds }) : { rows, completedCount: 0 },
@@ -280,10 +282,13 @@ function useShownRows(input: ShownInput) {
   );
   const toggleStands = completedCount > 0 && visibleRows.length > 0;
 
-  const anchorRef = useRef<string | null>(null);
+  const anchorRef = useRef<string | null>(undefined);
   const heldAnchor = holdsToggle ? anchorRef.current : undefined;
-  const anchor = toggleStands ? completedToggleAnchor(visibleRows, { revealed: rowsRevealed, heldAnchor }) : null;
-  if (toggleStands) anchorRef.current = anchor;
+  const heldIds = useMemo(() => (frozenIds ? new Set(frozenIds) : undefined), [frozenIds]);
+  const anchor = toggleStands
+    ? completedToggleAnchor(visibleRows, { revealed: rowsRevealed, heldAnchor, heldIds })
+    : null;
+  anchorRef.current = toggleStands ? anchor : undefined;
 
   const shownRows = useMemo<Array<ItemRow | CompletedToggle>>(() => {
     if (!toggleStands) return visibleRows;
@@ -365,6 +370,7 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
     leavingIds,
     isToday,
     holdsToggle: !!refs.frozenOrderIds[sortCacheKey] || !!currentlyEditingTaskId,
+    frozenIds: refs.frozenOrderIds[sortCacheKey],
   });
 
   const allClear = useAllClear({

@@ -192,6 +192,17 @@ test('completed rows keep their place until a fresh order is asked for', () => {
   expect(refs.frozenOrderIds[DAY]).toBeNull();
 });
 
+test('a row added between two completions keeps its place at the second', () => {
+  const shown = (order: string) => {
+    refs.previousSortOrders[DAY] = [...order].map((id) => ({ id }));
+  };
+  shown('ABCDE');
+  actions.onToggleComplete(rowOf('A'));
+  shown('BCDEFA');
+  actions.onToggleComplete(rowOf('B'));
+  expect(refs.frozenOrderIds[DAY]?.join('')).toBe('ABCDEF');
+});
+
 test('a deleted task comes back whole', async () => {
   actions.deleteRow('B');
   expect(storedTask('B')).toBeUndefined();

@@ -37,6 +37,7 @@ import { type DayCompleteCelebration, useDayCompleteCelebration } from './celebr
 import type { DayRowActions, LinkFinder, TapRegion } from './dayPageRecord';
 import type { DayRows } from './dayRows';
 import { useRefreshControl } from './refreshControl';
+import { holdFrozenOrder } from './rowOrder';
 import { planReorder } from './rowReorder';
 
 export interface RowActions extends Omit<DayRowActions, 'refreshControl'> {
@@ -84,10 +85,12 @@ const isEdited = (row: DayRow) => getState().nonPersistent.currentlyEditingTaskI
 /** Undone from a toast, a completion slides back in only where the user still sees the same rows. */
 const viewKeyOf = (page: ActionsPage) => `${page.taskDate}|${page.activeFilter}|${page.notesViewActive}`;
 
-/** Keeps the rows where they stand, until something asks for a fresh order. */
+/** Keeps the rows where they stand, those added since the last time too, until something asks for a fresh order. */
 function freezeOrder({ sortCacheKey, filteredTasks }: ActionsPage): void {
-  if (refs.frozenOrderIds[sortCacheKey]) return;
-  const rows: Array<{ id: string }> = refs.previousSortOrders[sortCacheKey] ?? filteredTasks;
+  const frozen = refs.frozenOrderIds[sortCacheKey];
+  const previous: Array<{ id: string }> | null = refs.previousSortOrders[sortCacheKey];
+  if (frozen && !previous) return;
+  const rows = holdFrozenOrder(previous ?? filteredTasks, frozen ?? []);
   refs.frozenOrderIds[sortCacheKey] = rows.map(({ id }) => id);
 }
 

@@ -51,6 +51,12 @@ test.each([
   expect(idsOf(withCompletedToggle(rows, rowsOf('|')[0], anchor))).toBe(expected);
 });
 
+test('an open row that came below a held toggle takes it along', () => {
+  const anchor = (heldIds: string) =>
+    completedToggleAnchor(rowsOf('abcX'), { revealed: true, heldAnchor: 'b', heldIds: new Set(heldIds) });
+  expect([anchor('abcX'), anchor('abX')]).toEqual(['b', 'X']);
+});
+
 test.each([
   ['after its neighbour', () => true, 'axbc'],
   ['at the top when no neighbour above may be relied on', (id: string) => id !== 'a', 'xabc'],

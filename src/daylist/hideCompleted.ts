@@ -39,13 +39,18 @@ export function applyHideCompleted<R extends Row>(
   return { rows: completedCount ? shown : rows, completedCount };
 }
 
-/** The row that the toggle stands above; null for the end of the list. */
+/**
+ * The row that the toggle stands above; null for the end of the list. A held toggle moves only for an open row that has
+ * come below it since.
+ */
 export function completedToggleAnchor(
   rows: readonly Row[],
-  { revealed, heldAnchor }: { revealed: boolean; heldAnchor?: string | null },
+  { revealed, heldAnchor, heldIds }: { revealed: boolean; heldAnchor?: string | null; heldIds?: Ids },
 ): string | null {
   if (!revealed || heldAnchor === null) return null;
-  if (heldAnchor !== undefined && rows.some(({ id }) => id === heldAnchor)) return heldAnchor;
+  const held = rows.findIndex(({ id }) => id === heldAnchor);
+  const isNew = ({ id, completed }: Row) => !completed && !!heldIds && !heldIds.has(id);
+  if (held >= 0 && !rows.slice(held).some(isNew)) return rows[held].id;
   const lastOpen = rows.findLastIndex((row) => !row.completed);
   return rows[lastOpen + 1]?.id ?? null;
 }

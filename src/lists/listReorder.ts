@@ -81,11 +81,14 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
     [],
   );
 
-  // The dropped pill already rests on its new place: its drag ends with the drawing of the new order, not before.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for the new order.
+  // The dropped pill already rests on its new place: its drag ends with the drawing of the new order, not before. A list
+  // that went away under the finger takes its pill along, which then reports no end.
   useLayoutEffect(() => {
-    if (isCommitted.current) clearDrag();
-  }, [lists, clearDrag]);
+    const draggedId = reorderActiveIdSV.get();
+    const isGone = draggedId !== null && !lists.some(({ id }) => id === draggedId);
+    if (isGone) drag.current.active = false;
+    if (isGone || isCommitted.current) clearDrag();
+  }, [lists, reorderActiveIdSV, clearDrag]);
 
   const reports = useMemo<PillReorderReports>(
     () => ({
