@@ -1,7 +1,7 @@
 import type { ListSurfaces, Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../../src/platform/listSurface';
 
 /** A scroll view is one also while its scrolling is switched off. */
-function scrollerAround(view: HTMLElement): HTMLElement | null {
+export function scrollerAround(view: HTMLElement): HTMLElement | null {
   for (let parent = view.parentElement; parent; parent = parent.parentElement) {
     if (/auto|scroll|hidden/.test(getComputedStyle(parent).overflowY)) return parent;
   }

@@ -1,3 +1,4 @@
+import { lazy } from 'react';
 import type { Device } from '../../src/platform/device';
 import type { SqliteBinding } from '../../src/platform/sqlite';
 import type { LaunchScreen } from '../../src/platform/system';
@@ -85,6 +86,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     keyboard: createKeyboard(),
     composerField,
     listSurfaces,
+    noteEditor: lazy(() => import('./noteEditor/NoteEditor')),
     wheel: Wheel,
     info: createDeviceInfo(),
     locale: createLocale(),

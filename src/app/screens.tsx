@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy, Suspense } from 'react';
 import { LoginScreen } from '../account/LoginScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
@@ -7,6 +7,14 @@ import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
 // Which component stands on which route.
+
+/** The editor is large, and few starts of the app lead to it. */
+const LoadedNoteEditor = lazy(() => import('../notes/NoteEditorScreen'));
+const NoteEditor = () => (
+  <Suspense fallback={null}>
+    <LoadedNoteEditor />
+  </Suspense>
+);
 
 type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
 
@@ -22,7 +30,7 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   DeviceLinkEntry: PlaceholderScreen,
   DeviceLinkManualEntry: PlaceholderScreen,
   CameraCapture: PlaceholderScreen,
-  NoteEditor: PlaceholderScreen,
+  NoteEditor,
   ManageShare: PlaceholderScreen,
   ShareInvites: PlaceholderScreen,
   Notifications: PlaceholderScreen,

@@ -169,17 +169,3 @@ export function openNewNote({ day, title = '' }: { day: string; title?: string }
   openNoteScreen({ noteId: id, dateString, fresh: true });
   return id;
 }
-
-interface NoteBlock {
-  type?: string;
-  inline?: Array<{ text?: string }>;
-}
-
-export function isBlankNoteBody(blocks: unknown): boolean {
-  return (
-    Array.isArray(blocks) &&
-    (blocks as NoteBlock[]).every(
-      (block) => block?.type === 'paragraph' && (block.inline ?? []).every((run) => !(run?.text ?? '').trim()),
-    )
-  );
-}

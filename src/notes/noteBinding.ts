@@ -42,6 +42,10 @@ export class NoteYDocBinding {
   /** What `ydoc` holds, until somebody else changes it. */
   private known: NoteDoc | null = null;
   private encoded: string | null = null;
+  /** The state last given or taken: the store hands it back. */
+  lastState: string | null = null;
+  /** Whether the document holds more than the state that came last from another device. */
+  holdsMore = false;
   /** Nobody has written here yet; all there is came from the note's text. */
   private onlySeeded = false;
   private readonly listeners = new Set<() => void>();
@@ -85,6 +89,7 @@ export class NoteYDocBinding {
   /** What the note stores. It takes long in a long note: ask when saving, not at every key. */
   encodedState(): string {
     this.encoded ??= bytesToBase64(Y.encodeStateAsUpdate(this.ydoc));
+    this.lastState = this.encoded;
     return this.encoded;
   }
 
@@ -94,8 +99,10 @@ export class NoteYDocBinding {
     // Another client made its document of the same text in its own way: merged, each block would stand twice.
     if (this.onlySeeded && bodyOf(remote).length && !sharesHistory(this.ydoc, remote)) this.startOver();
     Y.applyUpdate(this.ydoc, base64ToBytes(state), REMOTE_ORIGIN);
-    remote.destroy();
+    this.holdsMore = !docsEqual(yDocToDoc(remote), this.doc());
+    this.lastState = state;
     this.onlySeeded = false;
+    remote.destroy();
     return true;
   }
 

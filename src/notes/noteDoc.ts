@@ -139,6 +139,14 @@ export function emptyDoc(): NoteDoc {
   return [{ type: 'paragraph', inline: [] }];
 }
 
+/** Whether nothing can be seen in the body. Takes any value, of which only a list of blocks can be blank. */
+export function isBlankNoteBody(blocks: unknown): boolean {
+  return (
+    Array.isArray(blocks) &&
+    (blocks as NoteDoc).every((block) => block?.type === 'paragraph' && !inlineToPlainText(block.inline ?? []).trim())
+  );
+}
+
 export function inlineToPlainText(runs: readonly InlineRun[]): string {
   return runs.map((run) => run.text).join('');
 }

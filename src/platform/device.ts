@@ -1,6 +1,7 @@
 import type { TolvoComposerField } from './composerField';
 import type { Keyboard } from './keyboard';
 import type { ListSurfaces } from './listSurface';
+import type { NoteEditorView } from './noteEditorView';
 import type { Pickers } from './pickers';
 import type { PictureEditor } from './pictures';
 import type { SqliteBinding } from './sqlite';
@@ -56,6 +57,7 @@ export interface Device {
   keyboard?: Keyboard;
   composerField?: TolvoComposerField;
   listSurfaces?: ListSurfaces;
+  noteEditor?: NoteEditorView;
   wheel?: Wheel;
   google?: GoogleSignIn;
   apple?: AppleSignIn;

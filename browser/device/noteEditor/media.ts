@@ -1,0 +1,158 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorView, NodeView } from 'prosemirror-view';
+import { attachmentKindOf } from '../../../src/db/attachmentKinds';
+import * as metrics from '../../../src/notes/bodyMetrics';
+import { fileAddress } from '../files';
+
+interface MediaFacts {
+  width?: number;
+  height?: number;
+  length?: string;
+  failed?: boolean;
+}
+
+/** The pictures and facts of a note's attachments, by ids that other people may have written. */
+export class MediaBoard {
+  private uris = new Map<string, string>();
+  private facts = new Map<string, MediaFacts>();
+  private read = '';
+  private readonly shown = new Set<MediaView>();
+
+  constructor(private readonly onTap: (id: string, kind: 'image' | 'fileChip', frame: HTMLElement) => void) {}
+
+  update(urisJson: string, factsJson: string): void {
+    if (this.read === urisJson + factsJson) return;
+    this.read = urisJson + factsJson;
+    this.uris = new Map(Object.entries(JSON.parse(urisJson || '{}')));
+    this.facts = new Map(Object.entries(JSON.parse(factsJson || '{}')));
+    for (const view of this.shown) view.draw();
+  }
+
+  readonly viewOf = (node: Node): NodeView => {
+    const view = new MediaView(node, this);
+    this.shown.add(view);
+    return view;
+  };
+
+  leave = (view: MediaView) => void this.shown.delete(view);
+  addressOf = (id: string) => (this.uris.has(id) ? fileAddress(this.uris.get(id)!.replace(/^file:\/\//, '')) : null);
+  factsOf = (id: string): MediaFacts => this.facts.get(id) ?? {};
+  tapped = (node: Node, frame: HTMLElement) =>
+    this.onTap(node.attrs.attachmentId, node.type.name as 'image' | 'fileChip', frame);
+}
+
+const between = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+
+function element(className: string, text = ''): HTMLElement {
+  const made = document.createElement('span');
+  made.className = className;
+  made.textContent = text;
+  return made;
+}
+
+/** A picture, a video's tile or a file's chip. The keyboard and the caret stay where they are when it is tapped. */
+class MediaView implements NodeView {
+  readonly dom = document.createElement('div');
+  private drawn = '';
+
+  constructor(
+    private readonly node: Node,
+    private readonly board: MediaBoard,
+  ) {
+    this.dom.contentEditable = 'false';
+    this.dom.addEventListener('click', () => board.tapped(node, this.frame));
+    this.draw();
+  }
+
+  private get frame(): HTMLElement {
+    return (this.dom.firstElementChild as HTMLElement | null) ?? this.dom;
+  }
+
+  draw(): void {
+    const { attachmentId, fileName, fileMime } = this.node.attrs;
+    const isVideo = this.node.type.name === 'fileChip' && attachmentKindOf(fileMime) === 'video';
+    const isFile = this.node.type.name === 'fileChip' && !isVideo;
+    const address = this.board.addressOf(attachmentId);
+    const facts = this.board.factsOf(attachmentId);
+    const look = JSON.stringify([address, facts]);
+    if (this.drawn === look) return;
+    this.drawn = look;
+    this.dom.className = isFile ? 'note-file' : isVideo ? 'note-video' : 'note-image';
+    this.dom.replaceChildren(
+      isFile ? element('note-chip', fileName || attachmentId) : this.tile(isVideo, address, facts),
+    );
+  }
+
+  private tile(isVideo: boolean, address: string | null, { width, height, length, failed }: MediaFacts): HTMLElement {
+    const tile = element('note-tile');
+    tile.dataset.media = this.node.attrs.attachmentId;
+    tile.setAttribute('role', 'img');
+    const known = width && height ? width / height : null;
+    if (isVideo) {
+      const aspect = between(
+        known ?? metrics.VIDEO_TILE_DEFAULT_ASPECT,
+        metrics.VIDEO_TILE_MIN_ASPECT,
+        metrics.VIDEO_TILE_MAX_ASPECT,
+      );
+      const wide = Math.min(metrics.VIDEO_TILE_MAX_WIDTH, metrics.VIDEO_TILE_MAX_HEIGHT * aspect);
+      tile.style.cssText = `width:${wide}px;aspect-ratio:${aspect}`;
+    } else if (known) {
+      const aspect = between(known, 1 / metrics.PLACEHOLDER_MAX_ASPECT, metrics.PLACEHOLDER_MAX_ASPECT);
+      tile.style.cssText = `width:${Math.max(width!, metrics.ATTACHMENT_MIN_WIDTH)}px;aspect-ratio:${aspect}`;
+    } else if (!address) tile.style.cssText = `width:100%;height:${metrics.PLACEHOLDER_DEFAULT_HEIGHT}px`;
+    if (address) {
+      const picture = new Image();
+      picture.alt = '';
+      picture.draggable = false;
+      picture.src = address;
+      tile.append(picture);
+    } else tile.classList.add(failed ? 'failed' : 'loading');
+    if (isVideo) tile.append(element('note-play'));
+    if (isVideo && length) tile.append(element('note-length', length));
+    return tile;
+  }
+
+  stopEvent(event: Event): boolean {
+    if (event.type === 'mousedown') event.preventDefault();
+    return /^(mouse|touch|pointer|click)/.test(event.type);
+  }
+
+  ignoreMutation = () => true;
+  destroy = () => this.board.leave(this);
+}
+
+/** The box is drawn by ours alone: a real one would switch in a note that is only shown. */
+export class CheckItemView implements NodeView {
+  readonly dom = document.createElement('li');
+  readonly contentDOM = document.createElement('div');
+  private readonly box = element('note-check');
+
+  constructor(node: Node, view: EditorView, getPos: () => number | undefined) {
+    this.dom.dataset.type = 'taskItem';
+    this.box.contentEditable = 'false';
+    this.box.setAttribute('role', 'checkbox');
+    this.box.addEventListener('click', () => {
+      const at = getPos();
+      if (at === undefined || !view.editable) return;
+      view.dispatch(view.state.tr.setNodeAttribute(at, 'checked', !view.state.doc.nodeAt(at)?.attrs.checked));
+    });
+    this.dom.append(this.box, this.contentDOM);
+    this.update(node);
+  }
+
+  update(node: Node): boolean {
+    if (node.type.name !== 'checkItem') return false;
+    this.dom.dataset.checked = String(node.attrs.checked);
+    this.box.setAttribute('aria-checked', String(node.attrs.checked));
+    return true;
+  }
+
+  stopEvent(event: Event): boolean {
+    if (event.target !== this.box) return false;
+    if (event.type === 'mousedown') event.preventDefault();
+    return true;
+  }
+
+  ignoreMutation = (change: { target: globalThis.Node; type: string }) =>
+    change.type !== 'selection' && !this.contentDOM.contains(change.target);
+}

@@ -1,0 +1,28 @@
+/** Between the caret and what covers the note below it. */
+const ROOM_BELOW = 12;
+/** The header's room at the top, without the safe area. */
+const ROOM_ABOVE = 72;
+const CARET_HEIGHT = 24;
+
+export interface CaretPlace {
+  bodyTop: number;
+  caretY: number;
+  caretHeight: number;
+  scrollOffset: number;
+  viewHeight: number;
+  keyboardHeight: number;
+  barHeight: number;
+  topInset: number;
+}
+
+/** Where to scroll so that the caret is clear of header, keyboard and format bar; null when it is. */
+export function caretScrollTarget(place: CaretPlace): number | null {
+  const { scrollOffset, keyboardHeight } = place;
+  if (keyboardHeight <= 0) return null;
+  const top = place.bodyTop + place.caretY;
+  const bottom = top + (place.caretHeight || CARET_HEIGHT);
+  const visibleBottom = scrollOffset + place.viewHeight - keyboardHeight - place.barHeight - ROOM_BELOW;
+  const visibleTop = scrollOffset + ROOM_ABOVE + place.topInset;
+  if (bottom > visibleBottom) return Math.max(scrollOffset + bottom - visibleBottom, 0);
+  return top < visibleTop ? Math.max(scrollOffset - (visibleTop - top), 0) : null;
+}

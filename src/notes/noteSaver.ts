@@ -1,0 +1,76 @@
+import type { Note } from '../db/records';
+import { getState, getStore } from '../store/access';
+import { removeNote, updateNoteBody, updateNoteTitle } from '../store/notesSlice';
+import type { RootState } from '../store/state';
+import type { NoteYDocBinding } from './noteBinding';
+import { isBlankNoteBody, type NoteDoc } from './noteDoc';
+import { fromHtml } from './noteHtml';
+
+/** The quiet time after the last change. */
+export const NOTE_SAVE_DEBOUNCE_MS = 300;
+
+/** By id alone: at midnight and by other devices a note moves to another day while it is open. */
+export function findNote(state: RootState, noteId: string): Note | undefined {
+  for (const notes of Object.values(state.notes.notes)) {
+    const note = notes.find(({ id }) => id === noteId);
+    if (note) return note.deletedAt ? undefined : note;
+  }
+  return undefined;
+}
+
+/** Keeps what is written in one open note until it is saved. */
+export class NoteSaver {
+  private title: string | null = null;
+  private bodyEdited = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly ref: { noteId: string; dateString: string },
+    private readonly isViewer: boolean,
+    private readonly body: () => NoteYDocBinding | null | undefined,
+  ) {}
+
+  /** Whether a title waits to be saved. */
+  get holdsTitle(): boolean {
+    return this.title !== null;
+  }
+
+  editTitle(title: string): void {
+    this.title = title;
+    this.saveSoon();
+  }
+
+  editBody(): void {
+    this.bodyEdited = true;
+    this.saveSoon();
+  }
+
+  private saveSoon(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(this.flush, NOTE_SAVE_DEBOUNCE_MS);
+  }
+
+  /** Compares with what the store holds now, which other devices change as well. */
+  readonly flush = (): void => {
+    clearTimeout(this.timer);
+    const { title, bodyEdited } = this;
+    this.title = null;
+    this.bodyEdited = false;
+    const dispatch = getStore()?.dispatch;
+    if (this.isViewer || !dispatch) return;
+
+    const note = findNote(getState(), this.ref.noteId);
+    const place = { id: this.ref.noteId, dateString: note?.dateString ?? this.ref.dateString };
+    if (title !== null && title !== (note?.title ?? '')) dispatch(updateNoteTitle({ ...place, title }));
+    const binding = bodyEdited ? this.body() : null;
+    const body = binding?.toHtml();
+    if (binding && body !== note?.body) dispatch(updateNoteBody({ ...place, body, bodyCrdt: binding.encodedState() }));
+  };
+}
+
+/** Takes away a note that was opened to be written and was left empty, here and on every other device. */
+export function removeIfBlank(noteId: string, doc: NoteDoc): void {
+  const note = findNote(getState(), noteId);
+  if (!note || note.title.trim() || !isBlankNoteBody(doc) || !isBlankNoteBody(fromHtml(note.body))) return;
+  getStore()?.dispatch(removeNote({ id: noteId, dateString: note.dateString }));
+}
