@@ -5,19 +5,11 @@ import type { PageStore } from './database/pageStore';
 /** By these user flows look inside, wait until everything is stored, and reach what no control leads to yet. */
 export function installTestHooks(pages: PageStore): void {
   // The app's modules may ask for the device while they load, so they are loaded at the first call.
-  const showScreen = async (name: string, params?: object) => {
-    const { CommonActions } = await import('@react-navigation/native');
-    (await import('../src/app/navigation')).navigationRef.dispatch(CommonActions.navigate(name, params));
-  };
+  const showScreen = async (name: string, params?: object) =>
+    (await import('../src/app/navigation')).navigationRef.dispatch({ type: 'NAVIGATE', payload: { name, params } });
   const signOut = async () => {
     const { logoutUser } = await import('../src/sync/account');
     await getStore()?.dispatch(logoutUser());
   };
-  /** Without the seconds in which the user could undo it. */
-  const finishDelete = async (id: string) => {
-    const { finishAttachmentDelete } = await import('../src/daylist/attachmentDeleteUndo');
-    await finishAttachmentDelete(id, { draft: true });
-  };
-  const stored = () => pages.settled();
-  Object.assign(globalThis, { __tolvoTest: { getDb, getStore, stored, showScreen, signOut, finishDelete } });
+  Object.assign(globalThis, { __tolvoTest: { getDb, getStore, stored: () => pages.settled(), showScreen, signOut } });
 }

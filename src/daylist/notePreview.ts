@@ -1,14 +1,19 @@
 const LINE_BREAK = /<br\s*\/?>/gi;
 const BLOCK_END = /<\/(?:p|div|li|h[1-6]|blockquote|pre)>/gi;
 
+/** In one pass: a body of nothing but "<" must not hold the day up. */
+function withoutTags(html: string): string {
+  const parts = html.split('>');
+  const rest = parts.pop();
+  const texts = parts.map((part) => (part.includes('<') ? part.slice(0, part.indexOf('<')) : `${part}>`));
+  return texts.join('') + rest;
+}
+
 /** One line that stands for a note: its title, else the first words of its body. Null when it has neither. */
 export function notePreviewText(title: string | null | undefined, body: string | null | undefined): string | null {
   const text = title?.trim();
   if (text) return text;
-  const plain = (body ?? '')
-    .replace(LINE_BREAK, ' ')
-    .replace(BLOCK_END, ' ')
-    .replace(/<[^>]*>/g, '')
+  const plain = withoutTags((body ?? '').replace(LINE_BREAK, ' ').replace(BLOCK_END, ' '))
     .replaceAll('&nbsp;', ' ')
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')

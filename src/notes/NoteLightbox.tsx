@@ -1,0 +1,99 @@
+import { useMemo, useState } from 'react';
+import { type SharedValue, useDerivedValue } from 'react-native-reanimated';
+import { durationMsOf, imageDimensionsOf } from '../attachments/mediaFacts';
+import type { NoteMediaMeta } from '../attachments/noteMediaMeta';
+import { type MediaBox, mediaViewerSeam } from '../seams/mediaViewer';
+import { type Band, type NoteVideo, noteImagePages, noteImageRect } from './mediaFrames';
+import { resolveNoteAttachment } from './noteFiles';
+import { resolveNoteVideo, resolveNoteVideoSource } from './noteVideos';
+import { type NoteUris, uriIn } from './useNoteAttachmentUris';
+
+/** A tap on one of the note's pictures or videos. */
+export interface LightboxRequest {
+  /** Grows with each request. */
+  nonce: number;
+  initialId: string;
+  from: MediaBox | null;
+  boxes: ReadonlyMap<string, MediaBox>;
+  /** What has something to show. */
+  drawnIds: ReadonlySet<string>;
+  videoIds: ReadonlySet<string>;
+  band: Band;
+  scrollAtTap: number;
+  /** The screen's layout version: after any change the boxes are out of date. */
+  layoutAtTap: number;
+  thumbUri: string | null;
+}
+
+interface NoteLightboxProps {
+  request: LightboxRequest | null;
+  noteId: string;
+  attachmentUris: NoteUris;
+  attachmentMeta: NoteMediaMeta;
+  layoutVersion(): number;
+  scrollOffset: SharedValue<number>;
+  coverColor: string;
+  onCloseStart(): void;
+  onClosed(): void;
+}
+
+function videoOf(noteId: string, id: string, meta: NoteMediaMeta): NoteVideo {
+  const entry = Object.hasOwn(meta, id) ? meta[id] : null;
+  return {
+    loadPosterUri: async () => (await resolveNoteVideo(noteId, id)).posterUri,
+    loadSourceUri: (options) => resolveNoteVideoSource(noteId, id, options),
+    durationMs: durationMsOf(entry),
+    ...imageDimensionsOf(entry),
+  };
+}
+
+function OpenLightbox({
+  request,
+  noteId,
+  attachmentUris,
+  attachmentMeta,
+  ...props
+}: NoteLightboxProps & { request: LightboxRequest }) {
+  const { boxes, drawnIds, videoIds, scrollAtTap, layoutAtTap, band } = request;
+  const { layoutVersion, scrollOffset } = props;
+  const [photoLoaders] = useState(() => new Map<string, () => Promise<string | null>>());
+  const videos = useMemo(
+    () => new Map([...videoIds].map((id) => [id, videoOf(noteId, id, attachmentMeta)])),
+    [videoIds, noteId, attachmentMeta],
+  );
+  const pages = useMemo(() => {
+    const loadPhoto = (id: string) => {
+      const loader = photoLoaders.get(id) ?? (() => resolveNoteAttachment(noteId, id, null, { isImage: true }));
+      photoLoaders.set(id, loader);
+      return loader;
+    };
+    return noteImagePages(boxes, (id) => uriIn(attachmentUris, id), drawnIds, loadPhoto, videos);
+  }, [boxes, attachmentUris, drawnIds, videos, noteId, photoLoaders]);
+  const value = useDerivedValue(() => -scrollOffset.get());
+  const track = useMemo(() => ({ value, at: -scrollAtTap }), [value, scrollAtTap]);
+
+  const { Lightbox } = mediaViewerSeam.call;
+  if (!Lightbox) return null;
+  return (
+    <Lightbox
+      pages={pages}
+      initialId={request.initialId}
+      from={request.from}
+      getSourceRect={(id) => {
+        if (layoutVersion() !== layoutAtTap || !drawnIds.has(id)) return null;
+        return noteImageRect(boxes.get(id), scrollOffset.get() - scrollAtTap, band);
+      }}
+      track={track}
+      thumbUri={request.thumbUri}
+      coverColor={props.coverColor}
+      onCloseStart={props.onCloseStart}
+      onClosed={props.onClosed}
+    />
+  );
+}
+
+/** The note's pictures and videos on the whole screen; each request opens a new viewer. */
+export function NoteLightbox(props: NoteLightboxProps) {
+  const { request } = props;
+  return request ? <OpenLightbox key={request.nonce} {...props} request={request} /> : null;
+}

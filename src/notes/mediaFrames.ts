@@ -1,0 +1,91 @@
+import type { MediaBox, MediaPage, VideoPage } from '../seams/mediaViewer';
+
+// Where the note's pictures stand on the screen, for the viewer that lets them fly out of it and back.
+
+/** The header with its buttons covers that much of the note's top. */
+export const NOTE_HEADER_HEIGHT = 64;
+
+/** The stretch of the window in which the body can be seen. */
+export interface Band {
+  top: number;
+  bottom: number;
+}
+
+function boxOf(frame: Partial<MediaBox> | null | undefined): MediaBox | null {
+  const { x, y, width, height, radius } = frame ?? {};
+  if (![x, y, width, height].every(Number.isFinite) || width! <= 0 || height! <= 0) return null;
+  return { x: x!, y: y!, width: width!, height: height!, radius: radius && radius > 0 ? radius : 0 };
+}
+
+function framesOf(json: string | null | undefined): Array<Partial<MediaBox> & { id?: unknown }> {
+  try {
+    const frames: unknown = JSON.parse(json || '[]');
+    return Array.isArray(frames) ? frames : [];
+  } catch {
+    // The tapped picture alone will do.
+    return [];
+  }
+}
+
+/** By attachment id, from top to bottom. The tapped frame is the latest news of its picture. */
+export function parseImageBoxes(
+  imageFramesJson: string | null | undefined,
+  tapped: Partial<MediaBox> & { id?: string },
+): Map<string, MediaBox> {
+  const boxes = new Map<string, MediaBox>();
+  for (const frame of framesOf(imageFramesJson)) {
+    const box = boxOf(frame);
+    if (box && typeof frame.id === 'string' && frame.id && !boxes.has(frame.id)) boxes.set(frame.id, box);
+  }
+  const box = boxOf(tapped);
+  if (tapped.id && box) boxes.set(tapped.id, { ...box, radius: box.radius || boxes.get(tapped.id)?.radius || 0 });
+  return boxes;
+}
+
+export function visibleBand(viewport: {
+  viewportY: number;
+  viewportHeight: number;
+  windowHeight: number;
+  bottomCover?: number;
+}): Band {
+  const { viewportY, viewportHeight, windowHeight, bottomCover = 0 } = viewport;
+  return {
+    top: viewportY + NOTE_HEADER_HEIGHT,
+    bottom: Math.min(viewportY + viewportHeight, windowHeight - bottomCover),
+  };
+}
+
+/** The picture's place at the tap, or null when the note has been scrolled so far since that it cannot be seen. */
+export function noteImageRect(
+  box: MediaBox | null | undefined,
+  scrollDelta: number,
+  band: Band | null | undefined,
+): MediaBox | null {
+  if (!box || !band) return null;
+  const top = box.y - scrollDelta;
+  return top + box.height <= band.top || top >= band.bottom ? null : box;
+}
+
+export interface NoteVideo extends Pick<VideoPage, 'loadSourceUri' | 'durationMs' | 'width' | 'height'> {
+  loadPosterUri(): Promise<string | null>;
+}
+
+/** A page for every picture and video that is drawn, in their order. */
+export function noteImagePages(
+  boxes: ReadonlyMap<string, MediaBox>,
+  uriOf: (id: string) => string | null,
+  drawnIds: ReadonlySet<string>,
+  loadPhoto: (id: string) => () => Promise<string | null>,
+  videos: ReadonlyMap<string, NoteVideo>,
+): MediaPage[] {
+  return [...boxes].map(([id, { width, height }]): MediaPage => {
+    const thumbUri = uriOf(id);
+    const video = videos.get(id);
+    if (video) {
+      const loadPosterUri = thumbUri ? null : video.loadPosterUri;
+      return { ...video, id, kind: 'video', thumbUri, loadPosterUri, sourceUri: null };
+    }
+    const size = drawnIds.has(id) ? { width, height } : null;
+    return { id, kind: 'image', thumbUri, photoUri: null, loadPhotoUri: thumbUri ? null : loadPhoto(id), ...size };
+  });
+}

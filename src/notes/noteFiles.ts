@@ -1,0 +1,101 @@
+import { ensureCachedAttachment, getCachedAttachmentUri } from '../attachments/attachmentCache';
+import { pathOfUri, photoPath, pictureName, storedFileName } from '../attachments/attachmentFiles';
+import { getNoteDownloadUrls, patchNoteImageMeta } from '../attachments/attachmentsApi';
+import { extensionOf, openFileName } from '../attachments/fileNames';
+import { type Dimensions, imageDimensionsOf } from '../attachments/mediaFacts';
+import i18n from '../i18n/i18n';
+import { device } from '../platform/device';
+import { mediaViewerSeam } from '../seams/mediaViewer';
+import { ApiError } from '../sync/apiError';
+import { toast } from '../ui/toast';
+import { blocksOf, type FileChipBlock, type NoteBlock } from './noteDoc';
+import { isAttachmentId, localFileUri } from './noteVideos';
+
+/** Pictures whose size was sent to the service, or could not be. */
+const measured = new Set<string>();
+
+/** Other devices keep room for a picture whose size the service knows. */
+export async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: string): Promise<void> {
+  if (measured.has(attachmentId)) return;
+  measured.add(attachmentId);
+  try {
+    const picture = await device().pictures.load(pathOfUri(uri));
+    const size = imageDimensionsOf(picture);
+    picture.release();
+    if (size) await patchNoteImageMeta(noteId, attachmentId, size);
+  } catch {
+    // The picture shows all the same.
+  }
+}
+
+/** A file on this device, downloaded if need be; null when it cannot be had. */
+export async function resolveNoteAttachment(
+  noteId: string,
+  attachmentId: string,
+  onSize?: ((size: Dimensions) => void) | null,
+  { isImage = false } = {},
+): Promise<string | null> {
+  if (!isAttachmentId(attachmentId)) return null;
+  try {
+    const local = await getCachedAttachmentUri(attachmentId);
+    // A picture taken here outlives its copy among the downloads, also when it never reached the service.
+    const own = local ?? (isImage ? await localFileUri(photoPath(pictureName(attachmentId))) : null);
+    if (own) return own;
+    const ticket = await getNoteDownloadUrls(noteId, attachmentId);
+    const size = imageDimensionsOf(ticket);
+    if (size) onSize?.(size);
+    if (!ticket.downloadUrl) return null;
+    const uri = await ensureCachedAttachment(attachmentId, ticket.downloadUrl);
+    if (uri && !size && isImage) void backfillNoteImageMeta(noteId, attachmentId, uri);
+    return uri;
+  } catch {
+    // Drawn as failed, and tried again when the note's attachments change.
+    return null;
+  }
+}
+
+export function fileChipOf(doc: readonly NoteBlock[] | null | undefined, attachmentId: string): FileChipBlock | null {
+  for (const block of blocksOf(doc)) if (block.type === 'fileChip' && block.attachmentId === attachmentId) return block;
+  return null;
+}
+
+interface NoteChip {
+  attachmentId?: string | null;
+  fileName?: string | null;
+  mimeType?: string | null;
+}
+
+async function downloadChip(noteId: string, attachmentId: string, name: string): Promise<string | null> {
+  try {
+    const { downloadUrl } = await getNoteDownloadUrls(noteId, attachmentId);
+    const uri = await ensureCachedAttachment(attachmentId, downloadUrl, extensionOf(name));
+    if (uri) return pathOfUri(uri);
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) {
+      toast.error(i18n.t('attachments.fileNotAvailable'));
+      return null;
+    }
+  }
+  toast.error(i18n.t('attachments.fileFetchFailed'));
+  return null;
+}
+
+/** Opens a note's file outside the app. */
+export async function openNoteChip({ attachmentId, fileName, mimeType }: NoteChip, noteId: string): Promise<void> {
+  if (!isAttachmentId(attachmentId) || !noteId) {
+    toast.error(i18n.t('attachments.fileNotAvailable'));
+    return;
+  }
+  const name = openFileName({ name: fileName, mimeType, id: attachmentId });
+  const viewer = mediaViewerSeam.call;
+  await viewer.openFile({
+    name,
+    mimeType: mimeType ?? null,
+    locate: async () => {
+      const local =
+        (await getCachedAttachmentUri(attachmentId).catch(() => null)) ??
+        (await localFileUri(photoPath(storedFileName(attachmentId, fileName))));
+      return local ? pathOfUri(local) : viewer.whileDownloading(() => downloadChip(noteId, attachmentId, name));
+    },
+  });
+}

@@ -1,0 +1,92 @@
+import { ensureCachedAttachment, getCachedAttachmentUri } from '../attachments/attachmentCache';
+import { fileUri, noteVideoPosterPath, videoFinalPath } from '../attachments/attachmentFiles';
+import { type DownloadUrls, getNoteDownloadUrls } from '../attachments/attachmentsApi';
+import { attachmentKindOf, VIDEO } from '../db/attachmentKinds';
+import { parseUtcMillis } from '../db/values';
+import { device } from '../platform/device';
+import { blocksOf, type FileChipBlock, type NoteBlock } from './noteDoc';
+
+/** An address is used until this long before it expires. */
+const EXPIRY_MARGIN_MS = 60_000;
+const UNKNOWN_EXPIRY_MS = 600_000;
+
+/** Addresses of videos, by attachment id. */
+const sources = new Map<string, { url: string; staleAt: number }>();
+
+/** Ids come from documents that other people write, and name files and addresses. */
+export const isAttachmentId = (id: unknown): id is string =>
+  typeof id === 'string' && !!id && !/[/\\]|\.\./.test(id) && id !== '.';
+
+export const isVideoChip = (block: NoteBlock): block is FileChipBlock =>
+  block?.type === 'fileChip' && attachmentKindOf(block.fileMime) === VIDEO;
+
+export function videoChipIdsOf(doc: readonly NoteBlock[] | null | undefined): string[] {
+  return [...blocksOf(doc)].filter(isVideoChip).map((chip) => chip.attachmentId);
+}
+
+/** Beside the video's own entry in the cache. */
+export const posterCacheKey = (attachmentId: string) => `${attachmentId}-poster`;
+
+export async function localFileUri(path: string): Promise<string | null> {
+  try {
+    return (await device().utils.fsExists(path)) ? fileUri(path) : null;
+  } catch {
+    // As good as absent: it can be fetched.
+    return null;
+  }
+}
+
+async function askTicket(noteId: string, attachmentId: string): Promise<DownloadUrls | null> {
+  try {
+    const ticket = await getNoteDownloadUrls(noteId, attachmentId);
+    const { downloadUrl: url, expiresAt } = ticket;
+    const expires = parseUtcMillis(expiresAt);
+    const staleAt = Number.isNaN(expires) ? Date.now() + UNKNOWN_EXPIRY_MS : expires - EXPIRY_MARGIN_MS;
+    if (url) sources.set(attachmentId, { url, staleAt });
+    return ticket;
+  } catch {
+    // The caller asks again later.
+    return null;
+  }
+}
+
+export interface ResolvedVideo {
+  posterUri: string | null;
+  /** The service has none, so asking again is of no use. */
+  noPoster: boolean;
+}
+
+/** The video's still picture. `onTicket` hears of its size and length, which the service knows. */
+export async function resolveNoteVideo(
+  noteId: string,
+  attachmentId: string,
+  onTicket?: (ticket: DownloadUrls) => void,
+): Promise<ResolvedVideo> {
+  if (!isAttachmentId(attachmentId)) return { posterUri: null, noPoster: true };
+  const key = posterCacheKey(attachmentId);
+  let posterUri =
+    (await localFileUri(noteVideoPosterPath(attachmentId))) ?? (await getCachedAttachmentUri(key).catch(() => null));
+  const ticket = await askTicket(noteId, attachmentId);
+  if (ticket) onTicket?.(ticket);
+  if (!posterUri && ticket?.thumbnailUrl) {
+    posterUri = await ensureCachedAttachment(key, ticket.thumbnailUrl, 'jpg').catch(() => null);
+  }
+  return { posterUri, noPoster: !posterUri && !!ticket && !ticket.thumbnailUrl };
+}
+
+/** Something that plays. `fresh` is for an address that did not, or no longer. */
+export async function resolveNoteVideoSource(
+  noteId: string,
+  attachmentId: string,
+  { fresh = false } = {},
+): Promise<string | null> {
+  if (!isAttachmentId(attachmentId)) return null;
+  if (fresh) sources.delete(attachmentId);
+  else {
+    const local = await localFileUri(videoFinalPath(attachmentId));
+    if (local) return local;
+    const known = sources.get(attachmentId);
+    if (known && Date.now() < known.staleAt) return known.url;
+  }
+  return (await askTicket(noteId, attachmentId))?.downloadUrl ?? null;
+}

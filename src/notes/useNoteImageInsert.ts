@@ -1,0 +1,234 @@
+import { type RefObject, useEffect, useMemo, useRef } from 'react';
+import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
+import { checkFileSize, fileUri } from '../attachments/attachmentFiles';
+import { attachmentWriteReject } from '../attachments/attachmentsApi';
+import { type ClipboardMediaItem, readClipboardMedia, UNKNOWN_MIME } from '../attachments/clipboardMedia';
+import {
+  commitNoteFile,
+  commitNoteImageCapture,
+  commitNoteVideo,
+  type NoteMediaFile,
+  pickAndCommitNoteGalleryImage,
+  pickNoteFiles,
+} from '../attachments/noteMedia';
+import type { NoteMediaEntry } from '../attachments/noteMediaMeta';
+import { device } from '../platform/device';
+import { refetchSharingState } from '../sharing/sharingState';
+import type { NoteMediaKind } from './noteErrors';
+import { cancelNoteImageUpload, isTerminalNoteUploadFailure, uploadNoteImage } from './noteUpload';
+import type { NoteEditorHandle } from './TolvoNoteEditor';
+
+export interface NoteInsertOptions {
+  noteId: string;
+  editorRef: RefObject<NoteEditorHandle | null>;
+  registerLocalUri(id: string, uri: string): void;
+  registerLocalMeta(id: string, meta: Pick<NoteMediaFile, 'width' | 'height' | 'durationMs'> | NoteMediaEntry): void;
+  onError(error: unknown, kind?: NoteMediaKind): void;
+  isViewer: boolean;
+}
+
+/** What the camera hands over. */
+export interface CapturedTake {
+  kind: 'image' | 'video';
+  path: string;
+  posterPath?: string | null;
+  width?: number | null;
+  height?: number | null;
+  durationMs?: number | null;
+  recordedAt?: number | null;
+}
+
+const warn = (text: string, error: unknown) => console.warn(`[useNoteImageInsert] ${text}`, error);
+
+const removeFile = (path: string | null | undefined) => {
+  if (path)
+    device()
+      .utils.fsDeleteFile(path)
+      .catch(() => {
+        // Left-over files are cleared at the next start.
+      });
+};
+
+const FAILED: Record<NoteMediaKind, string> = {
+  image: 'upload failed',
+  file: 'file upload failed',
+  video: 'video upload failed',
+};
+
+/** Brings photos, videos and files into one open note and to the service. */
+class NoteInserts {
+  private readonly inFlight = new Set<string>();
+  private isOpen = true;
+  /** Sharing refused an upload of this batch: the rest would fare no better. */
+  private writeRefused = false;
+
+  constructor(private readonly options: () => NoteInsertOptions) {}
+
+  /** Aborted uploads leave their blocks in the note. */
+  close(): void {
+    this.isOpen = false;
+    for (const id of this.inFlight) cancelNoteImageUpload(id);
+    this.inFlight.clear();
+  }
+
+  open(): void {
+    this.isOpen = true;
+  }
+
+  private show(media: NoteMediaFile, kind: NoteMediaKind): void {
+    const { editorRef, registerLocalUri, registerLocalMeta } = this.options();
+    const { id, photoFile, thumbFile, originalName, fileName, fileSize, mimeType } = media;
+    if (kind !== 'video') {
+      const extension = fileName.includes('.') ? fileName.split('.').at(-1) : null;
+      seedCacheFromLocalFile(id, photoFile, extension).catch(() => {
+        // The file itself stays on this device.
+      });
+    }
+    if (kind === 'image') {
+      registerLocalUri(id, fileUri(photoFile));
+      editorRef.current?.insertImage(id);
+      return;
+    }
+    if (kind === 'video') {
+      if (thumbFile) registerLocalUri(id, fileUri(thumbFile));
+      registerLocalMeta(id, media);
+    }
+    editorRef.current?.insertFileChip(id, originalName || fileName, fileSize ?? 0, mimeType || UNKNOWN_MIME);
+  }
+
+  /** Resolves when the upload has ended, whatever its end. */
+  private async insert(media: NoteMediaFile, kind: NoteMediaKind): Promise<void> {
+    const { noteId, isViewer, editorRef, onError } = this.options();
+    if (!noteId || isViewer) return;
+    const { id, originalName, fileName, fileSize } = media;
+    this.show(media, kind);
+    this.inFlight.add(id);
+    try {
+      await uploadNoteImage({
+        ...media,
+        attachmentId: id,
+        noteId,
+        mimeType: media.mimeType || (kind === 'image' ? 'image/jpeg' : UNKNOWN_MIME),
+        photoSize: fileSize ?? 0,
+        fileName: kind === 'video' ? (originalName ?? fileName) : fileName,
+      });
+    } catch (error) {
+      if ((error as Error).name === 'AbortError') return;
+      warn(FAILED[kind], error);
+      if (isTerminalNoteUploadFailure(error)) {
+        editorRef.current?.removeAttachmentBlock(id);
+        if (attachmentWriteReject(error)) {
+          this.writeRefused = true;
+          refetchSharingState().catch(() => {
+            // The next pass asks again.
+          });
+        }
+      }
+      onError(error, kind);
+    } finally {
+      this.inFlight.delete(id);
+    }
+  }
+
+  private async commitBatch(items: ClipboardMediaItem[], { waits = true } = {}): Promise<number> {
+    this.writeRefused = false;
+    let count = 0;
+    for (const { path, isImage, sizeBytes, originalName, mimeType } of items) {
+      if (!this.isOpen || this.writeRefused) {
+        removeFile(path);
+        continue;
+      }
+      const kind = isImage ? 'image' : 'file';
+      try {
+        if (isImage) checkFileSize(sizeBytes);
+        const media = isImage
+          ? await commitNoteImageCapture({ capturedPath: path })
+          : await commitNoteFile({ srcPath: path, originalName, mimeType });
+        if (!this.isOpen) continue;
+        const inserted = this.insert(media, kind);
+        if (waits) await inserted;
+        count++;
+      } catch (error) {
+        removeFile(path);
+        warn('commit failed', error);
+        this.options().onError(error, kind);
+      }
+    }
+    return count;
+  }
+
+  readonly handlePaste = async ({ suppressedText = false }): Promise<number> => {
+    if (this.options().isViewer) return 0;
+    const items = await readClipboardMedia().catch((error) => {
+      warn('clipboard read failed', error);
+      return [];
+    });
+    if (items.length) return this.commitBatch(items);
+    if (suppressedText) this.options().editorRef.current?.recoverSuppressedPaste();
+    return 0;
+  };
+
+  readonly handlePickGalleryImage = async (): Promise<void> => {
+    try {
+      const photo = await pickAndCommitNoteGalleryImage();
+      if (photo) await this.insert(photo, 'image');
+    } catch (error) {
+      warn('gallery pick failed', error);
+      this.options().onError(error);
+    }
+  };
+
+  readonly handlePickFiles = async (): Promise<void> => {
+    const { isViewer, onError } = this.options();
+    if (isViewer) return;
+    try {
+      const { items, tooLarge, failed } = await pickNoteFiles();
+      if (tooLarge) onError(Object.assign(new Error('FILE_TOO_LARGE'), { code: 'FILE_TOO_LARGE' }), 'file');
+      if (failed) onError(new Error('PICKED_FILE_UNREADABLE'), 'file');
+      await this.commitBatch(items, { waits: false });
+    } catch (error) {
+      warn('file pick failed', error);
+      onError(error, 'file');
+    }
+  };
+
+  readonly handleCameraCaptured = async (items: CapturedTake[]): Promise<void> => {
+    for (const take of items) {
+      if (!take.path) continue;
+      const drop = () => {
+        removeFile(take.path);
+        removeFile(take.posterPath);
+      };
+      if (!this.isOpen) {
+        drop();
+        continue;
+      }
+      const isVideo = take.kind === 'video';
+      try {
+        const media = await (isVideo
+          ? commitNoteVideo({ ...take, capturedPath: take.path })
+          : commitNoteImageCapture({ capturedPath: take.path }));
+        if (this.isOpen) void this.insert(media, take.kind);
+        else if (isVideo) {
+          removeFile(media.photoFile);
+          removeFile(media.thumbFile);
+        }
+      } catch (error) {
+        drop();
+        warn('camera commit failed', error);
+        this.options().onError(error, isVideo ? 'video' : undefined);
+      }
+    }
+  };
+}
+
+export function useNoteImageInsert(options: NoteInsertOptions) {
+  const latest = useRef(options);
+  latest.current = options;
+  const inserts = useMemo(() => new NoteInserts(() => latest.current), []);
+  useEffect(() => {
+    inserts.open();
+    return () => inserts.close();
+  }, [inserts]);
+  return inserts;
+}
