@@ -26,7 +26,7 @@ const CHECK_ITEM_FIELDS = ['checked', 'inline'];
 const ATTRIBUTES: string[] = [...SIMPLE_MARK_ORDER, 'link'];
 
 /** Nobody writes such bodies, and neither the lines nor the page could follow them down. */
-const DEEPEST_EDITABLE = 100;
+const DEEPEST_EDITABLE = 40;
 
 /** In the order of `Y_UNKNOWN_SHAPES`. */
 export function yDocUnknownShapes(ydoc: Y.Doc | null | undefined): YUnknownShape[] {

@@ -68,7 +68,7 @@ function tagEnd(html: string, start: number): number {
 }
 
 /** Elements below this depth are taken out and their content kept: nobody writes them, and every reader would choke. */
-const DEEPEST_ELEMENT = 500;
+const DEEPEST_ELEMENT = 120;
 
 class TreeBuilder {
   readonly root: HtmlElement = { name: '', attributes: new Map(), children: [] };
