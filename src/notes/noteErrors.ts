@@ -1,13 +1,13 @@
 import { attachmentWriteReject } from '../attachments/attachmentsApi';
 import { storageRefusalMessage } from '../attachments/storageQuota';
-import i18n from '../i18n/i18n';
+import i18n, { type TextKey } from '../i18n/i18n';
 import { toast } from '../ui/toast';
 
 export type NoteMediaKind = 'image' | 'file' | 'video';
 
 /** Tells the user why something did not get into the note, once while that notice stands. */
 export function reportNoteMediaError(error: unknown, kind: NoteMediaKind = 'image'): void {
-  const tell = (key: string) => toast.error(i18n.t(key), { id: `note-editor:${key}` });
+  const tell = (key: TextKey) => toast.error(i18n.t(key), { id: `note-editor:${key}` });
   const rejected = attachmentWriteReject(error);
   if (rejected) {
     tell(rejected === 'READ_ONLY' ? 'sharing.readOnlyBlocked' : 'sharing.notSharedBlocked');
