@@ -170,12 +170,6 @@ export function handleAppStateChange(state: LifecycleState, mount: object): void
   refetchAll();
 }
 
-/** Pulls, and waits until the store shows what came. */
-export async function pullIntoStore(): Promise<void> {
-  await syncNow('pull');
-  await lastRehydrate;
-}
-
 export function dropFollowUpOf(mount: object): void {
   if (followUpMark === mount) followUpMark = null;
 }
