@@ -202,6 +202,8 @@ export class ComposerText implements ComposerFieldCommands {
     if (size === this.size) return;
     this.size = size;
     this.input.style.height = `${height}px`;
+    // A field takes vertical drags for its own scrolling, and keeps them from the app even with nothing to scroll.
+    this.input.style.touchAction = lines > maxLines ? 'pan-y' : 'none';
     this.props.onFieldSize({ height, lines, fitsInline });
   }
 

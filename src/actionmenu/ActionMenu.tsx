@@ -100,7 +100,7 @@ export function ActionMenu(props: ActionMenuProps) {
           <SheetFill />
           {/* No gap opens under a sheet that is dragged up. */}
           <Animated.View pointerEvents="none" style={[styles.skirt, { top: seat }, fill]} />
-          <MenuBody bottomInset={insets.bottom} />
+          <MenuBody seat={seat} bottomInset={insets.bottom} />
         </Animated.View>
       </Animated.View>
     </GestureDetector>

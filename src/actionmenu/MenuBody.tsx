@@ -53,7 +53,7 @@ function useBackOut(menu: MenuSession, open: boolean): void {
 }
 
 /** What the sheet holds: the grid of actions, and the pane that is pushed over it. */
-export function MenuBody({ bottomInset }: { bottomInset: number }) {
+export function MenuBody({ seat, bottomInset }: { seat: number; bottomInset: number }) {
   const menu = useMenuSession();
   const { open, pushed, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
   useBackOut(menu, open);
@@ -78,7 +78,7 @@ export function MenuBody({ bottomInset }: { bottomInset: number }) {
       <Animated.View style={[styles.grid, gridStyle]} aria-hidden={!open || (!!pushed && !isLeaving)}>
         {/* A sheet that moves with the keyboard never changes its face on the way. */}
         <Still held={!open && sheetBodyHeld()}>
-          <MenuGrid {...look} tiles={tiles} reminder={showsReminder ? { date, isSet } : null} />
+          <MenuGrid {...look} seat={seat} tiles={tiles} reminder={showsReminder ? { date, isSet } : null} />
         </Still>
       </Animated.View>
       {pushed && (

@@ -6,11 +6,15 @@ import { useSelector } from 'react-redux';
 import { selectActionMenuDirty } from '../store/sessionSelectors';
 import { CheckmarkStrokeIcon } from '../ui/icons';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
+import { LiftedBlock } from './LiftedBlock';
 import { MenuTile } from './MenuTile';
 import type { MenuSession } from './menuSession';
 import type { ActionMenuTile } from './menuTiles';
 import { ReminderStrip } from './ReminderStrip';
+import { SheetChevron } from './SheetChevron';
 import { splitTiles } from './sheetTiles';
+import { useSheetDetails } from './useSheetDetails';
+import { useSheetExpansion } from './useSheetExpansion';
 
 const ARMING = { duration: 150, easing: Easing.out(Easing.quad) };
 
@@ -37,26 +41,47 @@ interface MenuGridProps {
   /** Null for an item that cannot have one. */
   reminder: { date: Date; isSet: boolean } | null;
   tokens: MenuSurfaceTokens;
+  /** The sheet's height at rest. */
+  seat: number;
   bottomInset: number;
 }
 
-/** The reminder and the actions that fit the item. */
-export function MenuGrid({ menu, tiles, reminder, tokens, bottomInset }: MenuGridProps) {
-  const { seated, gap } = useMemo(() => splitTiles(tiles, { hasDetails: false }), [tiles]);
+/** The reminder and the actions that fit the item. What finds no place at rest shows once the sheet is pulled up. */
+export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset }: MenuGridProps) {
+  const details = useSheetDetails();
+  const hasDetails = details.length > 0;
+  const { seated, lifted, canExpand, gap } = useMemo(() => splitTiles(tiles, { hasDetails }), [tiles, hasDetails]);
+  const padding = { paddingTop: reminder ? 0 : 16, paddingBottom: 16 + bottomInset };
+  const expansion = useSheetExpansion({ canExpand, detailCount: details.length, seat, bottomInset, ...padding });
+  const { expanded } = expansion;
   return (
-    <View style={[styles.content, { paddingTop: reminder ? 0 : 16, paddingBottom: 16 + bottomInset }]}>
-      {reminder && (
-        <ReminderStrip {...reminder} tokens={tokens} onToggle={menu.reminder.toggle} onPick={menu.reminder.pick} />
-      )}
-      <View style={styles.grid}>
-        {seated.map((tile) => (
-          <MenuTile key={tile.key} tile={tile} tokens={tokens} />
-        ))}
-        {Array.from({ length: gap }, (_, index) => (
-          <View key={`gap${index}`} style={styles.gap} />
-        ))}
-        <DoneTile menu={menu} tokens={tokens} />
+    <View style={[styles.content, padding]}>
+      <View onLayout={expansion.onSeatedLayout}>
+        {reminder && (
+          <ReminderStrip {...reminder} tokens={tokens} onToggle={menu.reminder.toggle} onPick={menu.reminder.pick} />
+        )}
+        <View style={styles.grid}>
+          {seated.map((tile) => (
+            <MenuTile key={tile.key} tile={tile} tokens={tokens} />
+          ))}
+          {Array.from({ length: gap }, (_, index) => (
+            <View key={`gap${index}`} style={styles.gap} />
+          ))}
+          <DoneTile menu={menu} tokens={tokens} />
+        </View>
       </View>
+      {canExpand && (
+        <LiftedBlock
+          tiles={lifted}
+          details={details.slice(0, expansion.detailsShown)}
+          tokens={tokens}
+          expanded={expanded}
+          onTilesLayout={expansion.onLiftedLayout}
+        />
+      )}
+      {canExpand && (
+        <SheetChevron fits={expansion.chevronShows} expanded={expanded} seat={seat} bottomInset={bottomInset} />
+      )}
     </View>
   );
 }

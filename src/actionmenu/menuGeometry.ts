@@ -53,7 +53,7 @@ import {
   sheetExpandedSV,
   sheetStandInSV,
 } from '../ui/sharedValues';
-import { SHEET_EXPAND_MAX } from './sheetDrag';
+import { SHEET_EXPAND_MAX } from './sheetDragRules';
 
 // The action sheet lies where the keyboard is. It rises with the keyboard, bears the composer's panel on its top edge,
 // stands in for the keyboard while it is open, and hands its place back.
@@ -164,7 +164,7 @@ function useFlapProgress(inset: number, flapArmedSV: SharedValue<number>): void 
 }
 
 /** How far the sheet stands in for the keyboard, from its opening to the hand-over. */
-function useStandIn(sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue<number>): void {
+function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue<number>): void {
   useAnimatedReaction(
     () => scheduleSheetOpenSV.get() === 1,
     (open, before) => {
@@ -174,8 +174,12 @@ function useStandIn(sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue
         sheetDragSV.set(withTiming(0, GLIDE));
         return;
       }
-      sheetStandInSV.set(1);
-      if (liveKeyboardHeightSV.get() > DOWN) return;
+      const keyboard = liveKeyboardHeightSV.get();
+      // From a low keyboard it rises in step with the composer and the pills on top of it.
+      const from = Math.max(sheetStandInSV.get(), Math.max(keyboard, inset) / sheetHeightSV.get());
+      sheetStandInSV.set(Math.min(from, 1));
+      if (from < 1) sheetStandInSV.set(withTiming(1, GLIDE));
+      if (keyboard > DOWN) return;
       flapArmedSV.set(1);
       flapRestsOn(0);
       flapProgressSV.set(1);
@@ -221,7 +225,7 @@ export function useMenuGeometry(inset: number, live: boolean) {
   }, [live]);
 
   useKeyboardUnderSheet();
-  useStandIn(sheetHeightSV, flapArmedSV);
+  useStandIn(inset, sheetHeightSV, flapArmedSV);
   useFlapProgress(inset, flapArmedSV);
 
   const motion = useAnimatedStyle(() => ({

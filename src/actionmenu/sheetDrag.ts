@@ -37,8 +37,6 @@ export const MODE_NONE = 0;
 export const MODE_SHEET = 1;
 export const MODE_KEYBOARD = 2;
 export const MODE_PANE_KEYBOARD = 3;
-export const SHEET_EXPAND_MIN = 64;
-export const SHEET_EXPAND_MAX = 200;
 export const FLAP_HOLD_MS = 300;
 export const RETURN_SPRING = {
   damping: 32,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   SHEET_RELEASE_DISMISS as DISMISS,
   SHEET_RELEASE_EXPAND as EXPAND,
+  expandedRestFor,
   headingDown,
   SHEET_RELEASE_SEAT as SEAT,
   sheetDragOffset,
@@ -63,4 +64,12 @@ test('only the last stretch of the finger decides whether it heads down', () => 
   expect(headingDown(...anchor, 100, 8)).toBe(false);
   for (let y = 0; y <= 40; y += 5) anchor = trailAnchor(...anchor, 100, y);
   expect(headingDown(...anchor, 100, 40)).toBe(true);
+});
+
+test.each([
+  { case: 'as many details as fit', baseOverflow: 20, rowCount: 6, maxLift: 150, expected: { rows: 3, lift: 127 } },
+  { case: 'tiles that already show', baseOverflow: -30, rowCount: 0, maxLift: 150, expected: { rows: 0, lift: 64 } },
+  { case: 'hardly any room', baseOverflow: 60, rowCount: 2, maxLift: 40, expected: { rows: 0, lift: 64 } },
+])('the sheet rises for $case', ({ expected, ...content }) => {
+  expect(expandedRestFor({ ...content, rowHeight: 30, chrome: 16.5 })).toEqual(expected);
 });

@@ -19,6 +19,10 @@ export const GRABBER_GRAB_SCALE = 1.2;
 export const CATCH_TRAIL = 12;
 export const CATCH_MIN_SLOPE = 1;
 
+/** The least and the most that the sheet rises above its seat. */
+export const SHEET_EXPAND_MIN = 64;
+export const SHEET_EXPAND_MAX = 200;
+
 export const SHEET_RELEASE_SEAT = 0;
 export const SHEET_RELEASE_EXPAND = 1;
 export const SHEET_RELEASE_DISMISS = 2;
@@ -156,4 +160,23 @@ export function flapHoldTakes({
 }): boolean {
   'worklet';
   return sheetOpen || (keyboardSession && y < flapTop + GRABBER_BLOCK_HEIGHT);
+}
+
+export interface ExpandedContent {
+  /** How far the start of the details, with the sheet's bottom padding, lies below the seated sheet's edge. */
+  baseOverflow: number;
+  rowCount: number;
+  rowHeight: number;
+  /** What the details add around their rows. */
+  chrome: number;
+  maxLift: number;
+}
+
+/** How many of the details fit above the seat, and how far the sheet rises for them. */
+export function expandedRestFor({ baseOverflow, rowCount, rowHeight, chrome, maxLift }: ExpandedContent) {
+  const cap = Math.max(SHEET_EXPAND_MIN, maxLift);
+  const needFor = (count: number) => baseOverflow + (count > 0 ? chrome + count * rowHeight : 0);
+  let rows = Math.max(0, rowCount);
+  while (rows > 0 && needFor(rows) > cap) rows--;
+  return { rows, lift: Math.min(cap, Math.max(SHEET_EXPAND_MIN, Math.ceil(needFor(rows)))) };
 }

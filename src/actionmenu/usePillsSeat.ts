@@ -22,6 +22,7 @@ import {
   keyboardSettledHeightSV,
   keyboardTargetSV,
   liveKeyboardHeightSV,
+  sheetStandInSV,
 } from '../ui/sharedValues';
 
 const EXIT_TIMING = { duration: PILLS_EXIT_MS, easing: Easing.out(Easing.cubic) };
@@ -37,6 +38,7 @@ interface Input {
   lent: number;
   seatH: number;
   sheetStandsIn: boolean;
+  standIn: number;
   session: boolean;
   composerH: number;
   interactive: boolean;
@@ -128,15 +130,16 @@ export function usePillsSeat(
 
     const sit = (input: Input) => {
       'worklet';
-      const { kbLive, kbAnnounced, kbTarget, kbSettled, lent, seatH, sheetStandsIn, interactive } = input;
-      if (sheetStandsIn) {
-        earlyGlide.set(0);
-        lastKbHeight.set(Math.max(lastKbHeight.get(), seatH));
+      const { kbLive, kbAnnounced, kbTarget, kbSettled, lent, seatH, standIn, interactive } = input;
+      if (standIn > 0) {
+        // With the composer on the sheet's edge, whichever way that moves.
+        follow(Math.max(kbLive, standIn * seatH), input);
+        return;
       }
       const last = lastKbHeight.get();
       const hold = seatOf(last, input);
-      if (interactive && !sheetStandsIn && kbLive > 1) follow(kbLive, input);
-      else if (!sheetStandsIn && kbLive <= 1 && kbAnnounced > 1 && last > kbAnnounced) {
+      if (interactive && kbLive > 1) follow(kbLive, input);
+      else if (kbLive <= 1 && kbAnnounced > 1 && last > kbAnnounced) {
         lastKbHeight.set(kbAnnounced);
         earlyGlide.set(1);
         filterPillsYSV.set(
@@ -144,7 +147,7 @@ export function usePillsSeat(
             if (finished) earlyGlide.set(0);
           }),
         );
-      } else if (!sheetStandsIn && kbLive > 1) {
+      } else if (kbLive > 1) {
         if (kbLive >= last) {
           if (!earlyGlide.get() || kbLive > last + GLIDE_SLACK) follow(kbLive, input);
         } else if (keyboardFallFollowed(kbTarget, lent)) follow(kbLive, input);
@@ -220,6 +223,7 @@ export function usePillsSeat(
       lent: keyboardLentSV.get(),
       seatH: actionMenuHeightSV.get(),
       sheetStandsIn: scheduleSheetOpenSV.get() === 1 && actionMenuHeightSV.get() > 0,
+      standIn: sheetStandInSV.get(),
       session: composerUp(sessionMotion),
       composerH: composerSessionHeightSV.get(),
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),

@@ -9,11 +9,11 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import { notesSeam } from '../seams/notes';
 import { notificationsSeam } from '../seams/notifications';
 import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/sessionMotion';
+import { ModeToggle } from './ModeToggle';
 import {
   MODE_DISC_EXIT_SPRING,
   MODE_DISC_LEAN_MS,
@@ -30,16 +30,10 @@ const MODE_SEAT_WIDTH = MIN_WRAPPER_HEIGHT + 10;
 const MODE_DISC_EXIT = MIN_WRAPPER_HEIGHT + 20;
 const CALM_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
-const modeSeatParts = () => ({
-  ModeToggle: notesSeam.call.ModeToggle,
-  InboxDisc: notificationsSeam.call.InboxDisc,
-});
-
 export function withoutEmptySeat(dress: PillDress): PillDress {
-  const { ModeToggle, InboxDisc } = modeSeatParts();
+  const { InboxDisc } = notificationsSeam.call;
   return {
     ...dress,
-    disc: ModeToggle ? dress.disc : 0,
     inboxSeat: InboxDisc ? dress.inboxSeat : 0,
     inbox: InboxDisc ? dress.inbox : 0,
   };
@@ -122,9 +116,9 @@ interface ModeSeatProps {
 }
 
 export function ModeSeat({ dress, height, color, motion }: ModeSeatProps) {
-  const { ModeToggle, InboxDisc } = modeSeatParts();
+  const { InboxDisc } = notificationsSeam.call;
   let content: ReactNode = null;
-  if (dress.disc && ModeToggle) content = <ModeToggle size={MIN_WRAPPER_HEIGHT} color={color} />;
+  if (dress.disc) content = <ModeToggle size={MIN_WRAPPER_HEIGHT} color={color} />;
   else if (dress.inboxSeat && InboxDisc)
     content = (
       <Animated.View style={motion.inboxMotion}>

@@ -15,7 +15,6 @@ import {
   composerFieldSV,
   composerMenuVisibleSV,
   composerUp,
-  scheduleSheetOpenSV,
   sessionLive,
   sessionMotion,
   sessionUp,
@@ -59,13 +58,13 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
       live: liveKeyboardHeightSV.get(),
       settled: keyboardSettledHeightSV.get(),
       announced: keyboardHeightSV.get(),
-      sheetOpen: scheduleSheetOpenSV.get() === 1,
       sheetHeight: actionMenuHeightSV.get(),
+      standIn: sheetStandInSV.get(),
       falls: keyboardFallFollowed(keyboardTargetSV.get(), keyboardLentSV.get()),
       active: composerUp(sessionMotion) && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
     }),
-    ({ live, settled, announced, sheetOpen, sheetHeight, falls, active, interactive }) => {
+    ({ live, settled, announced, sheetHeight, standIn, falls, active, interactive }) => {
       const seat = (height: number) => -Math.max(0, height - insetBottom);
       const last = lastComposerKbHeight.get();
       const snap = (height: number) => {
@@ -82,15 +81,25 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
       };
 
       if (!active) {
+        // It leaves on the sheet that it stands on.
+        if (standIn > 0 && last > 0) {
+          snap(Math.max(live, standIn * sheetHeight));
+          return;
+        }
         lastComposerKbHeight.set(0);
         if (composerRowTranslateY.get() === 0) composerEarlyGlide.set(0);
         else comeDown();
         return;
       }
-      if (interactive && live > 1 && !sheetOpen) {
+      if (standIn > 0) {
+        // On the sheet's edge, whichever way that moves.
+        const height = Math.max(live, standIn * sheetHeight);
+        lastComposerKbHeight.set(height);
+        snap(height);
+      } else if (interactive && live > 1) {
         lastComposerKbHeight.set(live);
         snap(live);
-      } else if (!sheetOpen && live <= 1 && announced > 1 && last > announced) {
+      } else if (live <= 1 && announced > 1 && last > announced) {
         lastComposerKbHeight.set(announced);
         composerEarlyGlide.set(1);
         composerRowTranslateY.set(
@@ -98,7 +107,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
             if (finished) composerEarlyGlide.set(0);
           }),
         );
-      } else if (!sheetOpen && live > 1) {
+      } else if (live > 1) {
         if (live >= last) {
           if (composerEarlyGlide.get() && live <= last + GLIDE_SLACK) return;
           lastComposerKbHeight.set(live);
@@ -111,12 +120,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
           glide(live);
         } else snap(last);
       } else if (last > 0) {
-        const height = sheetOpen ? Math.max(sheetHeight, last) : last;
-        lastComposerKbHeight.set(height);
-        glide(height);
-      } else if (sheetOpen && sheetHeight > 0) {
-        lastComposerKbHeight.set(sheetHeight);
-        glide(sheetHeight);
+        glide(last);
       } else comeDown();
     },
   );

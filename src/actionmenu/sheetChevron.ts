@@ -1,0 +1,41 @@
+import { clamp } from '../lib/rubberBand';
+
+// The chevron at the sheet's foot, which pulls the sheet up for the details and lets it down again.
+
+export const SHEET_CHEVRON_WIDTH = 20;
+export const SHEET_CHEVRON_HEIGHT = 3;
+/** Degrees by which each of its bars leans at rest. */
+export const SHEET_CHEVRON_BEND = 24;
+export const SHEET_CHEVRON_SLOT = 16;
+/** How far it may sink into the bottom inset. */
+export const SHEET_CHEVRON_DIP = 14;
+export const SHEET_CHEVRON_EDGE_MIN = 4;
+export const SHEET_CHEVRON_CLEARANCE = 6;
+export const SHEET_CHEVRON_TOUCH_WIDTH = 96;
+export const SHEET_CHEVRON_TOUCH_ABOVE = 4;
+
+export function chevronBottomFor(bottomInset: number): number {
+  return Math.max(SHEET_CHEVRON_EDGE_MIN, bottomInset - SHEET_CHEVRON_DIP);
+}
+
+/** `room` is what the sheet leaves under its tiles. */
+export function chevronFits(room: number, bottomInset: number): boolean {
+  return room >= chevronBottomFor(bottomInset) + SHEET_CHEVRON_SLOT + SHEET_CHEVRON_CLEARANCE;
+}
+
+export function chevronTouchHeightFor(bottomInset: number): number {
+  return chevronBottomFor(bottomInset) + SHEET_CHEVRON_SLOT + SHEET_CHEVRON_TOUCH_ABOVE;
+}
+
+/** It points up at rest, lies level half way, and points down on the sheet that is pulled up. */
+export function chevronBendFor(drag: number, expand: number): number {
+  'worklet';
+  if (expand <= 0) return SHEET_CHEVRON_BEND;
+  return SHEET_CHEVRON_BEND * (1 - 2 * clamp(-drag / expand, 0, 1));
+}
+
+/** Keeps it in its place on the screen while the sheet rises. */
+export function chevronLiftFor(drag: number): number {
+  'worklet';
+  return Math.max(0, -drag);
+}
