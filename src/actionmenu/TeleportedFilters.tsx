@@ -114,5 +114,5 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 
 const styles = StyleSheet.create({
   place: { height: 0 },
-  bar: { position: 'absolute', top: 0, left: 0, right: 0, zIndex: 1001 },
+  bar: { position: 'absolute', top: 0, left: 0, right: 0 },
 });

@@ -12,6 +12,7 @@ export interface MenuFit {
   people: boolean;
 }
 
+const PHOTOS_ALONE: MenuFit = { photos: true, people: false };
 export const MENU_ROOM_ALL: MenuFit = Object.freeze({ photos: true, people: true });
 
 /** The free height between the open month grid and the pills on the composer; may be negative. */
@@ -26,8 +27,10 @@ export function menuRoomFor(of: {
   return of.screenHeight - of.seat - of.composerHeight - of.pillsHeight - of.calendarBottom;
 }
 
-export function inkAbovePills(textGrowth: number, photos: boolean, people: boolean): number {
+/** `shown` names the strips that are counted. */
+export function inkAbovePills(textGrowth: number, shown: MenuFit): number {
   'worklet';
+  const { photos, people } = shown;
   const inset = photos ? ATTACHMENT_INK_INSET : people ? ASSIGNEE_INK_INSET : PILLS_INK_INSET;
   return textGrowth + (people ? ASSIGNEE_STRIP_HEIGHT : 0) + (photos ? ATTACHMENT_STRIP_HEIGHT : 0) - inset;
 }
@@ -44,7 +47,7 @@ export interface MenuSpace {
 export function menuFoldsGrid({ room, fold, textGrowth, photos }: MenuSpace): boolean {
   'worklet';
   if (!photos || fold <= 0) return false;
-  const needed = inkAbovePills(Math.max(textGrowth, 0), true, false);
+  const needed = inkAbovePills(Math.max(textGrowth, 0), PHOTOS_ALONE);
   return needed > room && needed <= room + fold;
 }
 
@@ -53,9 +56,9 @@ export function menuRoomFit(space: MenuSpace & { menuOpen: boolean }): MenuFit {
   const { menuOpen, room, fold, photos } = space;
   if (!menuOpen) return { photos: true, people: true };
   const growth = Math.max(space.textGrowth, 0);
-  const photosFit = inkAbovePills(growth, true, false) <= room + Math.max(fold, 0);
+  const photosFit = inkAbovePills(growth, PHOTOS_ALONE) <= room + Math.max(fold, 0);
   const left = menuFoldsGrid(space) ? room + fold : room;
-  return { photos: photosFit, people: inkAbovePills(growth, photos && photosFit, true) <= left };
+  return { photos: photosFit, people: inkAbovePills(growth, { photos: photos && photosFit, people: true }) <= left };
 }
 
 /** How far the expanded sheet may rise with the strips that show above it. */
@@ -68,7 +71,9 @@ export function menuLiftRoomFor({
   people,
 }: MenuSpace & { fit: MenuFit; people: boolean }): number {
   'worklet';
-  return room + fold - inkAbovePills(Math.max(textGrowth, 0), photos && fit.photos, people && fit.people);
+  return (
+    room + fold - inkAbovePills(Math.max(textGrowth, 0), { photos: photos && fit.photos, people: people && fit.people })
+  );
 }
 
 export function menuRoomChanged(a: MenuFit | null | undefined, b: MenuFit | null | undefined): boolean {

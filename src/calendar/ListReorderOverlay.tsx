@@ -8,6 +8,7 @@ import { getState } from '../store/access';
 import { setListReorderMode } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
+import { LAYER } from '../ui/layers';
 import { SCRIM_FADE_MS } from '../ui/motion';
 import { useTheme } from '../ui/theme';
 import { HeaderHintCover } from './HeaderHintCover';
@@ -68,4 +69,4 @@ export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }:
   );
 });
 
-const styles = StyleSheet.create({ scrim: { zIndex: 1001 } });
+const styles = StyleSheet.create({ scrim: { zIndex: LAYER.headerCover } });

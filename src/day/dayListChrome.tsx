@@ -19,6 +19,7 @@ import type { RootState } from '../store/state';
 import { onColorFor, withAlpha } from '../ui/colors';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkIcon, DashedCircle, DashedNote, LockIcon, NoteIcon } from '../ui/icons';
+import { PAGE_LAYER } from '../ui/layers';
 import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/metrics';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, mono, sans } from '../ui/typography';
@@ -322,7 +323,7 @@ const styles = StyleSheet.create({
     left: 0,
     right: 0,
     height: FILTERS_HEIGHT - FILTERS_BOTTOM_PADDING,
-    zIndex: 10,
+    zIndex: PAGE_LAYER.chrome,
     pointerEvents: 'none',
   },
   fade: {
@@ -331,7 +332,7 @@ const styles = StyleSheet.create({
     left: 0,
     right: 0,
     height: FILTERS_BOTTOM_PADDING,
-    zIndex: 10,
+    zIndex: PAGE_LAYER.chrome,
     pointerEvents: 'none',
   },
   header: { height: FILTERS_HEIGHT, justifyContent: 'flex-end' },

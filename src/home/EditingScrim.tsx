@@ -3,6 +3,7 @@ import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { LAYER } from '../ui/layers';
 import { actionMenuHeightSV, sheetDragSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { dismissSession } from './endHomeSession';
@@ -40,4 +41,4 @@ export function EditingScrim({ opacitySV, takesTouchesSV, gesture }: EditingScri
   );
 }
 
-const styles = StyleSheet.create({ scrim: { zIndex: 999 } });
+const styles = StyleSheet.create({ scrim: { zIndex: LAYER.scrim } });

@@ -9,6 +9,7 @@ import {
 } from 'react-native-reanimated';
 import { keyboardFallFollowed, keyboardInPlaceSV, keyboardLentSV } from '../composer/keyboardMotion';
 import { dockAboveSheet } from '../composer/sessionEntrance';
+import { LAYER } from '../ui/layers';
 import { SCRIM_FADE_MS } from '../ui/motion';
 import {
   COMPOSER_FIELD_FLAP,
@@ -35,8 +36,6 @@ import { useTheme } from '../ui/theme';
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
 /** A height this little above the announced one belongs to the glide that is under way. */
 const GLIDE_SLACK = 0.5;
-/** Above the action sheet and the overlays, or under the scrim. */
-const DOCK_LAYERS = { raised: 1002, resting: 60 };
 
 /** 1 while the screen is darkened for what is written or edited; `takesTouches` is 1 unless only a field has the focus. */
 export function useSessionShown() {
@@ -147,7 +146,7 @@ export function useDockMotion(insetBottom: number) {
     rowStyle: useAnimatedStyle(() => ({
       transform: [{ translateY: composerRowTranslateY.get() + sheetDragSV.get() }],
     })),
-    layerStyle: useAnimatedStyle(() => ({ zIndex: dockRaisedSV.get() ? DOCK_LAYERS.raised : DOCK_LAYERS.resting })),
+    layerStyle: useAnimatedStyle(() => ({ zIndex: dockRaisedSV.get() ? LAYER.liveComposer : LAYER.restingComposer })),
   };
 }
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { atRest, startServer } from './browser';
-import { hold, middleOf, openPlan, type Plan, reload, soon, swipe, TODAY } from './planPage';
+import { dispatch, hold, middleOf, openPlan, type Plan, reload, soon, swipe, TODAY } from './planPage';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -144,4 +144,36 @@ test('keys alone reach every action, and Escape leads back to the text', async (
   await soon(async () => (await session(page)).scheduleMenuVisible).toBe(false);
   await page.keyboard.type('!');
   expect(await composer(page).inputValue()).toBe('Tasks of the garden!');
+});
+
+test('the sheet, pulled up, tells of the task, and comes to rest wherever it is let go', async () => {
+  const { page, finger } = await openPlan(server.address, [{ text: 'Wake up' }]);
+  await hold(finger, page.getByRole('listitem', { name: 'Wake up' }));
+  await openSheet(page);
+  const top = async () => (await button(page, 'Done').boundingBox())!.y;
+  const seated = await top();
+  const pull = async (by: number) => {
+    await swipe(finger, [150, seated - 60], [0, by]);
+    await atRest(page);
+  };
+  const created = page.getByText('Created');
+
+  await pull(-130);
+  const lifted = await top();
+  expect(lifted).toBeLessThan(seated - 60);
+  expect((await created.boundingBox())!.y).toBeLessThan(844);
+  await pull(20);
+  expect(await top()).toBeCloseTo(lifted, 0);
+  await pull(120);
+  expect(await top()).toBeCloseTo(seated, 0);
+});
+
+test('notes have a page of their own, and the disc turns to it', async () => {
+  const { page } = await openPlan(server.address, [{ text: 'Wake up' }]);
+  await dispatch(page, 'notes/addNote', { id: 'n1', title: 'Garden plans', dateString: TOMORROW });
+  await button(page, 'Showing tasks').tap();
+  await page.getByRole('listitem', { name: /Garden plans/ }).waitFor();
+  expect(await page.getByRole('listitem', { name: 'Wake up' }).count()).toBe(0);
+  await button(page, 'Showing notes').tap();
+  await page.getByRole('listitem', { name: 'Wake up' }).waitFor();
 });

@@ -1,0 +1,25 @@
+/** What lies over what on the home screen, from back to front. Among equals the later drawn one is in front. */
+const ORDER = [
+  'pages',
+  'header',
+  'pageFade',
+  'restingComposer',
+  'scrim',
+  'calendar',
+  'actionSheet',
+  /** What the header shows for a while in its place. */
+  'headerCover',
+  /** List pills, today button and attachments. */
+  'sessionOverlay',
+  'assigneeStrip',
+  /** While something is written it lies on the action sheet's panel. */
+  'liveComposer',
+] as const;
+
+export const LAYER = Object.fromEntries(ORDER.map((name, index) => [name, index + 1])) as Record<
+  (typeof ORDER)[number],
+  number
+>;
+
+/** The same for what lies over the rows of a day's page. */
+export const PAGE_LAYER = { chrome: 1, celebration: 2, hints: 3 };
