@@ -7,13 +7,52 @@ import { sharingSeam } from '../src/seams/sharing';
 import { syncSeam } from '../src/seams/sync';
 import { noteLocalListPrefWrite } from '../src/sharing/listPrefsSync';
 import { forceFullRepull, refetchSharingState } from '../src/sharing/sharingState';
-import { loginUser, registerUser } from '../src/sync/account';
+import { initializeAuth, loginUser, registerUser } from '../src/sync/account';
 import { endSessionLocally } from '../src/sync/endedSession';
 import { handleSynced, syncAndRehydrate } from '../src/sync/foregroundPass';
 import { onSessionRefused } from '../src/sync/sessionEvents';
 import { cancelPendingPush, onSynced, schedulePush, syncNow } from '../src/sync/syncEngine';
 import { WebSocketClient } from '../src/sync/webSocketClient';
-import { openTestApp } from './testApp';
+import type { NodeDevice } from './nodeDevice';
+import { openTestApp, startTestApp } from './testApp';
+
+/** What the root of the app joins and listens to. */
+function followAccount(): void {
+  sharingSeam.join({ ...sharingSeam.call, refetchSharingState, forceFullRepull, noteLocalListPrefWrite });
+  syncSeam.join({ ...syncSeam.call, schedulePush });
+  onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
+  onSynced(handleSynced);
+}
+
+/**
+ * A phone on which the app can be killed at any moment and started again; each start needs this file imported anew. A
+ * user who was signed in is so again, and the first pass runs by itself.
+ */
+export async function startSyncedPhone(device: NodeDevice) {
+  initI18n('en');
+  const store = await startTestApp(device);
+  followAccount();
+  if ((await store.dispatch(initializeAuth()).unwrap()).isAuthenticated) void syncAndRehydrate();
+  return {
+    store,
+    syncAndRehydrate,
+    async signIn(name: string, password: string) {
+      await store.dispatch(loginUser({ email: `${name}@example.com`, password })).unwrap();
+      void syncAndRehydrate();
+    },
+    async rows(sql: string) {
+      await whenWritesSettled();
+      return (await getDb().run(sql)).rows.map((row) => ({ ...row }));
+    },
+    /** Nothing of this start reaches the phone any more. */
+    kill() {
+      cancelPendingPush();
+      getDb().close();
+    },
+  };
+}
+
+export type StartedPhone = Awaited<ReturnType<typeof startSyncedPhone>>;
 
 /**
  * A phone whose app syncs as it does for a user: a push follows each edit, a pull each word from the service. The app's
@@ -23,10 +62,7 @@ export async function openSyncedPhone(serviceUrl: string) {
   initI18n('en');
   const app = await openTestApp();
   provideDevice({ ...app.device, serviceUrl });
-  sharingSeam.join({ ...sharingSeam.call, refetchSharingState, forceFullRepull, noteLocalListPrefWrite });
-  syncSeam.join({ ...syncSeam.call, schedulePush });
-  onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
-  onSynced(handleSynced);
+  followAccount();
 
   const startSyncing = async () => {
     await syncAndRehydrate();

@@ -1,15 +1,27 @@
+import { vi } from 'vitest';
 import { buildStore } from '../src/app/configureStore';
 import type { Columns } from '../src/db/fullRow';
+import { initializeDatabase } from '../src/db/initialize';
 import { getPreloadedValuesFromDatabase } from '../src/db/preload';
 import { whenWritesSettled } from '../src/db/queue';
 import { provideDevice } from '../src/platform/device';
 import { provideStore } from '../src/store/access';
 import { heldStoreView } from '../src/store/heldView';
 import type { RootState } from '../src/store/state';
-import { nodeDevice } from './nodeDevice';
+import { type NodeDevice, nodeDevice } from './nodeDevice';
 import { openTestDatabase } from './testDatabase';
 
 type Table = 'tasks' | 'notes' | 'bookmarks' | 'lists' | 'schedule_options';
+
+/** Starts as the app does, on a phone that may have run it before: with its files and its keychain. */
+export async function startTestApp(device: NodeDevice) {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  provideDevice(device);
+  await initializeDatabase();
+  const store = buildStore((await getPreloadedValuesFromDatabase()) as Partial<RootState>);
+  provideStore(store, heldStoreView(store));
+  return store;
+}
 
 /** The real store over a new database that holds the given rows; a row names only the columns that it is about. */
 export async function openTestApp(rows: Partial<Record<Table, Columns[]>> = {}, preset: Partial<RootState> = {}) {
@@ -25,7 +37,7 @@ export async function openTestApp(rows: Partial<Record<Table, Columns[]>> = {}, 
     dispatch: store.dispatch,
     getState: store.getState,
     /** The stored row, once the writes begun so far are done. */
-    async row(table: Table, id: string) {
+    async row(table: Table | 'settings', id: string | number) {
       await whenWritesSettled();
       return db.row(table, id);
     },

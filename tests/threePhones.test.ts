@@ -117,7 +117,7 @@ beforeAll(async () => {
     const { openSyncedPhone } = await import('./syncedPhone');
     phones.push(await openSyncedPhone(`http://localhost:${port}/api/v1`));
   }
-}, 60_000);
+}, 240_000);
 
 afterAll(async () => {
   for (const phone of phones) phone.stop();

@@ -14,6 +14,7 @@ import { addTask } from '../store/tasksSlice';
 import { loginUser, registerUser } from '../sync/account';
 import { AuthManager } from '../sync/authManager';
 import { followEmailGate } from '../sync/emailGate';
+import { syncAndRehydrate } from '../sync/foregroundPass';
 import { clearSignOutLatch } from '../sync/sessionEvents';
 import { syncNow } from '../sync/syncEngine';
 import { toast } from '../ui/toast';
@@ -80,7 +81,7 @@ afterEach(async () => {
 
 async function signUp(): Promise<void> {
   await app.dispatch(registerUser({ email: `${name}@example.com`, password: PASSWORD, username: name })).unwrap();
-  await syncNow('both');
+  await syncAndRehydrate();
 }
 
 /** Adds a photo to the task as the app does, which begins its upload. */

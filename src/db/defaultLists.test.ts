@@ -79,12 +79,9 @@ describe('folding the seeded lists', () => {
   });
 });
 
-test('before a merge with an account the lists in use become ordinary, and the other seeds go', async () => {
+test('beside an account’s lists, those in use become ordinary and the other seeds go', async () => {
   await db.insert('notes', { id: 'n', title: 'Milk', ...dated, listId: seeded.Groceries });
   await db.insert('bookmarks', { id: 'b', ...dated, listId: seeded.Personal });
-  await db.insert('schedule_options', { id: 'copy', text: 'In 1h', type: 'offset', offset: 3600 });
-  await db.insert('schedule_options', { id: 'own', text: 'In 1h', type: 'offset', offset: 3500 });
-  await db.insert('schedule_options', { id: '5', text: 'Noon', type: 'atTime', time: '12:00', deletedAt: AT });
 
   await deleteSeededDefaults();
 
@@ -92,7 +89,6 @@ test('before a merge with an account the lists in use become ordinary, and the o
     { list: 'Personal', isDefault: 0, translationKey: 'personal' },
     { list: 'Groceries', isDefault: 0, translationKey: 'groceries' },
   ]);
-  expect(await db.rows('SELECT id FROM schedule_options')).toEqual([{ id: 'own' }]);
   expect(await changes()).toEqual([
     expect.objectContaining({ entityId: seeded.Personal, operation: 'insert' }),
     {
@@ -117,6 +113,7 @@ describe('after the first sync with an account', () => {
 
   test('the phone has the presets again that nobody has changed, and its first lists speak its language', async () => {
     await deleteSeededDefaults();
+    await db.run('DELETE FROM schedule_options');
     await db.insert('schedule_options', { id: 'theirs', text: 'In 20min', type: 'offset', offset: 1200 });
     await db.insert('lists', { id: 'first', list: 'Work' });
     await db.insert('lists', { id: 'shared', list: 'Personal', ownerId: 'u' });

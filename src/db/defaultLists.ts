@@ -1,28 +1,18 @@
 import { getCurrentDateTimeString } from '../lib/dates';
 import type { SqlConnection, SqlRow } from '../platform/sqlite';
 import { getDb } from './connection';
+import { foldList } from './listFolding';
 import { changeEntry } from './loggedUpdate';
 import { submitWriter } from './queue';
-import { reassignAndLog } from './reassign';
-import { LEGACY_SCHEDULE_OPTION_IDS, SEEDED_LISTS, SEEDED_SCHEDULE_OPTIONS, scheduleOptionSeeds } from './seeds';
+import { SEEDED_LISTS, SEEDED_SCHEDULE_OPTIONS, scheduleOptionSeeds } from './seeds';
 
 // Every device starts with lists and presets of its own. Beside those of an account they would stand twice.
 
-const nameKey = (name: string | null) => (name ?? '').trim().toLowerCase();
+export const nameKey = (name: string | null) => (name ?? '').trim().toLowerCase();
 const marks = (values: readonly unknown[]) => values.map(() => '?').join(', ');
 
 async function deleteLists(db: SqlConnection, ids: string[]): Promise<void> {
   if (ids.length) await db.run(`DELETE FROM lists WHERE id IN (${marks(ids)})`, ids);
-}
-
-/** New items go on to the list that the user chose for them. */
-async function followDefaultList(db: SqlConnection, from: string, to: string, stamp: string): Promise<void> {
-  const { rowsAffected } = await db.run(
-    'UPDATE settings SET defaultListIdMobile = ? WHERE id = 1 AND defaultListIdMobile = ?',
-    [to, from],
-  );
-  const payload = { defaultListIdMobile: to, updatedAt: stamp };
-  if (rowsAffected) await db.run(...changeEntry('settings', '1', 'update', payload, stamp));
 }
 
 async function foldSeededLists(): Promise<void> {
@@ -38,16 +28,7 @@ async function foldSeededLists(): Promise<void> {
 
   const tag = '[DatabaseUtils][dedupDefaultLists]';
   console.info(`${tag} reassigning + dropping`, duplicates.length, 'duplicate seeded list(s)');
-  const stamp = getCurrentDateTimeString();
-  for (const { id, list } of duplicates) {
-    const survivor = survivors.get(nameKey(list))!;
-    await reassignAndLog(db, id, survivor, stamp);
-    await followDefaultList(db, id, survivor, stamp);
-  }
-  await deleteLists(
-    db,
-    duplicates.map(({ id }) => id),
-  );
+  for (const { id, list } of duplicates) await foldList(db, { from: id, to: survivors.get(nameKey(list))! });
 }
 
 /** Folds each seeded list into the user's list of the same name. */
@@ -55,9 +36,22 @@ export async function dedupDefaultLists(): Promise<void> {
   await submitWriter(foldSeededLists);
 }
 
-const IN_USE = ['tasks', 'notes', 'bookmarks']
-  .map((table) => `EXISTS (SELECT 1 FROM ${table} WHERE listId = lists.id AND deletedAt IS NULL)`)
-  .join(' OR ');
+/** A seeded list that the user has filled or changed. A new one stands in no row and no entry of the change log. */
+const IS_USERS = [
+  'id = (SELECT defaultListIdMobile FROM settings)',
+  "EXISTS (SELECT 1 FROM change_log WHERE entityType = 'list' AND entityId = lists.id)",
+  ...['tasks', 'notes', 'bookmarks'].map(
+    (table) => `EXISTS (SELECT 1 FROM ${table} WHERE listId = lists.id AND deletedAt IS NULL)`,
+  ),
+].join(' OR ');
+
+async function readSeededLists(db: SqlConnection): Promise<SqlRow[]> {
+  const { rows } = await db.run(
+    `SELECT id, list, color, sortKey, sortKeyUpdatedAt, hiddenFromAll, ${IS_USERS} AS isUsers
+     FROM lists WHERE isDefault = 1 AND deletedAt IS NULL`,
+  );
+  return rows;
+}
 
 /** Makes a seeded list an ordinary one, which the service has yet to hear of. */
 async function promoteList(db: SqlConnection, row: SqlRow): Promise<void> {
@@ -67,27 +61,19 @@ async function promoteList(db: SqlConnection, row: SqlRow): Promise<void> {
   await db.run(...changeEntry('list', id, 'insert', payload, getCurrentDateTimeString()));
 }
 
-async function deleteSeededScheduleOptions(db: SqlConnection): Promise<void> {
-  const legacyIds = LEGACY_SCHEDULE_OPTION_IDS;
-  await db.run(`DELETE FROM schedule_options WHERE id IN (${marks(legacyIds)})`, legacyIds);
-  for (const { text, type, offset, time } of SEEDED_SCHEDULE_OPTIONS) {
-    await db.run('DELETE FROM schedule_options WHERE text = ? AND type = ? AND offset IS ? AND time IS ?', [
-      text,
-      type,
-      offset,
-      time,
-    ]);
-  }
+/** The service does not know the seeded lists, and takes nothing that lies in them. So they go before it. */
+export async function promoteFirstLists(): Promise<void> {
+  await submitWriter(async () => {
+    const db = getDb();
+    for (const row of await readSeededLists(db)) if (row.isUsers) await promoteList(db, row);
+  });
 }
 
 async function clearSeeds(): Promise<void> {
   const db = getDb();
-  const { rows } = await db.run(
-    `SELECT id, list, color, sortKey, sortKeyUpdatedAt, hiddenFromAll, ${IN_USE} AS inUse
-     FROM lists WHERE isDefault = 1 AND deletedAt IS NULL`,
-  );
-  const promoted = rows.filter(({ inUse }) => inUse);
-  const removed = rows.filter(({ inUse }) => !inUse);
+  const rows = await readSeededLists(db);
+  const promoted = rows.filter(({ isUsers }) => isUsers);
+  const removed = rows.filter(({ isUsers }) => !isUsers);
 
   const tag = '[DatabaseUtils][deleteSeededDefaults]';
   if (promoted.length) console.info(`${tag} promoting`, promoted.length, 'seeded list(s) with refs');
@@ -96,11 +82,17 @@ async function clearSeeds(): Promise<void> {
     db,
     removed.map(({ id }) => id),
   );
-  await deleteSeededScheduleOptions(db);
   console.info(`${tag} promoted`, promoted.length, 'deleted', removed.length);
 }
 
-/** Before this device's data joins an account: what the user filled stays and is sent, the other seeds go. */
+export async function unusedSeededLists(): Promise<string[]> {
+  return (await readSeededLists(getDb())).filter(({ isUsers }) => !isUsers).map(({ id }) => id);
+}
+
+/**
+ * Once the lists of an account with data of its own are here: what the user filled or changed stays and is sent, the other
+ * seeds go. The presets stay, since an account knows only those that somebody has changed.
+ */
 export async function deleteSeededDefaults(): Promise<void> {
   await submitWriter(clearSeeds);
 }

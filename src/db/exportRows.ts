@@ -1,7 +1,6 @@
 import { readRows } from './bulkRead';
-import { DEFAULT_SLOT_LEFT, DEFAULT_SLOT_RIGHT, normalizeSlotAction } from './composerSlots';
 import { getDb } from './connection';
-import type { AppSettings, List, Note, ScheduleOption, Task } from './records';
+import type { List, Note, ScheduleOption, Task } from './records';
 import {
   noteFromRow,
   OWN_NOTE_COLUMNS,
@@ -9,7 +8,6 @@ import {
   SCHEDULE_OPTION_COLUMNS,
   scheduleOptionsConverter,
   tasksToFlatArray,
-  yesNoOrUnset,
 } from './rowConverters';
 
 // The device's own data as the service takes it in bulk when a device first meets an account.
@@ -46,38 +44,4 @@ export async function getAllScheduleOptionsForExport(): Promise<ScheduleOption[]
 export async function getAllNotesForExport(): Promise<Note[]> {
   const { rows } = await readRows([...OWN_NOTE_COLUMNS, 'deletedAt'], 'notes WHERE deletedAt IS NULL');
   return rows.map(noteFromRow);
-}
-
-export type ExportedSettings = Pick<
-  AppSettings,
-  | 'firstDayOfTheWeek'
-  | 'defaultNotifyBefore'
-  | 'dailyNotificationUuid'
-  | 'dailyNotificationTime'
-  | 'dailyNotificationEnabled'
-  | 'language'
-  | 'dateHeaderFormat'
-  | 'hideCompletedMobile'
-  | 'composerSlotLeft'
-  | 'composerSlotRight'
-  | 'telemetryEnabledMobile'
->;
-
-/** Null when there is no settings row. */
-export async function getSettingsForExport(): Promise<ExportedSettings | null> {
-  const { rows } = await getDb().run(
-    `SELECT firstDayOfTheWeek, defaultNotifyBefore, dailyNotificationUuid, dailyNotificationTime, dailyNotificationEnabled,
-       language, dateHeaderFormat, hideCompletedMobile, composerSlotLeft, composerSlotRight, telemetryEnabledMobile
-     FROM settings WHERE id = 1`,
-  );
-  if (!rows.length) return null;
-  const row = rows[0];
-  return {
-    ...(row as ExportedSettings),
-    dailyNotificationEnabled: row.dailyNotificationEnabled === 1,
-    hideCompletedMobile: row.hideCompletedMobile === 1,
-    composerSlotLeft: normalizeSlotAction(row.composerSlotLeft, DEFAULT_SLOT_LEFT),
-    composerSlotRight: normalizeSlotAction(row.composerSlotRight, DEFAULT_SLOT_RIGHT),
-    telemetryEnabledMobile: yesNoOrUnset(row.telemetryEnabledMobile),
-  };
 }

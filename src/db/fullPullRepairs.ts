@@ -64,8 +64,10 @@ async function softDeleteUnsent(pulled: PulledIds): Promise<number> {
   for (const [table, entityType] of RECONCILED) {
     const sent = pulled[entityType];
     if (!sent) continue;
+    // The service never knew the lists that every phone starts with.
+    const unsentSeeds = table === 'lists' ? 'AND isDefault IS NOT 1' : '';
     const { rows } = await db.run(
-      `SELECT id FROM ${table} WHERE deletedAt IS NULL
+      `SELECT id FROM ${table} WHERE deletedAt IS NULL ${unsentSeeds}
        AND id NOT IN (SELECT entityId FROM change_log WHERE synced = 0 AND entityType = ?)`,
       [entityType],
     );

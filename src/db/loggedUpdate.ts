@@ -19,13 +19,13 @@ export function changeEntry(
   entityType: EntityType,
   id: string,
   operation: Operation,
-  payload: ChangePayload,
+  payload: ChangePayload | null,
   stamp: string,
 ): SqlStatement {
   return [
     `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
      VALUES (?, ?, ?, ?, ?, 0)`,
-    [entityType, id, operation, JSON.stringify(payload), stamp],
+    [entityType, id, operation, payload && JSON.stringify(payload), stamp],
   ];
 }
 

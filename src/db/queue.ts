@@ -114,6 +114,8 @@ export function withDbTransaction<T>(work: () => Promise<T>): Promise<T> {
  */
 export function withWipeTransaction<T>(work: () => Promise<T>): Promise<T> {
   return enqueue(async () => {
+    // Deleted content is written over, not only given free.
+    await getDb().run('PRAGMA secure_delete = ON');
     const result = await inTransaction(getDb(), work);
     discarding = true;
     return result;

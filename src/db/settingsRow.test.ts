@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
-import { getAllTasksForExport, getSettingsForExport } from './exportRows';
+import { getAllTasksForExport } from './exportRows';
 import {
   DBGetTelemetryEnabled,
   DBUpdateComposerSlot,
@@ -39,10 +39,8 @@ test('odd values are stored as the nearest sound ones', async () => {
 
 test('the consent is unset until the user has answered, and never again after', async () => {
   expect(await DBGetTelemetryEnabled()).toBeNull();
-  expect((await getSettingsForExport())?.telemetryEnabledMobile).toBeNull();
   await DBUpdateTelemetryEnabled(null);
   expect(await DBGetTelemetryEnabled()).toBe(false);
-  expect((await getSettingsForExport())?.telemetryEnabledMobile).toBe(false);
 });
 
 test('tasks are exported alive, with readable assignees and without attribution', async () => {

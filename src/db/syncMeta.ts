@@ -20,3 +20,8 @@ export async function setLastSyncedCursor(cursor: string | null): Promise<void> 
 export async function setInitialUploadCompleted(): Promise<void> {
   await getDb().run('UPDATE sync_meta SET initialUploadCompleted = 1 WHERE id = 1');
 }
+
+/** Until the account has what was made here before the sign-in, nothing else may go to it or come from it. */
+export async function isFirstUploadDue(): Promise<boolean> {
+  return (await getSyncMeta())?.initialUploadCompleted === false;
+}

@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PagedFile } from '../../browser/database/pagedFile';
+import { createPageSqlite } from '../../browser/database/pageSqlite';
 import { OLD_ROWS } from '../../tests/oldDatabase';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
+import { shareConnection } from './connection';
+import { fullRowInsert } from './fullRow';
 import { acceptWrites } from './queue';
-import { TABLE_NAMES } from './schema';
+import { createTables, TABLE_NAMES } from './schema';
 import { clearLocalDataOnLogout } from './wipe';
 
 let db: TestDatabase;
@@ -57,4 +61,22 @@ test('a wipe that fails halfway leaves every row', async () => {
   await db.run("CREATE TRIGGER stop BEFORE DELETE ON feed_meta BEGIN SELECT RAISE(ABORT, 'disk full'); END");
   await expect(clearLocalDataOnLogout()).rejects.toThrow('disk full');
   expect(await contents()).toEqual(before);
+});
+
+test('no deleted text can be read from the file, however long ago it was deleted', async () => {
+  const files = new Map<string, PagedFile>();
+  const fileNamed = (name: string) => files.get(name) ?? files.set(name, new PagedFile(name)).get(name)!;
+  const connection = (await createPageSqlite({ fileNamed })).open({ name: 'a' });
+  await createTables(connection);
+  shareConnection(connection);
+  const text = 'The number of the safe';
+  for (let id = 0; id < 500; id++) await connection.run(...fullRowInsert('tasks', { id: `${id}`, text }));
+  await connection.run('DELETE FROM tasks WHERE id < 200');
+
+  await clearLocalDataOnLogout();
+  const [file] = files.values();
+  const content = Buffer.alloc(file.size);
+  file.read(content, 0);
+  expect(content.includes('Groceries')).toBe(true);
+  expect(content.includes(text)).toBe(false);
 });

@@ -1,8 +1,10 @@
 import type { SqlConnection, SqlStatement } from '../platform/sqlite';
 import { getDb } from './connection';
-import { withWipeTransaction } from './queue';
+import { emptiedPhoneMeets } from './firstMeeting';
+import { withTolvoLock, withWipeTransaction } from './queue';
 import { TABLE_NAMES } from './schema';
 import { installationSeeds, listSeeds, RESEEDED_LIST_COLORS, scheduleOptionSeeds } from './seeds';
+import { setInitialUploadCompleted } from './syncMeta';
 
 export interface WipeOptions {
   /** Whether the default lists and presets are written again; true unless told otherwise. */
@@ -12,6 +14,41 @@ export interface WipeOptions {
 /** Each statement waits for the one before it, so the first failure ends the wipe. */
 async function executeInOrder(connection: SqlConnection, statements: readonly SqlStatement[]): Promise<void> {
   for (const statement of statements) await connection.run(...statement);
+}
+
+/** What the settings of the account replace or a wiped list leaves behind; the rest is how the user has set up this phone. */
+const REPLACED_SETTINGS = new Set([
+  'id',
+  'dailyNotificationUuid',
+  'dailyNotificationTime',
+  'dailyNotificationEnabled',
+  'defaultListIdMobile',
+  'updatedAt',
+]);
+
+async function keepSettings(wipe: () => Promise<void>): Promise<void> {
+  const db = getDb();
+  const [settings = {}] = (await db.run('SELECT * FROM settings WHERE id = 1')).rows;
+  await wipe();
+  const kept = Object.entries(settings).filter(([column]) => !REPLACED_SETTINGS.has(column));
+  if (!kept.length) return;
+  const columns = kept.map(([column]) => `${column} = ?`);
+  await db.run(
+    `UPDATE settings SET ${columns.join(', ')} WHERE id = 1`,
+    kept.map(([, value]) => value),
+  );
+}
+
+/**
+ * Deleted rows stay readable in the file's free space, and those deleted earlier do too. A failure costs nothing else: what
+ * the wipe itself deleted has been written over.
+ */
+async function clearFreeSpace(): Promise<void> {
+  try {
+    await withTolvoLock(() => getDb().run('VACUUM'));
+  } catch (error) {
+    console.warn('[DatabaseUtils] clearing the free space failed', error);
+  }
 }
 
 async function wipeLocalRows(reseedDefaults: boolean): Promise<void> {
@@ -27,10 +64,25 @@ async function wipeLocalRows(reseedDefaults: boolean): Promise<void> {
 }
 
 /**
+ * Empties the database for the data of the account that its user has just signed in to. As after any wipe, writes are
+ * dropped until the store has been reloaded.
+ */
+export async function clearLocalDataForAccount(accountId: string): Promise<void> {
+  await withWipeTransaction(async () => {
+    await keepSettings(() => wipeLocalRows(false));
+    // In the same step: a start between the two would take the emptied phone for one that has yet to meet the account.
+    await setInitialUploadCompleted();
+    await getDb().run(...emptiedPhoneMeets(accountId));
+  });
+  await clearFreeSpace();
+}
+
+/**
  * Empties the database for the next user, all or nothing. From then on the writes of the store's old state are dropped,
  * until the caller has reloaded the store and called `acceptWrites`.
  */
 export async function clearLocalDataOnLogout({ reseedDefaults = true }: WipeOptions = {}): Promise<void> {
   await withWipeTransaction(() => wipeLocalRows(reseedDefaults));
+  await clearFreeSpace();
   console.info('[DatabaseUtils][clearLocalDataOnLogout] done');
 }

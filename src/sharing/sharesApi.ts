@@ -1,4 +1,5 @@
 import { api } from '../sync/apiClient';
+import { completeList } from '../sync/completeAnswer';
 import type {
   OwnedShare,
   Person,
@@ -29,17 +30,17 @@ const targetFields = (target: InviteTarget) =>
   'userId' in target ? { userId: target.userId } : { email: target.email };
 
 export async function getMyShares(): Promise<OwnedShare[]> {
-  return (await api.get('/shares/mine')).data;
+  return completeList((await api.get('/shares/mine')).data);
 }
 
 export async function getInvites(): Promise<ShareInvite[]> {
-  return (await api.get('/shares/invites')).data;
+  return completeList((await api.get('/shares/invites')).data);
 }
 
 /** The user's own list preferences come beside the shares, not among them. */
 export async function getSharedWithMe(): Promise<{ sharedWithMe: SharedWithMeEntry[]; listPrefs: unknown }> {
   const { data, listPrefs } = await api.get('/shares/shared-with-me');
-  return { sharedWithMe: data, listPrefs };
+  return { sharedWithMe: completeList(data), listPrefs };
 }
 
 export async function createShare(resourceType: ResourceType, resourceId: string): Promise<OwnedShare> {

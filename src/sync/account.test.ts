@@ -11,6 +11,8 @@ import { getSyncMeta } from '../db/syncMeta';
 import { initI18n } from '../i18n/i18n';
 import { provideDevice } from '../platform/device';
 import { addBookmark } from '../store/bookmarksSlice';
+import { deleteList, moveList, updateList } from '../store/listsSlice';
+import { setEditOnTap, setFirstDayOfTheWeek, setLanguage, setSoundEnabled, setThemeMode } from '../store/settingsSlice';
 import { addTask, updateTask } from '../store/tasksSlice';
 import { fetchAccount, loginUser, logoutUser, registerUser } from './account';
 import { endSessionLocally } from './endedSession';
@@ -192,6 +194,8 @@ describe('signing in where the account already has data', () => {
   });
 
   test('the account’s data replaces the phone’s only after a second question', async () => {
+    for (const choice of [setThemeMode('dark'), setSoundEnabled(false), setLanguage('lt'), setEditOnTap(true)])
+      app.dispatch(choice);
     const pass = signInWithBoth();
     await until(() => app.device.act.answerAlert('Use account data'));
     await until(() => expect(app.device.seen.alerts).toHaveLength(2));
@@ -200,6 +204,23 @@ describe('signing in where the account already has data', () => {
     await await pass;
     await until(() => expect(texts()).toEqual(['Theirs']));
     await expectSeeds();
+    const kept = { themeMode: 'dark', soundEnabled: 0, language: 'lt', editOnTap: 1 };
+    expect(await app.row('settings', 1)).toMatchObject(kept);
+  });
+
+  test('only the settings that were changed on this phone go to the account', async () => {
+    const other = await TestDevice.signIn(service.port, name);
+    const at = `${DAY}T09:00:00.000Z`;
+    const theirs = { language: 'lt', firstDayOfTheWeek: 0, dailyNotificationEnabled: true, updatedAt: at };
+    await other.push(changeOf('settings', '1', 'update', theirs, at));
+    app.dispatch(setFirstDayOfTheWeek(6));
+    const pass = signInWithBoth();
+    await until(() => app.device.act.answerAlert('Merge'));
+    await pass;
+    const expected = { language: 'lt', firstDayOfTheWeek: 6, dailyNotificationEnabled: true };
+    await until(() => expect(app.getState().settings).toMatchObject(expected));
+    await syncNow('push');
+    expect((await other.pull()).find(({ entityType }) => entityType === 'settings')?.payload).toMatchObject(expected);
   });
 
   test('Merge puts what lies in the phone’s first lists into those of the account', async () => {
@@ -223,7 +244,7 @@ describe('signing in where the account already has data', () => {
     expect(sent.get(work)?.operation).toBe('delete');
   });
 
-  test('what is written while the account is looked up is not taken for an empty phone', async () => {
+  test('what is written on an empty phone while the account is looked up joins it without a question', async () => {
     const other = await TestDevice.signIn(service.port, name);
     await other.push(changeOf('task', task(2), 'insert', taskPayload({ text: 'Theirs', dateString: DAY })));
     const lookedUp = await hold('/sync/account-status');
@@ -232,9 +253,9 @@ describe('signing in where the account already has data', () => {
     await lookedUp();
     write(task(1), 'Mine');
     await release();
-    await until(() => app.device.act.answerAlert('Merge'));
     await pass;
     await until(() => expect(texts()).toEqual(['Mine', 'Theirs']));
+    expect(app.device.seen.alerts).toEqual([]);
   });
 
   test('an answer given after the service has ended the session deletes nothing', async () => {
@@ -258,11 +279,74 @@ describe('signing in where the account already has data', () => {
   });
 });
 
+describe('what a user made of the first lists before signing in', () => {
+  const shownLists = () =>
+    app.getState().lists.lists.map(({ list, color, hiddenFromAll }) => [list, color, hiddenFromAll]);
+  const listsElsewhere = async () => {
+    const latest = new Map(
+      (await (await TestDevice.signIn(service.port, name)).pull()).map((one) => [one.entityId, one]),
+    );
+    const live = [...latest.values()].filter(
+      ({ entityType, operation }) => entityType === 'list' && operation !== 'delete',
+    );
+    return live
+      .sort((a, b) => (`${a.payload!.sortKey}` < `${b.payload!.sortKey}` ? -1 : 1))
+      .map(({ payload }) => [payload!.list, payload!.color, payload!.hiddenFromAll]);
+  };
+  const changeLists = () => {
+    const [work, personal, groceries] = app.getState().lists.lists;
+    app.dispatch(updateList({ id: work.id, color: '#43CFB7' }));
+    app.dispatch(updateList({ id: personal.id, hiddenFromAll: true }));
+    app.dispatch(moveList({ id: personal.id, sortKey: 'Zz', stampedAt: new Date().toISOString() }));
+    return { work, personal, groceries };
+  };
+
+  test('stands in a new account, deleted and renamed ones too', async () => {
+    const { groceries } = changeLists();
+    app.dispatch(deleteList(groceries.id));
+    app.dispatch(updateList({ id: app.getState().lists.lists[1].id, list: 'Office' }));
+    await signUp();
+    await syncAndRehydrate();
+    await syncNow('push');
+    const expected = [
+      ['Personal', '#7BA5FF', true],
+      ['Office', '#43CFB7', false],
+    ];
+    await until(() => expect(shownLists()).toEqual(expected));
+    expect(await listsElsewhere()).toEqual(expected);
+  });
+
+  test('goes over to the lists that the account has already', async () => {
+    const other = await TestDevice.signIn(service.port, name);
+    await other.pull();
+    await other.push(changeOf('task', task(2), 'insert', taskPayload({ text: 'Theirs', dateString: DAY })));
+    const { groceries } = changeLists();
+    app.dispatch(deleteList(groceries.id));
+    await app.dispatch(loginUser({ email: `${name}@example.com`, password: PASSWORD })).unwrap();
+    await syncAndRehydrate();
+    await syncNow('push');
+    const expected = [
+      ['Personal', '#7BA5FF', true],
+      ['Work', '#43CFB7', false],
+      ['Groceries', '#FCBB2C', false],
+    ];
+    await until(() => expect(shownLists()).toEqual(expected));
+    expect(await listsElsewhere()).toEqual(expected);
+  });
+});
+
 test('signing out sends what is left, then empties the phone', async () => {
   await signUp();
   await syncAndRehydrate();
   write(task(1), 'Last minute');
+  // Whoever can write into the emptied planner has signed out already.
+  let signedInWhenEmpty: boolean | undefined;
+  const unsubscribe = app.store.subscribe(() => {
+    if (!texts().length) setTimeout(() => (signedInWhenEmpty ??= app.getState().auth.isAuthenticated));
+  });
   await app.dispatch(logoutUser()).unwrap();
+  await until(() => expect(signedInWhenEmpty).toBe(false));
+  unsubscribe();
   expect(texts()).toEqual([]);
   expect((await getSyncMeta())?.lastSyncedCursor).toBeNull();
   const other = await TestDevice.signIn(service.port, name);

@@ -1,5 +1,6 @@
 import { type AsyncThunkPayloadCreator, createAsyncThunk } from '@reduxjs/toolkit';
 import { countUnsyncedChanges } from '../db/changeLog';
+import { isFirstUploadDue } from '../db/syncMeta';
 import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
 import { getState, getStore } from '../store/access';
@@ -24,7 +25,7 @@ import { ApiError } from './apiError';
 import { AuthManager } from './authManager';
 import type { AuthUser } from './authSlice';
 import { selectEmailGated } from './emailGate';
-import { clearAccountState, wipeLocalUserData } from './localWipe';
+import { clearAccountState, clearForEndedSession, wipeLocalUserData } from './localWipe';
 import { unregisterPushToken } from './pushManager';
 import { clearSignOutLatch } from './sessionEvents';
 import { holdSyncs, syncNow } from './syncEngine';
@@ -200,7 +201,7 @@ async function logoutFromService(): Promise<void> {
 
 async function pushBeforeLeaving(): Promise<void> {
   try {
-    if (await countUnsyncedChanges()) await syncNow('push');
+    if (!(await isFirstUploadDue()) && (await countUnsyncedChanges())) await syncNow('push');
   } catch {
     // What did not get through is lost with the wipe; the user was told before.
   }
@@ -212,7 +213,8 @@ export const logoutUser = account('auth/logout', async () => {
   try {
     await unregisterPushToken();
     await logoutFromService();
-    await wipeLocalUserData();
+    // What never reached the account is nowhere but here, and stays.
+    await clearForEndedSession();
     await AuthManager.clearTokens();
   } finally {
     release();

@@ -1,6 +1,7 @@
 import { api } from './apiClient';
 import { getSessionHints } from './authManager';
 import type { AuthUser } from './authSlice';
+import { complete, isRecord } from './completeAnswer';
 
 // The service's sign-in, account and device endpoints. Failures are the client's, passed on unchanged.
 
@@ -26,7 +27,7 @@ export interface DeviceRegistration {
 
 async function signIn(path: string, body: Record<string, unknown>): Promise<AuthResponse> {
   const { data } = await api.post<AuthResponse>(path, { ...body, ...(await getSessionHints()) }, { skipAuth: true });
-  return data;
+  return complete(data, ({ accessToken, refreshToken, user }) => !!accessToken && !!refreshToken && isRecord(user));
 }
 
 export const login = (email: string, password: string) => signIn('/auth/login', { email, password });
@@ -53,7 +54,7 @@ export async function resendVerificationEmail(): Promise<{ sent: boolean }> {
 }
 
 export async function getAccount(): Promise<AuthUser> {
-  return (await api.get<AuthUser>('/account')).data;
+  return complete((await api.get<AuthUser>('/account')).data, ({ id }) => !!id);
 }
 
 /** Null clears a field, one that is left out stays. */

@@ -68,7 +68,8 @@ async function refreshTokens(): Promise<string> {
   // Signed out meanwhile: new tokens would sign the user in again at the next start, and a refusal is meant for a
   // session that is over, not for the one that somebody may have begun since.
   if ((await AuthManager.getRefreshToken()) !== refreshToken) throw notAuthenticated();
-  if (response.ok && envelope.success && envelope.data) {
+  // Without a token to renew the next one with, the session would be over.
+  if (response.ok && envelope.success && envelope.data?.accessToken && envelope.data.refreshToken) {
     await AuthManager.setTokens(envelope.data.accessToken, envelope.data.refreshToken);
     noteTokenRefreshed();
     return envelope.data.accessToken;

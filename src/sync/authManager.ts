@@ -51,6 +51,9 @@ export const AuthManager = {
     }
   },
 
+  /** Empty when nobody is signed in, or when the profile has yet to come. */
+  accountId: async (): Promise<string> => (await AuthManager.getUser())?.id ?? '',
+
   isAuthenticated: async (): Promise<boolean> => !!(await AuthManager.getRefreshToken()),
 };
 

@@ -1,19 +1,22 @@
-import { getDb } from '../db/connection';
-import { deleteSeededDefaults } from '../db/defaultLists';
-import { getAllListsForExport, getAllScheduleOptionsForExport, getAllTasksForExport } from '../db/exportRows';
-import { foldMergedLists, seededListIds } from '../db/mergedLists';
-import { whenWritesSettled } from '../db/queue';
-import type { SyncChange } from '../db/records';
-import { getSyncMeta, setInitialUploadCompleted } from '../db/syncMeta';
-import { clearLocalDataOnLogout } from '../db/wipe';
-import { getCurrentDateTimeString } from '../lib/dates';
-import { isUuidV4 } from '../lib/ids';
+import { deleteSeededDefaults, restoreSeeds, unusedSeededLists } from '../db/defaultLists';
+import {
+  beginFirstMeeting,
+  endFirstMeeting,
+  type FirstMeeting,
+  getFirstMeeting,
+  joinFirstLists,
+} from '../db/firstMeeting';
+import { getSyncMeta, isFirstUploadDue } from '../db/syncMeta';
+import { clearLocalDataForAccount } from '../db/wipe';
 import { device } from '../platform/device';
 import type { AlertButton } from '../platform/system';
 import { getStore } from '../store/access';
+import { forgetList } from '../store/listsSlice';
 import { setActiveFilter, setInitialSyncOverlayVisible } from '../store/sessionSlice';
 import { abandonSignIn } from './account';
+import { statusOf } from './apiError';
 import { AuthManager } from './authManager';
+import { isEmailGateRefusal } from './emailGate';
 import { hasLocalUserData } from './initialUpload';
 import { cancelAllAlarms } from './localWipe';
 import { rehydrateFromDatabase } from './rehydrate';
@@ -62,62 +65,14 @@ const clearFilter = () => getStore()?.dispatch(setActiveFilter(null));
 async function wipeForAccountData(): Promise<void> {
   const store = getStore();
   const daily = store?.getState().settings.dailyNotificationUuid;
-  await clearLocalDataOnLogout({ reseedDefaults: false });
-  await setInitialUploadCompleted();
+  await clearLocalDataForAccount(await AuthManager.accountId());
   await cancelAllAlarms(daily);
   // Until the store shows the emptied database, what is written would belong to the data just deleted.
   if (store) await rehydrateFromDatabase(store);
   clearFilter();
 }
 
-/** Takes back from the account what an earlier upload of this phone may have brought there. */
-async function deleteUploadedRows(): Promise<void> {
-  const clientTimestamp = getCurrentDateTimeString();
-  const deletes = (entityType: SyncChange['entityType'], rows: Array<{ id: string }>): SyncChange[] =>
-    rows
-      .filter(({ id }) => isUuidV4(id))
-      .map(({ id }) => ({ entityType, entityId: id, operation: 'delete', payload: null, clientTimestamp }));
-  const changes = [
-    ...deletes('task', await getAllTasksForExport()),
-    ...deletes('list', await getAllListsForExport()),
-    ...deletes('schedule_option', await getAllScheduleOptionsForExport()),
-  ];
-  const meta = await getSyncMeta();
-  // With a cursor the account's own rows are among these.
-  if (!changes.length || !meta?.clientId || meta.lastSyncedCursor !== null) return;
-  console.info('[App] pushing', changes.length, 'pre-replace deletes');
-  await syncApi.push(meta.clientId, changes);
-}
-
-async function replaceLocalData(): Promise<void> {
-  try {
-    await deleteUploadedRows();
-  } catch (error) {
-    console.warn('[App] pre-replace server delete failed', error);
-  }
-  // Without a session nothing would come in place of what is deleted.
-  if (await AuthManager.isAuthenticated()) await wipeForAccountData();
-}
-
-/** The phone's first lists, until the account's are here to take what lies in them. */
-let broughtLists: string[] = [];
-
-async function mergeLocalData(): Promise<void> {
-  console.info('[App] merge branch: wiping seeded defaults before pull');
-  broughtLists = await seededListIds();
-  await deleteSeededDefaults();
-  clearFilter();
-}
-
 const hideOverlay = () => getStore()?.dispatch(setInitialSyncOverlayVisible(false));
-
-/** After a sync. True when a list of the phone went into the account's of the same name. */
-export async function foldBroughtLists(): Promise<boolean> {
-  if (!broughtLists.length || (await getSyncMeta())?.lastSyncedCursor === null) return false;
-  const ids = broughtLists;
-  broughtLists = [];
-  return foldMergedLists(ids);
-}
 
 async function signOutKeepingData(): Promise<void> {
   // The service may have ended the session while the question stood.
@@ -125,51 +80,74 @@ async function signOutKeepingData(): Promise<void> {
   hideOverlay();
 }
 
+/** Null when the service does not say. Fails where nothing could be sent either, so that nothing is settled yet. */
 async function readAccountStatus(): Promise<{ hasExistingData: boolean } | null> {
   try {
     return await syncApi.getAccountStatus();
   } catch (error) {
     console.warn('[App] account-status failed', error);
+    const status = statusOf(error);
+    if (status === undefined || status === 401 || isEmailGateRefusal(error)) throw error;
     return null;
   }
 }
 
-/** Fails rather than answering "none" when the rows cannot be read: a no lets them be deleted. */
-async function hasBookmarks(): Promise<boolean> {
-  await whenWritesSettled();
-  return (await getDb().run('SELECT id FROM bookmarks WHERE deletedAt IS NULL LIMIT 1')).rows.length > 0;
+async function meetingWithAccount(): Promise<FirstMeeting | null> {
+  const meeting = await getFirstMeeting();
+  return meeting?.accountId === (await AuthManager.accountId()) ? meeting : null;
 }
 
-/** Whether the phone's and the account's data have never met: an upload that failed after a sync settles nothing anew. */
+/** Whether it is still open what becomes of the phone's data beside the account's. */
 export async function isFirstMeeting(): Promise<boolean> {
   const meta = await getSyncMeta();
-  return !!meta && !meta.initialUploadCompleted && meta.lastSyncedCursor === null;
+  if (!meta || meta.initialUploadCompleted || meta.lastSyncedCursor !== null) return false;
+  return ((await meetingWithAccount())?.isNewAccount ?? null) === null;
+}
+
+/** Whether something of a first sign-in has yet to be done. */
+export async function isFirstSignInOpen(): Promise<boolean> {
+  if (!(await AuthManager.isAuthenticated())) return false;
+  return (await isFirstUploadDue()) || (await getFirstMeeting())?.isOver === false;
 }
 
 /** Settles which data stays. False when the user signed out again instead. */
 export async function settleFirstSignIn(): Promise<boolean> {
+  const accountId = await AuthManager.accountId();
+  // What is written from now on is written by who is signed in, and no longer a reason to ask.
+  if (!(await meetingWithAccount()) && !(await hasLocalUserData())) await beginFirstMeeting(accountId, null);
   const status = await readAccountStatus();
-  if (!status?.hasExistingData) return true;
-  // Only now: the user may have written something while the service was asked.
-  if (!(await hasLocalUserData())) {
-    // Bookmarks alone are no reason to ask, but none to delete them unasked either.
-    if (await hasBookmarks()) await mergeLocalData();
-    else {
-      console.info('[App] server has data, local has only seeds — wiping seeds before pull');
-      await wipeForAccountData();
-    }
-    return true;
-  }
-  try {
+  if (status?.hasExistingData && !(await meetingWithAccount())) {
     let choice = await askWhatToKeep();
     if (choice === 'replace' && (await AuthManager.isAuthenticated())) choice = await confirmReplace();
     if (choice === 'signOut' || !(await AuthManager.isAuthenticated())) {
       await signOutKeepingData();
       return false;
     }
-    await (choice === 'replace' ? replaceLocalData() : mergeLocalData());
-  } catch (error) {
-    console.warn('[App] collision prompt failed', error);
+    if (choice === 'replace') {
+      await wipeForAccountData();
+      return true;
+    }
   }
+  if (status?.hasExistingData) clearFilter();
+  await beginFirstMeeting(accountId, status?.hasExistingData === false);
   return true;
+}
+
+/** An account that has been in use does without the phone's first lists, unless the user has made something of them. */
+async function removeUnusedLists(): Promise<void> {
+  // They leave the screen first, so that nothing more is filed there.
+  for (const id of await unusedSeededLists()) getStore()?.dispatch(forgetList(id));
+  await deleteSeededDefaults();
+}
+
+/** What had to wait for the account's lists and presets. True when rows were written. */
+export async function finishFirstMeeting(): Promise<boolean> {
+  const meeting = await getFirstMeeting();
+  const meta = await getSyncMeta();
+  if (!meeting || meeting.isOver || !meta?.initialUploadCompleted || meta.lastSyncedCursor === null) return false;
+  const joined = await joinFirstLists(meeting);
+  if (!meeting.isNewAccount) await removeUnusedLists();
+  const restored = await restoreSeeds();
+  await endFirstMeeting(meeting);
+  return joined || restored;
 }

@@ -1,6 +1,6 @@
-import { restoreSeeds } from '../db/defaultLists';
+import { countUnsyncedChanges } from '../db/changeLog';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
-import { getSyncMeta } from '../db/syncMeta';
+import { isFirstUploadDue } from '../db/syncMeta';
 import { device } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
 import { attachmentsSeam } from '../seams/attachments';
@@ -9,10 +9,10 @@ import { sharingSeam } from '../seams/sharing';
 import { dispatch, getStore } from '../store/access';
 import { setInitialSyncOverlayVisible, setJustSignedIn, setSyncPullLanded } from '../store/sessionSlice';
 import { fetchAccount } from './account';
-import { foldBroughtLists, isFirstMeeting, settleFirstSignIn } from './firstSignIn';
+import { finishFirstMeeting, isFirstMeeting, isFirstSignInOpen, settleFirstSignIn } from './firstSignIn';
 import { runInitialUploadIfNeeded } from './initialUpload';
 import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
-import { cancelPendingPush, holdSyncs, schedulePush, syncNow } from './syncEngine';
+import { cancelPendingPush, holdSyncs, onFirstUploadDue, schedulePush, syncNow } from './syncEngine';
 import type { SyncSummary } from './syncRun';
 import { WebSocketClient } from './webSocketClient';
 
@@ -49,29 +49,35 @@ export async function releaseRemoteSyncWakes(beforeMs: number): Promise<void> {
   }
 }
 
-/** Settles a first sign-in behind a hold on all syncs. False when the user signed out instead. */
-async function settleSignIn(justSignedIn: boolean, overlay: { hide: boolean }): Promise<boolean> {
-  let release: (() => void) | null = null;
-  try {
-    if (!(await isFirstMeeting())) return true;
-    release = holdSyncs();
-    overlay.hide = true;
-    if (justSignedIn) dispatch(setInitialSyncOverlayVisible(true));
-    return await settleFirstSignIn();
-  } catch (error) {
-    console.warn('[App] account-status check failed', error);
-    return true;
-  } finally {
-    release?.();
-  }
-}
-
 async function upload(): Promise<void> {
   try {
     await runInitialUploadIfNeeded();
   } catch (error) {
     const { name, message, status, code, stack } = (error ?? {}) as Error & { status?: number; code?: string };
     console.warn('[App] initial upload failed', { name, message, status, code, stack });
+  }
+}
+
+/**
+ * Settles a first sign-in and sends what the phone held before it, behind a hold on all syncs: a push on the way would
+ * name lists that the service does not know yet. False when the user signed out instead.
+ */
+async function meetAccount(justSignedIn: boolean, overlay: { hide: boolean }): Promise<boolean> {
+  if (!(await isFirstUploadDue())) return true;
+  const release = holdSyncs();
+  try {
+    if (await isFirstMeeting()) {
+      overlay.hide = true;
+      if (justSignedIn) dispatch(setInitialSyncOverlayVisible(true));
+      if (!(await settleFirstSignIn())) return false;
+    }
+    await upload();
+    return true;
+  } catch (error) {
+    console.warn('[App] settling the first sign-in failed', error);
+    return true;
+  } finally {
+    release();
   }
 }
 
@@ -93,13 +99,11 @@ async function moveForward(): Promise<boolean> {
 async function syncBothWays(): Promise<void> {
   const startedAt = Date.now();
   try {
-    const isFirst = (await getSyncMeta())?.lastSyncedCursor === null;
     await syncNow('both');
-    const folded = await foldBroughtLists();
-    if (folded) schedulePush();
-    const restored = isFirst && (await restoreSeeds());
+    const joined = await finishFirstMeeting();
+    if (joined && (await countUnsyncedChanges())) schedulePush();
     const store = getStore();
-    if (((await moveForward()) || folded || restored) && store) await rehydrateFromDatabase(store);
+    if (((await moveForward()) || joined) && store) await rehydrateFromDatabase(store);
   } catch (error) {
     console.warn('[App] sync failed', (error as Error)?.message);
   } finally {
@@ -124,15 +128,36 @@ export async function runSyncAndRehydrate(): Promise<void> {
     closeNotificationGate();
   }
   const overlay = { hide: false };
-  if (!(await settleSignIn(justSignedIn, overlay))) return;
-  await upload();
+  if (!(await meetAccount(justSignedIn, overlay))) return;
   await syncBothWays();
   if (overlay.hide) dispatch(setInitialSyncOverlayVisible(false));
   if (justSignedIn) askForNotifications();
   void getStore()?.dispatch(fetchAccount());
 }
 
+const FIRST_RETRY_MS = 2000;
+const LONGEST_RETRY_MS = 60_000;
+let retryTimer: ReturnType<typeof setTimeout> | null = null;
+let retryDelay = FIRST_RETRY_MS;
+
+function stopRetrying(): void {
+  if (retryTimer) clearTimeout(retryTimer);
+  retryTimer = null;
+}
+
+/** A first sign-in that broke off goes on by itself: until it is through, nothing else is synced. */
+async function retryFirstSignIn(): Promise<void> {
+  if (!(await isFirstSignInOpen())) {
+    retryDelay = FIRST_RETRY_MS;
+    return;
+  }
+  stopRetrying();
+  retryTimer = setTimeout(() => void syncAndRehydrate(), retryDelay);
+  retryDelay = Math.min(2 * retryDelay, LONGEST_RETRY_MS);
+}
+
 function startPass(): Promise<void> {
+  stopRetrying();
   backgroundSeen = device().lifecycle.current() === 'background';
   runningPass = runSyncAndRehydrate()
     .catch(warn('[App] pass failed'))
@@ -140,7 +165,11 @@ function startPass(): Promise<void> {
       openNotificationGate?.();
       openNotificationGate = null;
       runningPass = null;
-      if (!followUpMark) return;
+      // Who signed in while the pass ran for the user before has a first sign-in of their own to settle.
+      if (!followUpMark && !getStore()?.getState().nonPersistent.justSignedIn) {
+        retryFirstSignIn().catch(warn('[App] the state of the first sign-in is unknown'));
+        return;
+      }
       followUpMark = null;
       void startPass();
     });
@@ -150,6 +179,8 @@ function startPass(): Promise<void> {
 export function syncAndRehydrate(): Promise<void> {
   return runningPass ?? startPass();
 }
+
+onFirstUploadDue(() => void syncAndRehydrate());
 
 export function refetchAll(onFailure: (text: string) => (error: unknown) => void = () => ignore): void {
   sharingSeam.call.refetchSharingState().catch(onFailure('[App] sharing state refetch failed'));
@@ -171,6 +202,7 @@ export function handleAppStateChange(state: LifecycleState, mount: object): void
 }
 
 export function dropFollowUpOf(mount: object): void {
+  stopRetrying();
   if (followUpMark === mount) followUpMark = null;
 }
 

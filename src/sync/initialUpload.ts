@@ -1,11 +1,10 @@
-import { logSettingsChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
+import { promoteFirstLists } from '../db/defaultLists';
 import {
   getAllListsForExport,
   getAllNotesForExport,
   getAllScheduleOptionsForExport,
   getAllTasksForExport,
-  getSettingsForExport,
 } from '../db/exportRows';
 import { whenWritesSettled } from '../db/queue';
 import { healOrphanListId } from '../db/referenceRepairs';
@@ -22,7 +21,7 @@ import {
   type ImportRow,
   syncApi,
 } from './syncApi';
-import { assertSameClient } from './syncRun';
+import { assertSameClient, SyncClientChanged } from './syncRun';
 
 const IMPORT_RATE_LIMIT_RETRIES = 3;
 const IMPORT_RATE_LIMIT_WAIT_MS = 7000;
@@ -88,7 +87,8 @@ const isRateLimited = (error: unknown) =>
 
 export function isTransientImportError(error: unknown): boolean {
   const status = statusOf(error);
-  return status === undefined ? /network/i.test(String((error as Error)?.message)) : status >= 500;
+  // Each platform words a broken connection its own way; only the type is the same.
+  return status === undefined ? error instanceof TypeError : status >= 500;
 }
 
 export async function bulkImportWithRetry(clientId: string, entities: ImportEntities): Promise<BulkImportResult> {
@@ -170,8 +170,9 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
   const meta = await getSyncMeta();
   if (!meta || meta.initialUploadCompleted || !(await AuthManager.isAuthenticated())) return { skipped: true };
 
+  const accountId = await AuthManager.accountId();
+  await promoteFirstLists();
   const rows = await selectRows();
-  const settings = await getSettingsForExport();
   const chunks = Object.fromEntries(KINDS.map((kind) => [kind, chunkByLimits(rows[kind])])) as Record<
     ImportKind,
     ImportRow[][]
@@ -189,9 +190,9 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
     rejected.push(...(result.rejected ?? []));
   }
 
-  // A sign-out meanwhile has emptied the device, and what is made on it now has not been uploaded.
+  // After a sign-out meanwhile, what is on the device now is still to be uploaded to the next account.
   await assertSameClient(meta.clientId);
-  if (settings) logSettingsChange({ ...settings });
+  if ((await AuthManager.accountId()) !== accountId) throw new SyncClientChanged();
   if (rejected.length) await settleRejections(rejected, rows);
   await setInitialUploadCompleted();
   return { skipped: false, imported, rejected };

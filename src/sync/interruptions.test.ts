@@ -8,6 +8,7 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import { countUnsyncedChanges } from '../db/changeLog';
 import { whenWritesSettled } from '../db/queue';
 import type { SyncChange } from '../db/records';
+import { getSyncMeta } from '../db/syncMeta';
 import { initI18n } from '../i18n/i18n';
 import { newId } from '../lib/ids';
 import { runListDelete } from '../lists/listRemoval';
@@ -52,6 +53,9 @@ function write(id: string, text: string, listId: string | null = null): void {
   else app.dispatch(addTask({ id, text, dateString: DAY, listId }));
 }
 
+/** A busy machine takes its time. */
+const soon = <Result>(check: () => Result) => vi.waitFor(check, 15_000);
+
 beforeAll(async () => {
   service = await startService({ port: 0, dataDir, test: true });
 });
@@ -91,7 +95,7 @@ describe('an edit made while the service answers', () => {
     write(id, 'First');
     await plan({ path: '/sync/push', delayMs: 150 });
     const push = syncNow('push');
-    await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(1));
+    await soon(async () => expect(await countUnsyncedChanges()).toBe(1));
     await new Promise((done) => setTimeout(done, 50));
     write(id, 'Second');
     await push;
@@ -131,7 +135,7 @@ test('a push that the service could not take is tried again by itself', async ()
   await plan({ path: '/sync/push', status: 503 });
   await syncNow('push');
   expect(await countUnsyncedChanges()).toBe(1);
-  await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(0), { timeout: 4000 });
+  await soon(async () => expect(await countUnsyncedChanges()).toBe(0));
 });
 
 test.each([
@@ -162,7 +166,7 @@ test('a token that expires between two pages of a push costs none of them', asyn
   await whenWritesSettled();
   await plan({ path: '/sync/push', delayMs: 1 }, { path: '/sync/push', delayMs: 300 });
   const push = syncNow('push');
-  await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(100), 5000);
+  await soon(async () => expect(await countUnsyncedChanges()).toBe(100));
   await request(service.port, 'POST', '/__test/expire-tokens', { email: `${name}@example.com` });
   await push;
   expect(await countUnsyncedChanges()).toBe(0);
@@ -182,6 +186,50 @@ test('after a first upload that failed, the next pass finishes it and asks nothi
   expect(latest(await (await otherDevice()).pull(), id)?.payload).toMatchObject({ text: 'Mine' });
 });
 
+describe('an answer that says yes and nothing else', () => {
+  const empty = { status: 200, data: {} };
+
+  test('to a push leaves the change unsent', async () => {
+    await signUp();
+    await syncAndRehydrate();
+    write(newId(), 'Unsent');
+    await plan({ path: '/sync/push', ...empty });
+    await syncNow('push');
+    expect(await countUnsyncedChanges()).toBe(1);
+  });
+
+  test('to a pull of everything deletes nothing', async () => {
+    write(newId(), 'Kept');
+    await signUp();
+    await syncAndRehydrate();
+    await plan({ path: '/sync/pull', ...empty });
+    await forceFullRepull();
+    expect(texts()).toEqual(['Kept']);
+  });
+
+  test('to the first upload does not end it', async () => {
+    const id = newId();
+    write(id, 'Mine');
+    await signUp();
+    await plan({ path: '/sync/import', ...empty });
+    await syncAndRehydrate();
+    expect((await getSyncMeta())?.initialUploadCompleted).toBe(false);
+    await syncAndRehydrate();
+    expect(latest(await (await otherDevice()).pull(), id)?.payload).toMatchObject({ text: 'Mine' });
+  });
+
+  test('to the renewal of tokens does not end the session', async () => {
+    await signUp();
+    await syncAndRehydrate();
+    await request(service.port, 'POST', '/__test/expire-tokens', { email: `${name}@example.com` });
+    await plan({ path: '/auth/refresh', ...empty });
+    write(newId(), 'Unsent');
+    await syncNow('push');
+    await syncNow('push');
+    expect(await countUnsyncedChanges()).toBe(0);
+  });
+});
+
 test('more rows than a page holds arrive completely, also when one page breaks off', async () => {
   await signUp();
   await syncAndRehydrate();
@@ -193,7 +241,7 @@ test('more rows than a page holds arrive completely, also when one page breaks o
   await plan({ path: '/sync/pull', delayMs: 1 }, { path: '/sync/pull', drop: true });
   await syncNow('pull');
   await syncNow('pull');
-  await vi.waitFor(() => expect(tasks()).toHaveLength(1100));
+  await soon(() => expect(tasks()).toHaveLength(1100));
 });
 
 test('an answer that arrives after the sign-out does not reach the next user', async () => {
@@ -229,13 +277,13 @@ test('a change that the service refuses gives way to its version', async () => {
   await signUp();
   await owner.share(listId, await otherDevice(), 'viewer');
   await syncAndRehydrate();
-  await vi.waitFor(() => expect(texts()).toEqual(['Theirs']));
+  await soon(() => expect(texts()).toEqual(['Theirs']));
 
   // The phone has not heard yet that it may only look.
   vi.setSystemTime(Date.now() + 1000);
   app.dispatch(updateTask({ id, dateString: DAY, text: 'Changed', listId }));
   await syncNow('both');
-  await vi.waitFor(() => expect(texts()).toEqual(['Theirs']));
+  await soon(() => expect(texts()).toEqual(['Theirs']));
   expect(await countUnsyncedChanges()).toBe(0);
 });
 

@@ -7,6 +7,8 @@ import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
 import { getStore } from '../store/access';
 import { resetAll, setActiveFilter } from '../store/sessionSlice';
+import { AuthManager } from './authManager';
+import type { forceSignOut } from './authSlice';
 import { rehydrateFromDatabase } from './rehydrate';
 
 const WIPE_RETRY_DELAYS_MS = [500, 2000];
@@ -55,18 +57,35 @@ async function clearMemory(dailyNotificationUuid: string | null | undefined): Pr
   }
 }
 
-/** Empties the device for the next user. Rejects with `LOCAL_WIPE_FAILED` when the database cannot be emptied. */
+/** False when the tokens stay, which the callers of a wipe deal with. */
+async function clearTokens(): Promise<boolean> {
+  try {
+    await AuthManager.clearTokens();
+    return true;
+  } catch (error) {
+    console.warn('[auth] clearing the tokens after the wipe failed', error);
+    return false;
+  }
+}
+
+/**
+ * Empties the device for the next user and signs out. Rejects with `LOCAL_WIPE_FAILED` when the database cannot be emptied.
+ */
 export async function wipeLocalUserData(): Promise<void> {
   const store = getStore();
   const daily = store?.getState().settings.dailyNotificationUuid;
   await wipeDatabase();
   await clearMemory(daily);
+  // Before the planner shows empty: what is written there must not look like the work of who is leaving.
+  const isSignedOut = await clearTokens();
   if (!store) return;
   try {
     // Whatever failed before: until the store is reloaded it shows the old user's rows, and nothing written is kept.
     await rehydrateFromDatabase(store);
     store.dispatch(resetAll());
     store.dispatch(setActiveFilter(null));
+    if (isSignedOut)
+      store.dispatch({ type: 'auth/forceSignOut', payload: undefined } satisfies ReturnType<typeof forceSignOut>);
   } catch (error) {
     console.warn('[auth] clearing state after the wipe failed', error);
   }

@@ -2,7 +2,6 @@ import { dedupDefaultLists } from '../db/defaultLists';
 import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { withDbTransaction } from '../db/queue';
-import type { SyncChange } from '../db/records';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
@@ -52,10 +51,10 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     }
     console.info('[SyncEngine] pull cursor=', cursor);
     const page = await syncApi.pull(cursor, PULL_PAGE_LIMIT);
-    const changes: SyncChange[] = page.changes ?? [];
+    const { changes } = page;
     console.info('[SyncEngine] pull response: changes=', changes.length, page.cursor, page.hasMore);
 
-    if (changes.length || (page.cursor && page.cursor !== cursor)) await commitPage(run, { ...page, changes }, seen);
+    if (changes.length || (page.cursor && page.cursor !== cursor)) await commitPage(run, page, seen);
     listsSeen ||= changes.some(({ entityType }) => entityType === 'list');
     run.pulled += changes.length;
 

@@ -1,5 +1,7 @@
 import { deleteSyncedChangesOlderThan, markChangesSynced } from '../db/changeLog';
+import { promoteFirstLists } from '../db/defaultLists';
 import { demoteRejectedRows } from '../db/fullPullRepairs';
+import { followFoldedLists } from '../db/listFolding';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
 import type { PendingChange } from '../db/records';
@@ -116,6 +118,8 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
   const { clientId } = meta;
   if (clientId !== run.clientId) throw new SyncClientChanged();
   checkExternalCursorAdvance(run, meta.lastSyncedCursor);
+  await followFoldedLists();
+  await promoteFirstLists();
 
   for (;;) {
     const pending = await getPendingChanges(PUSH_BATCH_SIZE);

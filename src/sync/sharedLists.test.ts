@@ -7,6 +7,7 @@ import { type RunningService, startService } from '../../service/startService';
 import { changeOf, PASSWORD, TestDevice, taskPayload } from '../../service/testDevice';
 import { openSyncedPhone, type SyncedPhone } from '../../tests/syncedPhone';
 import { logListChange } from '../db/changeLog';
+import { getDb } from '../db/connection';
 import type { Task } from '../db/records';
 import { newId } from '../lib/ids';
 import { refetchSharingState } from '../sharing/sharingState';
@@ -136,6 +137,20 @@ test.each<{
   });
   expect(await phone.unsent()).toBe(0);
   expect(toasts).toEqual(toast ? [toast] : []);
+});
+
+test('a list that never reached the service goes there with the task that names it', async () => {
+  phone.stop();
+  const [id, own] = [newId(), newId()];
+  await getDb().run("INSERT INTO lists (id, list, color, sortKey) VALUES (?, 'Own', '#7BA5FF', 'a8')", [own]);
+  phone.dispatch({ type: 'tasks/addTask', payload: { id, text: 'Kept', dateString: TODAY, listId: own } });
+  await phone.syncNow('both');
+  await phone.syncNow('both');
+  expect(await phone.row('tasks', id)).toMatchObject({ text: 'Kept', listId: own });
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const stored = new Map((await tablet.pull()).map(({ entityId, payload }) => [entityId, payload]));
+  expect(stored.get(id)).toMatchObject({ listId: own });
+  expect(stored.get(own)).toMatchObject({ list: 'Own' });
 });
 
 test('a task in a list that the service does not know is kept without a list', async () => {

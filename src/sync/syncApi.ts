@@ -1,5 +1,6 @@
 import type { SyncChange } from '../db/records';
 import { api } from './apiClient';
+import { complete, isRecord } from './completeAnswer';
 
 /** The limits of one import request, for each kind of row. */
 export const BULK_IMPORT_MAX_ROWS = 5000;
@@ -38,15 +39,30 @@ export interface BulkImportResult {
   rejected: Array<{ entity: ImportKind; id: string; code: string; reason?: string }>;
 }
 
+const isListOrAbsent = (value: unknown) => value == null || Array.isArray(value);
+
+const isPushResult = ({ accepted, conflicts, rejected, failed }: Record<string, unknown>) =>
+  Array.isArray(accepted) && [conflicts, rejected, failed].every(isListOrAbsent);
+
+const isPullPage = ({ changes, cursor, hasMore }: Record<string, unknown>) =>
+  Array.isArray(changes) && typeof hasMore === 'boolean' && (cursor === null || typeof cursor === 'string');
+
+const isImportResult = ({ accepted, rejected }: Record<string, unknown>) =>
+  isRecord(accepted) && isListOrAbsent(rejected);
+
 export const syncApi = {
   push: async (clientId: string, changes: SyncChange[]): Promise<SyncPushResult> =>
-    (await api.post('/sync/push', { clientId, changes })).data,
+    complete((await api.post('/sync/push', { clientId, changes })).data, isPushResult),
 
   pull: async (cursor: string | null, limit = 500): Promise<SyncPullPage> =>
-    (await api.post('/sync/pull', { cursor, limit })).data,
+    complete((await api.post('/sync/pull', { cursor, limit })).data, isPullPage),
 
   bulkImport: async (clientId: string, entities: ImportEntities): Promise<BulkImportResult> =>
-    (await api.post('/sync/import', { clientId, entities })).data,
+    complete((await api.post('/sync/import', { clientId, entities })).data, isImportResult),
 
-  getAccountStatus: async (): Promise<{ hasExistingData: boolean }> => (await api.get('/sync/account-status')).data,
+  getAccountStatus: async (): Promise<{ hasExistingData: boolean }> =>
+    complete(
+      (await api.get('/sync/account-status')).data,
+      ({ hasExistingData }) => typeof hasExistingData === 'boolean',
+    ),
 };

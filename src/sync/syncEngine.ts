@@ -1,4 +1,4 @@
-import { getSyncMeta } from '../db/syncMeta';
+import { getSyncMeta, isFirstUploadDue } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
 import { sharingSeam } from '../seams/sharing';
 import { telemetry } from '../telemetry/telemetry';
@@ -133,12 +133,22 @@ function settleFailure(error: unknown): void {
 const changedLocalData = (run: SyncRun) =>
   run.pulled > 0 || run.pushed.conflict > 0 || run.pushed.rejected > 0 || run.healsRan || run.externalCursorAdvance;
 
-async function skipReason(): Promise<string | null> {
-  if (!(await AuthManager.isAuthenticated())) return 'not authenticated';
-  return isEmailGated() ? 'email not confirmed yet' : null;
+let startFirstUpload: () => void = () => {};
+
+/** Called in place of a sync while the account lacks what was made here before the sign-in. */
+export function onFirstUploadDue(start: () => void): void {
+  startFirstUpload = start;
 }
 
-/** False when nothing was done because nobody verified is signed in. */
+async function skipReason(): Promise<string | null> {
+  if (!(await AuthManager.isAuthenticated())) return 'not authenticated';
+  if (isEmailGated()) return 'email not confirmed yet';
+  if (!(await isFirstUploadDue())) return null;
+  startFirstUpload();
+  return 'the first upload comes first';
+}
+
+/** False when nothing was done because nobody verified is signed in, or the first upload is still due. */
 async function runOnce(mode: SyncMode): Promise<boolean> {
   const run = newRun(nextPullIsFull);
   nextPullIsFull = false;

@@ -1,0 +1,16 @@
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * An answer without what it promises is a failed call. Taken for an empty one it would let changes count as sent and rows
+ * as deleted.
+ */
+export function complete<Answer>(data: Answer, isComplete: (answer: Record<string, unknown>) => boolean): Answer {
+  if (isRecord(data) && isComplete(data)) return data;
+  throw new Error('The answer of the service is incomplete');
+}
+
+export function completeList<Item>(data: Item[]): Item[] {
+  if (Array.isArray(data)) return data;
+  throw new Error('The answer of the service is incomplete');
+}
