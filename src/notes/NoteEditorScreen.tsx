@@ -7,6 +7,7 @@ import { useSelector } from 'react-redux';
 import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
+import { attachmentsSeam } from '../seams/attachments';
 import { getState } from '../store/access';
 import { selectIsItemShared, selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
@@ -321,7 +322,7 @@ export default function NoteEditorScreen() {
         onToggleMark={(mark) => tapped(() => editor.current?.toggleMark(mark))()}
         onToggleCodeBlock={tapped(() => editor.current?.toggleCodeBlock())}
         onGallery={tapped(() => void inserts.handlePickGalleryImage())}
-        onCamera={tapped(openCamera)}
+        onCamera={attachmentsSeam.call.openCamera && tapped(openCamera)}
         onFile={tapped(() => void inserts.handlePickFiles())}
         onHideKeyboard={tapped(() => (bodyFocused ? editor.current?.blur() : dismissKeyboard()))}
         onLayout={({ nativeEvent }) => {

@@ -36,7 +36,8 @@ export interface NoteFormatBarProps {
   onToggleMark(mark: string): void;
   onToggleCodeBlock(): void;
   onGallery(): void;
-  onCamera(): void;
+  /** Null: there is no camera. */
+  onCamera: (() => void) | null;
   onFile(): void;
   onHideKeyboard(): void;
   onLayout(event: LayoutChangeEvent): void;
@@ -153,7 +154,9 @@ export const NoteFormatBar = memo(function NoteFormatBar(props: NoteFormatBarPro
             <>
               <View style={[styles.divider, { backgroundColor: colors.line2 }]} />
               <BarButton label={t('noteEditor.format.photo')} icon={PhotosIcon} onPress={props.onGallery} />
-              <BarButton label={t('noteEditor.format.camera')} icon={CameraIcon} onPress={props.onCamera} />
+              {props.onCamera && (
+                <BarButton label={t('noteEditor.format.camera')} icon={CameraIcon} onPress={props.onCamera} />
+              )}
               <BarButton label={t('noteEditor.format.file')} icon={PaperclipIcon} onPress={props.onFile} />
             </>
           )}

@@ -87,15 +87,19 @@ export async function openNoteChip({ attachmentId, fileName, mimeType }: NoteChi
     return;
   }
   const name = openFileName({ name: fileName, mimeType, id: attachmentId });
-  const viewer = mediaViewerSeam.call;
-  await viewer.openFile({
+  const { openFile, whileDownloading } = mediaViewerSeam.call;
+  if (!openFile) {
+    toast.error(i18n.t('attachments.noAppForFileType'));
+    return;
+  }
+  await openFile({
     name,
     mimeType: mimeType ?? null,
     locate: async () => {
       const local =
         (await getCachedAttachmentUri(attachmentId).catch(() => null)) ??
         (await localFileUri(photoPath(storedFileName(attachmentId, fileName))));
-      return local ? pathOfUri(local) : viewer.whileDownloading(() => downloadChip(noteId, attachmentId, name));
+      return local ? pathOfUri(local) : whileDownloading(() => downloadChip(noteId, attachmentId, name));
     },
   });
 }

@@ -52,8 +52,13 @@ interface MediaViewer {
   Lightbox: ComponentType<LightboxProps> | null;
   /** Whether videos play in it; others are opened as files. */
   playsVideos(): boolean;
-  /** Shows the file that `locate` finds outside the app, under a name of its own. Tells the user of its failures. */
-  openFile(file: { name: string; mimeType: string | null; locate(): Promise<string | null> }): Promise<void>;
+  /**
+   * Shows the file that `locate` finds outside the app, under a name of its own. Tells the user of its failures. Null
+   * while nothing can show it.
+   */
+  openFile:
+    | ((file: { name: string; mimeType: string | null; locate(): Promise<string | null> }) => Promise<void>)
+    | null;
   /** Tells the user that a file is on its way when that takes long. */
   whileDownloading<Value>(work: () => Promise<Value>): Promise<Value>;
 }
@@ -61,6 +66,6 @@ interface MediaViewer {
 export const mediaViewerSeam = seamOf<MediaViewer>({
   Lightbox: null,
   playsVideos: () => false,
-  async openFile() {},
+  openFile: null,
   whileDownloading: (work) => work(),
 });
