@@ -37,6 +37,7 @@ function keepUnchanged(was: NoteDoc, now: readonly NoteBlock[]): NoteDoc {
 
 /** One note's body while its editor is open: whole documents go in and come out, and the states of other devices merge. */
 export class NoteYDocBinding {
+  /** Another one once a stored state has been taken over. */
   ydoc: Y.Doc;
   body: Y.Array<unknown>;
   /** What `ydoc` holds, until somebody else changes it. */
@@ -68,8 +69,9 @@ export class NoteYDocBinding {
 
   /** True when the state gave the empty body its blocks. */
   seedFromCrdt(state: string | null | undefined): boolean {
-    if (this.body.length || !state || !readState(state)) return false;
-    Y.applyUpdate(this.ydoc, base64ToBytes(state));
+    const stored = this.body.length ? null : readState(state);
+    if (!stored) return false;
+    this.replace(stored);
     return this.body.length > 0;
   }
 
@@ -97,7 +99,7 @@ export class NoteYDocBinding {
     const remote = readState(state);
     if (!remote) return false;
     // Another client made its document of the same text in its own way: merged, each block would stand twice.
-    if (this.onlySeeded && bodyOf(remote).length && !sharesHistory(this.ydoc, remote)) this.startOver();
+    if (this.onlySeeded && bodyOf(remote).length && !sharesHistory(this.ydoc, remote)) this.replace(new Y.Doc());
     Y.applyUpdate(this.ydoc, base64ToBytes(state), REMOTE_ORIGIN);
     this.holdsMore = !docsEqual(yDocToDoc(remote), this.doc());
     this.lastState = state;
@@ -106,10 +108,12 @@ export class NoteYDocBinding {
     return true;
   }
 
-  private startOver(): void {
+  private replace(ydoc: Y.Doc): void {
     this.ydoc.destroy();
-    this.ydoc = new Y.Doc();
-    this.body = bodyOf(this.ydoc);
+    this.ydoc = ydoc;
+    this.body = bodyOf(ydoc);
+    this.known = null;
+    this.encoded = null;
     this.listen();
   }
 
