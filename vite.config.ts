@@ -40,6 +40,27 @@ function listAppFiles(): Plugin {
   };
 }
 
+/** The app's code waits for the database, which takes a while to open: the browser fetches and compiles it meanwhile. */
+const preloadApp: Plugin = {
+  name: 'tolvo-preload-app',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_html, { bundle = {} }) {
+      const files = new Set<string>();
+      for (const part of Object.values(bundle)) {
+        if (part.type !== 'chunk' || !/\/(startPage|SQLiteGate)\.tsx?$/.test(part.facadeModuleId ?? '')) continue;
+        for (const file of [part.fileName, ...part.imports]) files.add(file);
+      }
+      return [...files].map((file) => ({
+        tag: 'link',
+        attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
+        injectTo: 'head',
+      }));
+    },
+  },
+};
+
 /** The navigation hears of links from the device, as on a phone, and leaves the page's address and history alone. */
 const linksFromDevice: Plugin = {
   name: 'tolvo-links-from-device',
@@ -83,6 +104,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     react({ babel: { plugins: ['react-native-worklets/plugin'] } }),
     linksFromDevice,
     plainTouchPlaces,
+    preloadApp,
     listAppFiles(),
   ],
   define: isSsrBuild

@@ -21,6 +21,18 @@ function isInSight(element: Element | null): boolean {
 /** The composer's field while the focus is on a control beside it. */
 let left: HTMLElement | null = null;
 
+let lastKey = '';
+document.addEventListener(
+  'keydown',
+  ({ key }) => {
+    lastKey = key;
+  },
+  true,
+);
+
+/** After the last control the tab key leads out of the page, from where it comes back to the first one. */
+const hasTabbedOut = (active: Element | null) => lastKey === 'Tab' && active === document.body && isInSight(left);
+
 /**
  * The field that is being written in. On a phone a control never takes the focus; at a desk the tab key leads to the
  * controls around the composer, and what is written goes on meanwhile.
@@ -29,7 +41,7 @@ export function typingField(): HTMLElement | null {
   const active = document.activeElement;
   const field = textFieldIn(active);
   if (field) left = field.hasAttribute(COMPOSER_FIELD_MARK) ? field : null;
-  else if (!isInSight(active)) left = null;
+  else if (!isInSight(active) && !hasTabbedOut(active)) left = null;
   return field ?? left;
 }
 

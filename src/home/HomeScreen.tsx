@@ -60,6 +60,7 @@ import { useHomeGestures } from './useHomeGestures';
 import { useHomePages } from './useHomePages';
 import { useHomeStart } from './useHomeStart';
 import { useKeyboardFollowing } from './useKeyboardFollowing';
+import { usePageSwipe } from './usePageSwipe';
 
 const DOCK_PAD_BOTTOM = 14;
 
@@ -173,6 +174,12 @@ export function HomeScreen() {
   const calendar = useCalendarMotion(insets.top, reduceMotion, session.shows, scrimPickModeSV);
   const { collapseProgress } = calendar;
   const pages = useHomePages(filterList, collapseProgress);
+  const pageSwipe = usePageSwipe({
+    strip: daySyncNode,
+    denied: notesViewSV,
+    onStart: pages.onDayDragStart,
+    onSwipe: countDaySwipe,
+  });
   const dock = useDockMotion(insets.bottom);
   const { editingScrimOpacity, calendarDimOpacity } = useScrimOpacities(session.shows, scrimPickModeSV);
   const gestures = useHomeGestures({ collapseProgress, editingScrimOpacity, yearPinchHoldSV });
@@ -277,6 +284,7 @@ export function HomeScreen() {
             progress={todayButtonProgress}
             composerHeightSV={composerHeightSV}
             insetBottom={insets.bottom}
+            pageSwipe={pageSwipe}
             onTodayPressed={pages.onTodayPressed}
           />
           <InfinitePager

@@ -1,0 +1,43 @@
+import { usePanGesture } from 'react-native-gesture-handler';
+import { type SharedValue, useSharedValue, withSpring } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { SCREEN_WIDTH } from '../ui/metrics';
+import { PAGER_SPRING_CONFIG } from '../ui/motion';
+import { pagerReleaseVelocity } from './releaseVelocity';
+
+const FLING_VELOCITY = 400;
+
+interface DayStrip {
+  /** The translation of the day pager's strip. */
+  strip: SharedValue<number>;
+  /** 1 while pages do not turn. */
+  denied: SharedValue<number>;
+  onStart(page: number): void;
+  onSwipe(): void;
+}
+
+/** Turns the day's page under a finger that came down on something floating above the pages, and so past their pager. */
+export function usePageSwipe({ strip, denied, onStart, onSwipe }: DayStrip) {
+  const from = useSharedValue(0);
+  return usePanGesture({
+    activeOffsetX: [-10, 10],
+    failOffsetY: [-10, 10],
+    onActivate: () => {
+      from.set(strip.get());
+      scheduleOnRN(onStart, -Math.round(strip.get() / SCREEN_WIDTH));
+    },
+    onUpdate: ({ translationX }) => {
+      if (denied.get() !== 1) strip.set(from.get() + translationX);
+    },
+    onDeactivate: ({ velocityX }) => {
+      if (denied.get() === 1) return;
+      const at = strip.get();
+      const flung = Math.abs(velocityX) > FLING_VELOCITY ? (Math.sign(velocityX) * SCREEN_WIDTH) / 2 : 0;
+      const page = Math.round((at + flung) / SCREEN_WIDTH);
+      const target = page * SCREEN_WIDTH;
+      if (page !== Math.round(from.get() / SCREEN_WIDTH)) scheduleOnRN(onSwipe);
+      const velocity = pagerReleaseVelocity(velocityX, at, target, PAGER_SPRING_CONFIG);
+      strip.set(withSpring(target, { ...PAGER_SPRING_CONFIG, overshootClamping: true, velocity }));
+    },
+  });
+}
