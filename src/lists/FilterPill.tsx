@@ -219,6 +219,8 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
   const press = () => {
     // A drag of the bar with the mouse ends in a click on the pill under it.
     if (barDragSV.get() === 1) return;
+    // An item's list is picked then, and "All" is none. A key may still reach it.
+    if (isAll && sessionLive(sessionMotion)) return;
     if (reorderMode) {
       onReorderTap();
       return;

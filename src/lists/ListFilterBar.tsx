@@ -14,6 +14,7 @@ import type { RootState } from '../store/state';
 import { selectTasksByDate } from '../store/tasksSlice';
 import { onColorFor } from '../ui/colors';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { COVERED } from '../ui/layer';
 import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/metrics';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -289,7 +290,7 @@ export function Filters(props: FiltersProps) {
           )}
           <View style={styles.row} pointerEvents="box-none">
             <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
-            <View pointerEvents={sessionLive ? 'none' : 'auto'} aria-hidden={sessionLive}>
+            <View pointerEvents={sessionLive ? 'none' : 'auto'} {...(sessionLive ? COVERED : undefined)}>
               <AnimatedPill
                 bar={bar}
                 filter={LIST_FILTER_ALL}
