@@ -39,7 +39,7 @@ test('a list is made, renamed, coloured, sorted and hidden from All', async () =
   await hold(finger, pill(page, 'Personal'));
   await choice(page, 'Edit list').tap();
   await page.getByRole('dialog').getByRole('textbox').fill('Home');
-  await page.getByRole('radio', { name: '#61BD65' }).tap();
+  await page.getByRole('radio', { name: 'Colour 7 of 8' }).tap();
   await page.getByRole('button', { name: 'Save' }).tap();
   await pill(page, 'Home').waitFor();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
