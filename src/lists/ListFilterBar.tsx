@@ -148,7 +148,8 @@ export function Filters(props: FiltersProps) {
     boxes.setOrder([LIST_FILTER_ALL, ...shownLists].map(({ id }) => String(id)));
   }, [shownLists, boxes]);
   useEffect(() => {
-    values.overdueMapAnim.set(overdue.byList);
+    // The UI thread takes plain objects only.
+    values.overdueMapAnim.set({ ...overdue.byList });
   }, [overdue, values]);
   useEffect(() => {
     const marked = lists.filter(({ id }) => unseenListIds.has(id));
