@@ -29,6 +29,7 @@ import { putFile } from './putFile';
 import { createReminders } from './reminders';
 import { createSounds } from './sounds';
 import { createTelemetryStore } from './telemetryStore';
+import { revealTheme } from './themeReveal';
 import { openTasksToday } from './today';
 import { typeIntoComposer } from './typeIntoComposer';
 import { videoPoster } from './videoPoster';
@@ -100,6 +101,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     pictures,
     pickers,
     putFile,
+    revealTheme,
     launchScreen,
     google: createAccountChooser(back),
     fileAddress,

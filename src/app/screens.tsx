@@ -2,6 +2,10 @@ import { type ComponentType, lazy, Suspense } from 'react';
 import { LoginScreen } from '../account/LoginScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
+import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
+import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
+import { DailyReminderSettings, FirstDayOfTheWeekSettings, NotifyBeforeSettings } from '../settings/reminderPages';
+import { Settings } from '../settings/Settings';
 import { HomeRoute } from './HomeRoute';
 import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
@@ -40,20 +44,20 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
 };
 
 export const settingsScreens: Screens<SettingsRoutes> = {
-  MainSettings: PlaceholderScreen,
-  ThemeSettings: PlaceholderScreen,
-  LanguageSettings: PlaceholderScreen,
-  FirstDayOfTheWeekSettings: PlaceholderScreen,
-  NotifyBeforeSettings: PlaceholderScreen,
-  DateFormatSettings: PlaceholderScreen,
-  DefaultListSettings: PlaceholderScreen,
-  DailyReminderSettings: PlaceholderScreen,
+  MainSettings: Settings,
+  ThemeSettings,
+  LanguageSettings,
+  FirstDayOfTheWeekSettings,
+  NotifyBeforeSettings,
+  DateFormatSettings,
+  DefaultListSettings,
+  DailyReminderSettings,
   CurrentPasswordSettings: PlaceholderScreen,
   NewPasswordSettings: PlaceholderScreen,
   EditProfileSettings: PlaceholderScreen,
-  NewTaskPositionSettings: PlaceholderScreen,
-  ComposerSlotsSettings: PlaceholderScreen,
-  DesktopAppSettings: PlaceholderScreen,
+  NewTaskPositionSettings,
+  ComposerSlotsSettings,
+  DesktopAppSettings,
   DeleteAccountSettings: PlaceholderScreen,
   FeedbackSettings: PlaceholderScreen,
   DebugSettings: PlaceholderScreen,

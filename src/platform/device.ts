@@ -24,6 +24,7 @@ import type {
   Sounds,
 } from './system';
 import type { NativeTelemetry } from './telemetry';
+import type { RevealTheme } from './themeReveal';
 import type { PutFile } from './transfers';
 import type { NativeTolvoAlarms, NativeTolvoEventEmitter, NativeTolvoUtils } from './utils';
 import type { Wheel } from './wheel';
@@ -59,6 +60,7 @@ export interface Device {
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;
   wheel?: Wheel;
+  revealTheme?: RevealTheme;
   google?: GoogleSignIn;
   apple?: AppleSignIn;
   /** The service's web client in the account provider's form; empty when unset. */

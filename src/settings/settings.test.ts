@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openTestApp } from '../../tests/testApp';
+import i18n, { initI18n } from '../i18n/i18n';
+import { customMinutes, leadTimeText } from './leadTimes';
+import { settingsSections } from './settingsSections';
+import { confirmSignOut, signOutMessage } from './signOutFlow';
+
+beforeEach(() => void initI18n('en'));
+
+const storage = { used: '1 GB', quota: '1 GB', full: true, pro: true, fraction: 1 };
+const signedOut = {
+  isSignedIn: false,
+  hasDebugMenu: false,
+  notifications: 'granted',
+  exactAlarms: 'granted',
+  storage: null,
+};
+const rowsOf = (situation: Partial<typeof signedOut> & { storage?: typeof storage | null }, title: string) =>
+  settingsSections(i18n.t, { ...signedOut, ...situation }).find((section) => section.title === title);
+
+test.each([
+  { system: 'nothing refused', access: {}, first: 'NotifyBefore' },
+  {
+    system: 'notifications refused',
+    access: { notifications: 'denied', exactAlarms: 'denied' },
+    first: 'NotificationsOff',
+  },
+  { system: 'exact alarms refused', access: { exactAlarms: 'denied' }, first: 'ExactAlarmsOff' },
+  { system: 'nothing known yet', access: { notifications: null, exactAlarms: null } as never, first: 'NotifyBefore' },
+])('with $system the notifications begin with $first', ({ access, first }) => {
+  expect(rowsOf(access, 'Notifications')?.data[0].component).toBe(first);
+});
+
+test('what only an account has shows with one', () => {
+  expect(rowsOf({}, 'Notifications')?.data).toHaveLength(3);
+  expect(rowsOf({ isSignedIn: true }, 'Notifications')?.data).toHaveLength(6);
+  expect(rowsOf({}, 'Danger zone')).toBeUndefined();
+  expect(rowsOf({ isSignedIn: true }, 'Account')?.footer).toBeUndefined();
+  expect(rowsOf({ isSignedIn: true, storage: storage as never }, 'Account')?.footer).toMatch(/^Pro plan · Full/);
+});
+
+test.each([
+  [0, 'At time of reminder'],
+  [45, '45 min'],
+  [60, '1 hour'],
+  [90, '90 min'],
+  [120, '2 hours'],
+])('%i minutes ahead read "%s"', (minutes, text) => {
+  expect(leadTimeText(minutes, i18n.t)).toBe(text);
+});
+
+test('a number of minutes lies within a day', () => {
+  expect(['', '0', '1', '1439', '1440'].map(customMinutes)).toEqual([null, null, 1, 1439, null]);
+});
+
+test('signing out tells what may be lost, also when that could not be counted', async () => {
+  expect(signOutMessage('a@b.c', 0)).toBe('Signed in as a@b.c');
+  expect(signOutMessage('a@b.c', 1)).toContain('1 change hasn’t synced yet');
+  expect(signOutMessage('a@b.c', 3)).toContain('if that fails, they will be lost');
+  expect(signOutMessage('a@b.c', null)).toContain('will be lost');
+
+  const app = await openTestApp({ tasks: [{ id: 'kept' }] });
+  await confirmSignOut(app.dispatch as never, 'a@b.c');
+  app.device.act.answerAlert('Cancel');
+  expect(await app.row('tasks', 'kept')).toBeTruthy();
+});
