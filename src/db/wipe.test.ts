@@ -71,7 +71,7 @@ test('no deleted text can be read from the file, however long ago it was deleted
   shareConnection(connection);
   const text = 'The number of the safe';
   for (let id = 0; id < 500; id++) await connection.run(...fullRowInsert('tasks', { id: `${id}`, text }));
-  await connection.run('DELETE FROM tasks WHERE id < 200');
+  await connection.run('DELETE FROM tasks WHERE id <> 7');
 
   await clearLocalDataOnLogout();
   const [file] = files.values();

@@ -12,8 +12,8 @@ import { provideDevice } from '../platform/device';
 import { addNote } from '../store/notesSlice';
 import { registerUser } from '../sync/account';
 import { ApiError } from '../sync/apiError';
+import { syncAndRehydrate } from '../sync/foregroundPass';
 import { clearSignOutLatch } from '../sync/sessionEvents';
-import { syncNow } from '../sync/syncEngine';
 import { resolveNoteAttachment } from './noteFiles';
 import { cancelNoteImageUpload, isTerminalNoteUploadFailure, uploadNoteImage } from './noteUpload';
 import { resolveNoteVideoSource } from './noteVideos';
@@ -54,7 +54,7 @@ beforeAll(async () => {
   for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   await app.dispatch(registerUser({ email: 'n@example.com', password: PASSWORD, username: 'noter' })).unwrap();
   app.dispatch(addNote({ id: noteId, dateString: '2026-12-22', title: 'Photos' }));
-  await syncNow('both');
+  await syncAndRehydrate();
 });
 afterAll(async () => {
   globalThis.fetch = realFetch;
