@@ -356,6 +356,24 @@ test('signing out sends what is left, then empties the phone', async () => {
   expect(await app.row('tasks', task(9))).toMatchObject({ text: 'Next user' });
 });
 
+test('what never reached the account stays on the phone at a sign-out, and goes to the next account', async () => {
+  write(task(1), 'Mine');
+  await signUp();
+  await plan({ path: '/sync/import', status: 400, times: 9 });
+  await syncAndRehydrate();
+  await app.dispatch(logoutUser()).unwrap();
+  expect(app.getState().auth.isAuthenticated).toBe(false);
+  expect(texts()).toEqual(['Mine']);
+
+  await plan();
+  name = `${name}next`;
+  await signUp();
+  await syncAndRehydrate();
+  const other = await TestDevice.signIn(service.port, name);
+  expect((await other.pull()).some(({ entityId }) => entityId === task(1))).toBe(true);
+  expect(app.device.seen.alerts).toEqual([]);
+});
+
 test('a refusal meant for the session before does not end the next one', async () => {
   await signUp();
   await syncAndRehydrate();
