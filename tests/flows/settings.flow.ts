@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { openHome, startPhone, startServer } from './browser';
+import { appShown, openHome, startPhone, startServer } from './browser';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -39,6 +39,7 @@ test('every switch of the settings changes what it names, and a reload keeps it'
   await page.getByRole('heading', { name: 'Kalba' }).first().waitFor();
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
   await page.reload();
+  await appShown(page);
   await showSettings();
   await page.getByRole('switch', { name: 'Garsai', exact: true }).waitFor();
   const stored = await settings();
