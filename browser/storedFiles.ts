@@ -8,6 +8,13 @@ const SAFETY = {
   'Cross-Origin-Resource-Policy': 'same-origin',
 };
 
+/** How a file shows in a tab of its own. The type is set here, whatever the file says it is: neither can run a script. */
+const SHOWN_AS = new Map([
+  ['text', { ...SAFETY, 'Content-Type': 'text/plain; charset=utf-8' }],
+  // The browser's own viewer refuses to work inside a sandbox.
+  ['pdf', { 'X-Content-Type-Options': 'nosniff', 'Content-Type': 'application/pdf' }],
+]);
+
 async function findFile(pathname: string): Promise<File> {
   const names = pathname.slice(STORED_FILES.length).split('/').map(decodeURIComponent);
   let folder = await navigator.storage.getDirectory();
@@ -53,7 +60,11 @@ export async function answerStoredFile(request: Request): Promise<Response> {
     // Gone, or never there: to the page that is one thing.
     return new Response(null, { status: 404 });
   }
-  const headers = { ...SAFETY, 'Content-Type': file.type || 'application/octet-stream', 'Accept-Ranges': 'bytes' };
+  const kind = SHOWN_AS.get(searchParams.get('as') ?? '') ?? {
+    ...SAFETY,
+    'Content-Type': file.type || 'application/octet-stream',
+  };
+  const headers = { ...kind, 'Accept-Ranges': 'bytes' };
   const range = readRange(request.headers.get('Range'), file.size);
   if (!range) return new Response(file, { headers: { ...headers, 'Content-Length': String(file.size) } });
   if (range === 'unsatisfiable') {

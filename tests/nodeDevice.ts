@@ -18,6 +18,7 @@ function emptyRecords() {
     sounds: [] as string[],
     announcements: [] as string[],
     openedLinks: [] as string[],
+    openedDocuments: [] as string[],
     /** Names of the calls that have no other trace here, such as "refreshAppBadge". */
     calls: [] as string[],
     launchFailure: null as { title: string; message: string; retry(): void } | null,
@@ -167,6 +168,7 @@ function createParts() {
       keepLocalCopies: async () => [],
     },
     putFile: files.put,
+    documents: { show: async ({ uri }) => void seen.openedDocuments.push(uri) },
     launchScreen: {
       hide: () => void seen.calls.push('hideLaunchScreen'),
       showFailure: (title, message, _retryLabel, retry) => {

@@ -10,6 +10,7 @@ import { createBackButton } from './backButton';
 import { readClipboardMedia, rememberPastes } from './clipboardMedia';
 import { composerField } from './composerField';
 import { createDeviceInfo } from './deviceInfo';
+import { documents } from './documents';
 import { createErrorReports } from './errorReports';
 import { createEvents } from './events';
 import { fileAddress, fileCalls } from './files';
@@ -101,6 +102,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     pictures,
     pickers,
     putFile,
+    documents,
     revealTheme,
     launchScreen,
     google: createAccountChooser(back),

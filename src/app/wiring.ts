@@ -8,6 +8,8 @@ import {
   retryOfflineUploads,
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
+import { openFile, whileDownloading } from '../attachments/fileOpen';
+import { openAttachmentFile } from '../attachments/openAttachmentFile';
 import { clearRowMedia } from '../attachments/rowMedia';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
@@ -15,6 +17,7 @@ import { forgetListedRows } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
 import { attachmentsSeam } from '../seams/attachments';
 import { dayListSeam } from '../seams/dayList';
+import { mediaViewerSeam } from '../seams/mediaViewer';
 import { sharingSeam } from '../seams/sharing';
 import { syncSeam } from '../seams/sync';
 import { uiSeam } from '../seams/ui';
@@ -68,7 +71,9 @@ export function joinSubsystems(): void {
     retryOfflineUploads,
     clearMediaCaches,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
+    openAttachmentFile,
   });
+  mediaViewerSeam.join({ ...mediaViewerSeam.call, openFile, whileDownloading });
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }
 

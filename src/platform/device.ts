@@ -1,4 +1,5 @@
 import type { TolvoComposerField } from './composerField';
+import type { DocumentViewer } from './documents';
 import type { Keyboard } from './keyboard';
 import type { ListSurfaces } from './listSurface';
 import type { NoteEditorView } from './noteEditorView';
@@ -54,6 +55,7 @@ export interface Device {
   pictures: PictureEditor;
   pickers: Pickers;
   putFile: PutFile;
+  documents: DocumentViewer;
   launchScreen: LaunchScreen;
   keyboard?: Keyboard;
   composerField?: TolvoComposerField;

@@ -1,0 +1,38 @@
+import type { Attachment } from '../db/records';
+import i18n from '../i18n/i18n';
+import { device } from '../platform/device';
+import { toast } from '../ui/toast';
+import { fetchRemoteOriginalFile } from './attachmentFetcher';
+import { pathOfUri, photoPath } from './attachmentFiles';
+import { extensionOf, openFileName } from './fileNames';
+import { openFile, whileDownloading } from './fileOpen';
+
+type OpenableFile = Pick<Attachment, 'id'> &
+  Partial<Pick<Attachment, 'originalName' | 'fileName' | 'mimeType' | 'remoteUrl'>>;
+
+async function locate(attachment: OpenableFile, taskId: string | null, name: string): Promise<string | null> {
+  const { id, fileName, remoteUrl } = attachment;
+  const { fsExists, fsFileSize } = device().utils;
+  const path = fileName ? photoPath(fileName) : null;
+  if (path && (await fsExists(path))) {
+    if (await fsFileSize(path)) return path;
+    console.warn('[openAttachmentFile] local file is zero bytes', path);
+    toast.error(i18n.t('attachments.fileCorrupt'));
+    return null;
+  }
+  if (!remoteUrl || !taskId) {
+    toast.error(i18n.t('attachments.fileNotAvailable'));
+    return null;
+  }
+  const { uri, gone } = await whileDownloading(() => fetchRemoteOriginalFile(taskId, id, remoteUrl, extensionOf(name)));
+  if (uri) return pathOfUri(uri);
+  toast.error(i18n.t(gone ? 'attachments.fileNotAvailable' : 'attachments.fileFetchFailed'));
+  return null;
+}
+
+/** Opens a file of a task, or of a draft when there is no task yet, outside the app. */
+export function openAttachmentFile(attachment: OpenableFile, taskId: string | null): Promise<void> {
+  const { id, originalName, fileName, mimeType = null } = attachment;
+  const name = openFileName({ name: originalName || fileName, mimeType, id });
+  return openFile({ name, mimeType, locate: () => locate(attachment, taskId, name) });
+}

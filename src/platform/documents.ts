@@ -1,0 +1,11 @@
+/** Rejections carry this code when nothing on the device opens files of that type. */
+export const NO_APP_FOR_TYPE = 'NO_APP_FOR_TYPE';
+
+/** Shows a file outside the app. */
+export interface DocumentViewer {
+  /**
+   * `uri` is a "file://" address, percent-encoded. Without a type the name tells it, and any app may take a file of the
+   * type "*\/*". Resolves once the file has been taken.
+   */
+  show(document: { uri: string; mimeType: string | null; title: string }): Promise<void>;
+}
