@@ -4,6 +4,7 @@ import { RegisterScreen } from '../account/RegisterScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
+import { EditListSettings } from '../settings/EditListSettings';
 import { DailyReminderSettings, FirstDayOfTheWeekSettings, NotifyBeforeSettings } from '../settings/reminderPages';
 import { Settings } from '../settings/Settings';
 import { HomeRoute } from './HomeRoute';
@@ -26,7 +27,7 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   Home: HomeRoute,
   VerifyEmail: PlaceholderScreen,
   Onboarding: OnboardingScreen,
-  EditListsSettings: PlaceholderScreen,
+  EditListsSettings: EditListSettings,
   EditSchedulePresetsSettings: PlaceholderScreen,
   Login: LoginScreen,
   Register: RegisterScreen,

@@ -77,12 +77,18 @@ export function useSortableList(items: Items, itemHeight: number): SortableList 
   const itemCountSV = useSharedValue(items.length);
   const syncPositions = useCallback(
     (next: Items) => {
+      const draggedId = activeDragId.get();
+      // An item that went away under the finger takes its drag along.
+      if (draggedId !== null && !next.some(({ id }) => id === draggedId)) {
+        activeDragId.set(null);
+        isDragging.set(false);
+      }
       if (isDragging.get()) return;
       positions.set(positionsOf(next));
       itemCountSV.set(next.length);
       syncGeneration.set(syncGeneration.get() + 1);
     },
-    [positions, isDragging, syncGeneration, itemCountSV],
+    [positions, isDragging, activeDragId, syncGeneration, itemCountSV],
   );
   return useMemo(
     () => ({ positions, isDragging, activeDragId, syncPositions, syncGeneration, itemHeight, itemCountSV }),

@@ -24,7 +24,6 @@ const COMING: ReadonlySet<RowKind> = new Set<RowKind>([
   'LinkDeviceRow',
   'PasswordRow',
   'StatsRow',
-  'EditLists',
   'SchedulePresets',
   'ShareInvitesRow',
   'SharedWithMeRow',
