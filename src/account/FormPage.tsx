@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, type Ref, useRef, useState } from 'react';
 import {
   ActivityIndicator,
   Pressable,
@@ -18,7 +18,7 @@ import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, sans, userText } from '../ui/typography';
 import { useSheetKeyboard } from '../ui/useSheetKeyboard';
 
-// What the sign-in and the sign-up screen are made of.
+// What the sign-in, the sign-up and the account's pages are made of.
 
 const SLIDE = LinearTransition.duration(220);
 const FIELD_HEIGHT = 50;
@@ -26,17 +26,16 @@ const PADDING = 24;
 /** The edge shows the focus. */
 const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
 
-interface FormPageProps {
-  title: string;
-  subtitle: string;
+interface FormScrollerProps {
   /** Room that stays free between the focused field and the keyboard, for what follows the field. */
   bottomOffset: number;
+  /** A short form stands in the middle of the screen. */
+  centred?: boolean;
   children: ReactNode;
 }
 
-export function FormPage({ title, subtitle, bottomOffset, children }: FormPageProps) {
+export function FormScroller({ bottomOffset, centred = false, children }: FormScrollerProps) {
   const { colors } = useTheme();
-  const error = useSelector((state: RootState) => state.auth.error);
   const scroller = useRef<ScrollView>(null);
   const scrollY = useRef(0);
   const { covered } = useSheetKeyboard(scroller, scrollY, bottomOffset);
@@ -48,37 +47,64 @@ export function FormPage({ title, subtitle, bottomOffset, children }: FormPagePr
       }}
       scrollEventThrottle={16}
       style={{ backgroundColor: colors.background }}
-      contentContainerStyle={[styles.content, { paddingBottom: Math.max(PADDING, covered) }]}
+      contentContainerStyle={[styles.content, centred && styles.centred, { paddingBottom: Math.max(PADDING, covered) }]}
       keyboardShouldPersistTaps="handled"
     >
       <Animated.View style={styles.column} layout={SLIDE}>
-        <Text style={[styles.title, { color: colors.text }]} role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}>
-          {title}
-        </Text>
-        <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>
-        {!!error && (
-          <Animated.View
-            entering={FadeIn.duration(180)}
-            exiting={FadeOut.duration(140)}
-            style={[styles.error, { backgroundColor: withAlpha(colors.red, 0x15 / 255) }]}
-            role="alert"
-          >
-            <Text style={[styles.errorText, { color: colors.red }]}>{error}</Text>
-          </Animated.View>
-        )}
         {children}
       </Animated.View>
     </ScrollView>
   );
 }
 
+export function FormError({ text }: { text: string | null }) {
+  const { colors } = useTheme();
+  if (!text) return null;
+  return (
+    <Animated.View
+      entering={FadeIn.duration(180)}
+      exiting={FadeOut.duration(140)}
+      style={[styles.error, { backgroundColor: withAlpha(colors.red, 0x15 / 255) }]}
+      role="alert"
+    >
+      <Text style={[styles.errorText, { color: colors.red }]}>{text}</Text>
+    </Animated.View>
+  );
+}
+
+interface FormPageProps extends Omit<FormScrollerProps, 'centred'> {
+  title: string;
+  subtitle: string;
+}
+
+export function FormPage({ title, subtitle, bottomOffset, children }: FormPageProps) {
+  const { colors } = useTheme();
+  const error = useSelector((state: RootState) => state.auth.error);
+  return (
+    <FormScroller bottomOffset={bottomOffset} centred>
+      <Text style={[styles.title, { color: colors.text }]} role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}>
+        {title}
+      </Text>
+      <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>
+      <FormError text={error} />
+      {children}
+    </FormScroller>
+  );
+}
+
+export function FormLabel({ text }: { text: string }) {
+  const { colors } = useTheme();
+  return <Text style={[styles.label, { color: colors.textSecondary }]}>{text}</Text>;
+}
+
 interface FormFieldProps extends Omit<TextInputProps, 'style'> {
   /** Stands fixed at the field's left edge. */
   prefix?: string;
   invalid?: boolean;
+  fieldRef?: Ref<TextInput>;
 }
 
-export function FormField({ prefix, invalid = false, ...input }: FormFieldProps) {
+export function FormField({ prefix, invalid = false, fieldRef, ...input }: FormFieldProps) {
   const { colors } = useTheme();
   const isLoading = useSelector((state: RootState) => state.auth.isLoading);
   const [isFocused, setFocused] = useState(false);
@@ -87,11 +113,12 @@ export function FormField({ prefix, invalid = false, ...input }: FormFieldProps)
     <View>
       <TextInput
         {...input}
+        ref={fieldRef}
         // The older name of the same wish is all that a page knows.
         blurOnSubmit={input.submitBehavior !== 'submit'}
-        aria-label={input.placeholder}
+        aria-label={input['aria-label'] ?? input.placeholder}
         aria-invalid={invalid}
-        readOnly={isLoading}
+        readOnly={isLoading || input.readOnly}
         placeholderTextColor={colors.textHint}
         selectionColor={colors.accent}
         cursorColor={colors.accent}
@@ -132,28 +159,37 @@ interface FormButtonProps {
   label: string;
   icon?: ReactNode;
   primary?: boolean;
+  /** Of a primary button, with its ink. */
+  fill?: [background: string, ink: string];
+  disabled?: boolean;
+  /** A running sign-in when left out. */
+  busy?: boolean;
   onPress(): void;
 }
 
-export function FormButton({ label, icon, primary = false, onPress }: FormButtonProps) {
+export function FormButton({ label, icon, primary = false, fill, disabled = false, busy, onPress }: FormButtonProps) {
   const { colors } = useTheme();
-  const isLoading = useSelector((state: RootState) => state.auth.isLoading);
-  const look = primary ? { backgroundColor: colors.accent } : { borderWidth: 1, borderColor: colors.border };
+  const isSigningIn = useSelector((state: RootState) => state.auth.isLoading);
+  const isLoading = busy ?? isSigningIn;
+  const [background, ink] = disabled
+    ? [colors.surfaceSecondary, colors.textHint]
+    : (fill ?? [colors.accent, colors.onAccent]);
+  const look = primary ? { backgroundColor: background } : { borderWidth: 1, borderColor: colors.border };
   return (
     <Pressable
       onPress={onPress}
-      disabled={isLoading}
+      disabled={disabled || isLoading}
       role="button"
       aria-label={label}
       aria-busy={primary && isLoading}
       style={({ pressed }) => [styles.button, look, (pressed || (isLoading && !primary)) && styles.pressed]}
     >
       {primary && isLoading ? (
-        <ActivityIndicator color={colors.onAccent} />
+        <ActivityIndicator color={ink} />
       ) : (
         <>
           {icon}
-          <Text style={[styles.buttonText, { color: primary ? colors.onAccent : colors.text }]}>{label}</Text>
+          <Text style={[styles.buttonText, { color: primary ? ink : colors.text }]}>{label}</Text>
         </>
       )}
     </Pressable>
@@ -180,12 +216,14 @@ export function FormNote({ text }: { text: string }) {
 }
 
 const styles = StyleSheet.create({
-  content: { flexGrow: 1, justifyContent: 'center', padding: PADDING },
+  content: { flexGrow: 1, padding: PADDING },
+  centred: { justifyContent: 'center' },
   column: { width: '100%', maxWidth: 440, alignSelf: 'center', gap: 12 },
   title: { fontFamily: FONTS.display, fontSize: 34, textAlign: 'center' },
   subtitle: { ...sans(15), textAlign: 'center', marginBottom: 16 },
   error: { borderRadius: 12, paddingHorizontal: 14, paddingVertical: 12 },
   errorText: sans(14, '500'),
+  label: { ...sans(13, '500'), textTransform: 'uppercase', letterSpacing: 0.5, marginTop: 8, marginBottom: -4 },
   field: {
     ...userText(16),
     height: FIELD_HEIGHT,
@@ -194,7 +232,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 16,
     ...NO_OUTLINE,
   },
-  afterPrefix: { paddingLeft: 30 },
+  afterPrefix: { paddingLeft: 33 },
   prefix: { ...userText(16), position: 'absolute', left: 16, top: 0, lineHeight: FIELD_HEIGHT, pointerEvents: 'none' },
   button: {
     height: FIELD_HEIGHT,

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { LoginScreen } from '../account/LoginScreen';
+import { ProfileScreen } from '../account/ProfileScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
@@ -55,7 +56,7 @@ export const settingsScreens: Screens<SettingsRoutes> = {
   DailyReminderSettings,
   CurrentPasswordSettings: PlaceholderScreen,
   NewPasswordSettings: PlaceholderScreen,
-  EditProfileSettings: PlaceholderScreen,
+  EditProfileSettings: ProfileScreen,
   NewTaskPositionSettings,
   ComposerSlotsSettings,
   DesktopAppSettings,

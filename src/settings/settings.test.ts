@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
+import { confirmSignOut, signOutMessage } from '../account/signOutFlow';
 import i18n, { initI18n } from '../i18n/i18n';
 import { customMinutes, leadTimeText } from './leadTimes';
 import { settingsSections } from './settingsSections';
-import { confirmSignOut, signOutMessage } from './signOutFlow';
 
 beforeEach(() => void initI18n('en'));
 

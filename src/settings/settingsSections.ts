@@ -57,8 +57,6 @@ export function settingsSections(t: TFunction, situation: SettingsSituation): Se
         ...row('PasswordRow', 'Password', isSignedIn),
         ...row('StatsRow', t('stats.title'), isSignedIn),
         ...row('StorageRow', t('attachments.storage.row'), isSignedIn && !!storage),
-        // The profile page will hold the way out.
-        ...row('AccountRow', 'Sign Out', isSignedIn),
       ],
     },
     {

@@ -63,7 +63,7 @@ export async function updateAccount(changes: {
   username?: string | null;
 }): Promise<AuthUser> {
   const { displayName, username } = changes;
-  return (await api.patch<AuthUser>('/account', { displayName, username })).data;
+  return complete((await api.patch<AuthUser>('/account', { displayName, username })).data, ({ id }) => !!id);
 }
 
 export async function checkUsername(username: string): Promise<UsernameCheck> {
