@@ -177,7 +177,7 @@ export function HomeScreen() {
   const pageSwipe = usePageSwipe({
     strip: daySyncNode,
     denied: notesViewSV,
-    onStart: pages.onDayDragStart,
+    onStart: pages.onDayStripTaken,
     onSwipe: countDaySwipe,
   });
   const dock = useDockMotion(insets.bottom);
@@ -249,7 +249,6 @@ export function HomeScreen() {
                     syncNode={weekSyncNode}
                     secondSyncNode={weekDaySync}
                     onPageChange={pages.onWeekPageChange}
-                    onDragStart={pages.onWeekDragStart}
                     onSwipe={countWeekSwipe}
                     onCalendarPickDate={onCalendarPickDate}
                   />
@@ -301,7 +300,6 @@ export function HomeScreen() {
             filterSwipeProgress={filterSwipeProgress}
             pageSwipeDenied={notesViewSV}
             onPageChange={pages.onDayPageChange}
-            onDragStart={pages.onDayDragStart}
             onSwipe={countDaySwipe}
             onFilterSwipe={pages.onFilterSwipe}
             style={styles.fills}

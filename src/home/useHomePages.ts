@@ -23,35 +23,12 @@ import { countGesture, GESTURE } from '../store/gestures';
 import { setActiveFilter, setCurrentPageIndex } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import type { InfinitePagerHandle } from './InfinitePager';
+import type { InfinitePagerHandle, PageMover } from './InfinitePager';
 
 // Every page number counts from today: days, weeks from today's week, months from today's month.
 
 const WEEK_SLIDE_MAX = 6;
-const WEEK_SETTLE_MS = 400;
 const DAY_SLIDE_MAX = { folded: 7, open: 1 };
-const DAY_SETTLE_MS = 450;
-
-/** Holds for a while after a move that the app began, so that its page reports are not taken for swipes. */
-class Settling {
-  private timer: ReturnType<typeof setTimeout> | null = null;
-
-  get isOn(): boolean {
-    return this.timer !== null;
-  }
-
-  raise(ms: number): void {
-    this.clear();
-    this.timer = setTimeout(() => {
-      this.timer = null;
-    }, ms);
-  }
-
-  clear(): void {
-    if (this.timer) clearTimeout(this.timer);
-    this.timer = null;
-  }
-}
 
 const newBooks = () => ({
   lastWeekPage: null as number | null,
@@ -59,8 +36,6 @@ const newBooks = () => ({
   weekPageChanged: false,
   /** The day that the day pager has selected by itself, until the other pagers have followed. */
   dayPageChanged: null as string | null,
-  weekPagerSettling: new Settling(),
-  dayPagerSettling: new Settling(),
   /** A date in the month that the month pager shows. */
   currentPageMonth: fromMarkingFormat(getState().app.todayDate),
   todayAtSelectedEffect: null as string | null,
@@ -115,10 +90,9 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
   );
 
   const onWeekPageChange = useCallback(
-    (index: number) => {
-      if (index === books.lastWeekPage) return;
+    (index: number, movedBy: PageMover) => {
+      if (movedBy === 'app' || index === books.lastWeekPage) return;
       books.lastWeekPage = index;
-      if (books.weekPagerSettling.isOn) return;
       books.weekPageChanged = true;
       const { todayDateObj: now, firstDay: first } = latest.current;
       const shift = monthsBetween(books.currentPageMonth, addDays(startOfWeek(now, first), 7 * index));
@@ -132,10 +106,9 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
   );
 
   const onDayPageChange = useCallback(
-    (index: number) => {
-      if (index === books.lastDayPage) return;
+    (index: number, movedBy: PageMover) => {
+      if (movedBy === 'app' || index === books.lastDayPage) return;
       books.lastDayPage = index;
-      if (books.dayPagerSettling.isOn) return;
       const day = toMarkingFormat(addDays(latest.current.todayDateObj, index));
       books.dayPageChanged = day;
       dispatch(setSelectedDate(day));
@@ -145,18 +118,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     [books, filtersScrollY],
   );
 
-  /** The pages are the finger's now, and what they report counts again, beginning with the one under it. */
-  const onDayDragStart = useCallback(
-    (index: number) => {
-      if (!books.dayPagerSettling.isOn) return;
-      books.dayPagerSettling.clear();
-      books.lastDayPage = daysBetween(latest.current.todayDateObj, fromMarkingFormat(getState().app.selectedDate));
-      onDayPageChange(index);
-    },
-    [books, onDayPageChange],
-  );
-
-  const onWeekDragStart = useCallback(() => books.weekPagerSettling.clear(), [books]);
+  const onDayStripTaken = useCallback(() => dayPagerRef.current?.takeStrip(), []);
 
   const onFilterSwipe = useCallback((index: number) => {
     const filter = latest.current.filterList[index];
@@ -170,7 +132,6 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       const previous = books.lastWeekPage;
       books.lastWeekPage = index;
       const animated = previous !== null && previous !== index && Math.abs(previous - index) <= WEEK_SLIDE_MAX;
-      if (animated) books.weekPagerSettling.raise(WEEK_SETTLE_MS);
       void weekPagerRef.current?.setPage(index, { animated });
     },
     [books],
@@ -183,7 +144,6 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       const reach = collapseProgress.get() > 0.5 ? DAY_SLIDE_MAX.folded : DAY_SLIDE_MAX.open;
       const animated = previous !== null && previous !== index && Math.abs(previous - index) <= reach;
       const slide = () => void dayPagerRef.current?.setPage(index, { animated });
-      if (animated) books.dayPagerSettling.raise(DAY_SETTLE_MS);
       // A page that has only just been added is laid out before it slides in.
       if (animated && dayPagerRef.current?.preparePage(index)) requestAnimationFrame(slide);
       else slide();
@@ -276,14 +236,6 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       selectedWeekIndexSV.set(weekRowInMonth(selected, firstDay));
   }, [firstDay, books, selectedWeekIndexSV]);
 
-  useEffect(
-    () => () => {
-      books.weekPagerSettling.clear();
-      books.dayPagerSettling.clear();
-    },
-    [books],
-  );
-
   return {
     todayDateObj,
     monthPagerRef,
@@ -297,8 +249,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     onMonthPageChange,
     onWeekPageChange,
     onDayPageChange,
-    onDayDragStart,
-    onWeekDragStart,
+    onDayStripTaken,
     onFilterSwipe,
   };
 }

@@ -12,7 +12,7 @@ interface DayStrip {
   strip: SharedValue<number>;
   /** 1 while pages do not turn. */
   denied: SharedValue<number>;
-  onStart(page: number): void;
+  onStart(): void;
   onSwipe(): void;
 }
 
@@ -24,7 +24,7 @@ export function usePageSwipe({ strip, denied, onStart, onSwipe }: DayStrip) {
     failOffsetY: [-10, 10],
     onActivate: () => {
       from.set(strip.get());
-      scheduleOnRN(onStart, -Math.round(strip.get() / SCREEN_WIDTH));
+      scheduleOnRN(onStart);
     },
     onUpdate: ({ translationX }) => {
       if (denied.get() !== 1) strip.set(from.get() + translationX);
