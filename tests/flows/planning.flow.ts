@@ -140,3 +140,22 @@ test('links lead to today, to a list and to a task, also the one that starts the
   await page.goto(`${server.address}/?test#link=${encodeURIComponent('tolvo://task/Pack the bags')}`);
   await page.getByRole('listitem', { name: 'Pack the bags' }).waitFor();
 });
+
+test('a finger leads the pages from a day just picked, and a pull of a short day syncs it', async () => {
+  const days = ['2026-12-24', '2026-12-25', '2026-12-26'];
+  const { page, finger } = await openPlan(server.address, [
+    ...WEEK.slice(0, 3),
+    ...days.map((on) => ({ text: on, day: on })),
+  ]);
+  await day(page, '25').tap();
+  await swipe(finger, [340, DAYS_Y], [-280, 0]);
+  // How far the page had come when the finger took it depends on the machine.
+  await soon(async () => (await rowsShown(page)).join() === (await selectedDay(page))).toBe(true);
+
+  await page.getByRole('button', { name: 'Go to today, 23' }).tap();
+  await soon(() => rowsShown(page)).toEqual(['Pay the rent', 'Buy milk', 'Book the train']);
+  const spinner = page.getByRole('progressbar');
+  expect(await spinner.count()).toBe(0);
+  await swipe(finger, [195, LISTS_Y], [0, 160], 0, 0);
+  await spinner.waitFor();
+});
