@@ -42,7 +42,8 @@ export const pickers: Pickers = {
     const [file] = await choose({ accept: 'image/*' });
     if (!file) return { didCancel: true };
     try {
-      return { assets: [{ uri: await copyToCaches(file, crypto.randomUUID()), fileSize: file.size }] };
+      const uri = await copyToCaches(file, crypto.randomUUID());
+      return { assets: [{ uri, fileSize: file.size, fileName: file.name, type: file.type }] };
     } catch (error) {
       return { errorCode: 'others', errorMessage: String(error) };
     }

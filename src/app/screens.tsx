@@ -1,5 +1,8 @@
 import { type ComponentType, lazy, Suspense } from 'react';
+import { DeleteAccountPage } from '../account/DeleteAccountPage';
+import { FeedbackPage } from '../account/FeedbackPage';
 import { LoginScreen } from '../account/LoginScreen';
+import { CurrentPasswordPage, NewPasswordPage } from '../account/PasswordPages';
 import { ProfileScreen } from '../account/ProfileScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
@@ -54,13 +57,13 @@ export const settingsScreens: Screens<SettingsRoutes> = {
   DateFormatSettings,
   DefaultListSettings,
   DailyReminderSettings,
-  CurrentPasswordSettings: PlaceholderScreen,
-  NewPasswordSettings: PlaceholderScreen,
+  CurrentPasswordSettings: CurrentPasswordPage,
+  NewPasswordSettings: NewPasswordPage,
   EditProfileSettings: ProfileScreen,
   NewTaskPositionSettings,
   ComposerSlotsSettings,
   DesktopAppSettings,
-  DeleteAccountSettings: PlaceholderScreen,
-  FeedbackSettings: PlaceholderScreen,
+  DeleteAccountSettings: DeleteAccountPage,
+  FeedbackSettings: FeedbackPage,
   DebugSettings: PlaceholderScreen,
 };

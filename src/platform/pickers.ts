@@ -4,7 +4,7 @@ export interface PhotoAnswer {
   errorCode?: string;
   errorMessage?: string;
   /** Copies that belong to the app, as "file://" texts. */
-  assets?: Array<{ uri?: string; fileSize?: number }>;
+  assets?: Array<{ uri?: string; fileSize?: number; fileName?: string; type?: string }>;
 }
 
 export interface PickedDocument {

@@ -22,14 +22,11 @@ export interface SettingsSituation {
 const COMING: ReadonlySet<RowKind> = new Set<RowKind>([
   'DebugRow',
   'LinkDeviceRow',
-  'PasswordRow',
   'StatsRow',
   'SchedulePresets',
   'ShareInvitesRow',
   'SharedWithMeRow',
   'SharedByMeRow',
-  'Feedback',
-  'DeleteAccountRow',
 ]);
 
 /** The settings in their order, as far as they concern this user and this phone. */

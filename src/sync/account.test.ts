@@ -14,7 +14,7 @@ import { addBookmark } from '../store/bookmarksSlice';
 import { deleteList, moveList, updateList } from '../store/listsSlice';
 import { setEditOnTap, setFirstDayOfTheWeek, setLanguage, setSoundEnabled, setThemeMode } from '../store/settingsSlice';
 import { addTask, updateTask } from '../store/tasksSlice';
-import { fetchAccount, loginUser, logoutUser, registerUser } from './account';
+import { deleteAccountAndWipe, fetchAccount, loginUser, logoutUser, registerUser } from './account';
 import { endSessionLocally } from './endedSession';
 import { handleSynced, syncAndRehydrate } from './foregroundPass';
 import { clearSignOutLatch, onSessionRefused } from './sessionEvents';
@@ -393,4 +393,18 @@ test('a refusal meant for the session before does not end the next one', async (
   expect(app.device.seen.alerts).toEqual([]);
   expect(texts()).toEqual(['Next']);
   expect(await countUnsyncedChanges()).toBe(0);
+});
+
+test.each([
+  ['a gateway that knows no such address', { error: 'Not found' }, true],
+  ['the service that has no such account', { success: false, error: 'Not found', code: 'NOT_FOUND' }, false],
+])('a deletion that is answered with 404 by %s', async (_who, body, staysSignedIn) => {
+  await signUp();
+  write(task(1), 'Mine');
+  await syncAndRehydrate();
+  await plan({ path: '/account', method: 'DELETE', status: 404, body });
+  const outcome = await app.dispatch(deleteAccountAndWipe({ currentPassword: PASSWORD }));
+  expect(deleteAccountAndWipe.rejected.match(outcome)).toBe(staysSignedIn);
+  expect(app.getState().auth.isAuthenticated).toBe(staysSignedIn);
+  expect(texts()).toEqual(staysSignedIn ? ['Mine'] : []);
 });

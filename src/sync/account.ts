@@ -229,15 +229,24 @@ export const abandonSignIn = account('auth/abandonSignIn', async () => {
   await AuthManager.clearTokens();
 });
 
+/** Something between phone and service may know no such address; only the service can say that the account is gone. */
+const isAccountGone = (error: unknown) =>
+  error instanceof ApiError && error.status === 404 && !!(error.code || error.requestId);
+
 export const deleteAccountAndWipe = account(
   'auth/deleteAccount',
   async ({ currentPassword }: { currentPassword?: string }) => {
-    await deleteAccount(currentPassword);
+    try {
+      await deleteAccount(currentPassword);
+    } catch (error) {
+      if (!isAccountGone(error)) throw error;
+    }
     const release = holdSyncs();
     try {
       await unregisterPushToken();
       await wipeLocalUserData();
-      await AuthManager.clearTokens();
+      // Tokens that stay open nothing any more.
+      await AuthManager.clearTokens().catch((error) => console.warn('[deleteAccount] cleanup failed', error));
     } finally {
       release();
     }

@@ -1,0 +1,117 @@
+import { pathOfUri } from '../attachments/attachmentFiles';
+import { device } from '../platform/device';
+import { ApiError } from '../sync/apiError';
+import { telemetry } from '../telemetry/telemetry';
+import {
+  buildFeedbackClientContext,
+  FEEDBACK_ALLOWED_MIME_TYPES,
+  FEEDBACK_ATTACHMENT_MAX_BYTES,
+  type FeedbackCategory,
+  type FeedbackImage,
+  normalizeMime,
+  presignFeedbackAttachments,
+  submitFeedback,
+  uploadFeedbackAttachment,
+} from './feedbackApi';
+import { logRefusal } from './profileFailure';
+
+export interface Feedback {
+  category: FeedbackCategory;
+  /** 0: none. */
+  rating: number;
+  message: string;
+  images: FeedbackImage[];
+}
+
+type PickRefusal = 'feedback.pickerError' | 'feedback.unsupportedType' | 'feedback.tooLarge';
+
+/** The picked image, why it is refused, or null when the user picked none. */
+export async function pickFeedbackImage(): Promise<FeedbackImage | PickRefusal | null> {
+  try {
+    const { didCancel, errorCode, assets } = await device().pickers.pickPhoto();
+    if (didCancel) return null;
+    if (errorCode) return 'feedback.pickerError';
+    const asset = assets?.[0];
+    if (!asset?.uri) return null;
+    const path = pathOfUri(asset.uri);
+    const mimeType = normalizeMime(asset.type);
+    // Pickers may give no size, or a false one.
+    const sizeBytes = await device().utils.fsFileSize(path);
+    const refusal: PickRefusal | null = !FEEDBACK_ALLOWED_MIME_TYPES.includes(mimeType)
+      ? 'feedback.unsupportedType'
+      : sizeBytes == null
+        ? 'feedback.pickerError'
+        : sizeBytes > FEEDBACK_ATTACHMENT_MAX_BYTES
+          ? 'feedback.tooLarge'
+          : null;
+    if (!refusal)
+      return {
+        localUri: asset.uri,
+        fileName: asset.fileName || `image-${Date.now()}`,
+        mimeType,
+        sizeBytes: sizeBytes!,
+      };
+    dropFeedbackImages([asset.uri]);
+    return refusal;
+  } catch (error) {
+    console.warn('[feedback] image pick failed', error);
+    return 'feedback.pickerError';
+  }
+}
+
+/** Picked images are copies of the app's own. */
+export function dropFeedbackImages(uris: string[]): void {
+  for (const uri of uris)
+    device()
+      .utils.fsDeleteFile(pathOfUri(uri))
+      // The next pick empties their folder.
+      .catch(() => {});
+}
+
+async function uploadImages(images: FeedbackImage[]) {
+  if (!images.length) return undefined;
+  const slots = await presignFeedbackAttachments(
+    images.map(({ fileName, mimeType, sizeBytes }) => ({ fileName, mimeType, sizeBytes })),
+  );
+  if (slots.length !== images.length) throw new Error('Presign returned wrong slot count');
+  await Promise.all(
+    slots.map(({ uploadUrl, mimeType }, index) =>
+      uploadFeedbackAttachment(uploadUrl, images[index].localUri, mimeType),
+    ),
+  );
+  return slots.map(({ storageKey, fileName, mimeType, sizeBytes }) => ({ storageKey, fileName, mimeType, sizeBytes }));
+}
+
+export async function sendFeedback({ category, rating, message, images }: Feedback): Promise<void> {
+  const body = message.trim();
+  const attachments = await uploadImages(images);
+  await submitFeedback({
+    category,
+    ...(rating > 0 && { rating }),
+    body,
+    clientContext: buildFeedbackClientContext(),
+    ...(attachments && { attachments }),
+  });
+  telemetry.track('feedback.submit', {
+    category,
+    rated: rating > 0,
+    attachmentCount: images.length,
+    bodyLength: body.length,
+  });
+}
+
+/** A catalogue key, or the service's own words. */
+export function feedbackFailure(failure: unknown, hasImages: boolean) {
+  if (failure instanceof ApiError) {
+    logRefusal('feedback', failure);
+    if (failure.status === 429) return { key: 'feedback.rateLimited' } as const;
+    return failure.message ? { text: failure.message } : ({ key: 'feedback.genericError' } as const);
+  }
+  console.warn('[feedback] submit failed', failure);
+  return { key: hasImages ? 'feedback.uploadFailed' : 'feedback.genericError' } as const;
+}
+
+export function sizeText(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  return bytes < 1_048_576 ? `${Math.round(bytes / 1024)} KB` : `${(bytes / 1_048_576).toFixed(1)} MB`;
+}
