@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs';
 import { Readable } from 'node:stream';
 import { pictureTypeOf } from './avatars';
 import { type Fields, optionalText, textOf } from './fields';
-import { answer, bodyOf, callerOf, originOf, routes } from './http';
+import { answer, bodyOf, callerOf, originOf, routes, verificationPageOf } from './http';
 import { hashPassword, isPassword } from './passwords';
 import { notFound, Refusal } from './refusal';
 import type { Services } from './services';
@@ -22,7 +22,9 @@ export function accountRoutes(services: Services) {
   const { accounts, avatars, deviceLinks, emailVerification, files, live, sessions, sharing, tables } = services;
   const api = routes();
 
-  api.post('/auth/verify-email/resend', (c) => answer(c, { sent: emailVerification.resend(c.get('account').id) }));
+  api.post('/auth/verify-email/resend', (c) =>
+    answer(c, { sent: emailVerification.resend(c.get('account').id, verificationPageOf(c)) }),
+  );
 
   api.get('/auth/device-link/:code', (c) => answer(c, deviceLinks.details(c.req.param('code'))));
   api.post('/auth/device-link/approve', async (c) => {

@@ -1,5 +1,5 @@
 import { emailOf, type Fields, optionalText, textOf } from './fields';
-import { answer, bodyOf, type Call, routes } from './http';
+import { answer, bodyOf, type Call, routes, verificationPageOf } from './http';
 import { readIdentity } from './identities';
 import { hashPassword, isPassword } from './passwords';
 import { Refusal } from './refusal';
@@ -8,7 +8,8 @@ import type { Account } from './tables';
 import { visitorOf } from './visitors';
 
 /** The calls of somebody who is not signed in yet, or not any more. */
-export function authRoutes({ accounts, sessions, live, deviceLinks, emailVerification, sharing }: Services) {
+export function authRoutes(services: Services, { verifyEmails = false }: { verifyEmails?: boolean }) {
+  const { accounts, sessions, live, deviceLinks, emailVerification, sharing } = services;
   const api = routes();
 
   const signIn = (c: Call, account: Account, hints: Fields) =>
@@ -46,9 +47,24 @@ export function authRoutes({ accounts, sessions, live, deviceLinks, emailVerific
     const username = typeof body.username === 'string' ? body.username.trim() : '';
     const displayName = optionalText(body, 'displayName', 100);
     const password = await hashPassword(body.password);
-    const account = accounts.create({ email, password, username, displayName });
-    sharing.claimInvites(account.id);
+    const account = accounts.create({
+      email,
+      password,
+      username,
+      displayName,
+      emailVerificationRequired: verifyEmails,
+    });
+    if (verifyEmails) emailVerification.sendLink(account.id, verificationPageOf(c));
+    else sharing.claimInvites(account.id);
     return signIn(c, account, body);
+  });
+
+  api.get('/auth/verify-email', (c) => {
+    const isConfirmed = emailVerification.openLink(c.req.query('token') ?? '');
+    c.header('Referrer-Policy', 'no-referrer');
+    return isConfirmed
+      ? c.text('Your email address is confirmed. Tolvo carries on by itself; you can close this page.')
+      : c.text('This link no longer works. Ask for a new one in Tolvo.', 410);
   });
 
   api.post('/auth/login', async (c) => {

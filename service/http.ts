@@ -30,6 +30,9 @@ export async function bodyOf(c: Call): Promise<Fields> {
 
 export const originOf = (c: Call) => new URL(c.req.url).origin;
 
+/** Where the link that confirms an address leads. */
+export const verificationPageOf = (c: Call) => `${originOf(c)}/api/v1/auth/verify-email`;
+
 export function callerOf(c: Call) {
   const { accountId, clientId } = c.get('session');
   return { accountId, clientId };

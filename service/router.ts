@@ -39,7 +39,17 @@ const limitBody = createMiddleware<Env>((c, next) =>
   c.req.path.startsWith(`${BASE_PATH}/sync/`) ? limitSyncBody(c, next) : limitOtherBody(c, next),
 );
 
-export function createRouter(services: Services, { appDir, test }: { appDir?: string; test?: boolean }) {
+export interface RouterOptions {
+  /** The built app, served from the same origin. */
+  appDir?: string;
+  /** Adds the controls by which tests steer the service. */
+  test?: boolean;
+  /** Whoever registers has to confirm the address first. */
+  verifyEmails?: boolean;
+}
+
+export function createRouter(services: Services, options: RouterOptions) {
+  const { appDir, test } = options;
   const { store, sessions, tables } = services;
   const app = routes();
   const api = routes();
@@ -71,7 +81,7 @@ export function createRouter(services: Services, { appDir, test }: { appDir?: st
   api.route('/', storageRoutes(services));
   api.use(limitBody);
   if (controls) api.use(controls.watch).route('/', controls.api);
-  api.route('/', authRoutes(services));
+  api.route('/', authRoutes(services, options));
   api.use(signedIn);
   for (const group of [accountRoutes, syncRoutes, sharingRoutes, feedRoutes, attachmentRoutes])
     api.route('/', group(services));

@@ -55,6 +55,6 @@ export function openServices(dataDir: string) {
     attachments: new Attachments(tables, accounts, rights, files),
     avatars: new Avatars(accounts, files),
     deviceLinks: new DeviceLinks(),
-    emailVerification: new EmailVerification(accounts, sharing, live),
+    emailVerification: new EmailVerification(accounts, sharing, live, seals),
   };
 }

@@ -1,20 +1,16 @@
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
-import { BASE_PATH, createRouter } from './router';
+import { BASE_PATH, createRouter, type RouterOptions } from './router';
 import { openServices } from './services';
 
-export interface ServiceOptions {
+export interface ServiceOptions extends RouterOptions {
   /** 0 takes any free port. */
   port: number;
   /** The address to listen on; unless given, only this machine reaches the service. */
   host?: string;
   /** Everything that has to survive a restart. */
   dataDir: string;
-  /** The built app, served from the same origin. */
-  appDir?: string;
-  /** Adds the controls by which tests steer the service. */
-  test?: boolean;
 }
 
 export interface RunningService {
@@ -23,7 +19,7 @@ export interface RunningService {
 }
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
-  const { port, host = '127.0.0.1', dataDir, appDir, test } = options;
+  const { port, host = '127.0.0.1', dataDir, test } = options;
   let router: ReturnType<typeof createRouter>;
   const server = createAdaptorServer({ fetch: (request, env) => router.fetch(request, env) }) as Server;
   // On a busy machine a test's next call may come just as an idle connection is closed.
@@ -34,7 +30,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   });
   // Only now: a second start on a port in use must not touch the data of the one that runs.
   const services = openServices(dataDir);
-  router = createRouter(services, { appDir, test });
+  router = createRouter(services, options);
   services.live.listen(server, `${BASE_PATH}/ws`);
   return {
     port: (server.address() as AddressInfo).port,

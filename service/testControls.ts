@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Next } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import { emailOf, type Fields, isRecord, optionalText, recordsOf, textOf } from './fields';
-import { answer, bodyOf, type Call, type Env, routes } from './http';
+import { answer, bodyOf, type Call, type Env, routes, verificationPageOf } from './http';
 import type { Frame } from './live';
 import { hashPassword } from './passwords';
 import { notFound } from './refusal';
@@ -135,6 +135,9 @@ export function testControls({ accounts, sessions, live, emailVerification, tabl
     emailVerification.confirm(accountOf(await bodyOf(c)).id);
     return answer(c);
   });
+  api.post('/__test/verification-link', async (c) =>
+    answer(c, emailVerification.linkFor(accountOf(await bodyOf(c)).id, verificationPageOf(c))),
+  );
   /** The next call of each device has to refresh; with `sessions` true the refresh is refused as well. */
   api.post('/__test/expire-tokens', async (c) => {
     const body = await bodyOf(c);

@@ -5,6 +5,7 @@ import { LoginScreen } from '../account/LoginScreen';
 import { CurrentPasswordPage, NewPasswordPage } from '../account/PasswordPages';
 import { ProfileScreen } from '../account/ProfileScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
+import { VerifyEmailScreen } from '../account/VerifyEmailScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
@@ -29,7 +30,7 @@ type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
 
 export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   Home: HomeRoute,
-  VerifyEmail: PlaceholderScreen,
+  VerifyEmail: VerifyEmailScreen,
   Onboarding: OnboardingScreen,
   EditListsSettings: EditListSettings,
   EditSchedulePresetsSettings: PlaceholderScreen,
