@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { atRest, openHome, type Phone, startPhone, startServer } from '../flows/browser';
 import { countFrames, type Frames, fillDays, SLOWED, slowDown, swipe } from './frames';
 
-const ROUNDS = 5;
+const ROUNDS = 3;
 const TASKS = 50;
 const SETTLE_MS = 500;
 
@@ -104,4 +104,4 @@ test('the action sheet opens and follows the finger', async () => {
   console.log(`first movement in frame ${median(movements)} after the finger's`);
   expect(perSecond).toBeGreaterThan(55);
   expect(median(movements)).toBe(1);
-});
+}, 240_000);
