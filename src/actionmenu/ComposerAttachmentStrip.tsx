@@ -18,7 +18,6 @@ import {
 import { retryUpload } from '../attachments/attachmentUploader';
 import { rowMediaVersion, subscribeRowMedia } from '../attachments/rowMedia';
 import { keyboardLentSV } from '../composer/keyboardMotion';
-import { useStableHandlers } from '../composer/useStableHandlers';
 import { deleteAttachmentWithUndo } from '../daylist/attachmentDeleteUndo';
 import { rowThumbOf } from '../daylist/rowAttachments';
 import { isFile } from '../db/attachmentKinds';
@@ -40,6 +39,7 @@ import {
   sheetDragSV,
 } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
+import { useStableHandlers } from '../ui/useStableHandlers';
 import { ATTACHMENT_STRIP_HEIGHT } from './menuRoom';
 import { StripTile } from './StripTile';
 import { useStripArrival, useStripFade } from './stripFade';

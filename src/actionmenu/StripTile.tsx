@@ -12,12 +12,12 @@ import Animated, {
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { getFilePlaceholder } from '../attachments/filePlaceholder';
 import { durationMsOf, videoLengthLabel } from '../attachments/mediaFacts';
-import { PlayMark } from '../daylist/PlayMark';
 import { ON_MEDIA_INK } from '../daylist/rowPalette';
 import { isFile, isVideo } from '../db/attachmentKinds';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { CrossIcon } from '../ui/icons';
 import { Picture } from '../ui/Picture';
+import { PlayMark } from '../ui/PlayMark';
 import { mono, sans } from '../ui/typography';
 import { stripItemArrival, stripItemOpacity, stripItemRise } from './stripFade';
 import {

@@ -1,3 +1,5 @@
+import AttachmentLightbox from '../attachments/AttachmentLightbox';
+import { deleteAttachmentWithUndo } from '../daylist/attachmentDeleteUndo';
 import { TrailingMarksProvider } from '../daylist/trailingMarks';
 import { DiagnosticsPrompt } from '../diagnostics/DiagnosticsPrompt';
 import { HomeScreen } from '../home/HomeScreen';
@@ -8,6 +10,7 @@ export function HomeRoute() {
       <TrailingMarksProvider>
         <HomeScreen />
       </TrailingMarksProvider>
+      <AttachmentLightbox deleteAttachment={deleteAttachmentWithUndo} />
       <DiagnosticsPrompt />
     </>
   );

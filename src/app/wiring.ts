@@ -11,6 +11,8 @@ import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { openAttachmentFile } from '../attachments/openAttachmentFile';
 import { clearRowMedia } from '../attachments/rowMedia';
+import SheetLightbox from '../attachments/SheetLightbox';
+import { videoViewAvailable } from '../attachments/VideoPage';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows } from '../daylist/rowAttachments';
@@ -73,7 +75,7 @@ export function joinSubsystems(): void {
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
     openAttachmentFile,
   });
-  mediaViewerSeam.join({ ...mediaViewerSeam.call, openFile, whileDownloading });
+  mediaViewerSeam.join({ Lightbox: SheetLightbox, playsVideos: videoViewAvailable, openFile, whileDownloading });
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }
 

@@ -27,6 +27,7 @@ import {
 import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
 import { composerInputTagSV, liveKeyboardHeightSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
+import { useStableHandlers } from '../ui/useStableHandlers';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';
 import { type DockSituation, useDockSituation } from './dockSituation';
@@ -43,7 +44,6 @@ import {
   EDIT_BEGUN_BY_WAIT,
   type StartCause,
 } from './startGate';
-import { useStableHandlers } from './useStableHandlers';
 import { useTaskPaste } from './useTaskPaste';
 
 /** A bookmark that was armed but brought no draft is let go again. */

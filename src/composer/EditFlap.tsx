@@ -26,6 +26,7 @@ import {
 import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
 import { flapInputTagSV, liveKeyboardHeightSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
+import { useStableHandlers } from '../ui/useStableHandlers';
 import { type ActionContext, actionEnabled } from './actionRules';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';
@@ -36,7 +37,6 @@ import { flapRestDress, PILL_FLAP, pillDressFor } from './pillDress';
 import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
 import { sessionHasParked, sessionTraces } from './sessionParked';
 import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './startGate';
-import { useStableHandlers } from './useStableHandlers';
 import { useTaskPaste } from './useTaskPaste';
 
 const session = () => getState().nonPersistent;

@@ -1,7 +1,7 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Picture } from '../ui/Picture';
+import { PlayMark } from '../ui/PlayMark';
 import { mono } from '../ui/typography';
-import { PlayMark } from './PlayMark';
 import {
   CHIP_BADGE_BORDER,
   CHIP_BADGE_FONT_SIZE,

@@ -70,7 +70,7 @@ function OpenLightbox({
     return noteImagePages(boxes, (id) => uriIn(attachmentUris, id), drawnIds, loadPhoto, videos);
   }, [boxes, attachmentUris, drawnIds, videos, noteId, photoLoaders]);
   const value = useDerivedValue(() => -scrollOffset.get());
-  const track = useMemo(() => ({ value, at: -scrollAtTap }), [value, scrollAtTap]);
+  const track = useMemo(() => ({ sv: value, at: -scrollAtTap }), [value, scrollAtTap]);
 
   const { Lightbox } = mediaViewerSeam.call;
   if (!Lightbox) return null;

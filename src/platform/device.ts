@@ -28,6 +28,7 @@ import type { NativeTelemetry } from './telemetry';
 import type { RevealTheme } from './themeReveal';
 import type { PutFile } from './transfers';
 import type { NativeTolvoAlarms, NativeTolvoEventEmitter, NativeTolvoUtils } from './utils';
+import type { VideoView } from './videoView';
 import type { Wheel } from './wheel';
 
 /** Everything that the app asks of the device it runs on. */
@@ -62,6 +63,7 @@ export interface Device {
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;
   wheel?: Wheel;
+  videoView?: VideoView;
   revealTheme?: RevealTheme;
   google?: GoogleSignIn;
   apple?: AppleSignIn;

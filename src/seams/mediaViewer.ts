@@ -27,7 +27,7 @@ export interface VideoPage extends PageOf<'video'> {
   loadPosterUri: (() => Promise<string | null>) | null;
   sourceUri: string | null;
   /** `fresh` after an address that did not play. */
-  loadSourceUri(options: { fresh: boolean }): Promise<string | null>;
+  loadSourceUri: ((options: { fresh: boolean }) => Promise<string | null>) | null;
   durationMs: number | null;
 }
 export type MediaPage = PhotoPage | VideoPage;
@@ -39,7 +39,7 @@ export interface LightboxProps {
   /** Null closes in place. */
   getSourceRect(id: string): MediaBox | null;
   /** Source boxes move by the value less `at`. */
-  track: { value: SharedValue<number>; at: number };
+  track: { sv: SharedValue<number>; at: number };
   thumbUri: string | null;
   /** Covers the place that the picture left. */
   coverColor: string;

@@ -193,3 +193,31 @@ test('files open in a tab where they can run nothing, or are downloaded', async 
   const [download] = await Promise.all([page.waitForEvent('download'), tile(page, 'page.html').tap()]);
   expect(download.suggestedFilename()).toBe('page.html');
 }, 120_000);
+
+test('a picture opens out of the strip and goes back to it', async () => {
+  const phone = await newPhone();
+  const page = await openHome(phone, server.address);
+  await dispatch(page, 'settings/setComposerSlot', { side: 'right', action: 'gallery' });
+  const photo = await photoOf(page, 1200, 1600);
+  await composer(page).tap();
+  await composer(page).fill('Print the photos');
+  for (const count of [1, 2]) {
+    await pick(page, 'Gallery', photo);
+    await soon(() => stored(page, "SELECT count(*) AS n FROM attachments WHERE status = 'ready'")).toEqual([
+      { n: count },
+    ]);
+    await composer(page).tap();
+  }
+  const viewer = page.getByRole('dialog').filter({ hasText: 'Close' });
+  const shot = (name: string) => page.screenshot({ path: `/tmp/a6/${name}.png` });
+
+  // From the strip of what is being written.
+  await tile(page, 'Photo 1').tap();
+  await viewer.getByText('1 / 2').waitFor();
+  await page.waitForTimeout(900);
+  await shot('draft');
+  await page.keyboard.press('Escape');
+  await viewer.waitFor({ state: 'detached' });
+  await page.waitForTimeout(500);
+  await shot('draftClosed');
+}, 120_000);

@@ -1,0 +1,53 @@
+import { clamp01 } from './lightboxGeometry';
+
+/** While a video plays, its bar runs toward the place that it reaches this much later. */
+export const PROGRESS_LEAD_MS = 250;
+/** Between two seeks of a moving finger. */
+export const SCRUB_SEEK_MS = 120;
+export const SCRUB_STEP_MS = 5000;
+
+export interface VideoTimes {
+  positionMs: number;
+  /** 0 while unknown. */
+  durationMs: number;
+}
+
+const UNKNOWN: VideoTimes = { positionMs: 0, durationMs: 0 };
+
+/** How far each video has been played. Only the bar follows it, so playing draws no page anew. */
+export function createVideoProgress() {
+  const entries = new Map<string, VideoTimes>();
+  const listeners = new Set<() => void>();
+  const get = (id: string) => entries.get(id) ?? UNKNOWN;
+  return {
+    get,
+    set(id: string, { positionMs, durationMs }: Partial<VideoTimes>) {
+      const old = get(id);
+      const next = { positionMs: positionMs ?? old.positionMs, durationMs: durationMs || old.durationMs };
+      if (next.positionMs === old.positionMs && next.durationMs === old.durationMs) return;
+      entries.set(id, next);
+      for (const listener of listeners) listener();
+    },
+    subscribe(listener: () => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+export type VideoProgress = ReturnType<typeof createVideoProgress>;
+
+export const videoFraction = (positionMs: number, durationMs: number) =>
+  durationMs > 0 ? clamp01(positionMs / durationMs) : 0;
+export const leadFraction = (positionMs: number, durationMs: number) =>
+  videoFraction(positionMs + PROGRESS_LEAD_MS, durationMs);
+export const scrubTargetMs = (fraction: number, durationMs: number) =>
+  durationMs > 0 ? Math.round(clamp01(fraction) * durationMs) : 0;
+
+export function steppedMs(positionMs: number | null | undefined, stepMs: number, durationMs: number): number {
+  const wanted = Math.max(0, (positionMs ?? 0) + stepMs);
+  return durationMs > 0 ? Math.min(wanted, durationMs) : wanted;
+}
+
+/** An address that ran out is replaced once; a second failure in a row is one. */
+export const retriesWithFreshUrl = (code: string, { canReload, retried }: { canReload: boolean; retried: boolean }) =>
+  code === 'expired' && canReload && !retried;
