@@ -64,6 +64,7 @@ export function accountRoutes(services: Services) {
     if (body.confirmation !== 'DELETE')
       throw new Refusal(400, 'CONFIRMATION_REQUIRED', 'The deletion is not confirmed.');
     await checkCurrentPassword(c.get('account'), body);
+    await avatars.remove(id);
     sharing.forget(id);
     tables.dropAccount(id);
     // The device that asks still tidies up and is told that everything is gone; the others are signed out.

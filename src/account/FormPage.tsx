@@ -24,7 +24,7 @@ const SLIDE = LinearTransition.duration(220);
 const FIELD_HEIGHT = 50;
 const PADDING = 24;
 /** The edge shows the focus. */
-const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
+export const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
 
 interface FormScrollerProps {
   /** Room that stays free between the focused field and the keyboard, for what follows the field. */

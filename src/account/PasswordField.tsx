@@ -16,12 +16,11 @@ import { CheckmarkStrokeIcon, EyeIcon, EyeOffIcon } from '../ui/icons';
 import { SPRING_BOUNCY } from '../ui/motion';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans, userText } from '../ui/typography';
+import { NO_OUTLINE } from './FormPage';
 import { PASSWORD_MAX_LENGTH } from './passwordRules';
 
 const SHAKE = [-10, 9, -7, 5, -3, 0];
 const SHAKE_STEP = { duration: 55 };
-/** The edge shows the focus. */
-const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
 
 export interface PasswordFieldHandle {
   focus(): void;

@@ -60,7 +60,7 @@ test('names are changed on the profile page, but not to one that is taken', asyn
   await page.getByText('Available', { exact: true }).waitFor();
   await page.getByRole('textbox', { name: 'Display name' }).fill('  Anna B ');
   await save.tap();
-  await page.getByText('Profile updated').waitFor();
+  await shown(page, 'Profile updated');
   await username.waitFor({ state: 'detached' });
   expect((await auth(page)).user).toMatchObject({ username: 'anna.b', displayName: 'Anna B' });
 
@@ -100,7 +100,7 @@ test('a password is changed only by who knows the current one', async () => {
   const kept = await page.evaluate(() => JSON.stringify([location.href, history.state, localStorage, sessionStorage]));
   expect(kept).not.toContain(PASSWORD);
   await update.tap();
-  await page.getByText('Password updated').waitFor();
+  await shown(page, 'Password updated');
   await next.waitFor({ state: 'detached' });
 });
 
@@ -159,4 +159,26 @@ test('feedback goes out with its pictures, and stays in the form while it cannot
   await page.getByText('We got it. We read every message.').waitFor();
   await button(page, 'Done').tap();
   await message.waitFor({ state: 'detached' });
+});
+
+test('a photo becomes the avatar, and goes again', async () => {
+  const page = await signUp('fausta');
+  await button(page, /^fausta/).tap();
+  const pick = async (name: string, buffer: Buffer) => {
+    const chosen = page.waitForEvent('filechooser');
+    await button(page, 'Change photo').tap();
+    await (await chosen).setFiles({ name, mimeType: 'image/png', buffer });
+  };
+  await pick('broken.png', Buffer.from('no picture'));
+  await page.getByText("Couldn't update your photo. Try again.").waitFor();
+  await pick('me.png', await page.screenshot());
+  await shown(page, 'Photo updated');
+  expect((await auth(page)).user.avatarUrl).toBeTruthy();
+  await page.locator('#app img').first().waitFor({ state: 'attached' });
+  await look(page, 'avatar');
+
+  await button(page, 'Remove').tap();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).tap();
+  await shown(page, 'Photo removed');
+  expect((await auth(page)).user.avatarUrl).toBeFalsy();
 });

@@ -1,0 +1,79 @@
+import { fileUri, getAttachmentsRoot, joinPath } from '../attachments/attachmentFiles';
+import { using } from '../attachments/photoFiles';
+import { pickPhotoFile } from '../attachments/pickedFiles';
+import { device } from '../platform/device';
+import type { PictureEdges } from '../platform/pictures';
+import { requestAvatarUploadUrl } from '../sync/accountApi';
+
+export const AVATAR_EDGE = 512;
+/** 2 MiB. */
+export const AVATAR_MAX_BYTES = 2_097_152;
+const JPEG_QUALITY = 85;
+
+export interface PreparedAvatar {
+  path: string;
+  sizeBytes: number;
+  mimeType: 'image/jpeg';
+}
+
+/** One file: each preparation writes over the last. */
+export const stagingPath = () => joinPath(getAttachmentsRoot(), 'avatar-staging.jpg');
+
+/** The size that a photo is brought to, and the square in its middle. A small photo is not enlarged. */
+export function avatarCut(photo: { width: number; height: number }): { width: number; height: number } & PictureEdges {
+  const scale = Math.min(1, AVATAR_EDGE / Math.min(photo.width, photo.height));
+  const width = Math.round(photo.width * scale);
+  const height = Math.round(photo.height * scale);
+  const side = Math.min(width, height);
+  const left = Math.round((width - side) / 2);
+  const top = Math.round((height - side) / 2);
+  return { width, height, left, top, right: left + side, bottom: top + side };
+}
+
+export async function prepareAvatarFromPath(filePath: string): Promise<PreparedAvatar> {
+  const path = stagingPath();
+  let cut: PictureEdges | undefined;
+  // The full photo goes as soon as its small copy is there.
+  const scaled = using(device().pictures.load(filePath), (photo) => {
+    const { width, height, ...edges } = avatarCut(photo);
+    cut = edges;
+    return photo.resize(width, height);
+  });
+  const square = using(scaled, (picture) => picture.crop(cut!));
+  await using(square, (picture) => picture.save(fileUri(path), JPEG_QUALITY));
+
+  const size = (await device().utils.fsFileSize(path)) ?? 0;
+  if (size <= 0) throw new Error('AVATAR_ENCODE_FAILED');
+  if (size > AVATAR_MAX_BYTES)
+    throw Object.assign(new Error('AVATAR_TOO_LARGE'), { code: 'AVATAR_TOO_LARGE', size, limit: AVATAR_MAX_BYTES });
+  return { path, sizeBytes: size, mimeType: 'image/jpeg' };
+}
+
+/** Null when the user picks nothing. */
+export async function pickAndPrepareAvatar(): Promise<PreparedAvatar | null> {
+  const path = await pickPhotoFile();
+  if (!path) return null;
+  try {
+    return await prepareAvatarFromPath(path);
+  } finally {
+    // The picker's copy; its folder is emptied by a later pick.
+    void device()
+      .utils.fsDeleteFile(path)
+      .catch(() => {});
+  }
+}
+
+/** Straight to the storage, which is given no token. */
+export async function uploadPreparedAvatar({ path, sizeBytes, mimeType }: PreparedAvatar): Promise<void> {
+  const { uploadUrl } = await requestAvatarUploadUrl(mimeType, sizeBytes);
+  const status = await device().putFile({ url: uploadUrl, fileUri: fileUri(path), contentType: mimeType });
+  if (status < 200 || status > 299)
+    throw Object.assign(new Error(`Avatar upload failed (${status})`), { code: 'AVATAR_PUT_FAILED', status });
+}
+
+export async function cleanupAvatarStaging(): Promise<void> {
+  // The next preparation writes over what stays.
+  await device()
+    .utils.fsDeleteFile(stagingPath())
+    .catch(() => {});
+}
