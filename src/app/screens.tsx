@@ -10,6 +10,7 @@ import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
 import { EditListSettings } from '../settings/EditListSettings';
+import { EditSchedulePresetsSettings } from '../settings/EditSchedulePresetsSettings';
 import { DailyReminderSettings, FirstDayOfTheWeekSettings, NotifyBeforeSettings } from '../settings/reminderPages';
 import { Settings } from '../settings/Settings';
 import { HomeRoute } from './HomeRoute';
@@ -33,7 +34,7 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   VerifyEmail: VerifyEmailScreen,
   Onboarding: OnboardingScreen,
   EditListsSettings: EditListSettings,
-  EditSchedulePresetsSettings: PlaceholderScreen,
+  EditSchedulePresetsSettings,
   Login: LoginScreen,
   Register: RegisterScreen,
   DeviceLink: PlaceholderScreen,

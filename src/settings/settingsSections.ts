@@ -23,7 +23,6 @@ const COMING: ReadonlySet<RowKind> = new Set<RowKind>([
   'DebugRow',
   'LinkDeviceRow',
   'StatsRow',
-  'SchedulePresets',
   'ShareInvitesRow',
   'SharedWithMeRow',
   'SharedByMeRow',

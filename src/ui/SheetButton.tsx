@@ -1,0 +1,33 @@
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { useTheme } from './theme';
+import { sans } from './typography';
+
+interface SheetButtonProps {
+  label: string;
+  fill?: string;
+  ink: string;
+  onPress(): void;
+}
+
+/** One of the wide buttons that end a sheet's form. */
+export function SheetButton({ label, fill, ink, onPress }: SheetButtonProps) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.button,
+        { backgroundColor: fill ?? (pressed ? colors.highlight : 'transparent') },
+        fill && pressed && styles.pressedFill,
+      ]}
+    >
+      <Text style={[sans(16, '600'), { color: ink }]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: { height: 48, borderRadius: 12, alignItems: 'center', justifyContent: 'center' },
+  pressedFill: { opacity: 0.8 },
+});
