@@ -9,6 +9,10 @@ import { getState, getStore } from '../store/access';
 import { addTask } from '../store/tasksSlice';
 import { launch, onStoreReady } from './launch';
 
+// Views cannot be loaded without a page.
+vi.mock('../attachments/SheetLightbox', () => ({ default: () => null }));
+vi.mock('../attachments/VideoPage', () => ({ videoViewAvailable: () => false }));
+
 const TODAY = '2026-12-22';
 
 beforeEach(() => {
