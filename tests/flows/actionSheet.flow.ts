@@ -111,10 +111,11 @@ test.each([
   await turnToHalfPastSeven(plan);
   await leave(plan);
 
-  await soon(async () => (await session(page)).scheduleMenuVisible).toBe(false);
-  const { tempTask, composerMenuVisible } = await session(page);
-  expect(composerMenuVisible).toBe(!ends);
-  expect(tempTask.time ?? null).toBeNull();
+  await soon(() => session(page)).toMatchObject({
+    scheduleMenuVisible: false,
+    composerMenuVisible: !ends,
+  });
+  expect((await session(page)).tempTask.time ?? null).toBeNull();
   expect(await composer(page).inputValue()).toBe('Half a task');
 });
 
