@@ -7,6 +7,7 @@ import { createAccessibility } from './accessibility';
 import { createAccountChooser } from './accountChooser';
 import { createAlerts } from './alerts';
 import { createBackButton } from './backButton';
+import { camera } from './camera/camera';
 import { readClipboardMedia, rememberPastes } from './clipboardMedia';
 import { composerField } from './composerField';
 import { createDeviceInfo } from './deviceInfo';
@@ -101,6 +102,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     sounds: createSounds(),
     pictures,
     pickers,
+    camera,
     putFile,
     documents,
     revealTheme,

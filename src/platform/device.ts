@@ -1,3 +1,4 @@
+import type { Camera } from './camera';
 import type { TolvoComposerField } from './composerField';
 import type { DocumentViewer } from './documents';
 import type { Keyboard } from './keyboard';
@@ -55,6 +56,7 @@ export interface Device {
   sounds: Sounds;
   pictures: PictureEditor;
   pickers: Pickers;
+  camera?: Camera;
   putFile: PutFile;
   documents: DocumentViewer;
   launchScreen: LaunchScreen;

@@ -1,0 +1,26 @@
+import type { Camera, CameraPreviewProps } from '../../../src/platform/camera';
+import { CameraPreview } from './CameraPreview';
+import { createCameraDevices } from './cameraDevices';
+import { PageCodeOutput } from './codeOutput';
+import { PageFilmOutput } from './filmOutput';
+import { PinchToZoom, TapToFocus } from './gestures';
+import { createMediaPermission } from './mediaPermission';
+import { PagePhotoOutput } from './photoOutput';
+
+const permission = createMediaPermission('camera');
+const devices = createCameraDevices(permission);
+
+const Preview = (props: CameraPreviewProps) => <CameraPreview {...props} devices={devices} />;
+
+export const camera: Camera = {
+  permission,
+  microphone: createMediaPermission('microphone'),
+  find: devices.find,
+  onDevicesChange: devices.onDevicesChange,
+  createPhotoOutput: ({ quality }) => new PagePhotoOutput(quality),
+  createFilmOutput: (wish) => new PageFilmOutput(wish),
+  createCodeOutput: (report) => new PageCodeOutput(report),
+  createFocusGesture: () => new TapToFocus(),
+  createZoomGesture: () => new PinchToZoom(),
+  Preview,
+};

@@ -1,0 +1,79 @@
+import type { CameraDevice, CameraFacing, MediaPermission } from '../../../src/platform/camera';
+import { Listeners } from '../listeners';
+import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from './trackStreams';
+
+/** Of the picture itself: a page cannot reach the lenses' own zoom on every phone. */
+const MAX_ZOOM = 4;
+
+/** Zoomed films pass through a worker, frame by frame. Where they cannot, nothing zooms. */
+const maxZoom = MediaStreamTrackProcessor && MediaStreamTrackGenerator ? MAX_ZOOM : 1;
+
+interface Found {
+  info: InputDeviceInfo;
+  facing: string | undefined;
+}
+
+/** Phones number their cameras, "camera2 0, facing back", the main ones first; they are not listed in that order. */
+const placeOf = ({ label }: MediaDeviceInfo) => Number(/^camera2? (\d+), facing/.exec(label)?.[1] ?? 0);
+
+/** A laptop's only camera looks at the user, and yet it is the one to take pictures and read codes with. */
+export function sidesOf<Camera extends { facing: string | undefined }>(cameras: readonly Camera[]) {
+  const back = cameras.find(({ facing }) => facing === 'environment') ?? cameras[0];
+  const others = cameras.filter((camera) => camera !== back && camera.facing !== 'environment');
+  return { back, front: others.find(({ facing }) => facing === 'user') ?? others[0] };
+}
+
+function describe({ info }: Found, facing: CameraFacing, hasFlash: boolean): CameraDevice {
+  const { width, height } = info.getCapabilities?.() ?? {};
+  const largest = { width: width?.max ?? 0, height: height?.max ?? 0 };
+  return {
+    id: info.deviceId,
+    facing,
+    hasFlash,
+    minZoom: 1,
+    maxZoom,
+    lensSwitchFactors: [],
+    lenses: [],
+    type: 'wide-angle',
+    resolutions: () => [largest],
+  };
+}
+
+export function createCameraDevices(permission: MediaPermission) {
+  const changes = new Listeners();
+  /** Only a running camera tells whether it has a flash. */
+  const withFlash = new Set<string>();
+  let found: Partial<Record<CameraFacing, CameraDevice>> = {};
+  let reading = 0;
+
+  async function read(): Promise<void> {
+    const turn = ++reading;
+    // Before the permission, one nameless device stands for all.
+    const all = permission.status() === 'granted' ? await navigator.mediaDevices.enumerateDevices() : [];
+    if (turn !== reading) return;
+    const cameras = all
+      .filter((info): info is InputDeviceInfo => info.kind === 'videoinput' && !!info.deviceId)
+      .sort((a, b) => placeOf(a) - placeOf(b))
+      .map((info) => ({ info, facing: info.getCapabilities?.().facingMode?.[0] }));
+    const { back, front } = sidesOf(cameras);
+    const named = (camera: Found | undefined, facing: CameraFacing) =>
+      camera && describe(camera, facing, withFlash.has(camera.info.deviceId));
+    found = { back: named(back, 'back'), front: named(front, 'front') };
+    changes.tell();
+  }
+  const refresh = () => void read().catch((error) => console.warn('[device] cameras cannot be listed', error));
+
+  permission.onChange(refresh);
+  navigator.mediaDevices?.addEventListener('devicechange', refresh);
+  return {
+    find: (facing: CameraFacing) => found[facing] ?? null,
+    onDevicesChange: (callback: () => void) => changes.add(callback),
+    noteFlash: (id: string) => {
+      if (withFlash.has(id)) return;
+      withFlash.add(id);
+      refresh();
+    },
+  };
+}
+
+export type CameraDevices = ReturnType<typeof createCameraDevices>;

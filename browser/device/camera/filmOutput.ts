@@ -1,0 +1,169 @@
+import type { FilmOutput, FilmRecorder, PixelSize } from '../../../src/platform/camera';
+import { type FilmPicture, filmPictureOf } from './filmPicture';
+import type { CameraPart, LiveCamera } from './liveCamera';
+import { storeTake } from './takes';
+
+const AUDIO_BITS = 128_000;
+/** How often the recorder hands out what it has. */
+const SLICE_MS = 250;
+/** An MP4 film comes in pieces that begin with a whole picture. */
+const PIECE_MS = 1000;
+/** The most that a film still grows by once its size was counted. */
+const PIECES_UNDERWAY = 2;
+const START_PATIENCE_MS = 10_000;
+
+interface FilmWish {
+  resolution: PixelSize;
+  bitRate: number;
+  audio: boolean;
+}
+
+interface FilmLimits {
+  maxDuration: number;
+  maxFileSize: number;
+}
+
+/** Null when there is no microphone, or it may not be used: the film goes on without sound. */
+async function openMicrophone(): Promise<MediaStreamTrack | null> {
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+    return stream.getAudioTracks()[0];
+  } catch (error) {
+    console.warn('[device] a film without sound', error);
+    return null;
+  }
+}
+
+class PageFilmRecorder implements FilmRecorder {
+  private readonly parts: Blob[] = [];
+  private bytes = 0;
+  private startedAt = 0;
+  private endedAt = 0;
+  private path = '';
+  private reason = 'stopped';
+  private failure: unknown = null;
+  private timer = 0;
+  private readonly recorder: MediaRecorder;
+
+  constructor(
+    private readonly camera: LiveCamera,
+    private readonly picture: FilmPicture,
+    private readonly sound: MediaStreamTrack | null,
+    private readonly wish: FilmWish,
+    private readonly limits: FilmLimits,
+  ) {
+    const tracks = sound ? [picture.track, sound] : [picture.track];
+    this.recorder = new MediaRecorder(new MediaStream(tracks), {
+      mimeType: MediaRecorder.isTypeSupported('video/mp4') ? 'video/mp4' : undefined,
+      videoBitsPerSecond: wish.bitRate,
+      audioBitsPerSecond: AUDIO_BITS,
+      videoKeyFrameIntervalDuration: PIECE_MS,
+    } as MediaRecorderOptions);
+  }
+
+  get isRecording(): boolean {
+    return this.startedAt > 0 && !this.endedAt;
+  }
+
+  get recordedSeconds(): number {
+    return this.startedAt ? ((this.endedAt || performance.now()) - this.startedAt) / 1000 : 0;
+  }
+
+  get recordedBytes(): number {
+    return this.bytes;
+  }
+
+  get filePath(): string {
+    if (!this.path) throw new Error('Nothing was recorded');
+    return this.path;
+  }
+
+  private end(reason: string): void {
+    if (this.recorder.state === 'inactive') return;
+    this.reason = reason;
+    this.recorder.stop();
+  }
+
+  private keep(part: Blob): void {
+    this.parts.push(part);
+    this.bytes += part.size;
+    const underway = ((this.wish.bitRate + AUDIO_BITS) / 8) * ((PIECES_UNDERWAY * PIECE_MS) / 1000);
+    if (this.isRecording && this.bytes + underway > this.limits.maxFileSize) this.end('max-file-size-reached');
+  }
+
+  private release(): void {
+    clearTimeout(this.timer);
+    this.picture.stop();
+    this.sound?.stop();
+  }
+
+  start(onEnd: (path: string, reason: string) => void, onError: (error: unknown) => void): Promise<void> {
+    const { recorder, limits } = this;
+    const closing = this.camera.closing.add(() => this.end('stopped'));
+    return new Promise((resolve, reject) => {
+      this.timer = window.setTimeout(() => this.end('stopped'), START_PATIENCE_MS);
+      recorder.onstart = () => {
+        clearTimeout(this.timer);
+        this.startedAt = performance.now();
+        this.timer = window.setTimeout(() => this.end('max-duration-reached'), limits.maxDuration * 1000);
+        resolve();
+      };
+      recorder.ondataavailable = ({ data }) => this.keep(data);
+      recorder.onerror = (event) => {
+        this.failure = (event as ErrorEvent).error ?? new Error('The recording broke off');
+      };
+      recorder.onstop = async () => {
+        closing.remove();
+        this.release();
+        if (!this.startedAt) return reject(this.failure ?? new Error('The camera gave no picture'));
+        this.endedAt = performance.now();
+        try {
+          if (!this.bytes) throw this.failure ?? new Error('The film is empty');
+          this.path = await storeTake(new Blob(this.parts), 'mp4');
+          if (this.failure) throw this.failure;
+        } catch (error) {
+          return onError(error);
+        }
+        onEnd(this.path, this.reason);
+      };
+      try {
+        recorder.start(SLICE_MS);
+      } catch (error) {
+        closing.remove();
+        this.release();
+        reject(error);
+      }
+    });
+  }
+
+  async stop(): Promise<void> {
+    this.end('stopped');
+  }
+}
+
+export class PageFilmOutput implements FilmOutput, CameraPart {
+  private camera: LiveCamera | null = null;
+
+  constructor(private readonly wish: FilmWish) {}
+
+  connect(camera: LiveCamera | null): void {
+    this.camera = camera;
+  }
+
+  async createRecorder(limits: FilmLimits): Promise<FilmRecorder> {
+    const sound = this.wish.audio ? await openMicrophone() : null;
+    const { camera } = this;
+    if (!camera) {
+      sound?.stop();
+      throw new Error('No camera is running');
+    }
+    const picture = filmPictureOf(camera, this.wish.resolution);
+    try {
+      return new PageFilmRecorder(camera, picture, sound, this.wish, limits);
+    } catch (error) {
+      picture.stop();
+      sound?.stop();
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,100 @@
+import type { CameraController, CameraDevice } from '../../../src/platform/camera';
+import { Listeners } from '../listeners';
+
+/** What a phone's screen shows and a stored photo keeps. More costs frames, and the takes hardly gain. */
+const WANTED = { width: { ideal: 1920 }, height: { ideal: 1080 }, frameRate: { ideal: 30 } };
+
+/** Missing in the type library. */
+export interface CameraCapabilities extends MediaTrackCapabilities {
+  focusMode?: string[];
+  pointsOfInterest?: unknown;
+  torch?: boolean;
+}
+
+/** A running camera. It zooms by showing less of the picture, in the preview as in every take. */
+export class LiveCamera implements CameraController {
+  /** Told before the camera stops, so that a film can end well. */
+  readonly closing = new Listeners();
+  readonly zoomed = new Listeners<number>();
+  readonly track: MediaStreamTrack;
+  readonly minZoom: number;
+  readonly maxZoom: number;
+  private current = 1;
+  private frame = 0;
+  private endRamp = () => {};
+  private isOpen = true;
+
+  private constructor(
+    readonly stream: MediaStream,
+    device: CameraDevice,
+  ) {
+    this.track = stream.getVideoTracks()[0];
+    this.minZoom = device.minZoom;
+    this.maxZoom = device.maxZoom;
+    // Unplugged, or no longer allowed.
+    this.track.addEventListener('ended', () => this.close());
+  }
+
+  static async open(device: CameraDevice): Promise<LiveCamera> {
+    const video = { ...WANTED, deviceId: { exact: device.id } };
+    return new LiveCamera(await navigator.mediaDevices.getUserMedia({ video }), device);
+  }
+
+  close(): void {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    this.stopRamp();
+    this.closing.tell();
+    this.track.stop();
+  }
+
+  get zoom(): number {
+    return this.current;
+  }
+
+  capabilities(): CameraCapabilities {
+    return this.track.getCapabilities?.() ?? {};
+  }
+
+  private show(zoom: number): void {
+    this.current = Math.min(this.maxZoom, Math.max(this.minZoom, zoom));
+    this.zoomed.tell(this.current);
+  }
+
+  private stopRamp(): void {
+    cancelAnimationFrame(this.frame);
+    this.endRamp();
+    this.endRamp = () => {};
+  }
+
+  async setZoom(zoom: number): Promise<void> {
+    this.stopRamp();
+    this.show(zoom);
+  }
+
+  async cancelZoomAnimation(): Promise<void> {
+    this.stopRamp();
+  }
+
+  /** In equal steps to the eye: each doubling takes as long as the next. */
+  animateZoom(zoom: number, milliseconds: number): Promise<void> {
+    this.stopRamp();
+    const from = this.current;
+    const start = performance.now();
+    const step = (now: number) => {
+      const share = milliseconds > 0 ? Math.min(1, Math.max(0, now - start) / milliseconds) : 1;
+      this.show(from * (zoom / from) ** share);
+      if (share < 1) this.frame = requestAnimationFrame(step);
+      else this.stopRamp();
+    };
+    this.frame = requestAnimationFrame(step);
+    return new Promise((resolve) => {
+      this.endRamp = resolve;
+    });
+  }
+}
+
+/** What an output or a gesture of this device is besides what the app sees of it. */
+export interface CameraPart {
+  connect?(camera: LiveCamera | null): void;
+}

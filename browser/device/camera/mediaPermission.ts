@@ -1,0 +1,48 @@
+import type { MediaPermission, MediaPermissionStatus } from '../../../src/platform/camera';
+import { Listeners } from '../listeners';
+
+const STATUS: Record<PermissionState, MediaPermissionStatus> = {
+  prompt: 'not-determined',
+  granted: 'granted',
+  denied: 'denied',
+};
+
+/** The browser tells what it knows a moment later; until then the user counts as not asked. */
+export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermission {
+  const changes = new Listeners();
+  // Pages from an insecure address have no media devices at all.
+  let status: MediaPermissionStatus = navigator.mediaDevices ? 'not-determined' : 'restricted';
+  const learn = (next: MediaPermissionStatus) => {
+    if (status === 'restricted' || status === next) return;
+    status = next;
+    changes.tell();
+  };
+
+  navigator.permissions
+    ?.query({ name: name as PermissionName })
+    .then((answer) => {
+      learn(STATUS[answer.state]);
+      answer.onchange = () => learn(STATUS[answer.state]);
+    })
+    .catch(() => {
+      // Some browsers do not tell: asking shows.
+    });
+
+  return {
+    status: () => status,
+    onChange: (callback) => changes.add(callback),
+    request: async () => {
+      if (status === 'restricted') return false;
+      try {
+        const stream = await navigator.mediaDevices.getUserMedia(name === 'camera' ? { video: true } : { audio: true });
+        for (const track of stream.getTracks()) track.stop();
+        learn('granted');
+        return true;
+      } catch (error) {
+        // Other failures, such as a missing device, say nothing about what the user wants.
+        if ((error as Error).name === 'NotAllowedError') learn('denied');
+        return false;
+      }
+    },
+  };
+}

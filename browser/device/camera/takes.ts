@@ -1,0 +1,22 @@
+import { FILES_ROOT, fileCalls, storeFile } from '../files';
+
+/** The app takes its files away from here. What an earlier run left is removed at the first take. */
+const TAKES = `${FILES_ROOT}/Library/Caches/camera`;
+let folderReady: Promise<void> | null = null;
+
+async function emptyFolder(): Promise<void> {
+  await fileCalls.fsDeleteFile(TAKES);
+  await fileCalls.fsMkdirp(TAKES);
+}
+
+export async function newTake(extension: 'jpg' | 'mp4'): Promise<string> {
+  folderReady ??= emptyFolder();
+  await folderReady;
+  return `${TAKES}/${crypto.randomUUID()}.${extension}`;
+}
+
+export async function storeTake(content: Blob, extension: 'jpg' | 'mp4'): Promise<string> {
+  const path = await newTake(extension);
+  await storeFile(path, content.stream());
+  return path;
+}

@@ -1,0 +1,62 @@
+import { memo, useEffect, useState } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import type {
+  CameraController,
+  CameraDevice,
+  CameraGesture,
+  CameraOutput,
+  CameraPreviewProps,
+} from '../platform/camera';
+import { device as phone } from '../platform/device';
+
+/** Tap to focus and pinch to zoom, for the life of the screen that asks. Only where there is a camera kit. */
+export function useCameraGestures() {
+  const [gestures] = useState(() => {
+    const kit = phone().camera!;
+    const zoom = kit.createZoomGesture();
+    return { zoom, list: [kit.createFocusGesture(), zoom] };
+  });
+  return gestures;
+}
+
+interface LensCameraProps {
+  style?: StyleProp<ViewStyle>;
+  device: CameraDevice;
+  isActive: boolean;
+  outputs: readonly CameraOutput[];
+  /** The raw zoom that the camera starts with. */
+  zoom: number;
+  gestures: readonly CameraGesture[];
+  /** Hears of the running camera, and null once it has gone. */
+  onController(camera: CameraController | null): void;
+  resizeMode?: CameraPreviewProps['resizeMode'];
+  mixAudio?: boolean;
+}
+
+/** The live preview. What acts on the camera, its gestures and the screen, always holds the one that runs. */
+export const LensCamera = memo(function LensCamera(props: LensCameraProps) {
+  const { style, gestures, onController, resizeMode = 'cover', mixAudio = false, ...camera } = props;
+  const [controller, setController] = useState<CameraController | null>(null);
+  useEffect(() => {
+    for (const gesture of gestures) gesture.setTarget(controller);
+    onController(controller);
+    return () => {
+      for (const gesture of gestures) gesture.setTarget(null);
+      onController(null);
+    };
+  }, [controller, gestures, onController]);
+
+  const { Preview } = phone().camera!;
+  return (
+    <View style={style}>
+      <Preview
+        {...camera}
+        gestures={gestures}
+        resizeMode={resizeMode}
+        mixAudio={mixAudio}
+        onController={setController}
+        onError={(error) => console.warn('[LensCamera] the camera does not run', error)}
+      />
+    </View>
+  );
+});
