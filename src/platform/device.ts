@@ -1,6 +1,7 @@
 import type { Camera } from './camera';
 import type { TolvoComposerField } from './composerField';
 import type { DocumentViewer } from './documents';
+import type { GlassView } from './glassView';
 import type { Keyboard } from './keyboard';
 import type { ListSurfaces } from './listSurface';
 import type { NoteEditorView } from './noteEditorView';
@@ -66,6 +67,7 @@ export interface Device {
   noteEditor?: NoteEditorView;
   wheel?: Wheel;
   videoView?: VideoView;
+  glassView?: GlassView;
   revealTheme?: RevealTheme;
   google?: GoogleSignIn;
   apple?: AppleSignIn;

@@ -1,0 +1,134 @@
+import { StyleSheet, View } from 'react-native';
+import Animated, { type SharedValue, useAnimatedProps, useAnimatedStyle } from 'react-native-reanimated';
+import Svg, { Circle } from 'react-native-svg';
+import { SHUTTER_SIZE } from './cameraLayout';
+import { clamp01 } from './lightboxGeometry';
+import { PressScale } from './PressScale';
+
+const SHUTTER_RING = 4;
+const SHUTTER_DISC = 60;
+/** What the disc becomes while a video is recorded. */
+const SHUTTER_SQUARE = 28;
+const SHUTTER_SQUARE_RADIUS = 7;
+const SQUARE_SCALE = SHUTTER_SQUARE / SHUTTER_DISC;
+/** Of the disc before it is scaled to the square. */
+const SQUARE_CORNER = SHUTTER_SQUARE_RADIUS / SQUARE_SCALE;
+const RING_RADIUS = (SHUTTER_SIZE - SHUTTER_RING) / 2;
+const RING_LENGTH = 2 * Math.PI * RING_RADIUS;
+const AT_CAP_OPACITY = 0.35;
+
+const AnimatedCircle = Animated.createAnimatedComponent(Circle);
+
+interface ShutterProps {
+  /** 0 for photos, 1 for videos. */
+  modeSV: SharedValue<number>;
+  /** 1 while a video is recorded. */
+  recSV: SharedValue<number>;
+  /** How much of what it may be the recording has used. */
+  ringSV: SharedValue<number>;
+  /** Nothing more fits. A press still arrives, to be told so. */
+  atCap: boolean;
+  onPress(): void;
+  accessibilityLabel: string;
+  ringInk: string;
+  photoFill: string;
+  recordFill: string;
+  reduceMotion: boolean;
+}
+
+type Discs = Pick<ShutterProps, 'modeSV' | 'recSV' | 'photoFill' | 'recordFill' | 'reduceMotion'>;
+
+/** Where motion is reduced, disc and square change places by fading. */
+function ShutterDiscs({ modeSV, recSV, photoFill, recordFill, reduceMotion }: Discs) {
+  const photo = useAnimatedStyle(() => ({ opacity: 1 - clamp01(modeSV.get()) }));
+  const record = useAnimatedStyle(() => {
+    const mode = clamp01(modeSV.get());
+    const rec = clamp01(recSV.get());
+    if (reduceMotion) return { opacity: mode * (1 - rec), borderRadius: SHUTTER_DISC / 2, transform: [{ scale: 1 }] };
+    return {
+      opacity: mode,
+      borderRadius: SHUTTER_DISC / 2 + (SQUARE_CORNER - SHUTTER_DISC / 2) * rec,
+      transform: [{ scale: 1 - (1 - SQUARE_SCALE) * recSV.get() }],
+    };
+  }, [reduceMotion]);
+  const square = useAnimatedStyle(
+    () => ({ opacity: reduceMotion ? clamp01(modeSV.get()) * clamp01(recSV.get()) : 0 }),
+    [reduceMotion],
+  );
+  return (
+    <>
+      <Animated.View style={[StyleSheet.absoluteFill, styles.round, { backgroundColor: photoFill }, photo]} />
+      <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: recordFill }, record]} />
+      <Animated.View style={[styles.square, { backgroundColor: recordFill }, square]} />
+    </>
+  );
+}
+
+function ProgressRing({ recSV, ringSV, ink }: Pick<ShutterProps, 'recSV' | 'ringSV'> & { ink: string }) {
+  const shown = useAnimatedStyle(() => ({ opacity: clamp01(recSV.get()) }));
+  const arc = useAnimatedProps(() => ({ strokeDashoffset: RING_LENGTH * (1 - clamp01(ringSV.get())) }));
+  return (
+    <Animated.View style={[styles.progress, shown]}>
+      <Svg width={SHUTTER_SIZE} height={SHUTTER_SIZE} aria-hidden>
+        <AnimatedCircle
+          cx={SHUTTER_SIZE / 2}
+          cy={SHUTTER_SIZE / 2}
+          r={RING_RADIUS}
+          stroke={ink}
+          strokeWidth={SHUTTER_RING}
+          fill="none"
+          strokeDasharray={[RING_LENGTH, RING_LENGTH]}
+          animatedProps={arc}
+        />
+      </Svg>
+    </Animated.View>
+  );
+}
+
+/** Takes photos, begins videos and ends them, and shows which it would do. */
+export function Shutter({ atCap, onPress, accessibilityLabel, ringInk, ...look }: ShutterProps) {
+  return (
+    <View aria-disabled={atCap}>
+      <PressScale
+        hitSlop={16}
+        onPress={onPress}
+        accessibilityLabel={accessibilityLabel}
+        style={[styles.ring, { borderColor: ringInk }]}
+      >
+        <View style={[styles.discs, atCap && { opacity: AT_CAP_OPACITY }]}>
+          <ShutterDiscs {...look} />
+        </View>
+        <ProgressRing recSV={look.recSV} ringSV={look.ringSV} ink={look.recordFill} />
+      </PressScale>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  ring: {
+    width: SHUTTER_SIZE,
+    height: SHUTTER_SIZE,
+    borderRadius: SHUTTER_SIZE / 2,
+    borderWidth: SHUTTER_RING,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  discs: { width: SHUTTER_DISC, height: SHUTTER_DISC },
+  round: { borderRadius: SHUTTER_DISC / 2 },
+  square: {
+    position: 'absolute',
+    left: (SHUTTER_DISC - SHUTTER_SQUARE) / 2,
+    top: (SHUTTER_DISC - SHUTTER_SQUARE) / 2,
+    width: SHUTTER_SQUARE,
+    height: SHUTTER_SQUARE,
+    borderRadius: SHUTTER_SQUARE_RADIUS,
+  },
+  // From the button's outer edge, with the arc's start at the top.
+  progress: {
+    position: 'absolute',
+    left: -SHUTTER_RING,
+    top: -SHUTTER_RING,
+    transform: [{ rotate: '-90deg' }],
+    pointerEvents: 'none',
+  },
+});

@@ -1,0 +1,106 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import Animated, {
+  cancelAnimation,
+  Easing,
+  ReduceMotion,
+  type SharedValue,
+  useAnimatedStyle,
+  withTiming,
+} from 'react-native-reanimated';
+import type { FilmRecorder } from '../platform/camera';
+import { mono } from '../ui/typography';
+import { GlassSurface } from './GlassSurface';
+import { useFollowing } from './useFollowing';
+import { takeProgress, takeTimerText, type VideoLimits } from './videoLimits';
+
+const TAKE_READ_MS = 250;
+/** Reaches each reading's point as the next one comes. */
+const RING_STEP = { duration: TAKE_READ_MS, easing: Easing.linear, reduceMotion: ReduceMotion.Never };
+
+interface Reading {
+  seconds: number;
+  bytes: number;
+}
+
+/** Null when the recorder does not tell, or records no longer. */
+function readTake(recorder: FilmRecorder): Reading | null {
+  try {
+    const { recordedSeconds: seconds, recordedBytes: bytes } = recorder;
+    return recorder.isRecording ? { seconds, bytes } : null;
+  } catch {
+    return null;
+  }
+}
+
+type Limits = Pick<VideoLimits, 'maxDuration' | 'maxFileSize'>;
+
+/** Whole seconds of the recording; they stay when it has ended. Moves the shutter's ring with it. */
+function useTakeSeconds(recorder: FilmRecorder | null, limits: Limits, ringSV: SharedValue<number>): number {
+  const [seconds, setSeconds] = useState(0);
+  useEffect(() => {
+    if (!recorder) return;
+    setSeconds(0);
+    cancelAnimation(ringSV);
+    ringSV.set(0);
+    const timer = setInterval(() => {
+      const reading = readTake(recorder);
+      if (!reading) return;
+      setSeconds(Math.floor(reading.seconds));
+      ringSV.set(withTiming(takeProgress({ ...reading, leadMs: TAKE_READ_MS }, limits), RING_STEP));
+    }, TAKE_READ_MS);
+    return () => clearInterval(timer);
+  }, [recorder, limits, ringSV]);
+  return seconds;
+}
+
+interface TakeTimerProps {
+  /** Once the recording runs. */
+  recorder: FilmRecorder | null;
+  limits: Limits;
+  ringSV: SharedValue<number>;
+  shown: boolean;
+  /** The limit that ended the last recording. */
+  stopReason: 'length' | 'size' | null;
+  note: string | null;
+  accessibilityLabelFor(time: string): string;
+  fill: string;
+  ink: string;
+  dotFill: string;
+}
+
+/** How long a recording runs, and for a moment what ended it. */
+export function TakeTimer(props: TakeTimerProps) {
+  const { recorder, limits, shown, stopReason, note, ink } = props;
+  const seconds = useTakeSeconds(recorder, limits, props.ringSV);
+  const shownSV = useFollowing(shown ? 1 : 0);
+  const fade = useAnimatedStyle(() => ({ opacity: shownSV.get() }));
+  // The last reading falls short of the limit.
+  const time = takeTimerText(!recorder && stopReason === 'length' ? limits.maxDuration : seconds);
+  return (
+    <View
+      style={styles.place}
+      aria-hidden={!shown}
+      accessible={shown}
+      role="timer"
+      aria-label={props.accessibilityLabelFor(time)}
+    >
+      <GlassSurface fill={props.fill} shown={shown} style={styles.capsule}>
+        <Animated.View style={[styles.row, fade]} aria-hidden>
+          <View style={[styles.dot, { backgroundColor: props.dotFill }]} />
+          <Text numberOfLines={1} style={[styles.time, { color: ink }]}>
+            {note ? `${time} · ${note}` : time}
+          </Text>
+        </Animated.View>
+      </GlassSurface>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { alignItems: 'center', pointerEvents: 'none' },
+  capsule: { height: 32, paddingHorizontal: 12, justifyContent: 'center' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 7 },
+  dot: { width: 8, height: 8, borderRadius: 4 },
+  time: mono(13, '600', { letterSpacing: 0.3 }),
+});
