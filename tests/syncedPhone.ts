@@ -2,7 +2,9 @@ import { countUnsyncedChanges } from '../src/db/changeLog';
 import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
+import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
+import { notificationsSeam } from '../src/seams/notifications';
 import { sharingSeam } from '../src/seams/sharing';
 import { syncSeam } from '../src/seams/sync';
 import { noteLocalListPrefWrite } from '../src/sharing/listPrefsSync';
@@ -19,6 +21,7 @@ import { openTestApp, startTestApp } from './testApp';
 /** What the root of the app joins and listens to. */
 function followAccount(): void {
   sharingSeam.join({ ...sharingSeam.call, refetchSharingState, forceFullRepull, noteLocalListPrefWrite });
+  notificationsSeam.join({ ...notificationsSeam.call, refetchUnseen, clearUnseenState });
   syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);

@@ -14,24 +14,41 @@ test.each([
   expect(ringingMinute(utc('14:00:30'), offsetSec, at(now).getTime())).toBe(rings && at(rings).getTime());
 });
 
-test('a reminder rings once, also when the page was closed in its minute, but not on a later day', () => {
+test('a reminder rings once, also when the page was closed in its minute or over a night', () => {
   const storage = memoryStorage();
   const alarms = new AlarmList(storage);
   const reminder = { id: 't1', text: 'Call home', time: utc('10:00:00'), offsetSec: 0 };
+  const evening = { ...reminder, id: 't3', time: utc('23:50:00') };
   alarms.set(reminder, at('08:00:00').getTime());
   alarms.set({ ...reminder, time: utc('11:00:00') }, at('08:00:00').getTime());
   alarms.set({ ...reminder, id: 't2' }, at('08:00:00').getTime());
-  const copy = memoryStorage();
-  copy.setItem(storage.key(0)!, storage.getItem(storage.key(0)!)!);
+  alarms.set(evening, at('08:00:00').getTime());
 
   const reopened = new AlarmList(storage);
   expect(reopened.takeRinging(at('10:30:00'))).toMatchObject([{ id: 't2' }]);
   expect(reopened.takeRinging(at('10:30:00'))).toEqual([]);
-  expect(reopened.pending()).toMatchObject([{ id: 't1', time: utc('11:00:00') }]);
+  expect(reopened.pending()).toMatchObject([{ id: 't1', time: utc('11:00:00') }, { id: 't3' }]);
 
-  const tomorrow = new AlarmList(copy);
-  expect(tomorrow.takeRinging(new Date('2026-12-23T08:00:00+02:00'))).toEqual([]);
+  const tomorrow = new AlarmList(storage);
+  expect(tomorrow.takeRinging(new Date('2026-12-23T08:00:00+02:00'))).toMatchObject([{ id: 't3' }]);
   expect(tomorrow.pending()).toEqual([]);
+});
+
+test('a clock turned back brings no reminder a second time, and one that was ahead loses none', () => {
+  const alarms = new AlarmList(memoryStorage());
+  const reminder = { id: 't1', text: 'Call home', time: utc('10:00:00'), offsetSec: 0 };
+  alarms.set(reminder, at('09:00:00').getTime());
+  expect(alarms.takeRinging(at('10:00:00'))).toMatchObject([{ id: 't1' }]);
+  // The task is due again, so the app sets its alarm anew.
+  alarms.set(reminder, at('09:30:00').getTime());
+  expect(alarms.pending()).toHaveLength(1);
+  expect(alarms.takeRinging(at('10:00:00'))).toEqual([]);
+
+  const later = { ...reminder, time: utc('12:00:00') };
+  alarms.set(later, at('10:00:00').getTime());
+  expect(alarms.takeRinging(new Date('2027-12-22T10:00:00+02:00'))).toEqual([]);
+  alarms.set(later, at('10:01:00').getTime());
+  expect(alarms.takeRinging(at('12:00:00'))).toMatchObject([{ id: 't1' }]);
 });
 
 test('the daily slot rings once a day, and not long after its time', () => {
@@ -43,4 +60,8 @@ test('the daily slot rings once a day, and not long after its time', () => {
   expect(alarms.takeDaily(at('09:01:00'))).toBe(false);
   expect(alarms.takeDaily(new Date('2026-12-23T15:00:00+02:00'))).toBe(false);
   expect(alarms.takeDaily(new Date('2026-12-24T09:10:00+02:00'))).toBe(true);
+  // The year was wrong, and has been put right.
+  expect(alarms.takeDaily(new Date('2027-12-24T09:10:00+02:00'))).toBe(true);
+  expect(alarms.takeDaily(new Date('2026-12-24T09:20:00+02:00'))).toBe(false);
+  expect(alarms.takeDaily(new Date('2026-12-25T09:00:00+02:00'))).toBe(true);
 });

@@ -1,9 +1,13 @@
 import { parseUtcMillis } from '../../src/db/values';
 import { toMarkingFormat } from '../../src/lib/dates';
+import { alertInstant } from '../../src/notifications/reminderWatchList';
 import { readJson, type TextStorage } from './textStorage';
 
 const KEY = 'tolvo.alarms';
-const MINUTE_MS = 60_000;
+/** A reminder missed on an earlier day still rings after a night, not after a holiday. */
+const NIGHT_MS = 12 * 3_600_000;
+/** How many that rang are remembered. */
+const MEMORY = 200;
 /** A daily summary is of use in the morning only; after this long nobody hears of it. */
 const DAILY_PATIENCE_MINUTES = 60;
 
@@ -13,6 +17,11 @@ export interface Reminder {
   time: string;
   offsetSec: number;
   /** Epoch milliseconds of the whole minute in which it rings. */
+  at: number;
+}
+
+interface RangOnce {
+  id: string;
   at: number;
 }
 
@@ -27,23 +36,23 @@ export interface DailySlot {
 const minuteOfDay = (date: Date) => date.getHours() * 60 + date.getMinutes();
 const dayBefore = (date: Date) => toMarkingFormat(new Date(date.getFullYear(), date.getMonth(), date.getDate() - 1));
 
-/** Null when the time is unreadable or has passed. An advance notice that can no longer come gives way to the time itself. */
+/** Null when the time is unreadable or has passed. */
 export function ringingMinute(time: string, offsetSec: number, now: number): number | null {
   const due = parseUtcMillis(time);
-  if (!(due > now)) return null;
-  const early = due - offsetSec * 1000;
-  const instant = early > now ? early : due;
-  return Math.floor(instant / MINUTE_MS) * MINUTE_MS;
+  return due > now ? alertInstant(due, offsetSec, now) : null;
 }
 
 /** The alarms that are set. They outlast the page; what rings leaves the list. */
 export class AlarmList {
   private reminders: Reminder[];
+  /** A clock that is turned back brings their minutes again. */
+  private rang: RangOnce[];
   private daily: DailySlot | null;
 
   constructor(private readonly storage: TextStorage) {
-    const stored = readJson<{ reminders: Reminder[]; daily: DailySlot | null }>(storage, KEY);
+    const stored = readJson<{ reminders: Reminder[]; rang?: RangOnce[]; daily: DailySlot | null }>(storage, KEY);
     this.reminders = stored?.reminders ?? [];
+    this.rang = stored?.rang ?? [];
     this.daily = stored?.daily ?? null;
   }
 
@@ -69,14 +78,20 @@ export class AlarmList {
     this.store();
   }
 
-  /** Takes out what is due, and gives what is still worth ringing: one missed on an earlier day is not. */
+  /** Takes out what is due, and gives what is still worth ringing. */
   takeRinging(now: Date): Reminder[] {
-    const due = this.reminders.filter(({ at }) => at <= now.getTime());
+    const nowMs = now.getTime();
+    const due = this.reminders.filter(({ at }) => at <= nowMs);
     if (!due.length) return due;
-    this.reminders = this.reminders.filter((reminder) => !due.includes(reminder));
-    this.store();
     const today = toMarkingFormat(now);
-    return due.filter(({ at }) => toMarkingFormat(new Date(at)) === today);
+    const isFresh = ({ at }: Reminder) => nowMs - at <= NIGHT_MS || toMarkingFormat(new Date(at)) === today;
+    const ringing = due.filter(
+      (reminder) => isFresh(reminder) && !this.rang.some(({ id, at }) => id === reminder.id && at === reminder.at),
+    );
+    this.reminders = this.reminders.filter((reminder) => !due.includes(reminder));
+    this.rang = [...this.rang, ...ringing.map(({ id, at }) => ({ id, at }))].slice(-MEMORY);
+    this.store();
+    return ringing;
   }
 
   /** There is one slot, whatever its id: the id changes with the user, and the old one could never be cancelled. */
@@ -96,7 +111,9 @@ export class AlarmList {
   /** True once a day, when the slot's time has come. */
   takeDaily(now: Date): boolean {
     const today = toMarkingFormat(now);
-    if (!this.daily || this.daily.lastDay >= today) return false;
+    // The clock was ahead by days, and has been put right.
+    if (this.daily && this.daily.lastDay > today) this.daily.lastDay = today;
+    if (!this.daily || this.daily.lastDay === today) return false;
     const late = minuteOfDay(now) - this.daily.minute;
     if (late < 0) return false;
     this.daily = { ...this.daily, lastDay: today };
@@ -105,6 +122,6 @@ export class AlarmList {
   }
 
   private store(): void {
-    this.storage.setItem(KEY, JSON.stringify({ reminders: this.reminders, daily: this.daily }));
+    this.storage.setItem(KEY, JSON.stringify({ reminders: this.reminders, rang: this.rang, daily: this.daily }));
   }
 }

@@ -9,6 +9,12 @@ export interface Notice {
   link: string;
 }
 
+/** One place where notices appear. */
+export interface NoticeBoard {
+  show(notice: Notice): void;
+  withdraw(id: string): void;
+}
+
 const ICON = '/icon-192.png';
 
 export function notificationPermission(): NotificationPermission {
@@ -20,30 +26,41 @@ export async function requestNotificationPermission(): Promise<boolean> {
   return 'Notification' in globalThis && (await Notification.requestPermission()) === 'granted';
 }
 
-/** Shows a notice among the system's when the user allows it, else inside the page. */
-export function createNotices(
-  showInPage: (notice: Notice) => void,
-  openLink: (link: string) => void,
-): (notice: Notice) => void {
-  return (notice) => {
-    if (notificationPermission() !== 'granted') {
-      showInPage(notice);
-      return;
-    }
-    const { id, title, body, link } = notice;
+/** Shows notices among the system's when the user allows it, else inside the page. */
+export function createNotices(page: NoticeBoard, openLink: (link: string) => void): NoticeBoard {
+  const shown = new Map<string, Notification>();
+
+  const showInSystem = ({ id, title, body, link }: Notice): void => {
     const options = { tag: id, body, icon: ICON, data: { link } };
     try {
-      const shown = new Notification(title, options);
-      shown.onclick = () => {
+      const notification = new Notification(title, options);
+      shown.set(id, notification);
+      notification.onclick = () => {
         top?.focus();
-        shown.close();
+        notification.close();
         openLink(link);
       };
     } catch {
       // On phones only the service worker may show one; it also answers the tap.
       navigator.serviceWorker.ready
         .then((registration) => registration.showNotification(title, options))
-        .catch(() => showInPage(notice));
+        .catch(() => page.show({ id, title, body, link }));
     }
+  };
+
+  const withdrawFromWorker = async (id: string): Promise<void> => {
+    const registration = await navigator.serviceWorker?.getRegistration();
+    for (const notification of (await registration?.getNotifications({ tag: id })) ?? []) notification.close();
+  };
+
+  return {
+    show: (notice) => (notificationPermission() === 'granted' ? showInSystem(notice) : page.show(notice)),
+    withdraw: (id) => {
+      page.withdraw(id);
+      shown.get(id)?.close();
+      shown.delete(id);
+      // Where the system knows no such notices, there is none to take back.
+      withdrawFromWorker(id).catch(() => {});
+    },
   };
 }

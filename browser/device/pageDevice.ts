@@ -24,7 +24,7 @@ import { listSurfaces } from './listSurfaces';
 import { createLocale } from './locale';
 import { createNetwork } from './network';
 import { createNotices } from './notices';
-import { showPageNotice } from './pageNotice';
+import { createPageNotices } from './pageNotice';
 import { pickers } from './pickers';
 import { pictures } from './pictures';
 import { putFile } from './putFile';
@@ -38,7 +38,7 @@ import { videoPoster } from './videoPoster';
 import { Wheel } from './wheel';
 
 function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
-  const notices = createNotices((notice) => showPageNotice(notice, openLink), openLink);
+  const notices = createNotices(createPageNotices(openLink), openLink);
   const { startRinging, ...reminders } = createReminders(notices);
   rememberPastes();
   return {

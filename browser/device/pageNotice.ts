@@ -1,7 +1,6 @@
 import './pageNotice.css';
-import type { Notice } from './notices';
-
-const shown = new Map<string, HTMLElement>();
+import i18n from '../../src/i18n/i18n';
+import type { Notice, NoticeBoard } from './notices';
 
 function area(): HTMLElement {
   const found = document.getElementById('notices');
@@ -20,26 +19,31 @@ function part(tag: string, className: string, text: string): HTMLElement {
   return element;
 }
 
-/** A banner at the top of the page. It stays until the user deals with it, since a reminder may ring unseen. */
-export function showPageNotice({ id, title, body, link }: Notice, openLink: (link: string) => void): void {
-  const banner = part('div', 'notice', '');
-  const remove = () => {
-    banner.remove();
+/** Banners at the top of the page. They stay until the user deals with them, since a reminder may ring unseen. */
+export function createPageNotices(openLink: (link: string) => void): NoticeBoard {
+  const shown = new Map<string, HTMLElement>();
+  const withdraw = (id: string) => {
+    shown.get(id)?.remove();
     shown.delete(id);
   };
 
-  const open = part('button', 'notice-open', '');
-  open.append(part('strong', 'notice-title', title), part('span', 'notice-body', body));
-  open.onclick = () => {
-    remove();
-    openLink(link);
-  };
-  const close = part('button', 'notice-close', '×');
-  close.setAttribute('aria-label', 'Dismiss');
-  close.onclick = remove;
-  banner.append(open, close);
+  const show = ({ id, title, body, link }: Notice) => {
+    const banner = part('div', 'notice', '');
+    const open = part('button', 'notice-open', '');
+    open.append(part('strong', 'notice-title', title), part('span', 'notice-body', body));
+    open.onclick = () => {
+      withdraw(id);
+      openLink(link);
+    };
+    const close = part('button', 'notice-close', '×');
+    close.setAttribute('aria-label', i18n.t('common.close'));
+    close.onclick = () => withdraw(id);
+    banner.append(open, close);
 
-  shown.get(id)?.remove();
-  shown.set(id, banner);
-  area().prepend(banner);
+    withdraw(id);
+    shown.set(id, banner);
+    area().prepend(banner);
+  };
+
+  return { show, withdraw };
 }

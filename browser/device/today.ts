@@ -12,6 +12,15 @@ export function openTasksToday(): string[] {
   return rows.map(({ text }) => text ?? '');
 }
 
+/** The reminder of a task that is still to be done, as it stands now; null for one that is done, deleted or has none. */
+export function openReminder(taskId: string): { text: string; time: string } | null {
+  const [task] = getDb().runSync<{ text: string | null; time: string | null }>(
+    'SELECT text, time FROM tasks WHERE id = ? AND COALESCE(completed, 0) = 0 AND deletedAt IS NULL',
+    [taskId],
+  ).rows;
+  return task?.time ? { text: task.text ?? '', time: task.time } : null;
+}
+
 export interface DailySetting {
   enabled: boolean;
   id: string;

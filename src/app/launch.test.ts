@@ -12,6 +12,7 @@ import { launch, onStoreReady } from './launch';
 // Views cannot be loaded without a page.
 vi.mock('../attachments/SheetLightbox', () => ({ default: () => null }));
 vi.mock('../attachments/VideoPage', () => ({ videoViewAvailable: () => false }));
+vi.mock('../notifications/InboxDisc', () => ({ InboxDisc: () => null }));
 
 const TODAY = '2026-12-22';
 

@@ -17,9 +17,15 @@ import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
+import { InboxDisc } from '../notifications/InboxDisc';
+import { askForNotificationsInContext } from '../notifications/notificationAccess';
+import { reconcileReminders, scheduleReminder } from '../notifications/reminderReconcile';
+import { unwatchReminder } from '../notifications/reminderWatch';
+import { clearUnseenState, refetchUnseen } from '../notifications/unseenItems';
 import { attachmentsSeam } from '../seams/attachments';
 import { dayListSeam } from '../seams/dayList';
 import { mediaViewerSeam } from '../seams/mediaViewer';
+import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
 import { syncSeam } from '../seams/sync';
 import { uiSeam } from '../seams/ui';
@@ -66,6 +72,16 @@ export function joinSubsystems(): void {
     clearSharing,
     noteLocalListPrefWrite,
     openManageShare: null,
+  });
+  notificationsSeam.join({
+    ...notificationsSeam.call,
+    scheduleReminder,
+    forgetReminder: unwatchReminder,
+    reconcileReminders,
+    askForNotificationsInContext,
+    InboxDisc,
+    refetchUnseen,
+    clearUnseenState,
   });
   attachmentsSeam.join({
     ...attachmentsSeam.call,

@@ -2,16 +2,15 @@ import { memo, type Ref, useImperativeHandle } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue } from 'react-native-reanimated';
-import { useDispatch, useSelector } from 'react-redux';
-import { BellBadge, bellState } from '../notifications/bell';
-import { selectNotificationsUnreadCount } from '../notifications/notificationsSlice';
+import { useDispatch } from 'react-redux';
+import { BellBadge } from '../notifications/bell';
+import { useBell } from '../notifications/useBell';
 import { setYearlyCalendarVisible } from '../store/sessionSlice';
-import { selectSharingInviteCount } from '../store/sharingRights';
-import type { RootState } from '../store/state';
 import { SyncStatusIndicator } from '../sync/SyncStatusIndicator';
 import { hapticImpact } from '../ui/haptics';
 import { GearIcon } from '../ui/icons';
 import { HOME_HEADER_HEIGHT } from '../ui/metrics';
+import { usePressShrink } from '../ui/pressShrink';
 import { useTheme } from '../ui/theme';
 import { HeaderTouch } from './HeaderTouch';
 import { GEAR_GLYPH_SIZE, headerGlyphStroke, INBOX_GLYPH_SIZE, InboxGlyph } from './headerGlyphs';
@@ -21,7 +20,6 @@ import {
   HOME_HEADER_DATE_PADDING_VERTICAL,
 } from './headerMetrics';
 import { MonthDrum, useMonthDrum } from './MonthDrum';
-import { usePressShrink } from './pressShrink';
 import { TrailingModeButton } from './TrailingModeButton';
 import { WeekdayNamesRow } from './WeekdayNamesRow';
 import { yearViewAvailable } from './yearViewAvailable';
@@ -51,20 +49,11 @@ interface CalendarHeaderProps {
 
 function Bell({ onPress }: { onPress(): void }) {
   const { colors } = useTheme();
-  const { t } = useTranslation();
-  const signedIn = useSelector(({ auth }: RootState) => auth.isAuthenticated);
-  const unreadCount = useSelector(selectNotificationsUnreadCount);
-  const pendingInvites = useSelector(selectSharingInviteCount);
-  const { bell, badge, count } = bellState({ signedIn, unreadCount, pendingInvites });
+  const { bell, badge, count, label } = useBell();
   if (!bell) return null;
 
-  const labels = {
-    count: 'notifications.bellUnread',
-    dot: 'notifications.bellInvite',
-    none: 'notifications.bell',
-  } as const;
   return (
-    <HeaderTouch onPress={onPress} reach={BELL_REACH} place={styles.bell} aria-label={t(labels[badge], { count })}>
+    <HeaderTouch onPress={onPress} reach={BELL_REACH} place={styles.bell} aria-label={label}>
       <View>
         <InboxGlyph size={INBOX_GLYPH_SIZE} strokeWidth={headerGlyphStroke(INBOX_GLYPH_SIZE)} color={colors.textDim} />
         <BellBadge badge={badge} count={count} fill={colors.red} />

@@ -9,6 +9,7 @@ import { clamp } from '../lib/rubberBand';
 import { setHighlightTrailing } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
+import { usePressShrink } from '../ui/pressShrink';
 import { useTheme } from '../ui/theme';
 import { type Reach, reachStyle } from './HeaderTouch';
 import {
@@ -19,7 +20,6 @@ import {
   STOPWATCH_GLYPH_SIZE,
   StopwatchGlyph,
 } from './headerGlyphs';
-import { usePressShrink } from './pressShrink';
 
 const DIAL_FRACTION = 0.4;
 const GLYPH = { size: STOPWATCH_GLYPH_SIZE, strokeWidth: headerGlyphStroke(STOPWATCH_GLYPH_SIZE) };

@@ -16,10 +16,11 @@ import { toggleViewMode } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkStrokeIcon, NoteIcon } from '../ui/icons';
-import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
+import { SPRING_BOUNCY } from '../ui/motion';
+import { MODE_PRESS_SCALE, usePressShrink } from '../ui/pressShrink';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { DRUM_PERSPECTIVE, drumGlyphFrame, MODE_PRESS_SCALE, rollOrigin } from './modeDrum';
+import { DRUM_PERSPECTIVE, drumGlyphFrame, rollOrigin } from './modeDrum';
 
 const CALM_ROLL = { duration: 150, reduceMotion: ReduceMotion.Never };
 
@@ -69,11 +70,7 @@ export function ModeToggle({ size, color }: { size: number; color: string }) {
   const reduceMotion = useReduceMotion();
   const showsNotes = useSelector((state: RootState) => state.nonPersistent.viewMode === 'notes');
   const roll = useRoll(showsNotes ? 1 : 0, reduceMotion);
-  const pressed = useSharedValue(0);
-  const press = useAnimatedStyle(
-    () => ({ transform: [{ scale: reduceMotion ? 1 : 1 - (1 - MODE_PRESS_SCALE) * pressed.get() }] }),
-    [reduceMotion],
-  );
+  const { shrink, ...press } = usePressShrink(MODE_PRESS_SCALE);
   const glyph = { ...roll, size, reduceMotion };
   return (
     <Pressable
@@ -81,11 +78,10 @@ export function ModeToggle({ size, color }: { size: number; color: string }) {
       aria-label={t(showsNotes ? 'headerModeToggle.showingNotes' : 'headerModeToggle.showingTasks')}
       accessibilityHint={t(showsNotes ? 'headerModeToggle.switchToTasks' : 'headerModeToggle.switchToNotes')}
       hitSlop={8}
-      onPressIn={() => pressed.set(withSpring(1, SPRING_SNAPPY))}
-      onPressOut={() => pressed.set(withSpring(0, SPRING_SNAPPY))}
+      {...press}
       onPress={toggle}
     >
-      <Animated.View style={press}>
+      <Animated.View style={shrink}>
         <ChromeSurfaceComponent style={[styles.disc, { width: size, height: size, borderRadius: size / 2 }]}>
           <Glyph {...glyph} side={0}>
             <CheckmarkStrokeIcon size={22} color={color} />

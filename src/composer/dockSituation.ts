@@ -2,15 +2,11 @@ import { useSelector } from 'react-redux';
 import { bookmarkOfferOf, dividerLabelOf, draftBookmarkOf, draftTaskListOf } from '../day/bookmarkReach';
 import { newRowDay } from '../day/rowPlacement';
 import { bellWaiting } from '../notifications/bell';
-import { selectNotificationsUnreadCount } from '../notifications/notificationsSlice';
+import { selectWaiting } from '../notifications/useBell';
 import { displayLabel } from '../sharing/people';
 import { selectFallbackList } from '../store/listsSlice';
 import { draftOf, draftSessionOf } from '../store/sessionSelectors';
-import {
-  selectIsViewerForResource,
-  selectSharedWithMeEntryForResource,
-  selectSharingInviteCount,
-} from '../store/sharingRights';
+import { selectIsViewerForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 
@@ -35,13 +31,7 @@ function selectDraftBookmark(state: RootState) {
   return draftBookmarkOf(state, { listId: draftTaskListOf(state, fallbackId(state)), day });
 }
 
-const selectInbox = (state: RootState) =>
-  !state.settings.separateNotes &&
-  bellWaiting({
-    signedIn: state.auth.isAuthenticated,
-    unreadCount: selectNotificationsUnreadCount(state),
-    pendingInvites: selectSharingInviteCount(state),
-  });
+const selectInbox = (state: RootState) => !state.settings.separateNotes && bellWaiting(selectWaiting(state));
 
 /** What the store tells the dock composer. */
 export function useDockSituation() {

@@ -2,7 +2,6 @@ import { clamp } from '../lib/rubberBand';
 
 // The two glyphs of the mode disc lie on a drum that turns by a quarter.
 
-export const MODE_PRESS_SCALE = 0.92;
 export const QUARTER_TURN = 90;
 /** A part of the disc's size. */
 export const DRUM_RADIUS = 0.5;

@@ -4,7 +4,8 @@ import type { PageRow } from '../daylist/rowGeometry';
 import { getStore } from '../store/access';
 import type { RootState } from '../store/state';
 import { EDGE_SLACK } from '../ui/metrics';
-import { type UnseenState, unseenSeen } from './unseenSlice';
+import { markSeen } from './unseenItems';
+import type { UnseenState } from './unseenSlice';
 import {
   newVisit,
   type Visit,
@@ -69,12 +70,6 @@ export function rowFullyShown({ index, offset, viewport, bottomInset, headerOffs
 /** 1 while new rows on screen are being counted: the home screen has the focus and the app is not in the background. */
 export const unseenCountingSV = makeMutable(1);
 
-function markSeen(ids: string[]): void {
-  const store = getStore();
-  const known = ids.filter((id) => store?.getState().unseen.byId[id]);
-  if (known.length) store?.dispatch(unseenSeen(known));
-}
-
 const inputsOf = ({ app, nonPersistent, settings }: RootState) => ({
   selectedDate: app.selectedDate,
   filterId: nonPersistent.activeFilterId,
@@ -92,7 +87,7 @@ let appActive = true;
 
 function take(step: VisitStep): void {
   visit = step.visit;
-  if (step.seen.length) markSeen(step.seen);
+  if (step.seen.length) void markSeen(step.seen);
 }
 
 function armTimer(): void {
@@ -164,5 +159,5 @@ export function unseenRowsShown(ids: readonly string[], day: string): void {
 }
 
 export function unseenRowTouched(id: string): void {
-  markSeen([id]);
+  void markSeen([id]);
 }

@@ -6,8 +6,12 @@ import { useDispatch, useSelector } from 'react-redux';
 import { formatDateHeader } from '../calendar/dateHeaderFormats';
 import type { AppSettings } from '../db/records';
 import { getWeekdayName } from '../lib/dates';
+import {
+  askForExactAlarmsInContext,
+  askForNotificationsInContext,
+  openExactAlarmSettings,
+} from '../notifications/notificationAccess';
 import { device } from '../platform/device';
-import { notificationsSeam } from '../seams/notifications';
 import { resetOnboarding, setDailyNotificationEnabled } from '../store/settingsSlice';
 import { selectSharingInviteCount } from '../store/sharingRights';
 import type { RootState } from '../store/state';
@@ -104,8 +108,8 @@ async function switchDailySummary(
     if (time) await utils.scheduleDailyNotification(id, time);
   };
   await schedule();
-  const isGranted = await notificationsSeam.call.askForNotificationsInContext();
-  if (isGranted === true) await schedule();
+  if (await askForNotificationsInContext()) await schedule();
+  await askForExactAlarmsInContext();
 }
 
 export function DailyReminderRow({ item }: RowProps) {
@@ -161,7 +165,7 @@ export function ExactAlarmsOffRow({ item }: RowProps) {
       label={item.name}
       Icon={ClockIcon}
       value={t('settings.exactAlarmsOffAction')}
-      onPress={() => device().alarms?.openExactAlarmSettings()}
+      onPress={openExactAlarmSettings}
     />
   );
 }

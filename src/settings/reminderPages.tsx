@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
 import { useDispatch, useSelector } from 'react-redux';
 import { TimeWheel } from '../actionmenu/TimeWheel';
+import { askForExactAlarmsInContext } from '../notifications/notificationAccess';
 import { device } from '../platform/device';
 import { setDailyNotificationTime, setDefaultNotifyBefore, setFirstDayOfTheWeek } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
@@ -150,10 +151,11 @@ export function DailyReminderSettings() {
     const time = date.toISOString();
     setPicked(date);
     dispatch(setDailyNotificationTime(time));
-    if (dailyNotificationEnabled && dailyNotificationUuid)
-      device()
-        .utils.scheduleDailyNotification(dailyNotificationUuid, time)
-        .catch((error) => console.warn('[DailyReminderSettings] not scheduled', error));
+    if (!dailyNotificationEnabled || !dailyNotificationUuid) return;
+    device()
+      .utils.scheduleDailyNotification(dailyNotificationUuid, time)
+      .catch((error) => console.warn('[DailyReminderSettings] not scheduled', error));
+    void askForExactAlarmsInContext();
   };
   return (
     <View style={[settingsStyles.safeViewContainer, styles.daily, { backgroundColor: colors.bgCanvas }]}>

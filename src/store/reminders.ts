@@ -34,10 +34,16 @@ export function cancelReminder(taskId: string | null | undefined): void {
   notificationsSeam.call.forgetReminder(taskId);
 }
 
-function scheduleOnDevice(taskId: string, text: string, time: string): void {
-  const minutesBefore = Math.max(0, getState().settings?.defaultNotifyBefore || 0);
+/** How long before its time a reminder rings. */
+export function notifyBeforeSeconds(): number {
+  const minutes = Number(getState().settings?.defaultNotifyBefore);
+  return minutes > 0 ? minutes * 60 : 0;
+}
+
+/** Takes the place of an alarm that the task already has. */
+export function scheduleOnDevice(taskId: string, text: string, time: string): void {
   device()
-    .utils.scheduleNotification(taskId, text, toIsoUtc(time) ?? time, minutesBefore * 60)
+    .utils.scheduleNotification(taskId, text, toIsoUtc(time) ?? time, notifyBeforeSeconds())
     .catch((error) => console.warn('[reminders] scheduling failed', error));
 }
 

@@ -18,7 +18,7 @@ import { statusOf } from './apiError';
 import { AuthManager } from './authManager';
 import { isEmailGateRefusal } from './emailGate';
 import { hasLocalUserData } from './initialUpload';
-import { cancelAllAlarms } from './localWipe';
+import { wipeWithAlarms } from './localWipe';
 import { rehydrateFromDatabase } from './rehydrate';
 import { syncApi } from './syncApi';
 
@@ -64,9 +64,8 @@ const clearFilter = () => getStore()?.dispatch(setActiveFilter(null));
 /** Empties the phone for the account's data, which arrives with the next pull. */
 async function wipeForAccountData(): Promise<void> {
   const store = getStore();
-  const daily = store?.getState().settings.dailyNotificationUuid;
-  await clearLocalDataForAccount(await AuthManager.accountId());
-  await cancelAllAlarms(daily);
+  const accountId = await AuthManager.accountId();
+  await wipeWithAlarms(() => clearLocalDataForAccount(accountId));
   // Until the store shows the emptied database, what is written would belong to the data just deleted.
   if (store) await rehydrateFromDatabase(store);
   clearFilter();

@@ -9,6 +9,7 @@ import { getStore } from '../store/access';
 import { resetAll, setActiveFilter } from '../store/sessionSlice';
 import { AuthManager } from './authManager';
 import type { forceSignOut } from './authSlice';
+import { followDailySummary, NO_DAILY_SUMMARY } from './dailySummary';
 import { rehydrateFromDatabase } from './rehydrate';
 
 const WIPE_RETRY_DELAYS_MS = [500, 2000];
@@ -32,21 +33,32 @@ async function wipeDatabase(): Promise<void> {
   }
 }
 
-/** Alarms hold the texts of the user who leaves, and the daily one an id that the wipe replaces. */
-export async function cancelAllAlarms(dailyNotificationUuid: string | null | undefined): Promise<void> {
+async function cancelReminders(): Promise<void> {
   const { utils } = device();
   try {
     const pending: Array<{ id: string }> = JSON.parse(await utils.getPendingReminders());
-    const ids = [...pending.map(({ id }) => id), dailyNotificationUuid];
-    await Promise.all(ids.map((id) => id && utils.removeNotification(id)));
+    await Promise.all(pending.map(({ id }) => utils.removeNotification(id)));
   } catch (error) {
     console.warn('[auth] cancelling alarms failed', error);
   }
 }
 
-async function clearMemory(dailyNotificationUuid: string | null | undefined): Promise<void> {
+/** Empties the database and rids the device of the alarms, which hold the texts of the user who leaves. */
+export async function wipeWithAlarms(wipe: () => Promise<void>): Promise<void> {
+  const settings = getStore()?.getState().settings ?? NO_DAILY_SUMMARY;
+  // Its id goes with the wipe, so it has to be cancelled before.
+  followDailySummary(settings, NO_DAILY_SUMMARY);
   try {
-    await cancelAllAlarms(dailyNotificationUuid);
+    await wipe();
+  } catch (error) {
+    followDailySummary(NO_DAILY_SUMMARY, settings);
+    throw error;
+  }
+  await cancelReminders();
+}
+
+function clearMemory(): void {
+  try {
     attachmentsSeam.call.clearMediaCaches();
     sharingSeam.call.clearSharing();
     notificationsSeam.call.clearNotifications();
@@ -73,9 +85,8 @@ async function clearTokens(): Promise<boolean> {
  */
 export async function wipeLocalUserData(): Promise<void> {
   const store = getStore();
-  const daily = store?.getState().settings.dailyNotificationUuid;
-  await wipeDatabase();
-  await clearMemory(daily);
+  await wipeWithAlarms(wipeDatabase);
+  clearMemory();
   // Before the planner shows empty: what is written there must not look like the work of who is leaving.
   const isSignedOut = await clearTokens();
   if (!store) return;

@@ -7,11 +7,13 @@ import { setAllBookmarks } from '../store/bookmarksSlice';
 import { setLists } from '../store/listsSlice';
 import { setAllNotes } from '../store/notesSlice';
 import refs from '../store/refManager';
+import { refreshAppBadge } from '../store/reminders';
 import { setScheduleOptions } from '../store/scheduleSlice';
 import { followEditedRow } from '../store/sessionSlice';
 import { setAll } from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { setAllTasks } from '../store/tasksSlice';
+import { followDailySummary } from './dailySummary';
 import type { SyncSummary } from './syncRun';
 import { keepUnchanged, keepUnchangedRows } from './unchangedRows';
 
@@ -39,11 +41,15 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedS
     refs.previousSortOrders = keyed();
     refs.initiallyCompletedTasks = keyed();
     dispatch(setAllTasks({ tasks: keepUnchangedRows(before.tasks.tasks, data.tasks.tasks) }));
+    refreshAppBadge();
   }
   if (data.lists) dispatch(setLists(keepUnchanged(before.lists.lists, data.lists.lists)));
   if (data.schedule)
     dispatch(setScheduleOptions(keepUnchanged(before.schedule.scheduleOptions, data.schedule.scheduleOptions)));
-  if (data.settings) dispatch(setAll(data.settings));
+  if (data.settings) {
+    dispatch(setAll(data.settings));
+    followDailySummary(before.settings, getState().settings);
+  }
   if (data.notes) dispatch(setAllNotes({ notes: keepUnchangedRows(before.notes.notes, data.notes.notes) }));
   if (data.bookmarks)
     dispatch(setAllBookmarks({ bookmarks: keepUnchangedRows(before.bookmarks.bookmarks, data.bookmarks.bookmarks) }));

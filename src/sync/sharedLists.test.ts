@@ -10,6 +10,7 @@ import { logListChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
 import type { Task } from '../db/records';
 import { newId } from '../lib/ids';
+import { markSeen } from '../notifications/unseenItems';
 import { refetchSharingState } from '../sharing/sharingState';
 import { setListUserPrefs } from '../store/listsSlice';
 import { setTaskAssignees, setTaskSortKey, updateTask } from '../store/tasksSlice';
@@ -93,6 +94,27 @@ test('a member’s own look of the list goes with the member, and the owner’s 
   await refetchSharingState();
   const list = phone.getState().lists.lists.find(({ id }) => id === listId);
   expect(list).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true });
+});
+
+test('what another member adds is new until the user has seen it, on whichever phone', async () => {
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const marked = () => Object.keys(phone.getState().unseen.byId);
+  const add = async (...texts: string[]) => {
+    const ids = texts.map(newId);
+    await owner.push(
+      ...ids.map((id, index) => changeOf('task', id, 'insert', taskPayload({ text: texts[index], listId }))),
+    );
+    return ids;
+  };
+  const [here, there] = await add('Seen here', 'Seen on the tablet');
+  await vi.waitFor(() => expect(marked().sort()).toEqual([here, there].sort()));
+
+  await markSeen([here]);
+  expect(marked()).toEqual([there]);
+  expect((await tablet.call('GET', '/unseen')).data.items).toMatchObject([{ entityId: there }]);
+  await tablet.call('POST', '/unseen/seen', { entityIds: [there] });
+  await vi.waitFor(() => expect(marked()).toEqual([]));
+  expect((await owner.call('GET', '/unseen')).data.items).toEqual([]);
 });
 
 const strangers = (count: number) => Array.from({ length: count }, newId);

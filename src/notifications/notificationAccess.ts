@@ -1,0 +1,91 @@
+import i18n from '../i18n/i18n';
+import { device } from '../platform/device';
+import type { NotificationPermission } from '../platform/utils';
+import { hapticImpact } from '../ui/haptics';
+import { toast } from '../ui/toast';
+
+// The user is asked for permissions when something that needs them has just been set, never out of the blue.
+
+const HINT_DURATION_MS = 6000;
+
+/** Null for an answer that is none of those expected, and for a device that fails to give one. */
+async function answerOf<Answer>(
+  ask: () => Promise<Answer> | undefined,
+  expected: readonly Answer[],
+): Promise<Answer | null> {
+  try {
+    const answer = await ask();
+    return expected.find((known) => known === answer) ?? null;
+  } catch {
+    return null;
+  }
+}
+
+/** Null when it cannot be read. */
+export function getNotificationPermission(): Promise<NotificationPermission | null> {
+  return answerOf(() => device().utils.getNotificationPermission(), ['granted', 'denied', 'undetermined']);
+}
+
+/** Whether the user has decided, or been asked, since the app started. */
+let settled = false;
+let asking: Promise<boolean> | null = null;
+
+async function askForNotifications(): Promise<boolean> {
+  const permission = await getNotificationPermission();
+  if (!permission) return false;
+  settled = true;
+  if (permission !== 'undetermined') return false;
+  return (await answerOf(() => device().utils.requestNotificationPermission(), [true])) === true;
+}
+
+/** Shows the system's question once in a run of the app, to who has not answered it yet; true when it was granted now. */
+export async function askForNotificationsInContext(): Promise<boolean> {
+  if (settled && !asking) return false;
+  asking ??= askForNotifications().finally(() => {
+    asking = null;
+  });
+  return asking;
+}
+
+/** Null when it cannot be read, and where the device has no alarms of its own. */
+export function getExactAlarmAccess(): Promise<'granted' | 'denied' | null> {
+  return answerOf(() => device().alarms?.getExactAlarmAccess(), ['granted', 'denied']);
+}
+
+export function openExactAlarmSettings(): void {
+  try {
+    device().alarms?.openExactAlarmSettings();
+  } catch {
+    // A system without that page.
+  }
+}
+
+async function offerExactAlarms(): Promise<boolean> {
+  if ((await getExactAlarmAccess()) !== 'denied' || (await getNotificationPermission()) !== 'granted') return false;
+  // How often the user hears of it is the device's to decide.
+  if (!(await answerOf(() => device().alarms?.takeExactAlarmAsk(), [true]))) return false;
+  toast.show({
+    id: 'exact-alarms',
+    icon: 'bell.fill',
+    title: i18n.t('settings.exactAlarmsOff'),
+    duration: HINT_DURATION_MS,
+    action: {
+      label: i18n.t('settings.exactAlarmsOffAction'),
+      onPress: () => {
+        hapticImpact('light');
+        openExactAlarmSettings();
+      },
+    },
+  });
+  return true;
+}
+
+let offering: Promise<boolean> | null = null;
+
+/** Offers the system's setting to who would otherwise be reminded late; true when the offer was shown. */
+export function askForExactAlarmsInContext(): Promise<boolean> {
+  offering ??= offerExactAlarms().finally(() => {
+    offering = null;
+  });
+  return offering;
+}

@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { notificationsSeam } from '../seams/notifications';
+import { scheduleTaskNotification } from '../store/reminders';
+import { setDefaultNotifyBefore } from '../store/settingsSlice';
+import { addTask, setTaskCompleted } from '../store/tasksSlice';
+import { reconcileReminders, scheduleReminder } from './reminderReconcile';
+import { forgetReminderWatch, unwatchReminder, updateReminderWatch } from './reminderWatch';
+import type { ReminderWatchEntry } from './reminderWatchList';
+
+const DAY = '2026-12-22';
+const at = (time: string) => `${DAY}T${time}:00.000Z`;
+
+let app: TestApp;
+
+const clockShows = (time: string) => vi.setSystemTime(at(time));
+const alarms = () => app.device.alarmList.pending().map(({ id, time }) => `${id} ${time.slice(11, 16)}`);
+async function watched(): Promise<string[]> {
+  const [row] = await app.rows("SELECT value FROM feed_meta WHERE key = 'reminderWatch'");
+  const entries: ReminderWatchEntry[] = JSON.parse((row?.value as string) ?? '[]');
+  return entries.map((entry) => `${entry.id} ${entry.at.slice(11, 16)}`);
+}
+
+function plan(id: string, time: string): void {
+  app.dispatch(addTask({ id, text: id, dateString: DAY, time: at(time) }));
+  scheduleTaskNotification(id, id, at(time));
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  clockShows('09:00');
+  app = await openTestApp();
+  app.dispatch(setDefaultNotifyBefore(0));
+  notificationsSeam.join({ ...notificationsSeam.call, scheduleReminder, forgetReminder: unwatchReminder });
+});
+
+test('a reminder is watched from the moment that it is set until it is done with', async () => {
+  plan('milk', '10:00');
+  plan('bread', '11:00');
+  await reconcileReminders();
+  expect(await watched()).toEqual(['milk 10:00', 'bread 11:00']);
+  app.dispatch(setTaskCompleted({ id: 'milk', dateString: DAY, completed: true }));
+  await reconcileReminders();
+  expect([await watched(), alarms()]).toEqual([['bread 11:00'], ['bread 11:00']]);
+});
+
+test('what another device changed reaches the alarms', async () => {
+  for (const id of ['moved', 'done', 'deleted']) plan(id, '10:00');
+  await app.rows(`UPDATE tasks SET time = '${at('12:00')}' WHERE id = 'moved'`);
+  await app.rows("UPDATE tasks SET completed = 1 WHERE id = 'done'");
+  await app.rows(`UPDATE tasks SET deletedAt = '${at('09:00')}' WHERE id = 'deleted'`);
+  await app.rows(`INSERT INTO tasks (id, text, dateString, time) VALUES ('new', 'new', '${DAY}', '${at('13:00')}')`);
+  await reconcileReminders('pull');
+  expect(alarms()).toEqual(['moved 12:00', 'new 13:00']);
+  expect(await watched()).toEqual(['moved 12:00', 'new 13:00']);
+});
+
+test('another advance notice moves every alarm', async () => {
+  plan('milk', '10:00');
+  app.dispatch(setDefaultNotifyBefore(15));
+  await reconcileReminders();
+  expect(app.device.alarmList.pending()).toMatchObject([{ at: Date.parse(at('09:45')) }]);
+});
+
+test('without the permission nothing is set, and what was taken back comes with it again', async () => {
+  plan('milk', '10:00');
+  await reconcileReminders();
+  app.device.act.setNotificationPermission('denied');
+  app.dispatch(addTask({ id: 'bread', text: 'bread', dateString: DAY, time: at('11:00') }));
+  await reconcileReminders();
+  expect([alarms(), await watched()]).toEqual([['milk 10:00'], ['milk 10:00']]);
+  app.device.act.setNotificationPermission('granted');
+  await reconcileReminders();
+  expect(alarms()).toEqual(['milk 10:00', 'bread 11:00']);
+});
+
+test('requests that come during a run share one more', async () => {
+  const log = vi.spyOn(app.device.utils, 'getPendingReminders');
+  await Promise.all([reconcileReminders('cold'), reconcileReminders('pull'), reconcileReminders('foreground')]);
+  expect(log).toHaveBeenCalledTimes(2);
+});
+
+test('a sign-out cuts off what has not been written, and a failure holds up nothing', async () => {
+  const entry = { id: 'a', time: at('10:00'), at: at('10:00'), text: '' };
+  const failing = updateReminderWatch(() => Promise.reject(new Error('broken')));
+  const cutOff = updateReminderWatch(() => [entry]);
+  forgetReminderWatch();
+  await expect(failing).rejects.toThrow('broken');
+  await cutOff;
+  expect(await watched()).toEqual([]);
+  await updateReminderWatch(() => [entry]);
+  expect(await watched()).toEqual(['a 10:00']);
+});

@@ -1,0 +1,93 @@
+import { whenWritesSettled } from '../db/queue';
+import { getTaskReminderRows } from '../db/taskRows';
+import { device } from '../platform/device';
+import { getStore } from '../store/access';
+import { notifyBeforeSeconds, scheduleOnDevice } from '../store/reminders';
+import {
+  askForExactAlarmsInContext,
+  askForNotificationsInContext,
+  getNotificationPermission,
+} from './notificationAccess';
+import { planReminderReconcile } from './reminderPlan';
+import { updateReminderWatch, watchReminder } from './reminderWatch';
+import {
+  canonicalTime,
+  type PendingReminder,
+  type ReminderWatchEntry,
+  rangSince,
+  watchAfter,
+} from './reminderWatchList';
+
+/** Sets the task's alarm, and asks for the permissions that ringing needs; once they are there it is set again. */
+export async function scheduleReminder(taskId: string, text: string, time: string): Promise<void> {
+  const schedule = () => {
+    scheduleOnDevice(taskId, text, time);
+    void watchReminder({ id: taskId, text, time, offsetSec: notifyBeforeSeconds() });
+  };
+  schedule();
+  if (await askForNotificationsInContext()) schedule();
+  await askForExactAlarmsInContext();
+}
+
+/** Null for an answer that is no list. */
+async function readPending(): Promise<PendingReminder[] | null> {
+  const pending: unknown = JSON.parse(await device().utils.getPendingReminders());
+  return Array.isArray(pending) ? pending.filter((reminder) => reminder?.id) : null;
+}
+
+async function reconcileWatch(trigger: string, watch: ReminderWatchEntry[]): Promise<ReminderWatchEntry[] | null> {
+  const { utils } = device();
+  const permission = await getNotificationPermission();
+  const pending = permission && (await readPending());
+  if (!pending) return null;
+  const nowMs = Date.now();
+  if (permission !== 'granted') return watchAfter(pending, [], { watch, nowMs });
+
+  const rang = rangSince(watch, pending, nowMs);
+  // They wait in the list for a feed that takes them.
+  const unrecorded = rang;
+  // Read last: by an older row, a reminder that the user has just moved or done away with would be set again.
+  await whenWritesSettled();
+  const rows = await getTaskReminderRows();
+  const state = getStore()?.getState();
+  if (!state) return [...unrecorded, ...watchAfter(pending, rows, { watch, nowMs })];
+
+  const offsetSec = notifyBeforeSeconds();
+  const editingId = state.nonPersistent.currentlyEditingTaskId;
+  const plan = planReminderReconcile({ rows, pending, nowMs, myUserId: state.auth.user?.id, offsetSec, editingId });
+  const { schedule, cancel } = plan;
+  for (const id of cancel) void utils.removeNotification(id);
+  for (const { id, text, time } of schedule) scheduleOnDevice(id, text ?? '', canonicalTime(time)!);
+  if (schedule.length || cancel.length || rang.length)
+    console.info(
+      `[reconcileReminders] ${trigger}: scheduled ${schedule.length}, cancelled ${cancel.length}, rang ${rang.length}`,
+    );
+  return [...unrecorded, ...watchAfter(pending, rows, { watch, schedule, cancel, offsetSec, nowMs })];
+}
+
+let running: Promise<void> | null = null;
+let queued: string | null = null;
+
+async function reconcileWhileAsked(trigger: string): Promise<void> {
+  queued = trigger;
+  while (queued !== null) {
+    const current: string = queued;
+    queued = null;
+    try {
+      await updateReminderWatch((watch) => reconcileWatch(current, watch));
+    } catch (error) {
+      console.warn('[reconcileReminders] failed', current, error);
+    }
+  }
+  running = null;
+}
+
+/**
+ * Brings the device's alarms in step with the tasks, and records the reminders that rang. Asked for while it runs, it runs
+ * once more; resolves when all of that is done, and never rejects.
+ */
+export function reconcileReminders(trigger = 'unknown'): Promise<void> {
+  if (running) queued = trigger;
+  running ??= reconcileWhileAsked(trigger);
+  return running;
+}

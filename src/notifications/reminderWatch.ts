@@ -1,0 +1,67 @@
+import { getFeedMeta, setFeedMeta } from '../db/feedStore';
+import { device } from '../platform/device';
+import {
+  parseWatch,
+  type RemindedTask,
+  type ReminderWatchEntry,
+  unwatchOne,
+  watchEntry,
+  watchOne,
+} from './reminderWatchList';
+
+/** Where the list of watched reminders is kept. */
+export const REMINDER_WATCH = 'reminderWatch';
+
+type Transform = (watch: ReminderWatchEntry[]) => ReminderWatchEntry[] | null | Promise<ReminderWatchEntry[] | null>;
+
+/** Raised when the list is forgotten: a step asked for before writes nothing any more. */
+let generation = 0;
+let lastStep: Promise<unknown> = Promise.resolve();
+
+/** Whether the device keeps the reminders and can list them. */
+export function taskRemindersAvailable(): boolean {
+  try {
+    return device().alarms?.hasTaskReminders() === true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Stores what `transform` makes of the list; null leaves it alone. Steps run one after another in the order asked for,
+ * so that nothing comes between a reconcile's reading and its writing.
+ */
+export function updateReminderWatch(transform: Transform): Promise<void> {
+  if (!taskRemindersAvailable()) return Promise.resolve();
+  const own = generation;
+  const step = lastStep.then(async () => {
+    const next = await transform(parseWatch(await getFeedMeta(REMINDER_WATCH)));
+    if (next && own === generation) await setFeedMeta(REMINDER_WATCH, JSON.stringify(next));
+  });
+  // A step that failed holds up none after it; its caller hears of the failure.
+  lastStep = step.catch(() => {});
+  return step;
+}
+
+const warnOfFailure = (error: unknown) => console.warn('[reminderWatch] failed', error);
+
+/** Also forgets the times that the task's reminder had before. */
+export async function watchReminder(reminder: RemindedTask & { offsetSec: number; nowMs?: number }): Promise<void> {
+  const { id, nowMs = Date.now() } = reminder;
+  if (!id) return;
+  const entry = watchEntry({ ...reminder, nowMs });
+  await updateReminderWatch((watch) => watchOne(watch, id, entry, nowMs)).catch(warnOfFailure);
+}
+
+export async function unwatchReminder(id: string, nowMs = Date.now()): Promise<void> {
+  if (!id) return;
+  await updateReminderWatch((watch) => {
+    const left = unwatchOne(watch, id, nowMs);
+    return left.length < watch.length ? left : null;
+  }).catch(warnOfFailure);
+}
+
+/** At a sign-out, when the stored list goes with the rest. */
+export function forgetReminderWatch(): void {
+  generation++;
+}

@@ -1,0 +1,32 @@
+import { api } from '../sync/apiClient';
+import { statusOf } from '../sync/apiError';
+import type { UnseenEntry } from './records';
+
+/** The most ids that one request may name. */
+export const UNSEEN_SEEN_MAX = 500;
+
+/** A service without these endpoints knows nothing that is new. */
+async function unlessMissing<Answer>(call: Promise<Answer>, missing: Answer): Promise<Answer> {
+  try {
+    return await call;
+  } catch (error) {
+    if (statusOf(error) === 404) return missing;
+    throw error;
+  }
+}
+
+export async function fetchUnseen(): Promise<UnseenEntry[]> {
+  return unlessMissing(
+    api.get('/unseen').then(({ data }) => (Array.isArray(data?.items) ? data.items : [])),
+    [],
+  );
+}
+
+/** Gives how many of them were new. */
+export async function markUnseenSeen(entityIds: readonly string[]): Promise<number> {
+  if (!entityIds.length) return 0;
+  return unlessMissing(
+    api.post('/unseen/seen', { entityIds }).then(({ data }) => data?.removed ?? 0),
+    0,
+  );
+}

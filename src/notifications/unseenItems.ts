@@ -1,0 +1,108 @@
+import { getStore } from '../store/access';
+import { statusOf } from '../sync/apiError';
+import { AuthManager } from '../sync/authManager';
+import { fetchUnseen, markUnseenSeen, UNSEEN_SEEN_MAX } from './unseenApi';
+import { clearUnseen, setUnseenStatus, unseenLoaded, unseenSeen } from './unseenSlice';
+
+// Keeps the marks of what is new in step with the service: what the user has seen goes from the store at once, and is
+// reported as soon as there is a network.
+
+/** Raised at every clearing: what began before it changes nothing any more. */
+let generation = 0;
+let fetching = false;
+let fetchWanted = false;
+let reporting = false;
+/** Seen here, and not yet accepted by the service. */
+const unreported = new Set<string>();
+/** What the answer of the fetch under way must not bring back, also when it has been reported meanwhile. */
+let seenDuringFetch: Set<string> | null = null;
+
+/** What the service refuses for good counts as reported. */
+async function report(ids: string[]): Promise<void> {
+  try {
+    await markUnseenSeen(ids);
+  } catch (error) {
+    if (statusOf(error) !== 400) throw error;
+    console.warn('[unseenItems] seen refused, dropped', error);
+  }
+}
+
+async function reportSeen(): Promise<void> {
+  if (reporting) return;
+  reporting = true;
+  const own = generation;
+  try {
+    while (unreported.size) {
+      const ids = [...unreported].slice(0, UNSEEN_SEEN_MAX);
+      await report(ids);
+      if (own !== generation) return;
+      for (const id of ids) unreported.delete(id);
+    }
+  } catch (error) {
+    if (own === generation) console.warn('[unseenItems] seen failed, retrying later', error);
+  } finally {
+    if (own === generation) reporting = false;
+  }
+}
+
+async function fetchOnce(own: number): Promise<void> {
+  const seen = new Set(unreported);
+  seenDuringFetch = seen;
+  try {
+    if (!(await AuthManager.isAuthenticated()) || own !== generation) return;
+    const store = getStore();
+    if (!store) return;
+    store.dispatch(setUnseenStatus('loading'));
+    try {
+      const items = await fetchUnseen();
+      if (own !== generation) return;
+      store.dispatch(unseenLoaded(items.filter((item) => !seen.has(item?.entityId))));
+    } catch (error) {
+      if (own !== generation) return;
+      console.warn('[unseenItems] refetch failed', error);
+      store.dispatch(setUnseenStatus('error'));
+    }
+  } finally {
+    if (seenDuringFetch === seen) seenDuringFetch = null;
+  }
+}
+
+/** Asked for while it runs, it runs once more. */
+export async function refetchUnseen(): Promise<void> {
+  void reportSeen();
+  if (fetching) {
+    fetchWanted = true;
+    return;
+  }
+  fetching = true;
+  const own = generation;
+  do {
+    fetchWanted = false;
+    await fetchOnce(own);
+  } while (fetchWanted && own === generation);
+  if (own === generation) fetching = false;
+}
+
+export async function markSeen(ids: readonly string[]): Promise<void> {
+  const store = getStore();
+  if (!store) return;
+  const { byId } = store.getState().unseen;
+  const known = ids.filter((id) => byId[id]);
+  for (const id of known) {
+    unreported.add(id);
+    seenDuringFetch?.add(id);
+  }
+  if (known.length) store.dispatch(unseenSeen(known));
+  await reportSeen();
+}
+
+/** At a sign-out. */
+export function clearUnseenState(): void {
+  generation++;
+  fetching = false;
+  fetchWanted = false;
+  reporting = false;
+  unreported.clear();
+  seenDuringFetch = null;
+  getStore()?.dispatch(clearUnseen());
+}
