@@ -17,8 +17,16 @@ import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
+import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
 import { askForNotificationsInContext } from '../notifications/notificationAccess';
+import { startNotificationArrivals } from '../notifications/notificationArrivals';
+import {
+  clearNotifications,
+  receiveFeedEntry,
+  receiveNotification,
+  refetchNotifications,
+} from '../notifications/notificationFeed';
 import { reconcileReminders, scheduleReminder } from '../notifications/reminderReconcile';
 import { unwatchReminder } from '../notifications/reminderWatch';
 import { clearUnseenState, refetchUnseen } from '../notifications/unseenItems';
@@ -90,6 +98,17 @@ export function joinSubsystems(): void {
     clearMediaCaches,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
     openAttachmentFile,
+  });
+  notificationsSeam.join({
+    ...notificationsSeam.call,
+    startNotificationArrivals,
+    refetchNotifications,
+    receiveNotification,
+    receiveFeedEntry,
+    clearNotifications,
+    flushFeedOutbox,
+    clearFeedOutbox,
+    recordGreetedDay: recordDayJournal,
   });
   mediaViewerSeam.join({ Lightbox: SheetLightbox, playsVideos: videoViewAvailable, openFile, whileDownloading });
   dayListSeam.join({ animateArrivals: animateSyncArrivals });

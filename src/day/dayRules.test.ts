@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { wakeAt } from '../daylist/ageClock';
 import { nextTrailingMarks, trailingDays, trailingFillPath, trailingMarkLeft } from '../daylist/carriedOver';
 import { tagTask } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
 import { notePreviewText } from '../daylist/notePreview';
 import { isPlannedForToday } from '../daylist/plannedForToday';
 import type { Task } from '../db/records';
+import { wakeAt } from '../notifications/ageClock';
 import refs from '../store/refManager';
 import { type DayOrderInput, orderDayRows } from './useDayOrder';
 

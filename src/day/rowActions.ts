@@ -7,8 +7,6 @@ import { announceArrival } from '../daylist/rowArrivals';
 import { rowOnPage } from '../daylist/rowGeometry';
 import {
   dismissCompletedUndoToast,
-  findLiveTask,
-  revealRow,
   scheduleReminderAgain,
   showCompletedUndoToast,
   showNoteDeleteUndoToast,
@@ -26,6 +24,7 @@ import { removeBookmark, setBookmarkSortKey } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
 import { removeNote, setNoteSortKey } from '../store/notesSlice';
 import refs, { clearOwnEntry, clearSortCaches } from '../store/refManager';
+import { findLiveTask, revealRow } from '../store/rowReveal';
 import { beginEdit, clearSessionCompletedTasks, endSession, setSessionCompletedTasks } from '../store/sessionSlice';
 import { selectCanReorderRow, selectIsViewerForItem } from '../store/sharingRights';
 import { removeTask, setTaskCompleted, setTasksForDate } from '../store/tasksSlice';

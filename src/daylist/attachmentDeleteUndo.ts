@@ -14,8 +14,9 @@ import { isFile, isVideo } from '../db/attachmentKinds';
 import { getAttachmentById, hardDeleteAttachment, softDeleteAttachment } from '../db/attachmentRows';
 import i18n from '../i18n/i18n';
 import { getStore } from '../store/access';
+import { findLiveTask } from '../store/rowReveal';
 import type { RootState } from '../store/state';
-import { findLiveTask, pushUndo } from './undoStack';
+import { pushUndo } from './undoStack';
 
 // A deleted attachment leaves the screen at once and the device only with the toast that offers it back.
 

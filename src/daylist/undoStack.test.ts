@@ -3,6 +3,7 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import type { List, Task } from '../db/records';
 import { initI18n } from '../i18n/i18n';
 import { addList, deleteList } from '../store/listsSlice';
+import { findLiveTask, revealRow } from '../store/rowReveal';
 import { setActiveFilter } from '../store/sessionSlice';
 import { addTask, removeTask, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef } from '../ui/toast';
@@ -10,9 +11,7 @@ import { createToastQueue } from '../ui/toastQueue';
 import {
   captureListDeleteSnapshot,
   dropUndo,
-  findLiveTask,
   pushUndo,
-  revealRow,
   showListDeleteUndoToast,
   showTaskDeleteUndoToast,
 } from './undoStack';

@@ -2,17 +2,15 @@ import type { List, Note, Task } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import i18n from '../i18n/i18n';
 import { getState, getStore } from '../store/access';
-import { setSelectedDate } from '../store/appDaySlice';
 import { listDisplayName } from '../store/listNames';
 import { restoreList } from '../store/listsSlice';
 import { restoreNote, updateNote } from '../store/notesSlice';
 import { bustSortCaches } from '../store/refManager';
 import { scheduleTaskNotification } from '../store/reminders';
-import { setActiveFilter, setHighlightedTaskId } from '../store/sessionSlice';
-import type { RootState } from '../store/state';
+import { findLiveTask, revealRow } from '../store/rowReveal';
+import { setActiveFilter } from '../store/sessionSlice';
 import { restoreTask, setTaskList } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
-import { LIST_FILTER_ALL } from '../ui/metrics';
 import { darkTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
 
@@ -115,36 +113,6 @@ export function dropUndo(key: string | null | undefined): void {
   }
   forget(group);
   toast.dismiss(group.id);
-}
-
-export function findLiveTask(state: RootState, taskId: string): Task | null {
-  for (const bucket of Object.values(state.tasks.tasks)) {
-    const task = bucket.find(({ id }) => id === taskId);
-    if (task) return task;
-  }
-  return null;
-}
-
-interface RowPlaceInStore {
-  id: string;
-  dateString: string;
-  listId?: string | null;
-}
-
-function showsUnder(filterId: string | number, listId: string | null | undefined, lists: readonly List[]): boolean {
-  if (filterId !== LIST_FILTER_ALL.id) return filterId === listId;
-  return !lists.some(({ id, hiddenFromAll }) => id === listId && hiddenFromAll);
-}
-
-/** Selects the row's day and, where it would not show, a filter that shows it, and highlights it. */
-export function revealRow(row: RowPlaceInStore): void {
-  const store = getStore();
-  if (!store) return;
-  const { app, nonPersistent, lists } = store.getState();
-  if (app.selectedDate !== row.dateString) store.dispatch(setSelectedDate(row.dateString));
-  if (!showsUnder(nonPersistent.activeFilterId ?? LIST_FILTER_ALL.id, row.listId, lists.lists))
-    store.dispatch(setActiveFilter(row.listId ?? LIST_FILTER_ALL.id));
-  store.dispatch(setHighlightedTaskId(row.id));
 }
 
 /** Schedules the reminder of a task that is open again, unless its time has passed. */

@@ -21,6 +21,11 @@ export function fromMarkingFormat(dateString: string): Date {
   return date.getMonth() === month - 1 ? date : new Date(Number.NaN);
 }
 
+/** Whether a value names a calendar day. Days also come from other devices and other people. */
+export function isDayKey(value: unknown): value is string {
+  return typeof value === 'string' && !Number.isNaN(fromMarkingFormat(value).getTime());
+}
+
 /** Today's day key, read from the device clock at each use. */
 export function getTodayString(): string {
   return toMarkingFormat(new Date());

@@ -1,9 +1,9 @@
-import { findLiveTask } from '../daylist/undoStack';
 import type { List } from '../db/records';
 import { updateBookmark } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
 import { updateNote } from '../store/notesSlice';
 import refs from '../store/refManager';
+import { findLiveTask } from '../store/rowReveal';
 import { editKindOf } from '../store/sessionSelectors';
 import { setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';

@@ -1,4 +1,4 @@
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
 import { keyed } from '../lib/keyed';
 import type { RootState } from '../store/state';
 import { countsAsUnread, feedOrder, isLater } from './feedOrder';
@@ -25,19 +25,20 @@ const initialState: NotificationsState = {
   pending: keyed(),
 };
 
-function place(items: NotificationItem[], item: NotificationItem): void {
-  const index = items.findIndex((other) => feedOrder(item, other) < 0);
-  items.splice(index < 0 ? items.length : index, 0, item);
-}
+/** The items as plain records: a draft of thousands is slow to search. Only while the reducer has not changed them. */
+const itemsOf = (state: NotificationsState): readonly NotificationItem[] => original(state)?.items ?? state.items;
 
-function take(items: NotificationItem[], id: string): NotificationItem | undefined {
-  const index = items.findIndex((item) => item.id === id);
-  return index < 0 ? undefined : items.splice(index, 1)[0];
-}
-
-function placeQuietly(items: NotificationItem[], item: NotificationItem): void {
-  take(items, item.id);
-  place(items, item);
+/** The list with an item at its place, in the stead of the one that has its id. */
+function withItem(items: readonly NotificationItem[], item: NotificationItem): NotificationItem[] {
+  const others = items.filter(({ id }) => id !== item.id);
+  let [from, to] = [0, others.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (feedOrder(item, others[middle]) < 0) to = middle;
+    else from = middle + 1;
+  }
+  others.splice(from, 0, item);
+  return others;
 }
 
 function takeCursor(state: NotificationsState, page: NotificationsPage): void {
@@ -55,11 +56,12 @@ export const notificationsSlice = createSlice({
 
     /** Merges the newest page with the items held: newer ones stay on top, older ones only while nothing is missing between. */
     notificationsFirstPageLoaded(state, { payload: page }: PayloadAction<NotificationsPage>) {
-      const held = new Map(state.items.map((item) => [item.id, item]));
+      const items = itemsOf(state);
+      const held = new Map(items.map((item) => [item.id, item]));
       const loaded = [...page.notifications].sort(feedOrder);
       const [newest, oldest] = [loaded[0], loaded.at(-1)];
       const inPage = new Set(loaded.map(({ id }) => id));
-      const rest = state.items.filter(({ id }) => !inPage.has(id));
+      const rest = items.filter(({ id }) => !inPage.has(id));
       const overlaps = loaded.some((item) => {
         const own = held.get(item.id);
         return own && !isLater(own, item) && !isLater(item, own);
@@ -78,27 +80,30 @@ export const notificationsSlice = createSlice({
     },
 
     notificationsPageAppended(state, { payload: page }: PayloadAction<NotificationsPage>) {
+      const held = new Map(itemsOf(state).map((item) => [item.id, item]));
       for (const item of page.notifications) {
-        const own = state.items.find(({ id }) => id === item.id);
-        if (!own || isLater(item, own)) placeQuietly(state.items, item);
+        const own = held.get(item.id);
+        if (!own || isLater(item, own)) held.set(item.id, item);
       }
+      state.items = [...held.values()].sort(feedOrder);
       state.unreadCount = page.unreadCount;
       takeCursor(state, page);
     },
 
     notificationReceived(state, { payload: item }: PayloadAction<NotificationItem>) {
-      const own = state.items.find(({ id }) => id === item.id);
+      const items = itemsOf(state);
+      const own = items.find(({ id }) => id === item.id);
       if (own && !isLater(item, own)) return;
       if (!own && countsAsUnread(item)) state.unreadCount++;
-      placeQuietly(state.items, own?.readAt ? { ...item, readAt: own.readAt } : item);
+      state.items = withItem(items, own?.readAt ? { ...item, readAt: own.readAt } : item);
     },
 
     feedEntryReceived(state, { payload }: PayloadAction<NotificationItem>) {
-      placeQuietly(state.items, payload);
+      state.items = withItem(itemsOf(state), payload);
     },
 
     feedOutboxSettled(state, { payload }: PayloadAction<{ rows: NotificationItem[]; pending: PendingFeedEntry[] }>) {
-      for (const row of payload.rows) placeQuietly(state.items, row);
+      if (payload.rows.length) state.items = payload.rows.reduce(withItem, itemsOf(state)) as NotificationItem[];
       state.pending = keyed(payload.pending.map((entry) => [entry.dedupeKey, entry]));
     },
 
@@ -107,8 +112,10 @@ export const notificationsSlice = createSlice({
       { payload }: PayloadAction<{ ids: string[] | 'all'; unreadCount: number; readAt: string }>,
     ) {
       const { ids, readAt } = payload;
-      for (const item of state.items)
-        if (!item.readAt && (ids === 'all' || ids.includes(item.id))) item.readAt = readAt;
+      const meant = ids === 'all' ? null : new Set(ids);
+      itemsOf(state).forEach((item, index) => {
+        if (!item.readAt && (!meant || meant.has(item.id))) state.items[index].readAt = readAt;
+      });
       state.unreadCount = payload.unreadCount;
     },
 

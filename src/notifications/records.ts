@@ -36,6 +36,15 @@ export interface FeedEntry {
 
 export type PendingFeedEntry = FeedEntry & { createdAt: string };
 
+/** A push that reaches the running app. */
+export interface PushPayload {
+  /** That of the notification that it tells of, save for some invitations. */
+  id: string;
+  title: string;
+  body: string;
+  data: Record<string, any>;
+}
+
 export interface UnseenEntry {
   entityId: string;
   entityType: 'task' | 'note' | 'bookmark';

@@ -1,10 +1,8 @@
 import { getFeedMeta, setFeedMeta } from '../db/feedStore';
+import { isDayKey } from '../lib/dates';
 
 /** The key under which the last greeted day is kept, so that the greeting comes once a day across restarts. */
 export const GREETED_DAY = 'greetedDay';
-
-const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
-const isDayKey = (value: unknown): value is string => typeof value === 'string' && DAY_KEY.test(value);
 
 export async function loadGreetedDay(): Promise<string | null> {
   try {

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useReducer, useState } from 'react';
 import type { Task } from '../db/records';
-import { type ElapsedAge, elapsedAge, reminderDueMs } from '../notifications/reminderDates';
+import { type ElapsedAge, elapsedAge, reminderDueMs } from './reminderDates';
 
 // Texts that change with the clock. One timer wakes every view whose text has changed by then.
 

@@ -1,0 +1,51 @@
+import type { TFunction } from 'i18next';
+import type { TextKey } from './i18n';
+
+/** A piece of a translated sentence, in reading order. */
+export interface RichPart {
+  text: string;
+  /** Drawn in the semibold face. */
+  strong: boolean;
+}
+
+interface RichOptions {
+  /** Names of the values that are drawn strong. */
+  strong?: readonly string[];
+  /** Further values that need no part of their own, such as a count. */
+  plain?: Record<string, unknown>;
+}
+
+/** The first private-use character: the texts hold none of them. */
+const FIRST_MARKER = 0xe000;
+
+/**
+ * Translates with a marker in place of each named value and puts the values in afterwards. So a name keeps whatever
+ * characters it has, wherever the language places it.
+ */
+export function richParts(
+  t: TFunction,
+  key: TextKey,
+  values: Record<string, unknown> = {},
+  { strong = [], plain }: RichOptions = {},
+): RichPart[] {
+  const names = Object.keys(values);
+  const markers = Object.fromEntries(
+    names.map((name, index) => [name, String.fromCharCode(FIRST_MARKER + index)] as const),
+  );
+  const parts: RichPart[] = [];
+  let text = '';
+  const endText = () => {
+    if (text) parts.push({ text, strong: false });
+    text = '';
+  };
+  for (const character of t(key, { ...plain, ...markers }) as string) {
+    const name = names[character.charCodeAt(0) - FIRST_MARKER];
+    if (name === undefined) text += character;
+    else {
+      endText();
+      parts.push({ text: String(values[name] ?? ''), strong: strong.includes(name) });
+    }
+  }
+  endText();
+  return parts;
+}

@@ -1,0 +1,79 @@
+import { device } from '../platform/device';
+import type { Subscription } from '../platform/utils';
+import { getState } from '../store/access';
+import { isRecord } from '../sync/completeAnswer';
+import { onNotificationArrival, refetchNotificationsSince } from './notificationFeed';
+import { announceNotification, announcePush, clearNotificationToasts, wasAnnounced } from './notificationToasts';
+import type { NotificationItem, PushPayload } from './records';
+
+// Notifications reach the running app by two roads, the live channel and pushes. One that comes by both shows once.
+
+function readPush(json: string): PushPayload | null {
+  try {
+    const push: unknown = JSON.parse(json);
+    if (!isRecord(push) || typeof push.id !== 'string') return null;
+    const { id, title, body, data } = push;
+    if (data !== null && !isRecord(data)) return null;
+    return {
+      id,
+      title: typeof title === 'string' ? title : '',
+      body: typeof body === 'string' ? body : '',
+      data: data ?? {},
+    };
+  } catch {
+    // The caller tells of it.
+    return null;
+  }
+}
+
+const feedItems = (): NotificationItem[] => getState().notifications?.items ?? [];
+
+/** An invitation's push may have an id of its own. */
+function findTold({ id, data }: PushPayload): NotificationItem | undefined {
+  const items = feedItems();
+  const sameId = items.find((item) => item.id === id);
+  if (sameId || data.type !== 'share_invite' || !data.shareId) return sameId;
+  return items.find((item) => item.type === 'share_invite' && item.data?.shareId === data.shareId);
+}
+
+const saysTheSame = (item: NotificationItem, { title, body }: PushPayload) =>
+  item.title === title && item.body === body;
+
+export async function notificationArrived(json: string): Promise<void> {
+  const push = readPush(json);
+  if (!push) {
+    console.warn('[notificationArrivals] dropped an unreadable push');
+    return;
+  }
+  const held = findTold(push);
+  if (held && saysTheSame(held, push) && (held.id === push.id || !held.readAt)) {
+    announceNotification(held);
+    return;
+  }
+  // Without an answer the push speaks for itself.
+  await refetchNotificationsSince().catch(() => {});
+  if (!getState().auth?.isAuthenticated) return;
+  const fetched = findTold(push);
+  if (fetched) announceNotification(fetched);
+  else if (!feedItems().some((item) => saysTheSame(item, push) && wasAnnounced(item)))
+    announcePush({ ...push, type: typeof push.data.type === 'string' ? push.data.type : '' });
+}
+
+/** Runs as long as somebody is signed in. */
+export function startNotificationArrivals(): Subscription {
+  const stopListening = onNotificationArrival(announceNotification);
+  const { utils } = device();
+  const pushes = utils.onNotificationArrived?.((json) => {
+    notificationArrived(json).catch((error) => console.warn('[notificationArrivals] failed', error));
+  });
+  // The device shows the pushes itself while nobody here does.
+  if (pushes) void utils.setNotificationArrivalsHandled(true);
+  return {
+    remove() {
+      if (pushes) void utils.setNotificationArrivalsHandled(false);
+      pushes?.remove();
+      stopListening();
+      clearNotificationToasts();
+    },
+  };
+}

@@ -1,0 +1,200 @@
+import { getCurrentDateTimeString } from '../lib/dates';
+import { getStore } from '../store/access';
+import type { TolvoStore } from '../store/state';
+import { AuthManager } from '../sync/authManager';
+import { burstOf } from './burst';
+import * as service from './notificationsApi';
+import {
+  clearNotificationsState,
+  feedEntryReceived,
+  notificationReceived,
+  notificationsFirstPageLoaded,
+  notificationsMarkedRead,
+  notificationsPageAppended,
+  setNotificationsStatus,
+} from './notificationsSlice';
+import type { NotificationItem, NotificationsPage } from './records';
+
+// Keeps the notifications in the store in step with the service.
+
+type ArrivalListener = (item: NotificationItem) => void;
+
+/** Raised by every clearing: answers to what was asked before it are dropped. */
+let generation = 0;
+let refetching = false;
+let runningRefetch: Promise<void> = Promise.resolve();
+let queuedRefetch: Promise<void> | null = null;
+/** An older page belongs below the first page that was there when it was asked for. */
+let firstPages = 0;
+let loadingMore = false;
+/** Live items are taken once somebody's first page is on its way. */
+let isLive = false;
+let lastUserId: string | null = null;
+/** Bursts that came while a first page was on its way, and may be missing from it. */
+const missedBursts = new Set<string>();
+let arrivalListener: ArrivalListener | null = null;
+
+const warn = (text: string) => (error: unknown) => console.warn(`[notificationFeed] ${text}`, error);
+
+function takeFirstPage(store: TolvoStore, page: NotificationsPage): void {
+  const userId = store.getState().auth.user?.id ?? null;
+  firstPages++;
+  if (lastUserId !== null && lastUserId !== userId) store.dispatch(clearNotificationsState());
+  lastUserId = userId;
+  store.dispatch(notificationsFirstPageLoaded(page));
+
+  const inPage = new Set(page.notifications.map(({ id }) => id));
+  const isIncomplete = [...missedBursts].some((id) => !inPage.has(id));
+  missedBursts.clear();
+  if (isIncomplete) void refetchNotificationsSince();
+}
+
+async function fetchFirstPage(store: TolvoStore, own: number): Promise<void> {
+  store.dispatch(setNotificationsStatus('loading'));
+  try {
+    const page = await service.getNotifications();
+    if (own === generation) takeFirstPage(store, page);
+  } catch (error) {
+    if (own !== generation) return;
+    warn('refetch failed')(error);
+    store.dispatch(setNotificationsStatus('error'));
+  } finally {
+    if (own === generation) refetching = false;
+  }
+}
+
+/** Loads the newest page; does nothing while that is under way. */
+export async function refetchNotifications(): Promise<void> {
+  if (refetching) return;
+  const own = generation;
+  if (!(await AuthManager.isAuthenticated()) || own !== generation || refetching) return;
+  const store = getStore();
+  if (!store) return;
+
+  refetching = true;
+  isLive = true;
+  runningRefetch = fetchFirstPage(store, own);
+  await runningRefetch;
+}
+
+async function refetchAfterRunning(): Promise<void> {
+  await runningRefetch;
+  queuedRefetch = null;
+  await refetchNotifications();
+  // Somebody else may have begun one in between; it is as new.
+  if (refetching) await runningRefetch;
+}
+
+/** Resolves after a refetch that began later than this call. */
+export function refetchNotificationsSince(): Promise<void> {
+  queuedRefetch ??= refetchAfterRunning();
+  return queuedRefetch;
+}
+
+export async function loadMoreNotifications(): Promise<void> {
+  const store = getStore();
+  if (loadingMore || refetching || !store) return;
+  const { nextCursor, nextCursorId } = store.getState().notifications;
+  if (!nextCursor) return;
+
+  const own = generation;
+  const below = firstPages;
+  loadingMore = true;
+  try {
+    const page = await service.getNotifications({ before: nextCursor, beforeId: nextCursorId });
+    if (own === generation && below === firstPages) store.dispatch(notificationsPageAppended(page));
+  } catch (error) {
+    warn('next page failed')(error);
+  } finally {
+    if (own === generation) loadingMore = false;
+  }
+}
+
+/** They count as read at once; the service's count follows. */
+export async function markNotificationsRead(ids: readonly string[]): Promise<void> {
+  const store = getStore();
+  if (!store) return;
+  const { items, unreadCount } = store.getState().notifications;
+  const meant = new Set(ids);
+  const unread = items.filter(({ id, readAt }) => !readAt && meant.has(id)).map(({ id }) => id);
+  if (!unread.length) return;
+
+  const own = generation;
+  /** That page may have been cut while they were unread. */
+  const isPageUnderWay = refetching;
+  const readAt = getCurrentDateTimeString();
+  store.dispatch(
+    notificationsMarkedRead({ ids: unread, unreadCount: Math.max(0, unreadCount - unread.length), readAt }),
+  );
+  try {
+    const left = await service.markNotificationsRead({ ids: unread });
+    if (own !== generation) return;
+    store.dispatch(notificationsMarkedRead({ ids: unread, readAt, ...left }));
+    if (isPageUnderWay) void refetchNotificationsSince();
+  } catch (error) {
+    warn('mark read failed')(error);
+  }
+}
+
+export async function markAllNotificationsRead(): Promise<void> {
+  const store = getStore();
+  if (!store) return;
+  const own = generation;
+  const readAt = getCurrentDateTimeString();
+  store.dispatch(notificationsMarkedRead({ ids: 'all', unreadCount: 0, readAt }));
+  try {
+    const left = await service.markNotificationsRead({ all: true });
+    if (own === generation) store.dispatch(notificationsMarkedRead({ ids: 'all', readAt, ...left }));
+  } catch (error) {
+    warn('mark all read failed')(error);
+  }
+}
+
+/** From the live channel. */
+export function receiveNotification(value: unknown): void {
+  if (!isLive) return;
+  const item = service.readNotification(value);
+  if (!item) {
+    console.warn('[notificationFeed] dropped a malformed notification');
+    return;
+  }
+  const store = getStore();
+  if (!store) return;
+  const { items, nextCursor } = store.getState().notifications;
+  const isNew = !items.some(({ id }) => id === item.id);
+  store.dispatch(notificationReceived(item));
+  // It may have been read here before this version of it came.
+  const shown = store.getState().notifications.items.find(({ id }) => id === item.id);
+  if (shown) arrivalListener?.(shown);
+
+  if (!burstOf(item)) return;
+  if (refetching) missedBursts.add(item.id);
+  else if (isNew && nextCursor !== null) void refetchNotificationsSince();
+}
+
+/** What another phone of the user has added to the feed. */
+export function receiveFeedEntry(value: unknown): void {
+  if (!isLive) return;
+  const item = service.readNotification(value);
+  if (item) getStore()?.dispatch(feedEntryReceived(item));
+  else console.warn('[notificationFeed] dropped a malformed feed entry');
+}
+
+/** Only one listener hears of arrivals. Gives what removes it. */
+export function onNotificationArrival(listener: ArrivalListener): () => void {
+  arrivalListener = listener;
+  return () => {
+    if (arrivalListener === listener) arrivalListener = null;
+  };
+}
+
+/** Forgets everything at a sign-out, in a way that requests under way cannot undo. */
+export function clearNotifications(): void {
+  generation++;
+  refetching = false;
+  loadingMore = false;
+  isLive = false;
+  lastUserId = null;
+  missedBursts.clear();
+  getStore()?.dispatch(clearNotificationsState());
+}

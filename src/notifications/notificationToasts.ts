@@ -1,0 +1,137 @@
+import { openNotificationsScreen } from '../app/navigation';
+import { NOTIFY_PREF_FOR_TYPE, resolveNotifyPref } from '../db/notifyPrefs';
+import i18n from '../i18n/i18n';
+import { device } from '../platform/device';
+import { getState } from '../store/access';
+import { whenSessionRenders } from '../store/heldView';
+import { hapticImpact } from '../ui/haptics';
+import { toast } from '../ui/toast';
+import { burstOf } from './burst';
+import type { NotificationItem, PushPayload } from './records';
+import { actorName, namedTasks } from './rowWords';
+import { isUnread } from './timeline';
+
+// A notification that comes while the app is in front shows as a toast, once for each of its versions.
+
+const TOAST_MS = 5000;
+/** Assignments of one person that follow each other within this time share a toast. */
+const GROUP_WINDOW_MS = 5000;
+
+interface Words {
+  title: string;
+  body: string;
+}
+
+interface AssignmentGroup {
+  toastId: string;
+  lastAt: number;
+  /** Newest first. */
+  rows: NotificationItem[];
+}
+
+/** The version of each notification that has had its toast, or was too old for one. */
+const announced = new Map<string, string>();
+const raised = new Set<string>();
+/** By the person who assigns. */
+const groups = new Map<string, AssignmentGroup>();
+let groupCount = 0;
+let isScreenFocused = false;
+
+function mayShow(type: string): boolean {
+  if (isScreenFocused || device().lifecycle.current() === 'background') return false;
+  const field = Object.hasOwn(NOTIFY_PREF_FOR_TYPE, type) ? NOTIFY_PREF_FOR_TYPE[type] : undefined;
+  return !field || resolveNotifyPref(getState().settings?.[field]);
+}
+
+function showToast(toastId: string, wordsNow: () => Words): void {
+  raised.add(toastId);
+  whenSessionRenders(() => {
+    // Dismissed while it waited.
+    if (!raised.has(toastId)) return;
+    const { title, body } = wordsNow();
+    toast.show({
+      id: toastId,
+      icon: 'bell.fill',
+      title,
+      message: body || undefined,
+      duration: TOAST_MS,
+      action: {
+        label: i18n.t('notifications.view'),
+        onPress() {
+          hapticImpact('light');
+          openNotificationsScreen();
+        },
+      },
+    });
+  });
+}
+
+function assignedTasks(row: NotificationItem): { count: number; texts: string[] } {
+  const burst = burstOf(row);
+  if (burst) return { count: burst.count, texts: burst.tasks.map(({ text }) => text) };
+  const count = row.data?.count;
+  if (typeof count === 'number' && count > 0) return { count, texts: [] };
+  return { count: 1, texts: row.body ? [row.body] : [] };
+}
+
+/** The words of assignments that one person has made, newest first. */
+export function assignmentGroupWords(rows: readonly NotificationItem[]): Words {
+  const [newest] = rows;
+  if (rows.length === 1) return newest;
+  const assigned = rows.map(assignedTasks);
+  const count = assigned.reduce((sum, tasks) => sum + tasks.count, 0);
+  const texts = assigned.flatMap((tasks) => tasks.texts);
+  return {
+    title: i18n.t('notifications.row.assignedMany', { name: actorName(newest, i18n.t), count }),
+    body: namedTasks(texts, count, i18n.t),
+  };
+}
+
+function joinGroup(userId: string, row: NotificationItem): void {
+  const now = Date.now();
+  let group = groups.get(userId);
+  if (!group || now - group.lastAt > GROUP_WINDOW_MS) {
+    group = { toastId: `notification:assigned:${userId}:${++groupCount}`, lastAt: now, rows: [] };
+    groups.set(userId, group);
+  }
+  group.lastAt = now;
+  group.rows = [row, ...group.rows.filter(({ id }) => id !== row.id)];
+  const { toastId } = group;
+  // One that waits for its turn tells of all that came until then.
+  showToast(toastId, () => assignmentGroupWords(group.rows));
+}
+
+export function wasAnnounced({ id, createdAt }: NotificationItem): boolean {
+  return announced.get(id) === createdAt;
+}
+
+export function announceNotification(row: NotificationItem): void {
+  if (wasAnnounced(row)) return;
+  announced.set(row.id, row.createdAt);
+  if (!isUnread(row) || !mayShow(row.type)) return;
+  const actorId = row.actor?.id;
+  if (row.type === 'task_assigned' && actorId) joinGroup(actorId, row);
+  else showToast(`notification:${row.id}`, () => row);
+}
+
+/** For a push whose notification is not in the feed. */
+export function announcePush({ id, type, title, body }: Words & Pick<PushPayload, 'id'> & { type: string }): void {
+  if ((title || body) && mayShow(type)) showToast(`notification:${id}`, () => ({ title, body }));
+}
+
+function dismissRaised(): void {
+  for (const toastId of raised) toast.dismiss(toastId);
+  raised.clear();
+  groups.clear();
+}
+
+/** The notifications screen shows them itself. */
+export function setNotificationsScreenFocused(focused: boolean): void {
+  isScreenFocused = focused;
+  if (focused) dismissRaised();
+}
+
+export function clearNotificationToasts(): void {
+  dismissRaised();
+  announced.clear();
+}

@@ -1,0 +1,62 @@
+import { api } from '../sync/apiClient';
+import { complete, isRecord } from '../sync/completeAnswer';
+import type { FeedEntry, NotificationItem, NotificationsPage } from './records';
+
+export const FEED_ENTRIES_PER_REQUEST_MAX = 50;
+
+interface PageRequest {
+  limit?: number;
+  /** The cursor of an older page, and the id that goes with it. */
+  before?: string | null;
+  beforeId?: string | null;
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+/** A notification as the rest of the app may rely on it; null without an id or a time. */
+export function readNotification(value: unknown): NotificationItem | null {
+  if (!isRecord(value) || !isText(value.id) || !isText(value.createdAt)) return null;
+  const { title, body, data, actor } = value;
+  const isSound =
+    isText(title) && isText(body) && (data == null || isRecord(data)) && (actor == null || isRecord(actor));
+  if (isSound) return value as unknown as NotificationItem;
+  return {
+    ...(value as unknown as NotificationItem),
+    title: isText(title) ? title : '',
+    body: isText(body) ? body : '',
+    data: isRecord(data) ? data : null,
+    actor: isRecord(actor) ? (actor as unknown as NotificationItem['actor']) : null,
+  };
+}
+
+export const readNotifications = (values: readonly unknown[]): NotificationItem[] =>
+  values.map(readNotification).filter((item) => item !== null);
+
+/** Quiet notifications, which the phones themselves post, come with the others. */
+export async function getNotifications({ limit, before, beforeId }: PageRequest = {}): Promise<NotificationsPage> {
+  const query = ['quiet=1'];
+  if (limit) query.push(`limit=${limit}`);
+  if (before) query.push(`before=${encodeURIComponent(before)}`);
+  if (before && beforeId) query.push(`beforeId=${encodeURIComponent(beforeId)}`);
+  const page: NotificationsPage = complete(
+    (await api.get(`/notifications?${query.join('&')}`)).data,
+    ({ notifications, unreadCount }) => Array.isArray(notifications) && typeof unreadCount === 'number',
+  );
+  return { ...page, notifications: readNotifications(page.notifications) };
+}
+
+/** Gives how many stay unread. */
+export async function markNotificationsRead(
+  which: { ids: string[] } | { all: true },
+): Promise<{ unreadCount: number }> {
+  return complete(
+    (await api.post('/notifications/read', which)).data,
+    ({ unreadCount }) => typeof unreadCount === 'number',
+  );
+}
+
+/** Gives the notifications that the service made of the entries, or changed by them. */
+export async function postFeedEntries(entries: readonly FeedEntry[]): Promise<NotificationItem[]> {
+  const { data } = await api.post('/notifications/entries', { entries });
+  return readNotifications(data?.notifications ?? []);
+}

@@ -1,0 +1,190 @@
+import type { TFunction } from 'i18next';
+import type { DayBuckets, Task } from '../db/records';
+import type { TextKey } from '../i18n/i18n';
+import { type RichPart, richParts } from '../i18n/richParts';
+import { displayLabel } from '../sharing/people';
+import { burstOf } from './burst';
+import type { NotificationItem } from './records';
+import { taskDayLabel } from './timeline';
+
+/** How many of the tasks assigned at once are named. */
+export const BURST_HEADLINE_TASKS = 3;
+
+interface ListMark {
+  name: string;
+  color: string | null | undefined;
+}
+
+/** What a row's words take from this phone. What is left out counts as unknown. */
+export interface WordsContext {
+  t: TFunction;
+  todayDate: string;
+  listOf?(listId: string): ListMark | null;
+  taskDone?(taskId: string): boolean;
+  /** The name of a list or a note that is here. */
+  resourceName?(resourceType: string, resourceId: string): string | null;
+}
+
+export interface RowWords {
+  /** What stands at the start of the row: the picture of who acted, or a bell. */
+  lead: 'person' | 'bell';
+  headline: RichPart[];
+  /** The headline is the text of a task. */
+  task: boolean;
+  /** The task of the headline, or every one of them, is done. */
+  done: boolean;
+  caption: RichPart[] | null;
+  list: ListMark | null;
+  /** The day of an assigned task; empty when it has none. */
+  when: string;
+  /** All of it as it is spoken. */
+  a11y: string;
+}
+
+type Spoken = Omit<RowWords, 'a11y'>;
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+const plain = (text: string): RichPart[] => [{ text, strong: false }];
+const textOf = (parts: readonly RichPart[] | null) => (parts ?? []).map(({ text }) => text).join('');
+
+export function actorName({ actor }: Pick<NotificationItem, 'actor'>, t: TFunction): string {
+  return displayLabel(actor) || t('notifications.row.someone');
+}
+
+/** The first texts, and how many tasks there are beyond them. */
+export function namedTasks(texts: readonly string[], count: number, t: TFunction): string {
+  const named = texts.slice(0, BURST_HEADLINE_TASKS);
+  const more = count - named.length;
+  const line = named.join(', ');
+  return line && more > 0 ? `${line} ${t('notifications.burst.more', { n: more })}` : line;
+}
+
+function assignment(row: NotificationItem, { t, todayDate, listOf, taskDone }: WordsContext): Partial<Spoken> | null {
+  const name = actorName(row, t);
+  const listId = row.data?.listId;
+  const list = (isText(listId) && listOf?.(listId)) || null;
+  const burst = burstOf(row);
+  if (burst) {
+    const { tasks, count, more } = burst;
+    const texts = tasks.map(({ text }) => text);
+    return {
+      headline: plain(namedTasks(texts, count, t)),
+      done: more === 0 && tasks.every(({ id }) => taskDone?.(id)),
+      caption: richParts(t, 'notifications.row.assignedMany', { name }, { plain: { count } }),
+      list,
+    };
+  }
+  if (!row.body) return null;
+  return {
+    headline: plain(row.body),
+    done: !!row.entityId && !!taskDone?.(row.entityId),
+    caption: richParts(t, 'notifications.row.assigned', { name }),
+    list,
+    when: taskDayLabel(row.data?.dateString, todayDate, t),
+  };
+}
+
+const SHARE_SENTENCES: Record<string, TextKey> = {
+  share_accepted: 'notifications.row.joined',
+  share_declined: 'notifications.row.declined',
+  share_left: 'notifications.row.left',
+  share_removed: 'notifications.row.removedYou',
+};
+
+function shareSentence(row: NotificationItem, { t, resourceName }: WordsContext): Partial<Spoken> | null {
+  const { type, data, entityId } = row;
+  const resourceType = data?.resourceType ?? row.entityType;
+  const here = entityId && isText(resourceType) ? resourceName?.(resourceType, entityId) : null;
+  const what = isText(data?.resourceName) ? data.resourceName : here;
+  if (!what) return null;
+  const hasStopped = type === 'share_removed' && data?.how === 'stopped';
+  const key = hasStopped ? 'notifications.row.stoppedSharing' : SHARE_SENTENCES[type];
+  const headline = richParts(t, key, { name: actorName(row, t), what }, { strong: ['name', 'what'] });
+  return { headline, caption: null };
+}
+
+/** What a type says in words of its own; null when the service's words stand. */
+function ownWords(row: NotificationItem, context: WordsContext): Partial<Spoken> | null {
+  const { t, listOf, taskDone } = context;
+  const name = actorName(row, t);
+  switch (row.type) {
+    case 'task_assigned': {
+      const words = assignment(row, context);
+      return words && { lead: 'person', task: true, ...words };
+    }
+    case 'assigned_task_completed': {
+      if (!row.body) return null;
+      const listId = row.data?.listId;
+      return {
+        lead: 'person',
+        headline: plain(row.body),
+        task: true,
+        done: true,
+        caption: richParts(t, 'notifications.row.completed', { name }),
+        list: (isText(listId) && listOf?.(listId)) || null,
+      };
+    }
+    case 'reminder_rang': {
+      const taskId = row.data?.taskId ?? row.entityId;
+      return {
+        lead: 'bell',
+        task: true,
+        done: isText(taskId) && !!taskDone?.(taskId),
+        caption: plain(t('notifications.row.reminder')),
+      };
+    }
+    case 'share_invite': {
+      if (!row.body) return null;
+      const values = { name, what: row.body };
+      const headline = richParts(t, 'notifications.row.sharedWithYou', values, { strong: ['name', 'what'] });
+      return { lead: 'person', headline, caption: null };
+    }
+    case 'share_accepted':
+    case 'share_declined':
+    case 'share_left':
+    case 'share_removed': {
+      const words = shareSentence(row, context);
+      return words && { lead: 'person', ...words };
+    }
+    default:
+      return null;
+  }
+}
+
+export function rowWords(row: NotificationItem, context: WordsContext): RowWords {
+  const words: Spoken = {
+    lead: row.actor ? 'person' : 'bell',
+    headline: plain(row.title ?? ''),
+    task: false,
+    done: false,
+    caption: row.body ? plain(row.body) : null,
+    list: null,
+    when: '',
+    ...ownWords(row, context),
+  };
+  const { headline, done, caption, list, when } = words;
+  const spoken = [textOf(headline), done && context.t('notifications.row.done'), textOf(caption), list?.name, when];
+  return { ...words, a11y: spoken.filter(Boolean).join(', ') };
+}
+
+/** The tasks that the rows name. */
+export function taskIdsOf(rows: ReadonlyArray<NotificationItem | null | undefined>): Set<string> {
+  const ids = new Set<string>();
+  const add = (id: unknown) => void (isText(id) && ids.add(id));
+  for (const row of rows) {
+    if (row?.type === 'reminder_rang') add(row.data?.taskId ?? row.entityId);
+    if (row?.type !== 'task_assigned' && row?.type !== 'assigned_task_completed') continue;
+    add(row.entityId);
+    for (const { id } of burstOf(row)?.tasks ?? []) add(id);
+  }
+  return ids;
+}
+
+/** Those of the tasks that are completed on this phone. */
+export function doneTaskIds(tasksByDate: DayBuckets<Task>, ids: ReadonlySet<string> | null | undefined): Set<string> {
+  const done = new Set<string>();
+  if (!ids?.size) return done;
+  for (const tasks of Object.values(tasksByDate))
+    for (const task of tasks ?? []) if (task.completed && ids.has(task.id)) done.add(task.id);
+  return done;
+}

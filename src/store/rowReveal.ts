@@ -1,0 +1,36 @@
+import type { List, Task } from '../db/records';
+import { LIST_FILTER_ALL } from '../ui/metrics';
+import { getStore } from './access';
+import { setSelectedDate } from './appDaySlice';
+import { setActiveFilter, setHighlightedTaskId } from './sessionSlice';
+import type { RootState } from './state';
+
+export function findLiveTask(state: RootState, taskId: string): Task | null {
+  for (const bucket of Object.values(state.tasks.tasks)) {
+    const task = bucket.find(({ id }) => id === taskId);
+    if (task) return task;
+  }
+  return null;
+}
+
+interface RowPlaceInStore {
+  id: string;
+  dateString: string;
+  listId?: string | null;
+}
+
+function showsUnder(filterId: string | number, listId: string | null | undefined, lists: readonly List[]): boolean {
+  if (filterId !== LIST_FILTER_ALL.id) return filterId === listId;
+  return !lists.some(({ id, hiddenFromAll }) => id === listId && hiddenFromAll);
+}
+
+/** Selects the row's day and, where it would not show, a filter that shows it, and highlights it. */
+export function revealRow(row: RowPlaceInStore): void {
+  const store = getStore();
+  if (!store) return;
+  const { app, nonPersistent, lists } = store.getState();
+  if (app.selectedDate !== row.dateString) store.dispatch(setSelectedDate(row.dateString));
+  if (!showsUnder(nonPersistent.activeFilterId ?? LIST_FILTER_ALL.id, row.listId, lists.lists))
+    store.dispatch(setActiveFilter(row.listId ?? LIST_FILTER_ALL.id));
+  store.dispatch(setHighlightedTaskId(row.id));
+}
