@@ -1,6 +1,7 @@
 import type { Insets, PressableProps, PressableStateCallbackType } from 'react-native';
 // @ts-expect-error The package ships no types of its own.
 import { Pressable as PlainPressable, View } from 'react-native-web';
+import { spokenHint } from './spokenHints';
 
 type Slop = PressableProps['hitSlop'];
 
@@ -15,8 +16,12 @@ function reachOf(slop: Slop) {
 }
 
 /** A page takes presses only where something is drawn: here a clear part under the content is as large as the reach. */
-export function Pressable({ hitSlop, children, focusable, ...given }: PressableProps) {
-  const props = focusable === false ? { ...given, tabIndex: -1 as const } : given;
+export function Pressable({ hitSlop, children, focusable, accessibilityHint, ...given }: PressableProps) {
+  const props = {
+    ...given,
+    ...(focusable === false && { tabIndex: -1 as const }),
+    ...(accessibilityHint && { 'aria-describedby': spokenHint(accessibilityHint) }),
+  };
   if (!hitSlop) return <PlainPressable {...props}>{children}</PlainPressable>;
   return (
     <PlainPressable {...props}>

@@ -1,0 +1,14 @@
+const ids = new Map<string, string>();
+
+/** The id of an unseen text, for what is described by it. A page has no hints of its own on its controls. */
+export function spokenHint(text: string | undefined): string | undefined {
+  if (!text) return undefined;
+  let id = ids.get(text);
+  if (!id) {
+    id = `hint-${ids.size}`;
+    ids.set(text, id);
+    const hint = Object.assign(document.createElement('span'), { id, hidden: true, textContent: text });
+    document.body.append(hint);
+  }
+  return id;
+}

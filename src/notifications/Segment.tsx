@@ -1,0 +1,71 @@
+import type { ReactNode } from 'react';
+import { type AccessibilityState, StyleSheet, View } from 'react-native';
+import { SETTINGS_CARD } from '../ui/settingsParts';
+import type { Theme } from '../ui/theme';
+import { PressBand } from './PressBand';
+
+/** What stands at the start of a row. */
+export const LEAD_SIZE = 32;
+export const ROW_PADDING = 14;
+export const LEAD_GAP = 12;
+/** Where the texts of a row begin, and with them the lines between rows. */
+export const TEXT_INSET = ROW_PADDING + LEAD_SIZE + LEAD_GAP;
+
+interface SegmentProps {
+  theme: Theme;
+  reduceMotion: boolean;
+  /** The segments of a section together make up one card; others lie flat on the canvas. */
+  card: boolean;
+  first: boolean;
+  last: boolean;
+  /** Without it the row is only read. */
+  onPress?: () => void;
+  a11yLabel: string;
+  a11yHint?: string;
+  a11yState?: AccessibilityState;
+  /** Follows the content, and does not press the row. */
+  below?: ReactNode;
+  children: ReactNode;
+}
+
+export function Segment(props: SegmentProps) {
+  const { theme, reduceMotion, card, first, last, onPress, below, children } = props;
+  const { a11yLabel, a11yHint, a11yState } = props;
+  const { bgRaised, border, line3 } = theme.colors;
+  const frame = card && [
+    styles.card,
+    first && styles.first,
+    last && styles.last,
+    { backgroundColor: bgRaised, borderColor: border },
+  ];
+  return (
+    <View style={frame}>
+      {card && !first && <View style={[styles.divider, { backgroundColor: line3 }]} />}
+      {onPress ? (
+        <PressBand {...{ theme, reduceMotion, onPress, a11yLabel, a11yHint, a11yState }} rounded={!card}>
+          {children}
+        </PressBand>
+      ) : (
+        <View accessible role="img" aria-label={a11yLabel}>
+          {children}
+        </View>
+      )}
+      {below}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { borderLeftWidth: 1, borderRightWidth: 1, overflow: 'hidden' },
+  first: {
+    borderTopWidth: 1,
+    borderTopLeftRadius: SETTINGS_CARD.RADIUS,
+    borderTopRightRadius: SETTINGS_CARD.RADIUS,
+  },
+  last: {
+    borderBottomWidth: 1,
+    borderBottomLeftRadius: SETTINGS_CARD.RADIUS,
+    borderBottomRightRadius: SETTINGS_CARD.RADIUS,
+  },
+  divider: { height: StyleSheet.hairlineWidth, marginLeft: TEXT_INSET },
+});

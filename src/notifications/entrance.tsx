@@ -1,0 +1,47 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { View } from 'react-native';
+import Animated, {
+  ReduceMotion,
+  useAnimatedStyle,
+  useSharedValue,
+  withDelay,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { clamp } from '../lib/rubberBand';
+import { SPRING_SETTLE } from '../ui/motion';
+
+export const ENTRANCE_RISE = 12;
+/** Every fade that stands in for a motion; it runs although less motion is wanted. */
+export const FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
+
+/** How a thing comes into the list; null: it is simply there. */
+export type Entrance = { delay: number } | null;
+
+export function useEntranceStyle(entrance: { delay: number }, reduceMotion: boolean) {
+  const progress = useSharedValue(0);
+  const [first] = useState({ delay: entrance.delay, reduceMotion });
+  useEffect(() => {
+    progress.set(first.reduceMotion ? withTiming(1, FADE) : withDelay(first.delay, withSpring(1, SPRING_SETTLE)));
+  }, [first, progress]);
+  return useAnimatedStyle(() => ({
+    opacity: clamp(progress.get(), 0, 1),
+    transform: [{ translateY: first.reduceMotion ? 0 : ENTRANCE_RISE * (1 - progress.get()) }],
+  }));
+}
+
+interface EnteringProps {
+  entrance: Entrance;
+  reduceMotion: boolean;
+  children: ReactNode;
+}
+
+function Rising({ entrance, reduceMotion, children }: EnteringProps & { entrance: { delay: number } }) {
+  return <Animated.View style={useEntranceStyle(entrance, reduceMotion)}>{children}</Animated.View>;
+}
+
+/** The entrance given first holds for good, so that nothing enters twice. */
+export function Entering({ entrance, ...props }: EnteringProps) {
+  const [first] = useState(entrance);
+  return first ? <Rising entrance={first} {...props} /> : <View>{props.children}</View>;
+}

@@ -1,0 +1,90 @@
+import { type NavigationProp, useNavigation } from '@react-navigation/native';
+import { useEffect, useState } from 'react';
+import { returnHome } from '../app/navigation';
+import type { RootRoutes } from '../app/routes';
+import i18n from '../i18n/i18n';
+import { getState, getStore } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { findLiveTask, revealRow } from '../store/rowReveal';
+import type { RootState } from '../store/state';
+import { pullIntoStore } from '../sync/foregroundPass';
+import { hapticImpact } from '../ui/haptics';
+import { toast } from '../ui/toast';
+import { markNotificationsRead } from './notificationFeed';
+import { isUnread, type OpenTarget, type TimelineRow } from './timeline';
+
+/** Whether a shared list or note is on this phone. */
+export function shareResourceHere({ lists, notes }: RootState, resourceType: string, resourceId: string): boolean {
+  if (resourceType === 'list') return lists.lists.some(({ id }) => id === resourceId);
+  return Object.values(notes.notes).some((day) => day?.some(({ id, deletedAt }) => id === resourceId && !deletedAt));
+}
+
+function feedTaps(navigation: NavigationProp<RootRoutes>) {
+  /** The last tap wins over one that still looks for its task. */
+  let tap = 0;
+
+  const openTask = async (taskId: string) => {
+    const own = ++tap;
+    const isWanted = () => own === tap && navigation.isFocused();
+    let task = findLiveTask(getState(), taskId);
+    if (!task) {
+      // It may have just been assigned, on another phone. Without the service it is simply not here.
+      await pullIntoStore().catch(() => {});
+      if (!isWanted()) return;
+      task = findLiveTask(getState(), taskId);
+    }
+    if (!task) {
+      toast.info(i18n.t('notifications.taskGone'));
+      return;
+    }
+    revealRow(task);
+    returnHome();
+  };
+
+  const follow = (target: OpenTarget) => {
+    if (target.kind === 'invites') navigation.navigate('ShareInvites');
+    else if (target.kind === 'task') void openTask(target.taskId);
+    else if (target.kind === 'share') {
+      const { resourceType, resourceId } = target;
+      if (shareResourceHere(getState(), resourceType, resourceId))
+        navigation.navigate('ManageShare', { resourceType, resourceId });
+      else toast.info(i18n.t('notifications.shareGone'));
+    }
+  };
+
+  return {
+    openRow(row: TimelineRow, target: OpenTarget | null): void {
+      if (!target && !isUnread(row)) return;
+      hapticImpact('light');
+      if (!row.pending) void markNotificationsRead([row.id]);
+      tap++;
+      if (target) follow(target);
+    },
+    openDay(day: string): void {
+      hapticImpact('light');
+      tap++;
+      if (getState().app.selectedDate !== day) getStore()?.dispatch(setSelectedDate(day));
+      returnHome();
+    },
+    readBurst(rowId: string): void {
+      hapticImpact('light');
+      tap++;
+      void markNotificationsRead([rowId]);
+    },
+    openBurstTask(taskId: string): void {
+      hapticImpact('light');
+      void openTask(taskId);
+    },
+    stop(): void {
+      tap++;
+    },
+  };
+}
+
+/** Where the taps on the feed lead. The same functions for as long as the screen is there. */
+export function useFeedTaps() {
+  const navigation = useNavigation<NavigationProp<RootRoutes>>();
+  const [taps] = useState(() => feedTaps(navigation));
+  useEffect(() => () => taps.stop(), [taps]);
+  return taps;
+}

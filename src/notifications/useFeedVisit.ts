@@ -1,0 +1,46 @@
+import { useNavigation } from '@react-navigation/native';
+import { useEffect, useRef } from 'react';
+import { device } from '../platform/device';
+import { refetchSharingState } from '../sharing/sharingState';
+import { markNotificationsRead, refetchNotifications } from './notificationFeed';
+import { setNotificationsScreenFocused } from './notificationToasts';
+
+const ignore = () => {
+  // The feed and the shares keep the failure in their status.
+};
+
+/** Brings the feed up to date when its screen opens, and counts what it showed as read whenever the user leaves it. */
+export function useFeedVisit(newIds: ReadonlySet<string>): void {
+  const navigation = useNavigation();
+  const shown = useRef(newIds);
+  useEffect(() => {
+    shown.current = newIds;
+  }, [newIds]);
+
+  useEffect(() => {
+    refetchNotifications().catch(ignore);
+    refetchSharingState().catch(ignore);
+  }, []);
+
+  useEffect(() => {
+    const markSeen = () => {
+      if (shown.current.size) void markNotificationsRead([...shown.current]);
+    };
+    const leave = () => {
+      setNotificationsScreenFocused(false);
+      markSeen();
+    };
+    setNotificationsScreenFocused(navigation.isFocused());
+    const stopFocus = navigation.addListener('focus', () => setNotificationsScreenFocused(true));
+    const stopBlur = navigation.addListener('blur', leave);
+    const lifecycle = device().lifecycle.onChange((state) => {
+      if (state === 'background') markSeen();
+    });
+    return () => {
+      stopFocus();
+      stopBlur();
+      lifecycle.remove();
+      leave();
+    };
+  }, [navigation]);
+}

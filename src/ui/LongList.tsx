@@ -1,0 +1,104 @@
+import { memo, type ReactElement, type ReactNode, useCallback, useRef, useState } from 'react';
+import {
+  type NativeScrollEvent,
+  type RefreshControlProps,
+  ScrollView,
+  type StyleProp,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import type { SharedValue } from 'react-native-reanimated';
+import { itemsWithin, topsOf } from './longListWindow';
+import { SCREEN_HEIGHT } from './metrics';
+
+/** Drawn beyond the view on both sides. */
+const MARGIN = 700;
+/** The drawn part follows the view in steps: small ones, so that no frame has many rows to draw. */
+const STEP = 90;
+
+interface LongListProps<Item extends { key: string }> {
+  items: readonly Item[];
+  /** Every item is drawn anew when this is another function. */
+  drawItem(item: Item, index: number): ReactNode;
+  /** For items that have not been drawn yet. */
+  guessHeight(item: Item): number;
+  header?: ReactNode;
+  footer?: ReactNode;
+  refreshControl?: ReactElement<RefreshControlProps>;
+  scrollOffset: SharedValue<number>;
+  /** The end has come within half of the visible length; told once for each length of the list, and each time anew. */
+  onNearEnd(): void;
+  style?: StyleProp<ViewStyle>;
+  contentContainerStyle?: StyleProp<ViewStyle>;
+}
+
+interface RowProps<Item> {
+  item: Item;
+  index: number;
+  draw(item: Item, index: number): ReactNode;
+  heights: Map<string, number>;
+}
+
+const Row = memo(
+  function Row<Item extends { key: string }>({ item, index, draw, heights }: RowProps<Item>) {
+    return (
+      <View onLayout={({ nativeEvent: { layout } }) => void heights.set(item.key, layout.height)}>
+        {draw(item, index)}
+      </View>
+    );
+  },
+  (before, after) => before.item === after.item && before.draw === after.draw,
+) as <Item extends { key: string }>(props: RowProps<Item>) => ReactNode;
+
+/**
+ * A scrolled column of any number of items, each as high as its content, of which only those near the view are drawn. The
+ * others are room that is as high as they were, or as they are guessed to be.
+ */
+export function LongList<Item extends { key: string }>(props: LongListProps<Item>) {
+  const { items, drawItem, guessHeight, header, footer, refreshControl, scrollOffset, onNearEnd } = props;
+  const [heights] = useState(() => new Map<string, number>());
+  const [step, setStep] = useState(0);
+  const headerHeight = useRef(0);
+  const [viewport, setViewport] = useState(SCREEN_HEIGHT);
+  const toldLength = useRef(0);
+
+  const lookAtEnd = useCallback(
+    (length: number, offset: number, visible: number) => {
+      if (length - offset - visible > visible / 2) toldLength.current = 0;
+      else if (toldLength.current !== length) {
+        toldLength.current = length;
+        onNearEnd();
+      }
+    },
+    [onNearEnd],
+  );
+  const follow = ({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) => {
+    scrollOffset.set(contentOffset.y);
+    setStep(Math.round((contentOffset.y - headerHeight.current) / STEP));
+    lookAtEnd(contentSize.height, contentOffset.y, layoutMeasurement.height);
+  };
+
+  // Heights become known without a render, so they are read anew in each.
+  const tops = topsOf(items.map((item) => heights.get(item.key) ?? guessHeight(item)));
+  const offset = step * STEP;
+  const { first, end } = itemsWithin(tops, offset - MARGIN, offset + viewport + MARGIN);
+  return (
+    <ScrollView
+      style={props.style}
+      contentContainerStyle={props.contentContainerStyle}
+      refreshControl={refreshControl}
+      scrollEventThrottle={1}
+      onScroll={({ nativeEvent }) => follow(nativeEvent)}
+      onLayout={({ nativeEvent: { layout } }) => setViewport(layout.height)}
+      onContentSizeChange={(_width, height) => lookAtEnd(height, scrollOffset.get(), viewport)}
+    >
+      <View onLayout={({ nativeEvent: { layout } }) => void (headerHeight.current = layout.height)}>{header}</View>
+      <View style={{ height: tops[first] }} />
+      {items.slice(first, end).map((item, index) => (
+        <Row key={item.key} item={item} index={first + index} draw={drawItem} heights={heights} />
+      ))}
+      <View style={{ height: tops[items.length] - tops[end] }} />
+      {footer}
+    </ScrollView>
+  );
+}
