@@ -6,7 +6,6 @@ import { CurrentPasswordPage, NewPasswordPage } from '../account/PasswordPages';
 import { ProfileScreen } from '../account/ProfileScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { VerifyEmailScreen } from '../account/VerifyEmailScreen';
-import { NotificationsScreen } from '../notifications/NotificationsScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
@@ -45,7 +44,7 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   NoteEditor,
   ManageShare: PlaceholderScreen,
   ShareInvites: PlaceholderScreen,
-  Notifications: NotificationsScreen,
+  Notifications: PlaceholderScreen,
   SharedWithMe: PlaceholderScreen,
   SharedByMe: PlaceholderScreen,
   Stats: PlaceholderScreen,

@@ -18,6 +18,7 @@ import { dayClose, dayCloseEntry, dayOpenEntry, daysToClose, type GreetingRecord
 import { FEED_ENTRIES_PER_REQUEST_MAX, postFeedEntries } from './notificationsApi';
 import { feedOutboxSettled } from './notificationsSlice';
 import type { FeedEntry, NotificationItem, PendingFeedEntry } from './records';
+import { forgetReminderWatch } from './reminderWatch';
 
 // What this phone adds to the user's feed. Each entry waits in the database until the service has taken it.
 
@@ -203,6 +204,7 @@ export function settleFeedOutbox(posted: readonly NotificationItem[], pending: P
 /** Forgets what waits when its user signs out, in a way that work under way cannot undo. */
 export function clearFeedOutbox(): void {
   generation++;
+  forgetReminderWatch();
   runningFlush = null;
   flushAgain = false;
   inOrder(clearFeedOutboxTables).catch((error) => console.warn('[feedOutbox] clear failed', error));

@@ -4,6 +4,7 @@ import { notificationsSeam } from '../seams/notifications';
 import { scheduleTaskNotification } from '../store/reminders';
 import { setDefaultNotifyBefore } from '../store/settingsSlice';
 import { addTask, setTaskCompleted } from '../store/tasksSlice';
+import { AuthManager } from '../sync/authManager';
 import { reconcileReminders, scheduleReminder } from './reminderReconcile';
 import { forgetReminderWatch, unwatchReminder, updateReminderWatch } from './reminderWatch';
 import type { ReminderWatchEntry } from './reminderWatchList';
@@ -78,6 +79,25 @@ test('requests that come during a run share one more', async () => {
   const log = vi.spyOn(app.device.utils, 'getPendingReminders');
   await Promise.all([reconcileReminders('cold'), reconcileReminders('pull'), reconcileReminders('foreground')]);
   expect(log).toHaveBeenCalledTimes(2);
+});
+
+test('what rang becomes an entry of the feed once, and waits while it cannot', async () => {
+  const id = '5b0c2f6e-7d52-4f0a-9a52-0f6f3f3a1c11';
+  await AuthManager.setTokens('access', 'refresh');
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  plan(id, '10:00');
+  await reconcileReminders();
+  clockShows('10:01');
+  await app.rows('ALTER TABLE feed_outbox RENAME TO broken');
+  await reconcileReminders();
+  expect(await watched()).toEqual([`${id} 10:00`]);
+  await app.rows('ALTER TABLE broken RENAME TO feed_outbox');
+  await reconcileReminders();
+  await reconcileReminders();
+  expect(await watched()).toEqual([]);
+  expect(await app.rows('SELECT dedupeKey FROM feed_outbox')).toEqual([{ dedupeKey: `reminder:${id}:${at('10:00')}` }]);
+  vi.unstubAllGlobals();
 });
 
 test('a sign-out cuts off what has not been written, and a failure holds up nothing', async () => {

@@ -3,6 +3,7 @@ import { getTaskReminderRows } from '../db/taskRows';
 import { device } from '../platform/device';
 import { getStore } from '../store/access';
 import { notifyBeforeSeconds, scheduleOnDevice } from '../store/reminders';
+import { recordFeedEntries } from './feedOutbox';
 import {
   askForExactAlarmsInContext,
   askForNotificationsInContext,
@@ -15,6 +16,7 @@ import {
   type PendingReminder,
   type ReminderWatchEntry,
   rangSince,
+  reminderRangEntry,
   watchAfter,
 } from './reminderWatchList';
 
@@ -35,6 +37,20 @@ async function readPending(): Promise<PendingReminder[] | null> {
   return Array.isArray(pending) ? pending.filter((reminder) => reminder?.id) : null;
 }
 
+/** Gives back what could not be recorded, for the next time. */
+async function recordRang(rang: ReminderWatchEntry[], nowMs: number): Promise<ReminderWatchEntry[]> {
+  try {
+    await recordFeedEntries(
+      rang.map(reminderRangEntry).filter((entry) => entry !== null),
+      nowMs,
+    );
+    return [];
+  } catch (error) {
+    console.warn('[reconcileReminders] recording what rang failed', error);
+    return rang;
+  }
+}
+
 async function reconcileWatch(trigger: string, watch: ReminderWatchEntry[]): Promise<ReminderWatchEntry[] | null> {
   const { utils } = device();
   const permission = await getNotificationPermission();
@@ -44,8 +60,7 @@ async function reconcileWatch(trigger: string, watch: ReminderWatchEntry[]): Pro
   if (permission !== 'granted') return watchAfter(pending, [], { watch, nowMs });
 
   const rang = rangSince(watch, pending, nowMs);
-  // They wait in the list for a feed that takes them.
-  const unrecorded = rang;
+  const unrecorded = await recordRang(rang, nowMs);
   // Read last: by an older row, a reminder that the user has just moved or done away with would be set again.
   await whenWritesSettled();
   const rows = await getTaskReminderRows();
