@@ -35,6 +35,7 @@ import { revealTheme } from './themeReveal';
 import { openTasksToday } from './today';
 import { typeIntoComposer } from './typeIntoComposer';
 import { videoPoster } from './videoPoster';
+import { VideoView } from './videoView';
 import { Wheel } from './wheel';
 
 function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
@@ -91,6 +92,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     listSurfaces,
     noteEditor: lazy(() => import('./noteEditor/NoteEditor')),
     wheel: Wheel,
+    videoView: VideoView,
     info: createDeviceInfo(),
     locale: createLocale(),
     alerts,

@@ -11,6 +11,7 @@ import { loadableAddress } from '../ui/loadableAddress';
 import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { useTheme } from '../ui/theme';
 import { mono, sans } from '../ui/typography';
+import { useReduceMotion } from '../ui/useReduceMotion';
 import { HeroPhoto, PagerPage } from './LightboxPage';
 import { containFrame, pageAspect } from './lightboxGeometry';
 import type { LightboxPage } from './lightboxPages';
@@ -120,11 +121,24 @@ function TopBar({ position, count, onClose, onDelete }: TopBarProps) {
   );
 }
 
+const TURN_KEYS: Record<string, number> = { ArrowRight: 1, ArrowLeft: -1 };
+
+/** Where there is a keyboard, its arrows turn the pages: the lightbox takes the focus for that. */
+function useTurnKeys(turn: (by: number) => void) {
+  const root = useRef<View>(null);
+  useEffect(() => root.current?.focus(), []);
+  const onKeyDown = ({ key }: { key: string }) => {
+    if (Object.hasOwn(TURN_KEYS, key)) turn(TURN_KEYS[key]);
+  };
+  return { ref: root, tabIndex: -1, ...({ onKeyDown } as object) } as const;
+}
+
 /** Pictures, videos and files on the whole screen. The host removes it once it has closed. */
 export function Lightbox(props: LightboxProps) {
   const { pages, initialId, onDeletePage, deleteOnLongPress = true, renderFilePage } = props;
   const { colors } = useTheme();
   const insets = useSafeAreaInsets();
+  const reducesMotion = useReduceMotion();
   const { start, position, setPosition, page, hero } = usePosition(pages, initialId);
   const { loadedSize, measure, onSize } = useLoadedSize(hero);
   const aspect = pageAspect(hero?.width, hero?.height, loadedSize);
@@ -154,11 +168,15 @@ export function Lightbox(props: LightboxProps) {
   const playback = useVideoPlayback(page);
 
   const scroller = useRef<ScrollView>(null);
+  const turnKeys = useTurnKeys((by) =>
+    scroller.current?.scrollTo({ x: (position + by) * SCREEN_WIDTH, animated: !reducesMotion }),
+  );
   const onDrawn = useCallback(() => setFirstPageDrawn(true), []);
   const heroThumb = (hero?.id === initialId && props.thumbUri) || hero?.thumbUri || null;
   return (
     <GestureDetector gesture={motion.drag} touchAction="pan-x">
       <View
+        {...turnKeys}
         style={[StyleSheet.absoluteFill, styles.root]}
         pointerEvents={closing ? 'none' : 'auto'}
         role="dialog"

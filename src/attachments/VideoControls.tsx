@@ -184,8 +184,11 @@ const STEP_KEYS: Record<string, number> = { ArrowRight: SCRUB_STEP_MS, ArrowLeft
 const stepKeys = (step: (by: number) => void) =>
   ({
     tabIndex: 0,
-    onKeyDown: ({ key }: { key: string }) => {
-      if (Object.hasOwn(STEP_KEYS, key)) step(STEP_KEYS[key]);
+    onKeyDown: (event: { key: string; stopPropagation(): void }) => {
+      if (!Object.hasOwn(STEP_KEYS, event.key)) return;
+      step(STEP_KEYS[event.key]);
+      // The same keys turn the pages.
+      event.stopPropagation();
     },
   }) as object;
 

@@ -28,17 +28,19 @@ function useLiveCamera({ device, isActive, zoom = 1, onError }: CameraPreviewPro
   useEffect(() => {
     if (!isActive) return;
     let isWanted = true;
-    const opening = LiveCamera.open(device);
-    opening.then(
-      (opened) => isWanted && show(opened),
+    let opened: LiveCamera | null = null;
+    LiveCamera.open(device, () => isWanted).then(
+      (found) => {
+        if (!isWanted) return found?.close();
+        opened = found;
+        if (found) show(found);
+      },
       (error) => isWanted && fail(error),
     );
     return () => {
       isWanted = false;
-      opening.then(
-        (opened) => opened.close(),
-        () => {},
-      );
+      // At once: many phones run only one camera at a time.
+      opened?.close();
     };
   }, [device.id, isActive]);
   return camera;

@@ -4,6 +4,8 @@ import { Listeners } from '../listeners';
 /** What a phone's screen shows and a stored photo keeps. More costs frames, and the takes hardly gain. */
 const WANTED = { width: { ideal: 1920 }, height: { ideal: 1080 }, frameRate: { ideal: 30 } };
 
+const BUSY_PAUSE_MS = 1000;
+
 /** Missing in the type library. */
 export interface CameraCapabilities extends MediaTrackCapabilities {
   focusMode?: string[];
@@ -35,9 +37,18 @@ export class LiveCamera implements CameraController {
     this.track.addEventListener('ended', () => this.close());
   }
 
-  static async open(device: CameraDevice): Promise<LiveCamera> {
+  /** Waits for a camera that another program still holds, for as long as this one is wanted; then it gives null. */
+  static async open(device: CameraDevice, isWanted: () => boolean): Promise<LiveCamera | null> {
     const video = { ...WANTED, deviceId: { exact: device.id } };
-    return new LiveCamera(await navigator.mediaDevices.getUserMedia({ video }), device);
+    while (isWanted()) {
+      try {
+        return new LiveCamera(await navigator.mediaDevices.getUserMedia({ video }), device);
+      } catch (error) {
+        if ((error as Error).name !== 'NotReadableError') throw error;
+        await new Promise((resolve) => setTimeout(resolve, BUSY_PAUSE_MS));
+      }
+    }
+    return null;
   }
 
   close(): void {

@@ -43,6 +43,14 @@ async function drawFrame(track: MediaStreamTrack, quality: number): Promise<Blob
   }
 }
 
+/** A camera that was taken away meanwhile may never answer. */
+const PATIENCE_MS = 10_000;
+const whilePatient = <Value>(work: Promise<Value>) =>
+  Promise.race([
+    work,
+    new Promise<never>((_, reject) => setTimeout(() => reject(new Error('The camera does not answer')), PATIENCE_MS)),
+  ]);
+
 async function capture({ track }: LiveCamera, flash: boolean, quality: number): Promise<Blob> {
   if (!('ImageCapture' in window)) return drawFrame(track, quality);
   return new ImageCapture(track).takePhoto(flash ? { fillLightMode: 'flash' } : undefined);
@@ -80,7 +88,7 @@ export class PagePhotoOutput implements PhotoOutput, CameraPart {
   async takePhoto({ flash }: { flash: 'on' | 'off' }): Promise<string> {
     if (!this.camera) throw new Error('No camera is running');
     const { zoom } = this.camera;
-    const photo = await capture(this.camera, flash === 'on', this.quality);
+    const photo = await whilePatient(capture(this.camera, flash === 'on', this.quality));
     return storeZoomed(photo, zoom, this.quality);
   }
 }

@@ -1,0 +1,86 @@
+import { type CSSProperties, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
+import type { VideoViewProps } from '../../src/platform/videoView';
+import { fileAddress } from './files';
+
+const FILE_SCHEME = 'file://';
+/** Taps belong to the page around the video. */
+const LOOK: CSSProperties = {
+  ...{ position: 'absolute', inset: 0, width: '100%', height: '100%' },
+  ...{ objectFit: 'contain', pointerEvents: 'none' },
+};
+
+const addressOf = (source: string) =>
+  source.startsWith(FILE_SCHEME) ? fileAddress(source.slice(FILE_SCHEME.length)) : source;
+
+/** 0 for one whose length only its end tells. */
+const lengthOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? Math.round(duration * 1000) : 0);
+
+const RAN_OUT = [401, 403, 410];
+
+/** The element does not tell why it cannot load an address; the service does. */
+async function hasRunOut(address: string): Promise<boolean> {
+  if (address.startsWith('/')) return false;
+  try {
+    const { status, body } = await fetch(address, { headers: { Range: 'bytes=0-0' } });
+    await body?.cancel();
+    return RAN_OUT.includes(status);
+  } catch {
+    // No connection: another address would not help.
+    return false;
+  }
+}
+
+export function VideoView({ ref, source, paused, muted, ...events }: VideoViewProps) {
+  const element = useRef<HTMLVideoElement>(null);
+  const address = source && addressOf(source);
+  useImperativeHandle(ref, () => ({
+    seek: (ms) => {
+      element.current!.currentTime = ms / 1000;
+    },
+  }));
+
+  const onRefused = useEffectEvent((error: Error) => {
+    // Some browsers begin no sound long after the last tap. Then the user has to press "play".
+    if (error.name === 'NotAllowedError') events.onVideoEnd();
+  });
+  const onFailed = async (message: string) => {
+    const code = (await hasRunOut(address)) ? 'expired' : 'failed';
+    if (element.current) events.onVideoError({ code, message });
+  };
+
+  useEffect(() => {
+    const video = element.current!;
+    if (!address) return;
+    video.src = address;
+    return () => {
+      // What it has buffered would stay.
+      video.removeAttribute('src');
+      video.load();
+    };
+  }, [address]);
+  useEffect(() => {
+    const video = element.current!;
+    if (!address || paused) video.pause();
+    else video.play().catch(onRefused);
+  }, [address, paused]);
+
+  return (
+    <video
+      ref={element}
+      muted={muted}
+      playsInline
+      disablePictureInPicture
+      preload="auto"
+      style={LOOK}
+      onLoadedMetadata={({ currentTarget: video }) =>
+        events.onVideoReady({ width: video.videoWidth, height: video.videoHeight, durationMs: lengthOf(video) })
+      }
+      onLoadedData={() => events.onVideoFirstFrame()}
+      onTimeUpdate={({ currentTarget: video }) =>
+        events.onVideoProgress({ positionMs: Math.round(video.currentTime * 1000), durationMs: lengthOf(video) })
+      }
+      onEnded={() => events.onVideoEnd()}
+      onError={({ currentTarget: { error } }) => onFailed(error?.message ?? '')}
+    />
+  );
+}
