@@ -1,8 +1,9 @@
-import type { Page } from 'playwright-core';
+import { randomUUID } from 'node:crypto';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { atRest, openHome, startPhone, startServer } from './browser';
 import { addTask, drawPhoto, leaveTake, recordFilm } from './media';
-import { dispatch, reload, TODAY } from './planPage';
+import { dispatch, middleOf, reload, TODAY } from './planPage';
 import { signIn } from './signIn';
 
 let address: string;
@@ -20,17 +21,19 @@ async function newPhone(): Promise<Page> {
 }
 
 /** A task of today with a film of its own. */
-async function addFilm(page: Page, taskId: string, seconds: number): Promise<void> {
-  await addTask(page, taskId);
-  await leaveTake(page, { id: `film-${taskId}`, taskId, kind: 'video', base64: await recordFilm(page, seconds) });
+async function addFilm(page: Page, task: string, seconds: number): Promise<void> {
+  const taskId = await addTask(page, task);
+  await leaveTake(page, { taskId, kind: 'video', base64: await recordFilm(page, seconds) });
   await reload(page);
-  await thumbnail(page, taskId).waitFor();
+  await thumbnail(page, task).waitFor();
   await atRest(page);
 }
 
 const viewer = (page: Page) => page.getByRole('dialog').filter({ hasText: 'Close' });
 const button = (page: Page, name: string) => viewer(page).getByRole('button', { name });
 const thumbnail = (page: Page, task: string) => page.getByRole('listitem', { name: task }).locator('img');
+/** The picture's own element lies under what is drawn. */
+const tapOn = async (page: Page, picture: Locator) => page.touchscreen.tap(...(await middleOf(picture)));
 const video = (page: Page) => viewer(page).locator('video');
 const timeOf = (page: Page) => video(page).evaluate((film: HTMLVideoElement) => film.currentTime);
 
@@ -38,7 +41,7 @@ test('a film plays, is sought and muted, and ends', async () => {
   const page = await newPhone();
   await addFilm(page, 'Birthday', 6);
 
-  await thumbnail(page, 'Birthday').tap();
+  await tapOn(page, thumbnail(page, 'Birthday'));
   await button(page, 'Pause').waitFor();
   await soon(() => timeOf(page)).toBeGreaterThan(0.3);
   await button(page, 'Mute').tap();
@@ -84,14 +87,14 @@ test('on another phone a film plays from the service, also when its address has 
     if (refused++ < 2) return route.fulfill({ status: 403, body: '{}' });
     return route.continue();
   });
-  await thumbnail(second, 'Concert').tap();
+  await tapOn(second, thumbnail(second, 'Concert'));
   await soon(() => timeOf(second)).toBeGreaterThan(0.3);
   expect(refused).toBeGreaterThan(1);
   await second.keyboard.press('Escape');
   await viewer(second).waitFor({ state: 'detached' });
 
   isDamaged = true;
-  await thumbnail(second, 'Concert').tap();
+  await tapOn(second, thumbnail(second, 'Concert'));
   await viewer(second).getByText("Couldn't play this video").waitFor();
 }, 180_000);
 
@@ -100,9 +103,10 @@ const pagesTurned = (page: Page, count: string) => viewer(page).getByText(count)
 test('pictures and films of a note open out of it, and keys turn them', async () => {
   const page = await newPhone();
   await signIn(page, { isNew: false });
-  await dispatch(page, 'notes/addNote', { id: 'trip', dateString: TODAY, title: 'Trip' });
+  const noteId = randomUUID();
+  await dispatch(page, 'notes/addNote', { id: noteId, dateString: TODAY, title: 'Trip' });
   await page.evaluate((params) => (globalThis as any).__tolvoTest.showScreen('NoteEditor', params), {
-    noteId: 'trip',
+    noteId,
     dateString: TODAY,
   });
   const body = page.getByRole('textbox', { name: 'Note' });
@@ -116,7 +120,7 @@ test('pictures and films of a note open out of it, and keys turn them', async ()
   }
   await atRest(page);
 
-  await body.locator('img').first().tap();
+  await tapOn(page, body.locator('img').first());
   await pagesTurned(page, '1 / 2');
   await atRest(page);
   await page.keyboard.press('ArrowRight');
