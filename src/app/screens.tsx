@@ -6,6 +6,7 @@ import { CurrentPasswordPage, NewPasswordPage } from '../account/PasswordPages';
 import { ProfileScreen } from '../account/ProfileScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { VerifyEmailScreen } from '../account/VerifyEmailScreen';
+import { NotificationsScreen } from '../notifications/NotificationsScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
@@ -44,7 +45,7 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   NoteEditor,
   ManageShare: PlaceholderScreen,
   ShareInvites: PlaceholderScreen,
-  Notifications: PlaceholderScreen,
+  Notifications: NotificationsScreen,
   SharedWithMe: PlaceholderScreen,
   SharedByMe: PlaceholderScreen,
   Stats: PlaceholderScreen,
