@@ -1,5 +1,8 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { DeleteAccountPage } from '../account/DeleteAccountPage';
+import { DeviceLinkEntryScreen } from '../account/DeviceLinkEntryScreen';
+import { DeviceLinkManualEntryScreen } from '../account/DeviceLinkManualEntryScreen';
+import { DeviceLinkScreen } from '../account/DeviceLinkScreen';
 import { FeedbackPage } from '../account/FeedbackPage';
 import { LoginScreen } from '../account/LoginScreen';
 import { CurrentPasswordPage, NewPasswordPage } from '../account/PasswordPages';
@@ -10,10 +13,12 @@ import { NotificationsScreen } from '../notifications/NotificationsScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
+import { DebugSettings } from '../settings/DebugSettings';
 import { EditListSettings } from '../settings/EditListSettings';
 import { EditSchedulePresetsSettings } from '../settings/EditSchedulePresetsSettings';
 import { DailyReminderSettings, FirstDayOfTheWeekSettings, NotifyBeforeSettings } from '../settings/reminderPages';
 import { Settings } from '../settings/Settings';
+import { StatsSettings } from '../settings/StatsSettings';
 import { HomeRoute } from './HomeRoute';
 import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
@@ -38,9 +43,9 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   EditSchedulePresetsSettings,
   Login: LoginScreen,
   Register: RegisterScreen,
-  DeviceLink: PlaceholderScreen,
-  DeviceLinkEntry: PlaceholderScreen,
-  DeviceLinkManualEntry: PlaceholderScreen,
+  DeviceLink: DeviceLinkScreen,
+  DeviceLinkEntry: DeviceLinkEntryScreen,
+  DeviceLinkManualEntry: DeviceLinkManualEntryScreen,
   CameraCapture: PlaceholderScreen,
   NoteEditor,
   ManageShare: PlaceholderScreen,
@@ -48,7 +53,7 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   Notifications: NotificationsScreen,
   SharedWithMe: PlaceholderScreen,
   SharedByMe: PlaceholderScreen,
-  Stats: PlaceholderScreen,
+  Stats: StatsSettings,
 };
 
 export const settingsScreens: Screens<SettingsRoutes> = {
@@ -68,5 +73,5 @@ export const settingsScreens: Screens<SettingsRoutes> = {
   DesktopAppSettings,
   DeleteAccountSettings: DeleteAccountPage,
   FeedbackSettings: FeedbackPage,
-  DebugSettings: PlaceholderScreen,
+  DebugSettings,
 };

@@ -19,14 +19,7 @@ export interface SettingsSituation {
 }
 
 /** Rows whose pages are still to come. A row leaves this list with its page. */
-const COMING: ReadonlySet<RowKind> = new Set<RowKind>([
-  'DebugRow',
-  'LinkDeviceRow',
-  'StatsRow',
-  'ShareInvitesRow',
-  'SharedWithMeRow',
-  'SharedByMeRow',
-]);
+const COMING: ReadonlySet<RowKind> = new Set<RowKind>(['ShareInvitesRow', 'SharedWithMeRow', 'SharedByMeRow']);
 
 /** The settings in their order, as far as they concern this user and this phone. */
 export function settingsSections(t: TFunction, situation: SettingsSituation): SettingsSection[] {
@@ -52,6 +45,7 @@ export function settingsSections(t: TFunction, situation: SettingsSituation): Se
         ...row('DesktopRow', t('settings.desktopApp')),
         ...row('PasswordRow', 'Password', isSignedIn),
         ...row('StatsRow', t('stats.title'), isSignedIn),
+        ...row('ExportDataRow', t('settings.exportData'), isSignedIn),
         ...row('StorageRow', t('attachments.storage.row'), isSignedIn && !!storage),
       ],
     },
