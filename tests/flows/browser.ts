@@ -33,7 +33,8 @@ export interface Phone {
 
 export const newProfile = () => mkdtempSync(join(tmpdir(), 'tolvo-profile-'));
 
-export async function startPhone(profile = newProfile()): Promise<Phone> {
+/** `args` are the browser's own, such as those for a pretended camera. */
+export async function startPhone(profile = newProfile(), args: string[] = []): Promise<Phone> {
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: process.env.TOLVO_CHROMIUM ?? '/usr/bin/chromium',
     chromiumSandbox: process.getuid?.() !== 0,
@@ -41,6 +42,7 @@ export async function startPhone(profile = newProfile()): Promise<Phone> {
     hasTouch: true,
     locale: 'en-GB',
     timezoneId: 'Europe/Vilnius',
+    args,
   });
   context.on('weberror', (failure) => console.error('[page]', failure.error()));
   context.on('console', (message) => {
