@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { PASSWORD as ACCOUNT_PASSWORD, changeOf, request, TestDevice, taskPayload } from '../../service/testDevice';
-import { button, look, showScreen, signIn, signUp, storedFiles } from './accounts';
+import { button, look, PASSWORD, showScreen, signIn, signUp, storedFiles } from './accounts';
 import { appShown, composer, openHome, startPhone, startServer } from './browser';
 
 let server: Awaited<ReturnType<typeof startServer>>;
@@ -263,4 +263,54 @@ test('the debug menu shows with its flag, and tells what it finds', async () => 
   await composer(page).tap();
   await page.keyboard.type('Probed');
   await expect.poll(() => storedFiles(page)).toContain('tolvo-files/Library/Caches/TolvoFieldHand.jsonl');
+});
+
+test('what is chosen on one phone shows on the other, but for what each phone has for itself', async () => {
+  const [first, second] = await Promise.all([startPhone(), startPhone()]);
+  onTestFinished(() => Promise.all([first.close(), second.close()]).then(() => {}));
+  const page = await openHome(first, server.address);
+  await signUp(page, 'hanna');
+  const other = await openHome(second, server.address);
+  await showScreen(other, 'Login');
+  await other.getByPlaceholder('Email').fill('hanna@example.com');
+  await other.getByPlaceholder('Password').fill(PASSWORD);
+  await button(other, 'Sign In').tap();
+  await button(other, 'No thanks').tap();
+  await Promise.all([showScreen(page, 'Settings'), showScreen(other, 'Settings')]);
+
+  const isOn = (name: string) => other.getByRole('switch', { name, exact: true, checked: true }).waitFor();
+  const choose = async (row: RegExp, choice: string) => {
+    await page.getByRole('button', { name: row }).tap();
+    await page.getByRole('radio', { name: choice, exact: true }).tap();
+    await page.goBack();
+  };
+  await page.getByRole('switch', { name: 'Hide completed tasks' }).tap();
+  await page.getByRole('switch', { name: 'Group task assignments' }).tap();
+  await isOn('Hide completed tasks');
+  await isOn('Group task assignments');
+  await choose(/^First day of the week/, 'Saturday');
+  await choose(/^Notify before/, '1 hour');
+  await choose(/^Open on/, 'Groceries');
+  for (const name of ['First day of the week, Saturday', 'Notify before, 1 hour', 'Open on, Groceries'])
+    await button(other, name).waitFor();
+
+  // Each phone is asked for its diagnostics, and looks as its user likes it there.
+  await choose(/^Theme/, 'Dark');
+  await page.getByRole('switch', { name: 'Edit on tap' }).tap();
+  await page.getByRole('switch', { name: 'Share diagnostics' }).tap();
+  await page.getByRole('switch', { name: 'Share diagnostics' }).tap();
+  await choose(/^Language/, 'Lietuvių');
+  await other.getByRole('heading', { name: 'Pritaikymas' }).waitFor();
+  await button(other, /šeštadienis/).waitFor();
+  expect(await other.getByRole('switch', { name: 'Dalytis diagnostika' }).getAttribute('aria-checked')).toBe('false');
+  const own = await other.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().settings);
+  const here = await page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().settings);
+  expect([here.themeMode, own.themeMode, own.editOnTap === here.editOnTap]).toEqual(['dark', 'system', false]);
+
+  // A no counts everywhere.
+  await other.getByRole('switch', { name: 'Dalytis diagnostika' }).tap();
+  await page.getByRole('switch', { name: 'Dalytis diagnostika' }).tap();
+  await expect
+    .poll(() => other.getByRole('switch', { name: 'Dalytis diagnostika' }).getAttribute('aria-checked'))
+    .toBe('false');
 });
