@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { PASSWORD as ACCOUNT_PASSWORD, changeOf, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { button, look, PASSWORD, showScreen, signIn, signUp, storedFiles } from './accounts';
-import { appShown, composer, openHome, startPhone, startServer } from './browser';
+import { appShown, atRest, composer, openHome, startPhone, startServer } from './browser';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -313,4 +313,40 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   await expect
     .poll(() => other.getByRole('switch', { name: 'Dalytis diagnostika' }).getAttribute('aria-checked'))
     .toBe('false');
+});
+
+test('every row of the settings leads somewhere', async () => {
+  const phone = await startPhone();
+  onTestFinished(() => phone.close());
+  const page = await openHome(phone, server.address);
+  await signUp(page, 'ieva');
+  await showScreen(page, 'Settings');
+  await page.getByRole('switch', { name: 'Daily summary' }).tap();
+  const pages: Array<[row: string, content: string | RegExp]> = [
+    ['Link a device', 'Enter code manually'],
+    ['Tolvo for Desktop', 'Tolvo on your desktop'],
+    ['Change password', 'Continue'],
+    ['Stats', 'Last 12 weeks of completed tasks'],
+    ['Theme', 'Appearance'],
+    ['Language', 'Lietuvių'],
+    ['First day of the week', 'Select weekday'],
+    ['Date format', /, 20\d\d$/],
+    ['Lists', 'Add new list'],
+    ['Open on', 'Groceries'],
+    ['Schedule options', 'Add new preset'],
+    ['Composer button', 'Button action'],
+    ['New task position', 'Bottom of list'],
+    ['Notify before', 'Select notification before event time'],
+    ['Daily summary time', /^Send my daily summary at:/],
+    ['Feedback & ideas', 'How are we doing? (optional)'],
+    ['Delete account', 'Delete my account'],
+  ];
+  const end = page.getByText(/^tolvo · v/);
+  for (const [row, content] of pages) {
+    await page.getByRole('button', { name: new RegExp(`^${row}(,|$)`) }).tap();
+    await page.getByText(content, { exact: true }).last().waitFor();
+    await atRest(page);
+    await page.goBack();
+    await end.waitFor();
+  }
 });
