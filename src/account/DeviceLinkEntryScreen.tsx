@@ -55,7 +55,7 @@ interface Ways {
   cancel(): void;
 }
 
-function PermissionFace({ enterManually, cancel }: Ways) {
+function PermissionFace({ enterManually, cancel, isAsking }: Ways & { isAsking: boolean }) {
   const { colors } = useTheme();
   const status = useCameraPermission();
   const isRefused = status === 'denied' || status === 'restricted';
@@ -69,7 +69,7 @@ function PermissionFace({ enterManually, cancel }: Ways) {
           ? 'Tolvo needs camera access to scan the QR code shown on your other device. You can turn it on in Settings, or enter the code manually.'
           : 'Scan the QR code shown on your computer or another Tolvo device to sign it in to your account.'}
       </Text>
-      {status === 'not-determined' && <ActivityIndicator color={colors.accentInk} />}
+      {isAsking && <ActivityIndicator color={colors.accentInk} />}
       {isRefused && (
         <FormButton
           primary
@@ -148,10 +148,15 @@ export function DeviceLinkEntryScreen() {
   const isOnTop = useIsFocused();
   const [isLeaving, setLeaving] = useState(false);
   const hasAsked = useRef(false);
+  // Where there is no camera the question gets no answer, and the permission stays open.
+  const [hasAnswer, setHasAnswer] = useState(false);
   useEffect(() => {
     if (status !== 'not-determined' || hasAsked.current) return;
     hasAsked.current = true;
-    device().camera?.permission.request().catch(warn);
+    void device()
+      .camera?.permission.request()
+      .catch(warn)
+      .then(() => setHasAnswer(true));
   }, [status]);
 
   const ways: Ways = {
@@ -161,7 +166,9 @@ export function DeviceLinkEntryScreen() {
     },
     cancel: () => navigation.goBack(),
   };
-  if (status !== 'granted' || !isAppActive || !camera) return <PermissionFace {...ways} />;
+  if (status !== 'granted' || !isAppActive || !camera) {
+    return <PermissionFace {...ways} isAsking={status === 'not-determined' && !hasAnswer} />;
+  }
   return (
     <CameraFace
       {...ways}

@@ -68,7 +68,7 @@ test('without a camera the code is typed; a wrong one and a denied one let nobod
   const page = await openSignedIn(await startPhone(), 'bruno');
   await showScreen(page, 'Settings');
   await button(page, 'Link a device').tap();
-  await page.getByRole('heading', { name: 'Camera access needed' }).waitFor();
+  await page.getByRole('heading', { name: 'Scan to link a device' }).waitFor();
   await look(page, 'deviceLinkNoCamera');
 
   const type = async (text: string) => {
