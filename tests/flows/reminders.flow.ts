@@ -56,20 +56,20 @@ test('a reminder rings in its minute, and leads to its task from another day', a
 
 test('what is done, deleted, moved or changed elsewhere does not ring', async () => {
   const { page } = await openPlan(server.address, []);
-  const texts = ['Stays', 'Done', 'Deleted', 'Moved', 'Done elsewhere', 'Moved elsewhere'];
+  const texts = ['Stays', 'Finished', 'Deleted', 'Done elsewhere', 'Put off elsewhere'];
   for (const text of texts) await remind(page, text, 30);
-  await box(page, 'Done').tap();
+  await box(page, 'Finished').tap();
   const { id } = await taskNamed(page, 'Deleted');
   await dispatch(page, 'tasks/removeTask', { id, dateString: TODAY });
   await page.evaluate(() => {
     const { getDb } = (globalThis as any).__tolvoTest;
     getDb().runSync("UPDATE tasks SET completed = 1 WHERE text = 'Done elsewhere'");
-    getDb().runSync("UPDATE tasks SET time = '2026-12-23T08:50:00.000Z' WHERE text LIKE 'Moved%'");
+    getDb().runSync("UPDATE tasks SET time = '2026-12-23T08:50:00.000Z' WHERE text LIKE 'Put off%'");
   });
   await page.clock.runFor(35 * MINUTE);
   await soon(() => notices(page).allTextContents()).toEqual(['Stays']);
   await page.clock.runFor(20 * MINUTE);
-  await soon(async () => (await notices(page).allTextContents()).sort()).toEqual(['Moved', 'Moved elsewhere', 'Stays']);
+  await soon(async () => (await notices(page).allTextContents()).sort()).toEqual(['Put off elsewhere', 'Stays']);
 });
 
 test('a reminder missed while the app was closed is found at the next start, once', async () => {
