@@ -24,7 +24,7 @@ import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/metrics';
 import type { RowCellProps } from './RowCell';
 import { PressTint, RowFlash } from './RowFlash';
-import { type LeavePlayer, leavingRowsOnScreen } from './rowArrivals';
+import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalAt } from './rowArrivals';
 import { LEAVE_FADE_MS } from './rowMetrics';
 import { RowStage, type StagedRow, type StageModel } from './rowStage';
 import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
@@ -97,6 +97,17 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
   const stage = new RowStage<Row>();
   let surface: Surface | null = null;
   const touches = createRowTouches(stage, feedback, () => surface, settings);
+  stage.keepInView = (before, after) => {
+    const scroll = surface?.scroll();
+    if (!scroll) return 0;
+    const covered = settings().topInset - scroll.top;
+    const distance = arrivalScrollShift({
+      ...{ before, after, rowHeight: ROW_HEIGHT, changed: syncArrivalAt()?.ids },
+      ...{ offset: scroll.offset + covered, maxOffset: scroll.range + covered },
+    });
+    if (distance) surface?.scrollTo(scroll.offset + distance, false);
+    return distance;
+  };
   return {
     stage,
     touches,

@@ -48,14 +48,17 @@ interface Scene {
   travel: Travel;
   entrance: Entrance;
   exit: Exit | null;
+  /** The page scrolls along, so that the rows in view stay where they are. */
+  scrollsAlong?: true;
 }
 
 const AT_ONCE: Scene = { travel: 'still', entrance: 'still', exit: null };
 const SETTLING: Scene = { travel: 'settle', entrance: 'rise', exit: 'leave' };
+const ARRIVAL: Scene = { ...SETTLING, scrollsAlong: true };
 const SCENES: Record<string, Scene> = {
   swap: AT_ONCE,
-  arrival: SETTLING,
-  sync: SETTLING,
+  arrival: ARRIVAL,
+  sync: ARRIVAL,
   collapse: { travel: 'close', entrance: 'fade', exit: 'fade' },
   expand: { travel: 'close', entrance: 'fade', exit: 'fade' },
 };
@@ -82,6 +85,8 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   reduceMotion = false;
   /** A page out of view takes every change at once. */
   isActive = true;
+  /** Scrolls the page by as much as the rows in view are about to be pushed, and gives this distance. */
+  keepInView: (before: readonly StagedRow[], after: readonly StagedRow[]) => number = () => 0;
 
   private model: StageModel<Row> | null = null;
   private known = new Map<string, Row>();
@@ -167,6 +172,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     const ids = this.model.rows.map(({ id }) => id);
     const order = this.dropped ? heldOrder(this.dropped.order, ids) : ids;
     const before = new Map(this.stage.rows.map((drawn) => [drawn.row.id, drawn]));
+    const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong() : 0;
 
     const rows = order.map((id, slot): DrawnRow<Row> => {
       const row = this.known.get(id) as Row;
@@ -181,7 +187,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
       }
       const { motion } = known;
       if (travel === 'still') standAt(motion, slot);
-      else if (known.slot !== slot) travelTo(motion, slot, reduceMotion ? 'still' : travel);
+      else if (known.slot !== slot || scrolled) travelTo(motion, slot, reduceMotion ? 'still' : travel);
       return { ...drawn, from: travel === 'still' ? slot : known.slot, motion };
     });
 
@@ -195,6 +201,15 @@ export class RowStage<Row extends StagedRow = StagedRow> {
 
     clearTimeout(this.sweepTimer);
     if (leaving.length) this.sweepTimer = setTimeout(this.sweep, FOLD_GAP_MS);
+  }
+
+  /** The page scrolls along with the rows in view: they seem to stand while others come or go above them. */
+  private scrollAlong(): number {
+    const { rows } = this.stage;
+    const standing = rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row);
+    const distance = this.keepInView(standing, this.model?.rows ?? []);
+    if (distance) for (const { motion } of rows) motion.y.set(motion.y.get() + distance);
+    return distance;
   }
 
   /** Takes out the rows that have left. */
