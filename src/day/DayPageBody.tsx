@@ -17,10 +17,10 @@ import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { useAddedRowFlash, useArrivalShift, useGoingHome, useHighlightFlash, useRowsAway } from './bodyMotion';
 import { DayListChrome } from './dayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
-import { useAddedRowFlash, useArrivalShift, useGoingHome, useHighlightFlash, useRowsAway } from './bodyMotion';
 import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;
