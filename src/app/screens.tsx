@@ -19,6 +19,10 @@ import { EditSchedulePresetsSettings } from '../settings/EditSchedulePresetsSett
 import { DailyReminderSettings, FirstDayOfTheWeekSettings, NotifyBeforeSettings } from '../settings/reminderPages';
 import { Settings } from '../settings/Settings';
 import { StatsSettings } from '../settings/StatsSettings';
+import { ManageShareSettings } from '../sharing/ManageShareSettings';
+import { SharedByMeSettings } from '../sharing/SharedByMeSettings';
+import { SharedWithMeSettings } from '../sharing/SharedWithMeSettings';
+import { ShareInvitesSettings } from '../sharing/ShareInvitesSettings';
 import { HomeRoute } from './HomeRoute';
 import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
@@ -48,11 +52,11 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   DeviceLinkManualEntry: DeviceLinkManualEntryScreen,
   CameraCapture: PlaceholderScreen,
   NoteEditor,
-  ManageShare: PlaceholderScreen,
-  ShareInvites: PlaceholderScreen,
+  ManageShare: ManageShareSettings,
+  ShareInvites: ShareInvitesSettings,
   Notifications: NotificationsScreen,
-  SharedWithMe: PlaceholderScreen,
-  SharedByMe: PlaceholderScreen,
+  SharedWithMe: SharedWithMeSettings,
+  SharedByMe: SharedByMeSettings,
   Stats: StatsSettings,
 };
 
