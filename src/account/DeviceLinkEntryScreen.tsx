@@ -5,12 +5,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { RootRoutes } from '../app/routes';
 import type { CameraDevice, ScannedCode } from '../platform/camera';
 import { device } from '../platform/device';
+import { FormButton, FormScroller } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
 import { FONTS, sans } from '../ui/typography';
 import { useCameraDevice, useCameraPermission } from '../ui/useCamera';
-import { FormButton, FormLink, FormScroller } from './FormPage';
+import { FormLink } from './FormPage';
 import { ScannerFrame } from './ScannerFrame';
 import { readScan } from './scannedCodes';
 

@@ -2,10 +2,11 @@ import { StackActions, useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { FormButton, FormScroller, NO_OUTLINE } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, mono, sans } from '../ui/typography';
-import { FormButton, FormLink, FormScroller, NO_OUTLINE } from './FormPage';
+import { FormLink } from './FormPage';
 import { formatLinkCode, isWholeLinkCode } from './linkCodes';
 
 /** For a code that cannot be scanned. */

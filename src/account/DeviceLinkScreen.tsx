@@ -6,12 +6,12 @@ import type { RootRoutes } from '../app/routes';
 import { device } from '../platform/device';
 import type { RootState } from '../store/state';
 import { statusOf } from '../sync/apiError';
+import { FormButton, FormScroller } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { SettingsCardDivider, settingsStyles } from '../ui/settingsParts';
 import { useTheme } from '../ui/theme';
 import { FONTS, mono, sans } from '../ui/typography';
 import { approveLink, type DeviceLinkDetails, getLinkDetails } from './deviceLinkApi';
-import { FormButton, FormScroller } from './FormPage';
 import { isLinkCode, requesterLabel } from './linkCodes';
 
 const messageOf = (error: unknown, fallback: string) => (error as Error | null)?.message || fallback;
