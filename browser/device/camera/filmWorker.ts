@@ -22,12 +22,12 @@ function drawMiddle(context: OffscreenCanvasRenderingContext2D, frame: VideoFram
 function pass({ readable, writable, size }: Start): Promise<void> {
   const context = new OffscreenCanvas(size.width, size.height).getContext('2d', { alpha: false })!;
   const draw = new TransformStream<VideoFrame, VideoFrame>({
-    transform: (frame, { enqueue }) => {
+    transform: (frame, film) => {
       drawMiddle(context, frame);
       const { timestamp } = frame;
       // The camera stands still until its frames are given back.
       frame.close();
-      enqueue(new VideoFrame(context.canvas, { timestamp }));
+      film.enqueue(new VideoFrame(context.canvas, { timestamp }));
     },
   });
   return readable.pipeThrough(draw).pipeTo(writable);
