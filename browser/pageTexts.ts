@@ -1,4 +1,4 @@
-// What the page itself says, before the app and its catalogues are loaded or in their place.
+// What the page says in its own name: before the app and its catalogues are loaded, in their place, or about the browser.
 const TEXTS = {
   en: {
     elsewhereTitle: 'Tolvo is open elsewhere',
@@ -8,6 +8,8 @@ const TEXTS = {
     failedTitle: 'Tolvo cannot start',
     retry: 'Try again',
     insecure: 'Open Tolvo at an address that starts with https, or at localhost.',
+    settingsTitle: 'Browser settings',
+    settings: 'What Tolvo may do is set in the browser, behind the icon beside the address.',
   },
   lt: {
     elsewhereTitle: 'Tolvo veikia kitame lange',
@@ -17,7 +19,14 @@ const TEXTS = {
     failedTitle: 'Tolvo nepavyko paleisti',
     retry: 'Bandyti dar kartą',
     insecure: 'Atverkite Tolvo adresu, kuris prasideda „https“, arba per „localhost“.',
+    settingsTitle: 'Naršyklės nustatymai',
+    settings: 'Ką Tolvo gali daryti, nustatoma naršyklėje: spustelėkite ženkliuką šalia adreso.',
   },
 };
 
-export const pageTexts = /^lt\b/i.test(navigator.language) ? TEXTS.lt : TEXTS.en;
+const textsIn = (language: string) => (/^lt\b/i.test(language) ? TEXTS.lt : TEXTS.en);
+
+export const pageTexts = textsIn(navigator.language);
+
+/** In the app's language, once it runs. */
+export const textsNow = () => textsIn(document.documentElement.lang);

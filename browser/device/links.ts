@@ -1,4 +1,5 @@
 import type { Alerts, Links } from '../../src/platform/system';
+import { textsNow } from '../pageTexts';
 import { Listeners } from './listeners';
 
 // A page cannot own a scheme. Links to the app come in through its address, as "#link=" and the encoded link.
@@ -48,10 +49,9 @@ export function createLinks(alerts: Alerts): Links & { arrive(link: string): voi
     const link = linkIn(newURL);
     if (!link) return;
     clearAddress(addressed);
-    // The link made an entry of its own in the history, which would swallow a press of "back". Until that has been left,
-    // leaving it would look like such a press, and close what the link opens.
-    addressed.addEventListener('popstate', () => arrive(link), { once: true });
+    // The link made an entry of its own in the history, which would swallow a press of "back".
     addressed.history.back();
+    arrive(link);
   });
   addEventListener(LINK_EVENT, (event) => arrive(String((event as CustomEvent).detail)));
   // A tapped notification, where the service worker shows them.
@@ -70,10 +70,9 @@ export function createLinks(alerts: Alerts): Links & { arrive(link: string): voi
       else if (protocol === 'mailto:') window.open(href, '_self');
       else throw new Error(`Links of the scheme "${protocol}" are not opened`);
     },
-    openSettings: async () =>
-      alerts.show({
-        title: 'Browser settings',
-        message: 'What Tolvo may do is set in the browser, behind the icon beside the address.',
-      }),
+    openSettings: async () => {
+      const { settingsTitle: title, settings: message } = textsNow();
+      alerts.show({ title, message });
+    },
   };
 }
