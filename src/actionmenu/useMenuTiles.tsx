@@ -52,8 +52,7 @@ function selectRowFacts(state: RootState) {
     bookmarkLabel: bookmark?.label ?? '',
     isPinned: !!row?.pinned,
     isArchived: !!row?.archivedDate,
-    // Without an account there is nobody to share with.
-    isSharable: state.auth.isAuthenticated && (row?.kind === 'note' || !!row?.listId),
+    isSharable: row?.kind === 'note' || !!row?.listId,
   };
 }
 

@@ -1,3 +1,5 @@
+import type { CameraTarget } from '../attachments/cameraHandOver';
+
 /** The routes of the root stack and what each is given. */
 export type RootRoutes = {
   Home: { taskId?: string } | undefined;
@@ -8,11 +10,10 @@ export type RootRoutes = {
   EditSchedulePresetsSettings: undefined;
   Login: undefined;
   Register: undefined;
-  /** An opened link may bring its code under the name that it has there. */
-  DeviceLink: { linkCode?: string; code?: string } | undefined;
+  DeviceLink: { linkCode?: string } | undefined;
   DeviceLinkEntry: undefined;
   DeviceLinkManualEntry: undefined;
-  CameraCapture: { target?: unknown; onCaptured?: unknown; sessionIndex?: number } | undefined;
+  CameraCapture: { target: CameraTarget };
   NoteEditor: { noteId: string; dateString: string; fresh: boolean };
   ManageShare: { resourceType: string; resourceId: string };
   ShareInvites: undefined;

@@ -1,41 +1,35 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { DeleteAccountPage } from '../account/DeleteAccountPage';
-import { DeviceLinkEntryScreen } from '../account/DeviceLinkEntryScreen';
-import { DeviceLinkManualEntryScreen } from '../account/DeviceLinkManualEntryScreen';
-import { DeviceLinkScreen } from '../account/DeviceLinkScreen';
 import { FeedbackPage } from '../account/FeedbackPage';
 import { LoginScreen } from '../account/LoginScreen';
 import { CurrentPasswordPage, NewPasswordPage } from '../account/PasswordPages';
 import { ProfileScreen } from '../account/ProfileScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { VerifyEmailScreen } from '../account/VerifyEmailScreen';
-import { NotificationsScreen } from '../notifications/NotificationsScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
-import { DebugSettings } from '../settings/DebugSettings';
 import { EditListSettings } from '../settings/EditListSettings';
 import { EditSchedulePresetsSettings } from '../settings/EditSchedulePresetsSettings';
 import { DailyReminderSettings, FirstDayOfTheWeekSettings, NotifyBeforeSettings } from '../settings/reminderPages';
 import { Settings } from '../settings/Settings';
-import { StatsSettings } from '../settings/StatsSettings';
-import { ManageShareSettings } from '../sharing/ManageShareSettings';
-import { SharedByMeSettings } from '../sharing/SharedByMeSettings';
-import { SharedWithMeSettings } from '../sharing/SharedWithMeSettings';
-import { ShareInvitesSettings } from '../sharing/ShareInvitesSettings';
 import { HomeRoute } from './HomeRoute';
 import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
 // Which component stands on which route.
 
-/** The editor is large, and few starts of the app lead to it. */
-const LoadedNoteEditor = lazy(() => import('../notes/NoteEditorScreen'));
-const NoteEditor = () => (
-  <Suspense fallback={null}>
-    <LoadedNoteEditor />
-  </Suspense>
-);
+/** For what is large, and what few starts of the app lead to. */
+function loadedLater(load: () => Promise<{ default: ComponentType }>): ComponentType {
+  const Screen = lazy(load);
+  return () => (
+    <Suspense fallback={null}>
+      <Screen />
+    </Suspense>
+  );
+}
+const NoteEditor = loadedLater(() => import('../notes/NoteEditorScreen'));
+const CameraCapture = loadedLater(() => import('../attachments/CameraCaptureScreen'));
 
 type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
 
@@ -47,17 +41,17 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   EditSchedulePresetsSettings,
   Login: LoginScreen,
   Register: RegisterScreen,
-  DeviceLink: DeviceLinkScreen,
-  DeviceLinkEntry: DeviceLinkEntryScreen,
-  DeviceLinkManualEntry: DeviceLinkManualEntryScreen,
-  CameraCapture: PlaceholderScreen,
+  DeviceLink: PlaceholderScreen,
+  DeviceLinkEntry: PlaceholderScreen,
+  DeviceLinkManualEntry: PlaceholderScreen,
+  CameraCapture,
   NoteEditor,
-  ManageShare: ManageShareSettings,
-  ShareInvites: ShareInvitesSettings,
-  Notifications: NotificationsScreen,
-  SharedWithMe: SharedWithMeSettings,
-  SharedByMe: SharedByMeSettings,
-  Stats: StatsSettings,
+  ManageShare: PlaceholderScreen,
+  ShareInvites: PlaceholderScreen,
+  Notifications: PlaceholderScreen,
+  SharedWithMe: PlaceholderScreen,
+  SharedByMe: PlaceholderScreen,
+  Stats: PlaceholderScreen,
 };
 
 export const settingsScreens: Screens<SettingsRoutes> = {
@@ -77,5 +71,5 @@ export const settingsScreens: Screens<SettingsRoutes> = {
   DesktopAppSettings,
   DeleteAccountSettings: DeleteAccountPage,
   FeedbackSettings: FeedbackPage,
-  DebugSettings,
+  DebugSettings: PlaceholderScreen,
 };

@@ -30,6 +30,7 @@ import {
 import { reconcileReminders, scheduleReminder } from '../notifications/reminderReconcile';
 import { unwatchReminder } from '../notifications/reminderWatch';
 import { clearUnseenState, refetchUnseen } from '../notifications/unseenItems';
+import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
 import { dayListSeam } from '../seams/dayList';
 import { mediaViewerSeam } from '../seams/mediaViewer';
@@ -38,7 +39,7 @@ import { sharingSeam } from '../seams/sharing';
 import { syncSeam } from '../seams/sync';
 import { uiSeam } from '../seams/ui';
 import { noteLocalListPrefWrite } from '../sharing/listPrefsSync';
-import { clearSharing, forceFullRepull, refetchChangedSharing, refetchSharingState } from '../sharing/sharingState';
+import { clearSharing, forceFullRepull, refetchSharingState } from '../sharing/sharingState';
 import { getStore } from '../store/access';
 import { apiRequest } from '../sync/apiClient';
 import { endSessionLocally } from '../sync/endedSession';
@@ -47,7 +48,7 @@ import { schedulePush } from '../sync/syncEngine';
 import { hapticNotification } from '../ui/haptics';
 import { preloadSounds } from '../ui/sounds';
 import { toast } from '../ui/toast';
-import { openManageShare } from './navigation';
+import { openCameraScreen } from './navigation';
 
 // The one file that knows every subsystem: it fills the places where an earlier one calls a later one.
 
@@ -77,11 +78,10 @@ export function joinSubsystems(): void {
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   sharingSeam.join({
     refetchSharingState,
-    refetchChangedSharing,
     forceFullRepull,
     clearSharing,
     noteLocalListPrefWrite,
-    openManageShare,
+    openManageShare: null,
   });
   notificationsSeam.join({
     ...notificationsSeam.call,
@@ -99,6 +99,7 @@ export function joinSubsystems(): void {
     retryOfflineUploads,
     clearMediaCaches,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
+    openCamera: device().camera ? openCameraScreen : null,
     openAttachmentFile,
   });
   notificationsSeam.join({

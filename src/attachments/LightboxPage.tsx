@@ -32,7 +32,13 @@ export function HeroPhoto({ page, thumbUri, onLoad }: HeroPhotoProps) {
   return (
     <View style={[StyleSheet.absoluteFill, styles.centred]}>
       {thumbUri ? (
-        <Picture uri={thumbUri} style={StyleSheet.absoluteFill} resizeMode="cover" onLoad={() => onLoad(thumbUri)} />
+        <Picture
+          small
+          uri={thumbUri}
+          style={StyleSheet.absoluteFill}
+          resizeMode="cover"
+          onLoad={() => onLoad(thumbUri)}
+        />
       ) : (
         isVideo(page) && <VideoMark />
       )}
@@ -76,6 +82,7 @@ function PhotoPage({ page, drawn, onDrawn, onLongPress }: PagerPageProps) {
     <Pressable style={styles.page} focusable={false} onLongPress={onLongPress}>
       {drawn && thumbUri && (
         <Picture
+          small
           uri={thumbUri}
           style={StyleSheet.absoluteFill}
           resizeMode="contain"

@@ -1,6 +1,6 @@
-import { memo, useSyncExternalStore } from 'react';
+import { type ComponentType, memo, useSyncExternalStore } from 'react';
 import type { PageProps } from '../home/InfinitePager';
-import { NativeDayListBody, RecyclingListBody } from './DayPageBody';
+import { NativeDayListBody } from './NativeDayListBody';
 
 // One switch for the whole process, never stored. Only the settings' debug page turns it off.
 let isNative = true;
@@ -25,8 +25,15 @@ export function useNativeDayList(): boolean {
   return useSyncExternalStore(subscribe, isNativeDayList);
 }
 
+let ComponentBody: ComponentType<PageProps> = NativeDayListBody;
+
+/** The body that draws each row as a view of its own. Until it is given, the switch changes nothing. */
+export function provideComponentBody(body: ComponentType<PageProps>): void {
+  ComponentBody = body;
+}
+
 export function DayListBody(props: PageProps) {
-  return useNativeDayList() ? <NativeDayListBody {...props} /> : <RecyclingListBody {...props} />;
+  return useNativeDayList() ? <NativeDayListBody {...props} /> : <ComponentBody {...props} />;
 }
 
 /** What the pager draws for a day. Its other properties last as long as the pager does. */

@@ -1,15 +1,309 @@
-import { useMemo } from 'react';
+import {
+  type Ref,
+  startTransition,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, {
+  Easing,
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { monotonicNow } from '../lib/clock';
+import { device } from '../platform/device';
+import type { Surface } from '../platform/listSurface';
+import { DRAG_HANDLE_REST_OPACITY } from '../ui/metrics';
+import { dragHandleOpacitySV } from '../ui/sharedValues';
+import type { RowSetting } from './faceProps';
+import { useNewRowPulse } from './newRowDot';
 import { RowCell } from './RowCell';
-import { RowList, type RowListSettings } from './RowList';
+import { PressTint, RowFlash } from './RowFlash';
+import { rowLookFor } from './rowLook';
+import { HANDLE_FADE_MS, TOGGLE_PRESS_OPACITY } from './rowMetrics';
 import type { DayListModel } from './rowModel';
+import type { RowPalette } from './rowPalette';
+import { RowStage } from './rowStage';
+import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
+import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
+import { extraStyle } from './styleExtras';
+import { useTrailingMarks } from './trailingMarks';
 
-export interface TolvoDayListContentProps extends RowListSettings {
+export interface DayListCommands {
+  /** Drops the touch in progress. */
+  cancelTouches(): void;
+  flashRow(id: string, pulses: number): void;
+}
+
+export interface TolvoDayListContentProps extends RowEvents {
+  ref?: Ref<DayListCommands>;
   /** A `DayListModel` as text. */
   model: string;
+  palette: RowPalette;
+  fontScale: number;
+  dragEnabled: boolean;
+  trailingBadge: boolean;
+  trailingFill: boolean;
+  /** The row being edited when it is on this page, else empty. */
+  editingId: SharedValue<string>;
+  tapCompletes: 'checkbox' | 'surface';
+  /** The page is the one that the pager shows. */
+  active: boolean;
+  reduceMotion: boolean;
+  /** What the chrome covers of the page. */
+  topInset: number;
+  bottomInset: number;
+  onVisibleRange(range: RowRange): void;
+  onModelApplied(report: { v: number; ms: number; pool: number; configured: number }): void;
 }
 
-/** The rows of a day, drawn from the text of the page's model alone. */
-export function TolvoDayListContent({ model: text, ...settings }: TolvoDayListContentProps) {
-  const model = useMemo((): DayListModel => JSON.parse(text), [text]);
-  return <RowList {...settings} model={model} Cell={RowCell} />;
+/** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
+const REST_MS = 600;
+/** What the last page that was swiped in had in view: the next one draws just as much. */
+let rowsInView = FIRST_ROWS;
+
+interface Flash {
+  key: number;
+  id: string;
+  pulses: number;
 }
+
+/** The row being edited, drawn anew only where it changes. */
+function useEditingId(editingId: SharedValue<string>): string {
+  const [id, setId] = useState('');
+  useAnimatedReaction(
+    () => editingId.get(),
+    (current, previous) => {
+      if (current !== previous) scheduleOnRN(setId, current);
+    },
+  );
+  return id;
+}
+
+/** The handles show themselves when the page turns to manual sorting, then fade to rest. */
+function useHandleStyle(dragEnabled: boolean) {
+  const style = useAnimatedStyle(() => ({ opacity: dragHandleOpacitySV.get() }));
+  const [wasEnabled, setWasEnabled] = useState(dragEnabled);
+  const [isFading, setIsFading] = useState(false);
+  if (wasEnabled !== dragEnabled) {
+    setWasEnabled(dragEnabled);
+    setIsFading(dragEnabled);
+  }
+  useLayoutEffect(() => {
+    if (!isFading) return;
+    const fade = { duration: HANDLE_FADE_MS, easing: Easing.out(Easing.quad) };
+    dragHandleOpacitySV.set(1);
+    dragHandleOpacitySV.set(withTiming(DRAG_HANDLE_REST_OPACITY, fade));
+    const timer = setTimeout(() => setIsFading(false), HANDLE_FADE_MS);
+    return () => clearTimeout(timer);
+  }, [isFading]);
+  return isFading ? style : undefined;
+}
+
+function useRowSetting(props: TolvoDayListContentProps, feedback: PressFeedback, hasNewRows: boolean): RowSetting {
+  const { palette, fontScale, dragEnabled, trailingBadge, trailingFill, active } = props;
+  const marks = useTrailingMarks();
+  const look = useMemo(() => rowLookFor(palette, fontScale), [palette, fontScale]);
+  const handleStyle = useHandleStyle(dragEnabled);
+  const pulseStyle = useNewRowPulse(active && hasNewRows);
+  const toggleStyle = useAnimatedStyle(() => ({ opacity: 1 - (1 - TOGGLE_PRESS_OPACITY) * feedback.toggle.get() }));
+  return useMemo(
+    () => ({
+      look,
+      dragEnabled,
+      // A mark that was switched off is drawn until it has left.
+      trailingBadge: trailingBadge || marks.showBadge,
+      trailingFill: trailingFill || marks.showFill,
+      badgeStyle: marks.badgeStyle,
+      fillStyle: marks.fillStyle,
+      handleStyle,
+      pulseStyle,
+      toggleStyle,
+    }),
+    [look, dragEnabled, trailingBadge, trailingFill, marks, handleStyle, pulseStyle, toggleStyle],
+  );
+}
+
+function usePressFeedback(): PressFeedback {
+  const tint = useSharedValue(0);
+  const tintY = useSharedValue(0);
+  const toggle = useSharedValue(0);
+  return useMemo(() => ({ tint, tintY, toggle }), [tint, tintY, toggle]);
+}
+
+/** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
+function createList(feedback: PressFeedback, settings: () => TouchSettings) {
+  const stage = new RowStage();
+  let surface: Surface | null = null;
+  const touches = createRowTouches(stage, feedback, () => surface, settings);
+  return {
+    stage,
+    touches,
+    scroll: () => surface?.scroll() ?? null,
+    /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
+    reveal: (offset: number) => {
+      requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
+    },
+    attach(view: View, onScroll: () => void): () => void {
+      surface = device().listSurfaces?.attach(view, { ...touches, onScroll }) ?? null;
+      onScroll();
+      return () => {
+        touches.cancel();
+        stage.close();
+        surface?.remove();
+        surface = null;
+      };
+    },
+  };
+}
+
+/** All rows of a day in one view, drawn from the page's model, which handles its own touches. */
+export function TolvoDayListContent(props: TolvoDayListContentProps) {
+  const { ref, model, palette, active, reduceMotion } = props;
+  const view = useRef<View>(null);
+  const editingId = useEditingId(props.editingId);
+  const feedback = usePressFeedback();
+  const latest = useRef({ ...props, editingId });
+  // The first model is there with the first drawing: a page that is swiped in needs no second one.
+  const [{ list, ...first }] = useState(() => {
+    const created = createList(feedback, () => latest.current);
+    created.stage.isActive = false;
+    return { list: created, model, configured: created.stage.take(JSON.parse(model)) };
+  });
+  const firstModel = useRef<{ model: string; configured: number } | null>(first);
+  const { stage, touches } = list;
+  const { rows, ruledId, liftedId } = useSyncExternalStore(stage.subscribe, stage.read, stage.read);
+  const setting = useRowSetting(
+    props,
+    feedback,
+    rows.some(({ row }) => row.nw),
+  );
+  const [flashes, setFlashes] = useState<Flash[]>([]);
+  const [drawnRange, setDrawnRange] = useState(rowsInView);
+  const shown = useRef<RowRange | null>(null);
+
+  useLayoutEffect(() => {
+    latest.current = { ...props, editingId };
+  });
+
+  const hasMargin = useRef(false);
+  const [followScroll] = useState(() => () => {
+    const scroll = list.scroll();
+    if (!scroll) return;
+    hasMargin.current ||= scroll.offset > 0;
+    const isScrollable = latest.current.active && hasMargin.current;
+    const around = windowAround(scroll, isScrollable);
+    if (!isScrollable && !scroll.offset) rowsInView = around;
+    setDrawnRange((current) => (sameRange(current, around) ? current : around));
+
+    const count = stage.read().rows.filter(({ isLeaving }) => !isLeaving).length;
+    const visible = visibleRange(scroll, count);
+    if (shown.current && sameRange(shown.current, visible)) return;
+    shown.current = visible;
+    latest.current.onVisibleRange(visible);
+  });
+  useEffect(() => {
+    if (!active) return;
+    const timer = setTimeout(() => {
+      hasMargin.current = true;
+      startTransition(followScroll);
+    }, REST_MS);
+    return () => {
+      clearTimeout(timer);
+      hasMargin.current = false;
+    };
+  }, [active, followScroll]);
+  useLayoutEffect(() => (view.current ? list.attach(view.current, followScroll) : undefined), [list, followScroll]);
+
+  useLayoutEffect(() => {
+    stage.isActive = active;
+    stage.reduceMotion = reduceMotion;
+  }, [stage, active, reduceMotion]);
+
+  useLayoutEffect(() => {
+    const startedAt = monotonicNow();
+    const next: DayListModel = JSON.parse(model);
+    const taken = firstModel.current;
+    firstModel.current = null;
+    const configured = taken?.model === model ? taken.configured : stage.take(next);
+    if (next.reveal !== undefined) list.reveal(next.reveal);
+    followScroll();
+    latest.current.onModelApplied({
+      v: next.v,
+      ms: monotonicNow() - startedAt,
+      pool: stage.read().rows.length,
+      configured,
+    });
+  }, [model, stage, list, followScroll]);
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      cancelTouches: touches.cancel,
+      flashRow(id, pulses) {
+        if (!stage.find(id)) return;
+        setFlashes((current) => [
+          ...current.filter((flash) => flash.id !== id),
+          { id, pulses, key: (current.at(-1)?.key ?? 0) + 1 },
+        ]);
+      },
+    }),
+    [stage, touches],
+  );
+
+  // An animated style follows the values that it names itself.
+  const { height } = stage;
+  const size = useAnimatedStyle(() => ({ height: height.get() }));
+  const isClosing = rows.some(({ isLeaving }) => isLeaving);
+  return (
+    <Animated.View style={size}>
+      <View ref={view} role="list" style={[styles.list, isClosing && styles.closing]}>
+        {rows
+          .filter((drawn) => isInWindow(drawn, drawnRange))
+          .map(({ row, completed, motion, isLeaving }) => (
+            <RowCell
+              key={row.id}
+              row={row}
+              completed={completed}
+              motion={motion}
+              setting={setting}
+              editing={row.id === editingId}
+              isLifted={row.id === liftedId}
+              isLeaving={isLeaving}
+              isRuled={row.id === ruledId}
+            />
+          ))}
+        <PressTint tint={feedback.tint} y={feedback.tintY} color={palette.pressTintColor} />
+        {flashes.map(({ key, id, pulses }) => {
+          const motion = stage.find(id)?.motion;
+          return (
+            motion && (
+              <RowFlash
+                key={key}
+                motion={motion}
+                pulses={pulses}
+                color={palette.flashColor}
+                onEnd={() => setFlashes((current) => current.filter((flash) => flash.key !== key))}
+              />
+            )
+          );
+        })}
+      </View>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1, userSelect: 'none' },
+  /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
+  closing: extraStyle({ overflow: 'clip' }),
+});

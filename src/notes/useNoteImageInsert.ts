@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
 import { checkFileSize, fileUri } from '../attachments/attachmentFiles';
 import { attachmentWriteReject } from '../attachments/attachmentsApi';
+import type { CapturedItem } from '../attachments/cameraHandOver';
 import { type ClipboardMediaItem, readClipboardMedia, UNKNOWN_MIME } from '../attachments/clipboardMedia';
 import {
   commitNoteFile,
@@ -25,17 +26,6 @@ export interface NoteInsertOptions {
   registerLocalMeta(id: string, meta: Pick<NoteMediaFile, 'width' | 'height' | 'durationMs'> | NoteMediaEntry): void;
   onError(error: unknown, kind?: NoteMediaKind): void;
   isViewer: boolean;
-}
-
-/** What the camera hands over. */
-export interface CapturedTake {
-  kind: 'image' | 'video';
-  path: string;
-  posterPath?: string | null;
-  width?: number | null;
-  height?: number | null;
-  durationMs?: number | null;
-  recordedAt?: number | null;
 }
 
 const warn = (text: string, error: unknown) => console.warn(`[useNoteImageInsert] ${text}`, error);
@@ -192,7 +182,7 @@ class NoteInserts {
     }
   };
 
-  readonly handleCameraCaptured = async (items: CapturedTake[]): Promise<void> => {
+  readonly handleCameraCaptured = async (items: CapturedItem[]): Promise<void> => {
     for (const take of items) {
       if (!take.path) continue;
       const drop = () => {

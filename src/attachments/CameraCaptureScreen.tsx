@@ -1,0 +1,35 @@
+import { useRoute } from '@react-navigation/native';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaFrame, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { darkTheme } from '../ui/theme';
+import { type CameraBox, CameraCapture } from './CameraCapture';
+import type { CameraTarget } from './cameraHandOver';
+import { CameraVisit } from './cameraVisit';
+
+const isSameBox = (a: CameraBox, b: CameraBox) =>
+  a.width === b.width && a.height === b.height && a.top === b.top && a.bottom === b.bottom;
+
+/** Null until the window is known; the camera is set up once, for its final size. */
+function useBox(): CameraBox | null {
+  const { width, height } = useSafeAreaFrame();
+  const { top, bottom } = useSafeAreaInsets();
+  const [box, setBox] = useState<CameraBox | null>(null);
+  const now = { width, height, top, bottom };
+  if (width > 0 && height > 0 && !(box && isSameBox(box, now))) setBox(now);
+  return box;
+}
+
+/** Takes photos and videos for a task, for one being written, or for a note. */
+export default function CameraCaptureScreen() {
+  const { target } = useRoute().params as { target: CameraTarget };
+  const box = useBox();
+  const [visit] = useState(() => new CameraVisit(target));
+  useEffect(() => {
+    visit.open();
+    return visit.close;
+  }, [visit]);
+  return <View style={styles.screen}>{box && <CameraCapture target={target} visit={visit} box={box} />}</View>;
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1, backgroundColor: darkTheme.colors.mediaBackdrop } });

@@ -1,0 +1,142 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, Text, View } from 'react-native';
+import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import Svg, { Path } from 'react-native-svg';
+import { hapticImpact } from '../ui/haptics';
+import { CrossIcon } from '../ui/icons';
+import { darkTheme } from '../ui/theme';
+import { mono, sans } from '../ui/typography';
+import { TOP_CONTROL_SIZE } from './cameraLayout';
+import { GlassButton } from './GlassButton';
+import { GlassSurface } from './GlassSurface';
+import { clamp01 } from './lightboxGeometry';
+import { useFollowing } from './useFollowing';
+
+const { mediaInk, mediaControl, accent, onAccent } = darkTheme.colors;
+
+export function CloseButton({ onPress }: { onPress(): void }) {
+  const { t } = useTranslation();
+  return (
+    <GlassButton
+      hitSlop={8}
+      accessibilityLabel={t('camera.close')}
+      fill={mediaControl}
+      style={styles.control}
+      onPress={onPress}
+    >
+      <CrossIcon size={30} color={mediaInk} />
+    </GlassButton>
+  );
+}
+
+/** How much the task holds already, with what was taken. */
+export function CountPill({ text, shown }: { text: string; shown: boolean }) {
+  const shownSV = useFollowing(shown ? 1 : 0);
+  const fade = useAnimatedStyle(() => ({ opacity: clamp01(shownSV.get()) }));
+  return (
+    <GlassSurface fill={mediaControl} shown={shown} style={styles.count} aria-hidden={!shown}>
+      <Animated.Text numberOfLines={1} style={[styles.countText, fade]}>
+        {text}
+      </Animated.Text>
+    </GlassSurface>
+  );
+}
+
+interface SwitchProps {
+  isOn: boolean;
+  /** Whether it can be pressed and is announced. */
+  isActive: boolean;
+  label: string;
+  off: ReactNode;
+  on: ReactNode;
+  /** Of the drawing, which leaves with its mode. */
+  fade: ReturnType<typeof useAnimatedStyle>;
+  onToggle(): void;
+}
+
+/** A round button with a drawing for each state. */
+function GlassSwitch({ isOn, isActive, label, off, on, fade, onToggle }: SwitchProps) {
+  const lit = useFollowing(isOn ? 1 : 0);
+  const unlitStyle = useAnimatedStyle(() => ({ opacity: 1 - lit.get() }));
+  const litStyle = useAnimatedStyle(() => ({ opacity: lit.get() }));
+  return (
+    <View style={[styles.place, !isActive && styles.untouchable]} aria-hidden={!isActive}>
+      <GlassButton
+        accessibilityRole="switch"
+        accessibilityState={{ checked: isOn }}
+        accessibilityLabel={label}
+        hitSlop={8}
+        fill={mediaControl}
+        tint={isOn ? accent : null}
+        shown={isActive}
+        style={styles.control}
+        onPress={() => {
+          hapticImpact('light');
+          onToggle();
+        }}
+      >
+        <Animated.View style={[styles.glyph, fade]}>
+          <Animated.View style={[styles.glyph, unlitStyle]}>{off}</Animated.View>
+          <Animated.View style={[styles.glyph, litStyle]}>{on}</Animated.View>
+        </Animated.View>
+      </GlassButton>
+    </View>
+  );
+}
+
+function FlashIcon({ on, color }: { on: boolean; color: string }) {
+  const line = { stroke: color, strokeWidth: 2, strokeLinecap: 'round', strokeLinejoin: 'round' } as const;
+  return (
+    <Svg width={20} height={20} viewBox="0 0 24 24" fill="none" aria-hidden>
+      <Path d="M13 2 4 14h6l-1 8 9-12h-6l1-8Z" fill={on ? color : 'none'} {...line} />
+      {!on && <Path d="M3 3 21 21" {...line} />}
+    </Svg>
+  );
+}
+
+interface ModeSwitchProps {
+  isOn: boolean;
+  isActive: boolean;
+  /** 0 for photos, 1 for videos. */
+  modeSV: SharedValue<number>;
+  onToggle(): void;
+}
+
+export function FlashSwitch({ modeSV, ...props }: ModeSwitchProps) {
+  const { t } = useTranslation();
+  const fade = useAnimatedStyle(() => ({ opacity: 1 - clamp01(modeSV.get()) }));
+  return (
+    <GlassSwitch
+      {...props}
+      label={t(props.isOn ? 'camera.flashOn' : 'camera.flashOff')}
+      off={<FlashIcon on={false} color={mediaInk} />}
+      on={<FlashIcon on color={onAccent} />}
+      fade={fade}
+    />
+  );
+}
+
+export function HdSwitch({ modeSV, recSV, ...props }: ModeSwitchProps & { recSV: SharedValue<number> }) {
+  const { t } = useTranslation();
+  const fade = useAnimatedStyle(() => ({ opacity: clamp01(modeSV.get()) * (1 - clamp01(recSV.get())) }));
+  return (
+    <GlassSwitch
+      {...props}
+      label={t(props.isOn ? 'camera.hdOn' : 'camera.hdOff')}
+      off={<Text style={[styles.hd, { color: mediaInk }]}>{t('camera.hd')}</Text>}
+      on={<Text style={[styles.hd, { color: onAccent }]}>{t('camera.hd')}</Text>}
+      fade={fade}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  control: { width: TOP_CONTROL_SIZE, height: TOP_CONTROL_SIZE, alignItems: 'center', justifyContent: 'center' },
+  place: { position: 'absolute', right: 0, top: 0 },
+  untouchable: { pointerEvents: 'none' },
+  glyph: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  hd: sans(14, '700'),
+  count: { height: 32, paddingHorizontal: 12, justifyContent: 'center' },
+  countText: { ...mono(13, '600'), color: mediaInk },
+});

@@ -1,0 +1,86 @@
+import { isVideo, VIDEO } from '../db/attachmentKinds';
+import i18n from '../i18n/i18n';
+import { getStore } from '../store/access';
+import { toast } from '../ui/toast';
+import {
+  finalizeAttachment,
+  insertAttachment,
+  pushDraftAttachment,
+  removeAttachmentPlaceholder,
+} from './attachmentsSlice';
+import { type CameraShot, deleteShotFiles, finishInTurn, stageShots } from './cameraShots';
+import { finishCapture, finishVideo, stageCapture, stageVideo } from './taskAttachments';
+
+const TAG = '[CameraCaptureScreen]';
+
+/** What a note gets for each shot. Its files are the receiver's. */
+export interface CapturedItem {
+  kind: CameraShot['kind'];
+  path: string;
+  posterPath?: string | null;
+  width: number | null;
+  height: number | null;
+  durationMs?: number | null;
+  recordedAt?: number | null;
+}
+
+interface TaskTarget {
+  /** A draft keeps its id when it becomes a task. */
+  kind: 'task' | 'draft';
+  id: string;
+}
+/** Whom the camera takes pictures for. */
+export type CameraTarget = TaskTarget | { kind: 'note'; onCaptured(items: CapturedItem[]): unknown };
+
+export type ReadyShot = CameraShot & { path: string };
+
+function capturedItemOf({ kind, path, posterPath, width, height, durationMs, recordedAt }: ReadyShot): CapturedItem {
+  const item = { kind, path, width, height };
+  return kind === VIDEO ? { ...item, posterPath: posterPath ?? null, durationMs, recordedAt } : item;
+}
+
+const tellNotSaved = () => toast.error(i18n.t('camera.commitFailed'));
+
+/** Stand-ins show in the task while the camera is still open; the slow work follows once it has closed. */
+async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, leave: () => void): Promise<void> {
+  const dispatch = getStore()?.dispatch;
+  if (!dispatch) return;
+
+  let failures = 0;
+  const staged = await stageShots(shots, {
+    stage: (shot) => {
+      const take = { ...shot, taskId: id, capturedPath: shot.path };
+      return shot.kind === VIDEO ? stageVideo(take) : stageCapture(take);
+    },
+    onStaged: (attachment) => {
+      dispatch(kind === 'draft' ? pushDraftAttachment({ draftId: id, attachment }) : insertAttachment(attachment));
+    },
+    onFailed: (shot, error) => {
+      failures++;
+      console.error(`${TAG} stage failed`, error);
+      deleteShotFiles(shot);
+    },
+  });
+  if (failures) tellNotSaved();
+  leave();
+  void finishInTurn(staged, {
+    finish: (attachment) => (isVideo(attachment) ? finishVideo(attachment) : finishCapture(attachment)),
+    onReady: (attachment) => dispatch(finalizeAttachment({ attachment })),
+    onFailed: (attachment, error) => {
+      console.error(`${TAG} commit failed`, error);
+      dispatch(removeAttachmentPlaceholder({ id: attachment.id, ownerId: id }));
+      tellNotSaved();
+    },
+  });
+}
+
+export async function handOver(shots: readonly ReadyShot[], target: CameraTarget, leave: () => void): Promise<void> {
+  if (target.kind !== 'note') return addToTask(shots, target, leave);
+  try {
+    target.onCaptured(shots.map(capturedItemOf));
+  } catch (error) {
+    console.error(`${TAG} note callback threw`, error);
+    tellNotSaved();
+  }
+  leave();
+}

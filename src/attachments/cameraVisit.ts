@@ -1,0 +1,350 @@
+import { PHOTO, VIDEO } from '../db/attachmentKinds';
+import i18n from '../i18n/i18n';
+import { newId } from '../lib/ids';
+import type { FilmOutput, FilmRecorder, PhotoOutput } from '../platform/camera';
+import { device } from '../platform/device';
+import { hapticImpact } from '../ui/haptics';
+import { toast } from '../ui/toast';
+import { ensureAttachmentDirs, fileUri, pathOfUri, pendingPath, pictureName } from './attachmentFiles';
+import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
+import { type CameraShot, deleteShotFiles, withoutSlot, withSlot, withSlotFilled } from './cameraShots';
+import { takeStopReason, type VideoLimits } from './videoLimits';
+import { makeVideoPoster } from './videoPoster';
+
+const TAG = '[CameraCaptureScreen]';
+/** For which a video that a limit ended says so. */
+const STOP_REASON_MS = 2000;
+
+type Refusal = 'camera.maxReached' | 'attachments.maxReached';
+type Notice = Refusal | 'camera.commitFailed' | 'camera.takeFailed';
+
+export interface VisitState {
+  shots: readonly CameraShot[];
+  /** Set while a video is recorded; its recorder is there once the recording runs. */
+  take: { recorder: FilmRecorder | null } | null;
+  /** Of the last video, for a moment. */
+  stopReason: 'length' | 'size' | null;
+  isAdding: boolean;
+}
+
+/** A video from the press that begins it until its file is kept or gone. */
+interface Take {
+  recorder: FilmRecorder | null;
+  isStarted: boolean;
+  isStopAsked: boolean;
+  isOver: boolean;
+  startedAt: number;
+  slotId: string | null;
+  done(): void;
+}
+
+/** The texts of the question whether these may be deleted. */
+function discardTexts(shots: readonly CameraShot[]) {
+  const count = shots.length;
+  const videos = shots.filter(({ kind }) => kind === VIDEO).length;
+  if (!videos) return [i18n.t('camera.discardTitle'), i18n.t('camera.discardMessage', { count })];
+  if (videos === count) return [i18n.t('camera.discardTitleVideos'), i18n.t('camera.discardMessageVideos', { count })];
+  return [i18n.t('camera.discardTitleMedia'), i18n.t('camera.discardMessageMedia', { count })];
+}
+
+/**
+ * What is taken from when the camera opens until it closes. A shot belongs to the visit until it is added or discarded;
+ * whatever arrives later than that is deleted.
+ */
+export class CameraVisit {
+  private current: VisitState = { shots: [], take: null, stopReason: null, isAdding: false };
+  private readonly listeners = new Set<() => void>();
+  /** The screen leaves by itself: nothing is left to ask. */
+  isLeaving = false;
+  private slots = 0;
+  private isOpen = true;
+  private isHandedOver = false;
+  private isAsking = false;
+  private hasPhotoInFlight = false;
+  private photoDone: Promise<void> = Promise.resolve();
+  private take: Take | null = null;
+  private takeDone: Promise<void> = Promise.resolve();
+  private reasonTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly target: CameraTarget) {}
+
+  readonly state = (): VisitState => this.current;
+
+  readonly subscribe = (listener: () => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  private set(changes: Partial<VisitState>): void {
+    this.current = { ...this.current, ...changes };
+    for (const listener of this.listeners) listener();
+  }
+
+  private tell(kind: 'info' | 'error', key: Notice): void {
+    if (this.isOpen) toast[kind](i18n.t(key));
+  }
+
+  get isBusy(): boolean {
+    return this.hasPhotoInFlight || !!this.take || this.current.isAdding;
+  }
+
+  get holdsSomething(): boolean {
+    const { shots, take, isAdding } = this.current;
+    return shots.length > 0 || !!take || isAdding;
+  }
+
+  // The tray
+
+  private addSlot(fields: Pick<CameraShot, 'kind'> & Partial<CameraShot>): string {
+    const id = `shot-${++this.slots}`;
+    this.set({ shots: withSlot<CameraShot>(this.current.shots, id, fields) });
+    return id;
+  }
+
+  /** False when nobody waits for it any more. */
+  private fillSlot(id: string, fields: Partial<CameraShot>): boolean {
+    const shots = this.isOpen && !this.isHandedOver && withSlotFilled(this.current.shots, id, fields);
+    if (shots) this.set({ shots });
+    return !!shots;
+  }
+
+  private dropSlot(id: string): void {
+    const shots = this.isOpen && withoutSlot(this.current.shots, id);
+    if (shots) this.set({ shots });
+  }
+
+  readonly shotWithId = (id: string) => this.current.shots.find((shot) => shot.id === id);
+
+  readonly setPhotoSize = (id: string, width: number, height: number): void => {
+    const shot = this.shotWithId(id);
+    if (shot?.kind !== PHOTO || !(width > 0 && height > 0)) return;
+    if (shot.width === width && shot.height === height) return;
+    this.set({ shots: this.current.shots.map((other) => (other === shot ? { ...shot, width, height } : other)) });
+  };
+
+  readonly deleteShot = (id: string): void => {
+    const shot = this.shotWithId(id);
+    if (!shot) return;
+    deleteShotFiles(shot);
+    this.dropSlot(id);
+  };
+
+  private hasRoom(room: number, refusal: Refusal): boolean {
+    if (this.current.shots.length < room) return true;
+    hapticImpact('light');
+    this.tell('info', refusal);
+    return false;
+  }
+
+  // Photos
+
+  /** Whether the shutter opened. */
+  takePhoto({ output, flash, room }: { output: PhotoOutput; flash: 'on' | 'off'; room: number }): boolean {
+    if (this.isBusy || !this.hasRoom(room, 'camera.maxReached')) return false;
+    hapticImpact('medium');
+    this.hasPhotoInFlight = true;
+    const slotId = this.addSlot({ kind: PHOTO });
+    this.photoDone = this.keepPhoto(slotId, () => output.takePhoto({ flash, sound: true }));
+    return true;
+  }
+
+  private async keepPhoto(slotId: string, capture: () => Promise<string>): Promise<void> {
+    try {
+      const path = pathOfUri(await capture());
+      if (!this.fillSlot(slotId, { path, uri: fileUri(path) })) deleteShotFiles({ path });
+    } catch (error) {
+      console.error(`${TAG} no photo was taken`, error);
+      this.dropSlot(slotId);
+      this.tell('error', 'camera.commitFailed');
+    } finally {
+      this.hasPhotoInFlight = false;
+    }
+  }
+
+  // Videos
+
+  /** Whether the recording begins. It cannot without an output, as long as the camera is not running. */
+  startTake({ output, limits, room }: { output?: FilmOutput | null; limits: VideoLimits; room: number }): boolean {
+    if (this.isBusy || !this.hasRoom(room, 'attachments.maxReached') || !output) return false;
+    hapticImpact('medium');
+    let done = () => {};
+    const before = this.takeDone;
+    // The video before may still be without its poster.
+    this.takeDone = new Promise<void>((resolve) => {
+      done = resolve;
+    }).then(() => before);
+    const take: Take = {
+      ...{ recorder: null, isStarted: false, isStopAsked: false, isOver: false, slotId: null },
+      ...{ startedAt: Date.now(), done },
+    };
+    this.take = take;
+    clearTimeout(this.reasonTimer);
+    this.set({ take: { recorder: null }, stopReason: null });
+    void this.record(take, output, limits);
+    return true;
+  }
+
+  private async record(take: Take, output: FilmOutput, { maxDuration, maxFileSize }: VideoLimits): Promise<void> {
+    try {
+      const recorder = await output.createRecorder({ maxDuration, maxFileSize });
+      take.recorder = recorder;
+      await recorder.start(
+        (path, reason) => void this.onTakeEnded(take, path, reason),
+        (error) => void this.onTakeFailed(take, error),
+      );
+      take.isStarted = true;
+      if (this.take === take && this.isOpen) this.set({ take: { recorder } });
+      if (take.isStopAsked) this.stopTake();
+    } catch (error) {
+      if (take.isOver) return;
+      take.isOver = true;
+      console.error(`${TAG} the take did not start`, error);
+      this.tell('error', 'camera.takeFailed');
+      this.endTake(take);
+      take.done();
+    }
+  }
+
+  /** Its shot is in the tray from here on; the file follows. */
+  readonly stopTake = (): void => {
+    const { take } = this;
+    if (!take) return;
+    if (!take.isStarted || !take.recorder) {
+      take.isStopAsked = true;
+      return;
+    }
+    this.slotOf(take);
+    take.recorder.stop().catch(() => {
+      // The recorder reports its end, whatever became of the wish.
+    });
+  };
+
+  private slotOf(take: Take): string {
+    const { startedAt } = take;
+    take.slotId ??= this.addSlot({ kind: VIDEO, durationMs: Date.now() - startedAt, recordedAt: startedAt });
+    return take.slotId;
+  }
+
+  private endTake(take: Take): void {
+    if (this.take !== take) return;
+    this.take = null;
+    if (this.isOpen) this.set({ take: null });
+  }
+
+  private async onTakeEnded(take: Take, path: string, reason: string): Promise<void> {
+    if (take.isOver) return;
+    take.isOver = true;
+    this.endTake(take);
+    const stopReason = takeStopReason(reason);
+    if (stopReason && this.isOpen) {
+      hapticImpact('light');
+      this.set({ stopReason });
+      clearTimeout(this.reasonTimer);
+      this.reasonTimer = setTimeout(() => this.set({ stopReason: null }), STOP_REASON_MS);
+    }
+    await this.keepTake(take, path);
+    take.done();
+  }
+
+  /** What was recorded until then is a video all the same. */
+  private async onTakeFailed(take: Take, error: unknown): Promise<void> {
+    if (take.isOver) return;
+    take.isOver = true;
+    console.warn(`${TAG} take ended with an error`, error);
+    this.endTake(take);
+    let path: string | undefined;
+    try {
+      path = take.recorder?.filePath;
+    } catch {
+      // Nothing was written.
+    }
+    if (path) await this.keepTake(take, path);
+    else this.dropTake(take);
+    take.done();
+  }
+
+  private dropTake({ slotId }: Take): void {
+    if (slotId) this.dropSlot(slotId);
+    this.tell('error', 'camera.takeFailed');
+  }
+
+  private async keepTake(take: Take, pathOrUri: string): Promise<void> {
+    const path = pathOfUri(pathOrUri);
+    if (!this.isOpen || this.isHandedOver) {
+      deleteShotFiles({ path });
+      return;
+    }
+    const slotId = this.slotOf(take);
+    const posterPath = pendingPath(pictureName(`take-${newId()}`));
+    const video = await ensureAttachmentDirs()
+      .then(() => makeVideoPoster(path, posterPath))
+      .catch((error) => {
+        console.warn(`${TAG} no poster`, error);
+        return null;
+      });
+    const files = { path, posterPath };
+    if (video && this.fillSlot(slotId, { ...files, uri: fileUri(path), posterUri: fileUri(posterPath), ...video }))
+      return;
+    deleteShotFiles(files);
+    if (!video) this.dropTake(take);
+  }
+
+  // The ways out
+
+  /** Hands everything to the target, then leaves. What is still on its way is waited for. */
+  async add(leave: () => void): Promise<void> {
+    if (this.current.isAdding || !this.current.shots.length) return;
+    hapticImpact('medium');
+    this.set({ isAdding: true });
+    await this.photoDone;
+    await this.takeDone;
+    this.isHandedOver = true;
+    const ready = this.current.shots.filter((shot): shot is ReadyShot => !shot.pending && !!shot.path);
+    await handOver(ready, this.target, leave);
+  }
+
+  /** Asks first when there is something to lose. */
+  async confirmDiscard(leave: () => void): Promise<void> {
+    if (this.current.isAdding || this.isAsking) return;
+    this.isAsking = true;
+    if (this.take) {
+      this.stopTake();
+      await this.takeDone;
+      if (!this.isOpen) return;
+    }
+    const { shots } = this.current;
+    if (!shots.length) {
+      this.isAsking = false;
+      leave();
+      return;
+    }
+    const keep = () => {
+      this.isAsking = false;
+    };
+    const discard = () => {
+      this.isHandedOver = true;
+      for (const shot of this.current.shots) deleteShotFiles(shot);
+      leave();
+    };
+    const [title, message] = discardTexts(shots);
+    device().alerts.show({
+      ...{ title, message, cancelable: true, onDismiss: keep },
+      buttons: [
+        { text: i18n.t('common.cancel'), style: 'cancel', onPress: keep },
+        { text: i18n.t('camera.discard'), style: 'destructive', onPress: discard },
+      ],
+    });
+  }
+
+  readonly open = (): void => {
+    this.isOpen = true;
+  };
+
+  /** The screen has gone. What was not handed over goes too. */
+  readonly close = (): void => {
+    this.isOpen = false;
+    clearTimeout(this.reasonTimer);
+    this.stopTake();
+    if (!this.isHandedOver) for (const shot of this.current.shots) deleteShotFiles(shot);
+  };
+}

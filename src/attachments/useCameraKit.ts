@@ -1,0 +1,73 @@
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import type { CameraController, CameraFacing } from '../platform/camera';
+import { device as phone } from '../platform/device';
+import { useCameraDevice, useCameraPermission, useMicrophonePermission } from '../ui/useCamera';
+import { lensFacts, zoomStops } from './lensZoom';
+import { videoLimitsFor } from './videoLimits';
+
+const PHOTO_RESOLUTION = { width: 3840, height: 2160 };
+const PHOTO_QUALITY = 0.9;
+
+function subscribeToLifecycle(onChange: () => void): () => void {
+  const subscription = phone().lifecycle.onChange(onChange);
+  return () => subscription.remove();
+}
+
+export function useAppIsActive(): boolean {
+  return useSyncExternalStore(subscribeToLifecycle, () => phone().lifecycle.current() === 'active');
+}
+
+/** Asks for the camera once for each opening of the screen. */
+function useAskedPermission() {
+  const status = useCameraPermission();
+  const asked = useRef(false);
+  useEffect(() => {
+    if (status !== 'not-determined' || asked.current) return;
+    asked.current = true;
+    phone()
+      .camera!.permission.request()
+      .catch((error) => console.warn('[CameraCaptureScreen] the camera cannot be asked for', error));
+  }, [status]);
+  return status;
+}
+
+interface Options {
+  facing: CameraFacing;
+  isHd: boolean;
+  /** Whether videos can be recorded at all. */
+  records: boolean;
+  /** What the running recording was made with stays. */
+  isRecording: boolean;
+}
+
+/** The chosen camera with what it delivers. Only where there is a camera kit. */
+export function useCameraKit({ facing, isHd, records, isRecording }: Options) {
+  const permission = useAskedPermission();
+  const back = useCameraDevice('back');
+  const front = useCameraDevice('front');
+  const camera = facing === 'back' ? back : front;
+  const stops = useMemo(() => zoomStops(lensFacts(camera)), [camera]);
+  const [controller, setController] = useState<CameraController | null>(null);
+
+  const mayRecordSound = useMicrophonePermission() === 'granted';
+  const [hasSound, setHasSound] = useState(mayRecordSound);
+  if (hasSound !== mayRecordSound && !isRecording) setHasSound(mayRecordSound);
+
+  const kit = phone().camera!;
+  const limits = useMemo(() => videoLimitsFor(isHd ? 'hd' : 'standard'), [isHd]);
+  const photoOutput = useMemo(
+    () => kit.createPhotoOutput({ resolution: PHOTO_RESOLUTION, quality: PHOTO_QUALITY }),
+    [kit],
+  );
+  const filmOutput = useMemo(() => {
+    const { resolution, bitRate } = limits;
+    return records ? kit.createFilmOutput({ resolution, bitRate, audio: hasSound }) : null;
+  }, [kit, records, limits, hasSound]);
+  const outputs = useMemo(() => (filmOutput ? [filmOutput, photoOutput] : [photoOutput]), [filmOutput, photoOutput]);
+
+  return {
+    ...{ permission, camera, stops, controller, setController, hasSound, limits, photoOutput, filmOutput, outputs },
+    canFlip: !!back && !!front,
+    isLive: permission === 'granted' && !!camera,
+  };
+}

@@ -1,0 +1,97 @@
+import { useState } from 'react';
+import { usePanGesture } from 'react-native-gesture-handler';
+import { cancelAnimation, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { PHOTO, VIDEO } from '../db/attachmentKinds';
+import { hapticSelection } from '../ui/haptics';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import { useStableHandlers } from '../ui/useStableHandlers';
+import {
+  MODE_HALF_FADE,
+  MODE_SPRING,
+  MODE_SWIPE_SLOP,
+  modeSwipeTarget,
+  modeUnderFinger,
+  modeVelocity,
+} from './modeSwipe';
+
+export type CameraMode = typeof PHOTO | typeof VIDEO;
+
+interface Options {
+  isSwipeable: boolean;
+  /** Whether the mode has to stay as it is; asked when a choice arrives. */
+  isHeld(): boolean;
+  onVideo(): void;
+}
+
+/** Photo or video, chosen by a tap on its word or by a swipe across the picture. On the screen it is 0 or 1. */
+export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
+  const reducesMotion = useReduceMotion();
+  const [mode, setMode] = useState<CameraMode>(PHOTO);
+  const modeSV = useSharedValue(0);
+  const atRestSV = useSharedValue(0);
+  const swipeStartSV = useSharedValue(0);
+  /** Between the middles of the two words. */
+  const spanSV = useSharedValue(0);
+  /** Stands in for the slide where motion is reduced. */
+  const fadeSV = useSharedValue(0);
+
+  const fadeTo = (index: number) => {
+    'worklet';
+    fadeSV.set(
+      withTiming(1, MODE_HALF_FADE, (finished) => {
+        'worklet';
+        if (!finished) return;
+        modeSV.set(index);
+        fadeSV.set(withTiming(0, MODE_HALF_FADE));
+      }),
+    );
+  };
+
+  const choose = (chosen: CameraMode) => {
+    hapticSelection();
+    if (chosen === VIDEO) onVideo();
+    setMode(chosen);
+  };
+  const selectMode = (chosen: CameraMode) => {
+    if (isHeld()) return;
+    choose(chosen);
+    const index = chosen === VIDEO ? 1 : 0;
+    atRestSV.set(index);
+    if (reducesMotion) fadeTo(index);
+    else modeSV.set(withSpring(index, MODE_SPRING));
+  };
+  const handlers = useStableHandlers({
+    onSwiped: (index: number) => {
+      if (!isHeld()) return choose(index ? VIDEO : PHOTO);
+      // A recording began, or the takes are on their way, since the finger was lifted.
+      const before = 1 - index;
+      atRestSV.set(before);
+      modeSV.set(reducesMotion ? before : withSpring(before, MODE_SPRING));
+    },
+  });
+
+  const swipe = usePanGesture({
+    enabled: isSwipeable,
+    maxPointers: 1,
+    activeOffsetX: [-MODE_SWIPE_SLOP, MODE_SWIPE_SLOP],
+    failOffsetY: [-MODE_SWIPE_SLOP, MODE_SWIPE_SLOP],
+    onActivate: () => {
+      cancelAnimation(modeSV);
+      swipeStartSV.set(modeSV.get());
+    },
+    onUpdate: ({ translationX }) => modeSV.set(modeUnderFinger(swipeStartSV.get(), translationX, spanSV.get())),
+    onDeactivate: ({ velocityX, canceled }) => {
+      const rest = atRestSV.get();
+      const velocity = modeVelocity(velocityX, spanSV.get());
+      const target = canceled ? rest : modeSwipeTarget(modeSV.get(), velocity);
+      if (!reducesMotion) modeSV.set(withSpring(target, { ...MODE_SPRING, velocity }));
+      else if (target === rest) modeSV.set(target);
+      else fadeTo(target);
+      if (target === rest) return;
+      atRestSV.set(target);
+      scheduleOnRN(handlers.onSwiped, target);
+    },
+  });
+  return { mode, selectMode, swipe, modeSV, spanSV, fadeSV };
+}

@@ -1,0 +1,225 @@
+import { type ComponentRef, useMemo, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
+import Animated, { useAnimatedScrollHandler } from 'react-native-reanimated';
+import { AllClearBlock } from '../daylist/AllClearBlock';
+import { ALL_CLEAR_HEIGHT, ALL_CLEAR_PAD_TOP, isAllClear } from '../daylist/allClear';
+import { DayListRows } from '../daylist/dayListView';
+import type { DayRow, ItemRow } from '../daylist/dayRow';
+import { heldOrder } from '../daylist/heldOrder';
+import { expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
+import { scrollOffsetForIndex } from '../daylist/rowGeometry';
+import { findLinks } from '../daylist/textLinks';
+import type { PageProps } from '../home/InfinitePager';
+import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
+import { getState } from '../store/access';
+import { selectCanReorderRow } from '../store/sharingRights';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { DayListChrome } from './dayListChrome';
+import type { TapRegion } from './dayPageRecord';
+import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
+import {
+  type RowsHandle,
+  useAddedRowFlash,
+  useArrivalShift,
+  useGoingHome,
+  useHighlightFlash,
+  useRowsAway,
+} from './nativeBodyMotion';
+import { useDayListPage } from './useDayListPage';
+
+type Page = ReturnType<typeof useDayListPage>;
+type ScrollHandle = ComponentRef<typeof Animated.ScrollView>;
+
+const isRow = (row: DayRow) => !isAllClear(row);
+
+/** The completed rows that the page hides: the list folds them away rather than dropping them. */
+function hiddenIdsOf({ hideActive, listFilteredTasks }: Page): ReadonlySet<string> {
+  const hidden = hideActive ? listFilteredTasks.filter(({ completed }) => completed) : [];
+  return hidden.length ? new Set(hidden.map(({ id }) => id)) : EMPTY_ROW_IDS;
+}
+
+/** Rows are only compared with earlier ones of the same view. */
+function viewKeyOf({ taskDate, activeFilter, separateNotes, notesViewActive, sortMode, hidesCompleted }: Page): string {
+  const mode = separateNotes ? (notesViewActive ? 'notes' : 'tasks') : 'mixed';
+  return [taskDate, activeFilter, mode, sortMode, hidesCompleted ? 'hide' : 'show'].join('|');
+}
+
+function revealTargetOf(page: Page, rows: readonly DayRow[]): number | null {
+  if (!page.expandScrollPendingRef.current) return null;
+  return expandScrollTarget({
+    toggleSlot: rows.findIndex(isCompletedToggle),
+    lastSlot: rows.length - 1,
+    rowHeight: ROW_HEIGHT,
+    headerOffset: FILTERS_HEIGHT,
+    offset: page.latestScrollOffsetRef.current,
+    viewport: page.containerHeightRef.current,
+    bottomInset: page.bottomChromeHeight,
+  });
+}
+
+/** What the list reports, by row id. The rows are looked up as the page last drew them. */
+function rowCallbacks(page: { readonly current: Page }) {
+  const rowOf = (id: string) => page.current.rowsRef.current.find((row) => row.id === id);
+  return {
+    onRowTap(id: string, region: string, linkIndex: number) {
+      const row = rowOf(id);
+      if (!row) return;
+      page.current.answerRowTap(row, region as TapRegion, (tapped) =>
+        region === 'link' && tapped._kind === 'task' ? (findLinks(tapped.text)?.[linkIndex] ?? null) : null,
+      );
+    },
+
+    onRowLongPress(id: string) {
+      const row = rowOf(id);
+      if (row) page.current.answerRowLongPress(row);
+    },
+
+    onToggleComplete(id: string, completed: boolean) {
+      const { hideActiveRef, listFilteredTasks, onToggleComplete } = page.current;
+      // A row that was just hidden can still be taken back while it folds.
+      const hidden = () =>
+        !completed && hideActiveRef.current
+          ? listFilteredTasks.find((row) => row.id === id && row.completed)
+          : undefined;
+      const row = rowOf(id) ?? hidden();
+      if (row?._kind !== 'task' || getState().nonPersistent.currentlyEditingTaskId === id) return;
+      unseenRowTouched(id);
+      if (!!row.completed !== completed) onToggleComplete(row);
+    },
+
+    onDragStart(id: string) {
+      if (rowOf(id)) unseenRowTouched(id);
+    },
+
+    onReorder(order: readonly string[], movedId: string) {
+      const { sortMode, rowsRef, commitOrder } = page.current;
+      const moved = rowOf(movedId);
+      if (sortMode !== 'manual' || !Array.isArray(order) || !moved) return;
+      if (!selectCanReorderRow(getState(), moved as ItemRow)) return;
+      const ids = rowsRef.current.filter((row) => isRow(row) && !isCompletedToggle(row)).map((row) => row.id);
+      commitOrder(heldOrder(order, ids), movedId);
+    },
+  };
+}
+
+/** One day page, its rows drawn by the native list. */
+export function NativeDayListBody(props: PageProps) {
+  const body = useRef<DayListBodyHandle | null>(null);
+  const rowsRef = useRef<DayRow[]>([]);
+  const homeRef = useRef<DayPageHomeHandle | null>(null);
+  const page = useDayListPage(props, { body, rowsRef, homeRef, lazy: true });
+  const { filteredTasks, allClearItem, isFocusSessionActive, onListScroll, bottomChromeHeight } = page;
+  const { isActive } = props;
+
+  const pageRef = useRef<View>(null);
+  const scroll = useRef<ScrollHandle>(null);
+  const list = useRef<RowsHandle>(null);
+  const latest = useRef(page);
+  latest.current = page;
+  const [callbacks] = useState(() => rowCallbacks(latest));
+
+  const rows = useMemo(
+    () => (allClearItem ? filteredTasks.filter(isRow) : filteredTasks),
+    [filteredTasks, allClearItem],
+  );
+  const { hideActive, listFilteredTasks, hidesCompleted, completedRevealed } = page;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the two are all that it reads.
+  const hiddenIds = useMemo(() => hiddenIdsOf(page), [hideActive, listFilteredTasks]);
+  const viewKey = viewKeyOf(page);
+  const completedShown = hidesCompleted && completedRevealed;
+
+  const away = useRowsAway({ rows, viewKey, revealed: completedShown }, hiddenIds, isActive);
+  const goHome = useGoingHome(page, homeRef, away.hold);
+  const flashAddedRow = useAddedRowFlash(page, pageRef, list);
+  useHighlightFlash(page, rows, list);
+  useArrivalShift(page, rows);
+
+  const [handle] = useState((): DayListBodyHandle => {
+    const scrollTo = (y: number, animated: boolean) => scroll.current?.scrollTo({ y, animated });
+    return {
+      scrollToOffset: scrollTo,
+      scrollToIndex(index, viewPosition) {
+        const viewport = latest.current.containerHeightRef.current;
+        const place = { index, rowHeight: ROW_HEIGHT, headerOffset: FILTERS_HEIGHT, viewport, viewPosition };
+        const offset = scrollOffsetForIndex(place);
+        if (offset !== null) scrollTo(offset, true);
+      },
+      // At once where the view can be told directly; the next drawing says the same.
+      setScrollEnabled: (scrollEnabled) => scroll.current?.setNativeProps?.({ scrollEnabled }),
+      revealsWithModel: true,
+      // The list plays exits by itself: it sees them in its model.
+      exit: { cancel: () => false, begin() {}, goHome, collapse() {}, expand() {} },
+      beginRemoval: () => false,
+      rowsAway: away.rowsAway,
+      flashAddedRow,
+      flashEditedRow: ({ id }) => list.current?.flashRow(id, 1),
+    };
+  });
+  body.current = handle;
+
+  const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
+  return (
+    <View
+      ref={pageRef}
+      style={styles.page}
+      onLayout={({ nativeEvent }) => {
+        page.containerHeight.set(nativeEvent.layout.height);
+        page.containerHeightRef.current = nativeEvent.layout.height;
+      }}
+    >
+      <GestureDetector gesture={page.scrollGesture} touchAction="pan-y">
+        <Animated.ScrollView
+          ref={scroll}
+          style={styles.page}
+          contentContainerStyle={page.contentContainerStyle}
+          showsVerticalScrollIndicator={false}
+          keyboardShouldPersistTaps="always"
+          keyboardDismissMode="interactive"
+          scrollEnabled={!isFocusSessionActive}
+          scrollEventThrottle={1}
+          onScroll={onScroll}
+          onContentSizeChange={page.onContentSizeChange}
+          refreshControl={page.refreshControl}
+        >
+          {page.listHeaderComponent}
+          <DayListRows
+            ref={list}
+            rows={rows}
+            viewKey={viewKey}
+            completedShown={completedShown}
+            hiddenIds={hiddenIds}
+            revealTo={revealTargetOf(page, rows)}
+            newRowIds={page.newRowIds}
+            isActive={isActive}
+            manualSort={page.sortMode === 'manual'}
+            editOnTap={page.editOnTap}
+            sessionLive={isFocusSessionActive}
+            topInset={FILTERS_HEIGHT}
+            bottomInset={bottomChromeHeight}
+            {...callbacks}
+          />
+          {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+          {rows.length > 0 && allClearItem && (
+            <View style={styles.allClear}>
+              <AllClearBlock
+                key={allClearItem.token}
+                hint={allClearItem.hint}
+                token={allClearItem.token}
+                enters={allClearItem.enters}
+                onEntered={page.onAllClearEntered}
+              />
+            </View>
+          )}
+        </Animated.ScrollView>
+      </GestureDetector>
+      <DayListChrome chrome={page.chrome} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  empty: { flexGrow: 1 },
+  allClear: { height: ALL_CLEAR_HEIGHT, paddingTop: ALL_CLEAR_PAD_TOP },
+});

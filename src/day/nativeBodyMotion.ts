@@ -1,0 +1,166 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useAnimatedReaction, useSharedValue } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import type { DayRow } from '../daylist/dayRow';
+import { landedOrder } from '../daylist/hideCompleted';
+import { arrivalAt, arrivalScrollShift, syncArrivalAt } from '../daylist/rowArrivals';
+import { FLASH_PULSES, FOLD_GAP_MS, foldHoldMs } from '../daylist/rowMetrics';
+import { foldsFor, type ModelFrame } from '../daylist/rowTransitions';
+import refs from '../store/refManager';
+import { setHighlightedTaskId } from '../store/sessionSlice';
+import { ROW_HEIGHT } from '../ui/metrics';
+import { type DayListBodyHandle, type DayPageHomeHandle, type DayRows, sameRowOrder } from './dayRows';
+import { ROW_HIGHLIGHT_CLEAR_MS, useLatestPage } from './pageScrolls';
+import { highlightFlashSequence, MOVED_FLASH_SCROLL_MAX_MS, movedRowFlashSequence } from './viewport';
+
+// The native list moves its rows itself. What a page has to know of these moves, or starts itself, is here.
+
+/** What the list offers beside its properties. */
+export interface RowsHandle {
+  flashRow(id: string, pulses: number): void;
+  /** What draws the row a second time, above the editing scrim; null when it is not on the page. */
+  rowProps(id: string): object | null;
+}
+
+type Rows = RefObject<RowsHandle | null>;
+
+/** The flash that the notifications and other parts ask for by the store. */
+export function useHighlightFlash({ highlightedTaskId, dispatch }: DayRows, rows: readonly DayRow[], list: Rows): void {
+  const isHere = !!highlightedTaskId && rows.some(({ id }) => id === highlightedTaskId);
+  useEffect(() => {
+    if (!isHere || !highlightedTaskId) return;
+    list.current?.flashRow(highlightedTaskId, FLASH_PULSES);
+    const timer = setTimeout(() => dispatch(setHighlightedTaskId(null)), ROW_HIGHLIGHT_CLEAR_MS);
+    return () => clearTimeout(timer);
+  }, [isHere, highlightedTaskId, dispatch, list]);
+}
+
+/** An added row flashes at once, a moved one when the page has scrolled to it. */
+export function useAddedRowFlash({ listScrollOffsetY }: DayRows, pageRef: RefObject<unknown>, list: Rows) {
+  const slotSV = useSharedValue(-1);
+  const flashSV = useSharedValue(0);
+  const targetSV = useSharedValue(-1);
+  const pendingId = useRef<string | null>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const [flashMovedRow] = useState(() => () => {
+    clearTimeout(timer.current);
+    const id = pendingId.current;
+    pendingId.current = null;
+    if (id) list.current?.flashRow(id, 1);
+  });
+  useAnimatedReaction(
+    () => targetSV.get() >= 0 && Math.abs(listScrollOffsetY.get() - targetSV.get()) <= 1,
+    (hasArrived) => {
+      if (!hasArrived) return;
+      targetSV.set(-1);
+      flashSV.set(movedRowFlashSequence());
+      scheduleOnRN(flashMovedRow);
+    },
+  );
+
+  const [flashAddedRow] = useState((): DayListBodyHandle['flashAddedRow'] => ({ id, rowIndex, moved, target }) => {
+    clearTimeout(timer.current);
+    pendingId.current = null;
+    targetSV.set(-1);
+    slotSV.set(rowIndex);
+    if (moved && target !== null) {
+      pendingId.current = id;
+      flashSV.set(0);
+      targetSV.set(target);
+      timer.current = setTimeout(() => {
+        if (targetSV.get() < 0) return;
+        targetSV.set(-1);
+        flashSV.set(movedRowFlashSequence());
+        flashMovedRow();
+      }, MOVED_FLASH_SCROLL_MAX_MS);
+    } else {
+      flashSV.set(moved ? movedRowFlashSequence() : highlightFlashSequence());
+      list.current?.flashRow(id, moved ? 1 : FLASH_PULSES);
+    }
+    const native = list.current?.rowProps(id);
+    if (native) refs.liftAddedRow?.({ native, pageRef, scrollSV: listScrollOffsetY, slotSV, flashSV });
+  });
+  return flashAddedRow;
+}
+
+/** For how long rows are on their way, so that their places cannot be trusted. */
+export function useRowsAway(frame: ModelFrame, hiddenIds: ReadonlySet<string>, isActive: boolean) {
+  const until = useRef(0);
+  const previous = useRef<ModelFrame | null>(null);
+  const [away] = useState(() => ({
+    hold(ms: number) {
+      until.current = Math.max(until.current, Date.now() + ms);
+    },
+    rowsAway: () => Date.now() < until.current,
+  }));
+
+  const { rows, viewKey, revealed } = frame;
+  useEffect(() => {
+    const before = previous.current;
+    const now = { rows, viewKey, revealed };
+    previous.current = now;
+    if (!isActive || before?.viewKey !== viewKey) return;
+    if (before.revealed !== revealed) away.hold(FOLD_GAP_MS);
+    else if (foldsFor(before, now, hiddenIds).length) away.hold(foldHoldMs() + FOLD_GAP_MS);
+  }, [rows, viewKey, revealed, hiddenIds, isActive, away]);
+  return away;
+}
+
+const NO_IDS: ReadonlySet<string> = new Set();
+
+/** Rows completed or reopened while the completed ones are shown go to where a fresh order has them. */
+export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | null>, hold: (ms: number) => void) {
+  const { filteredTasks, goesHomeRef } = page;
+  const pending = useRef(new Map<string, boolean>());
+  useEffect(() => {
+    const going = pending.current;
+    if (!going.size) return;
+    pending.current = new Map();
+    if (!goesHomeRef.current || !home.current) return;
+
+    const changed = filteredTasks.filter(({ id, completed }) => going.get(id) === !!completed).map(({ id }) => id);
+    if (!changed.length) return;
+    const landed = landedOrder(filteredTasks, {
+      foldingIds: NO_IDS,
+      returningIds: new Set(changed),
+      waitingIds: NO_IDS,
+      homeOrder: home.current.order(),
+    });
+    const isHome = landed.length === filteredTasks.length && landed.every((id, i) => id === filteredTasks[i].id);
+    if (!isHome) home.current.commit(changed, landed);
+  }, [filteredTasks, goesHomeRef, home]);
+
+  const [goHome] = useState(() => (id: string, completing: boolean) => {
+    pending.current.set(id, completing);
+    hold(foldHoldMs() + FOLD_GAP_MS);
+  });
+  return goHome;
+}
+
+/** Rows that arrive during a session move the place to which its end returns. */
+export function useArrivalShift(page: DayRows, rows: readonly DayRow[]): void {
+  const latest = useLatestPage(page);
+  const previous = useRef<readonly DayRow[] | null>(null);
+  useEffect(() => {
+    const before = previous.current;
+    previous.current = rows;
+    const { preFocusScrollOffsetRef, latestScrollOffsetRef, contentHeight, containerHeightRef } = latest.current;
+    const offset = preFocusScrollOffsetRef.current;
+    if (!latest.current.page.isActive || !before || offset === null || sameRowOrder(before, rows)) return;
+    const synced = syncArrivalAt();
+    if (!arrivalAt()?.slide && !synced) return;
+    const grown = (rows.length - before.length) * ROW_HEIGHT;
+    preFocusScrollOffsetRef.current =
+      offset +
+      arrivalScrollShift({
+        before,
+        after: rows,
+        offset: latestScrollOffsetRef.current,
+        rowHeight: ROW_HEIGHT,
+        changed: synced?.ids,
+        maxOffset: contentHeight.get() + grown - containerHeightRef.current,
+      });
+  }, [rows, latest]);
+}
