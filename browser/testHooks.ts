@@ -11,5 +11,15 @@ export function installTestHooks(pages: PageStore): void {
     const { logoutUser } = await import('../src/sync/account');
     await getStore()?.dispatch(logoutUser());
   };
-  Object.assign(globalThis, { __tolvoTest: { getDb, getStore, stored: () => pages.settled(), showScreen, signOut } });
+  /** Shows what was written past the store, as after a sync. */
+  const showSynced = async () => {
+    const { rehydrateFromDatabase } = await import('../src/sync/rehydrate');
+    const store = getStore();
+    if (store) await rehydrateFromDatabase(store, { arrivals: true });
+  };
+  const setNativeDayList = async (on: boolean) => (await import('../src/day/DayPage')).setNativeDayList(on);
+  const stored = () => pages.settled();
+  Object.assign(globalThis, {
+    __tolvoTest: { getDb, getStore, stored, showScreen, signOut, showSynced, setNativeDayList },
+  });
 }

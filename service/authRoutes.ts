@@ -1,6 +1,7 @@
 import { emailOf, type Fields, optionalText, textOf } from './fields';
-import { answer, bodyOf, type Call, routes, verificationPageOf } from './http';
+import { answer, bodyOf, type Call, originOf, routes, verificationPageOf } from './http';
 import { readIdentity } from './identities';
+import { linkPage } from './linkPage';
 import { hashPassword, isPassword } from './passwords';
 import { Refusal } from './refusal';
 import type { Services } from './services';
@@ -86,9 +87,14 @@ export function authRoutes(services: Services, { verifyEmails = false }: { verif
     return answer(c);
   });
 
-  api.post('/auth/device-link', (c) =>
-    answer(c, deviceLinks.start(c.req.header('user-agent') ?? '', c.env.incoming.socket.remoteAddress ?? '')),
-  );
+  const startLink = (c: Call) =>
+    deviceLinks.start(c.req.header('user-agent') ?? '', c.env.incoming.socket.remoteAddress ?? '');
+
+  api.post('/auth/device-link', (c) => answer(c, startLink(c)));
+  api.get('/auth/device-link', (c) => {
+    c.header('Cache-Control', 'no-store');
+    return c.html(linkPage(startLink(c), `${originOf(c)}/api/v1`));
+  });
 
   api.post('/auth/device-link/claim', async (c) => {
     const body = await bodyOf(c);

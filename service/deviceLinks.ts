@@ -23,12 +23,13 @@ export class DeviceLinks {
     const linkCode = `${randomPart()}-${randomPart()}`;
     const secret = randomUUID();
     this.#links.set(linkCode, { secret, userAgent, ipHint, createdAt: Date.now(), state: 'waiting' });
+    console.log(`To sign another device in, type the link code ${linkCode} in Tolvo`);
     return { linkCode, secret, expiresAt: new Date(Date.now() + LIFETIME_MS).toISOString() };
   }
 
   details(linkCode: string) {
     const { userAgent, ipHint } = this.#waiting(linkCode);
-    return { linkCode, requesterInfo: { userAgent, ipHint } };
+    return { linkCode: linkCode.toUpperCase(), requesterInfo: { userAgent, ipHint } };
   }
 
   settle(linkCode: string, accountId: string, deny: boolean): void {

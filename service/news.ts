@@ -37,8 +37,22 @@ export class News {
       const frame = (accountId === writerId && ownFrame) || { type: 'changes', changes };
       this.live.send(frame, { accountId, exceptClientId: clientId });
     }
+    for (const { before, after } of changed)
+      if (before && !before.deletedAt !== !after.deletedAt) this.#tellShare(after, clientId);
     this.#tellAssignments(writerId, changed);
     this.#tellCompletions(writerId, changed);
+  }
+
+  /** A share goes with its list or note, and comes back with it. */
+  #tellShare({ ownerId, entityType, entityId }: SyncRecord, exceptClientId: string): void {
+    if (entityType !== 'list' && entityType !== 'note') return;
+    const share = this.rights.activeShare(ownerId, entityType, entityId);
+    if (!share) return;
+    const members = this.rights
+      .membersOf(share.id)
+      .filter(({ status }) => status === 'pending' || status === 'accepted');
+    for (const accountId of [ownerId, ...members.map((member) => member.accountId)])
+      if (accountId) this.live.send({ type: 'share_changed' }, { accountId, exceptClientId });
   }
 
   #tellAssignments(writerId: string, changed: Changed[]): void {

@@ -8,7 +8,7 @@ import { notificationsSeam } from '../src/seams/notifications';
 import { sharingSeam } from '../src/seams/sharing';
 import { syncSeam } from '../src/seams/sync';
 import { noteLocalListPrefWrite } from '../src/sharing/listPrefsSync';
-import { forceFullRepull, refetchSharingState } from '../src/sharing/sharingState';
+import { forceFullRepull, refetchChangedSharing, refetchSharingState } from '../src/sharing/sharingState';
 import { initializeAuth, loginUser, registerUser } from '../src/sync/account';
 import { endSessionLocally } from '../src/sync/endedSession';
 import { handleSynced, syncAndRehydrate } from '../src/sync/foregroundPass';
@@ -20,7 +20,13 @@ import { openTestApp, startTestApp } from './testApp';
 
 /** What the root of the app joins and listens to. */
 function followAccount(): void {
-  sharingSeam.join({ ...sharingSeam.call, refetchSharingState, forceFullRepull, noteLocalListPrefWrite });
+  sharingSeam.join({
+    ...sharingSeam.call,
+    refetchSharingState,
+    refetchChangedSharing,
+    forceFullRepull,
+    noteLocalListPrefWrite,
+  });
   notificationsSeam.join({ ...notificationsSeam.call, refetchUnseen, clearUnseenState });
   syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));

@@ -49,9 +49,10 @@ export function createLinks(alerts: Alerts): Links & { arrive(link: string): voi
     const link = linkIn(newURL);
     if (!link) return;
     clearAddress(addressed);
-    // The link made an entry of its own in the history, which would swallow a press of "back".
+    // The link made an entry of its own in the history, which would swallow a press of "back". Until that has been left,
+    // leaving it would look like such a press, and close what the link opens.
+    addressed.addEventListener('popstate', () => arrive(link), { once: true });
     addressed.history.back();
-    arrive(link);
   });
   addEventListener(LINK_EVENT, (event) => arrive(String((event as CustomEvent).detail)));
   // A tapped notification, where the service worker shows them.

@@ -26,41 +26,43 @@ export async function requestNotificationPermission(): Promise<boolean> {
   return 'Notification' in globalThis && (await Notification.requestPermission()) === 'granted';
 }
 
-/** Shows notices among the system's when the user allows it, else inside the page. */
-export function createNotices(page: NoticeBoard, openLink: (link: string) => void): NoticeBoard {
-  const shown = new Map<string, Notification>();
+async function activeWorker(): Promise<ServiceWorkerRegistration | null> {
+  const registration = await navigator.serviceWorker?.getRegistration();
+  return registration?.active ? registration : null;
+}
 
-  const showInSystem = ({ id, title, body, link }: Notice): void => {
-    const options = { tag: id, body, icon: ICON, data: { link } };
-    try {
-      const notification = new Notification(title, options);
-      shown.set(id, notification);
-      notification.onclick = () => {
-        top?.focus();
-        notification.close();
-        openLink(link);
-      };
-    } catch {
-      // On phones only the service worker may show one; it also answers the tap.
-      navigator.serviceWorker.ready
-        .then((registration) => registration.showNotification(title, options))
-        .catch(() => page.show({ id, title, body, link }));
-    }
-  };
+/** False when the system shows none for this app. */
+async function showInSystem({ id, title, body, link }: Notice): Promise<boolean> {
+  const worker = notificationPermission() === 'granted' ? await activeWorker() : null;
+  await worker?.showNotification(title, { tag: id, body, icon: ICON, data: { link } });
+  return !!worker;
+}
 
-  const withdrawFromWorker = async (id: string): Promise<void> => {
-    const registration = await navigator.serviceWorker?.getRegistration();
-    for (const notification of (await registration?.getNotifications({ tag: id })) ?? []) notification.close();
-  };
+async function withdrawFromSystem(id: string): Promise<void> {
+  const shown = await (await activeWorker())?.getNotifications({ tag: id });
+  for (const notification of shown ?? []) notification.close();
+}
 
+/**
+ * Shows notices among the system's when the user allows it, else inside the page. The service worker shows them, so that a
+ * tap still finds the app when its page has been closed.
+ */
+export function createNotices(page: NoticeBoard): NoticeBoard {
+  // One after another, or a notice could be taken back in place of the one before it.
+  let lastStep = Promise.resolve();
   return {
-    show: (notice) => (notificationPermission() === 'granted' ? showInSystem(notice) : page.show(notice)),
+    show: (notice) => {
+      lastStep = lastStep.then(async () => {
+        const isShown = await showInSystem(notice).catch(() => false);
+        if (!isShown) page.show(notice);
+      });
+    },
     withdraw: (id) => {
-      page.withdraw(id);
-      shown.get(id)?.close();
-      shown.delete(id);
-      // Where the system knows no such notices, there is none to take back.
-      withdrawFromWorker(id).catch(() => {});
+      lastStep = lastStep.then(async () => {
+        page.withdraw(id);
+        // A system that does not list its notices keeps them until the user deals with them.
+        await withdrawFromSystem(id).catch(() => {});
+      });
     },
   };
 }

@@ -39,7 +39,7 @@ import { VideoView } from './videoView';
 import { Wheel } from './wheel';
 
 function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
-  const notices = createNotices(createPageNotices(openLink), openLink);
+  const notices = createNotices(createPageNotices(openLink));
   const { startRinging, ...reminders } = createReminders(notices);
   rememberPastes();
   return {

@@ -9,10 +9,10 @@ import { deleteAccountAndWipe, fetchAccount } from '../sync/account';
 import { ApiError } from '../sync/apiError';
 import { LOCAL_WIPE_FAILED } from '../sync/localWipe';
 import { withAlpha } from '../ui/colors';
+import { FormButton, FormError, FormField, FormLabel, FormScroller } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
-import { FormButton, FormError, FormField, FormLabel, FormScroller } from './FormPage';
 import { logRefusal } from './profileFailure';
 
 const CONFIRMATION = 'delete';

@@ -1,78 +1,14 @@
-import { type ReactNode, type Ref, useRef, useState } from 'react';
-import {
-  ActivityIndicator,
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  Text,
-  TextInput,
-  type TextInputProps,
-  View,
-} from 'react-native';
-import Animated, { FadeIn, FadeOut, LinearTransition } from 'react-native-reanimated';
+import { Pressable, StyleSheet, Text, type TextInputProps } from 'react-native';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
-import { withAlpha } from '../ui/colors';
+import { FormError, FormField, FormScroller, type FormScrollerProps } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
-import { FONTS, MAX_FONT_MULTIPLIER, sans, userText } from '../ui/typography';
-import { useSheetKeyboard } from '../ui/useSheetKeyboard';
+import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 
-// What the sign-in, the sign-up and the account's pages are made of.
+// What the sign-in and the sign-up have beside the parts of every form.
 
-const SLIDE = LinearTransition.duration(220);
-const FIELD_HEIGHT = 50;
-const PADDING = 24;
-/** The edge shows the focus. */
-export const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
-
-interface FormScrollerProps {
-  /** Room that stays free between the focused field and the keyboard, for what follows the field. */
-  bottomOffset: number;
-  /** A short form stands in the middle of the screen. */
-  centred?: boolean;
-  children: ReactNode;
-}
-
-export function FormScroller({ bottomOffset, centred = false, children }: FormScrollerProps) {
-  const { colors } = useTheme();
-  const scroller = useRef<ScrollView>(null);
-  const scrollY = useRef(0);
-  const { covered } = useSheetKeyboard(scroller, scrollY, bottomOffset);
-  return (
-    <ScrollView
-      ref={scroller}
-      onScroll={({ nativeEvent }) => {
-        scrollY.current = nativeEvent.contentOffset.y;
-      }}
-      scrollEventThrottle={16}
-      style={{ backgroundColor: colors.background }}
-      contentContainerStyle={[styles.content, centred && styles.centred, { paddingBottom: Math.max(PADDING, covered) }]}
-      keyboardShouldPersistTaps="handled"
-    >
-      <Animated.View style={styles.column} layout={SLIDE}>
-        {children}
-      </Animated.View>
-    </ScrollView>
-  );
-}
-
-export function FormError({ text }: { text: string | null }) {
-  const { colors } = useTheme();
-  if (!text) return null;
-  return (
-    <Animated.View
-      entering={FadeIn.duration(180)}
-      exiting={FadeOut.duration(140)}
-      style={[styles.error, { backgroundColor: withAlpha(colors.red, 0x15 / 255) }]}
-      role="alert"
-    >
-      <Text style={[styles.errorText, { color: colors.red }]}>{text}</Text>
-    </Animated.View>
-  );
-}
-
-interface FormPageProps extends Omit<FormScrollerProps, 'centred'> {
+interface FormPageProps extends Pick<FormScrollerProps, 'bottomOffset' | 'children'> {
   title: string;
   subtitle: string;
 }
@@ -92,54 +28,6 @@ export function FormPage({ title, subtitle, bottomOffset, children }: FormPagePr
   );
 }
 
-export function FormLabel({ text }: { text: string }) {
-  const { colors } = useTheme();
-  return <Text style={[styles.label, { color: colors.textSecondary }]}>{text}</Text>;
-}
-
-interface FormFieldProps extends Omit<TextInputProps, 'style'> {
-  /** Stands fixed at the field's left edge. */
-  prefix?: string;
-  invalid?: boolean;
-  fieldRef?: Ref<TextInput>;
-}
-
-export function FormField({ prefix, invalid = false, fieldRef, ...input }: FormFieldProps) {
-  const { colors } = useTheme();
-  const isLoading = useSelector((state: RootState) => state.auth.isLoading);
-  const [isFocused, setFocused] = useState(false);
-  const edge = invalid ? colors.red : isFocused ? colors.accent : colors.border;
-  return (
-    <View>
-      <TextInput
-        {...input}
-        ref={fieldRef}
-        // The older name of the same wish is all that a page knows.
-        blurOnSubmit={input.submitBehavior !== 'submit'}
-        aria-label={input['aria-label'] ?? input.placeholder}
-        aria-invalid={invalid}
-        readOnly={isLoading || input.readOnly}
-        placeholderTextColor={colors.textHint}
-        selectionColor={colors.accent}
-        cursorColor={colors.accent}
-        maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
-        onFocus={() => setFocused(true)}
-        onBlur={() => setFocused(false)}
-        style={[
-          styles.field,
-          { color: colors.text, backgroundColor: colors.surface, borderColor: edge },
-          !!prefix && styles.afterPrefix,
-        ]}
-      />
-      {!!prefix && (
-        <Text style={[styles.prefix, { color: colors.textHint }]} aria-hidden>
-          {prefix}
-        </Text>
-      )}
-    </View>
-  );
-}
-
 export function EmailField(props: Pick<TextInputProps, 'value' | 'onChangeText'>) {
   return (
     <FormField
@@ -152,47 +40,6 @@ export function EmailField(props: Pick<TextInputProps, 'value' | 'onChangeText'>
       enterKeyHint="next"
       submitBehavior="submit"
     />
-  );
-}
-
-interface FormButtonProps {
-  label: string;
-  icon?: ReactNode;
-  primary?: boolean;
-  /** Of a primary button, with its ink. */
-  fill?: [background: string, ink: string];
-  disabled?: boolean;
-  /** A running sign-in when left out. */
-  busy?: boolean;
-  onPress(): void;
-}
-
-export function FormButton({ label, icon, primary = false, fill, disabled = false, busy, onPress }: FormButtonProps) {
-  const { colors } = useTheme();
-  const isSigningIn = useSelector((state: RootState) => state.auth.isLoading);
-  const isLoading = busy ?? isSigningIn;
-  const [background, ink] = disabled
-    ? [colors.surfaceSecondary, colors.textHint]
-    : (fill ?? [colors.accent, colors.onAccent]);
-  const look = primary ? { backgroundColor: background } : { borderWidth: 1, borderColor: colors.border };
-  return (
-    <Pressable
-      onPress={onPress}
-      disabled={disabled || isLoading}
-      role="button"
-      aria-label={label}
-      aria-busy={primary && isLoading}
-      style={({ pressed }) => [styles.button, look, (pressed || (isLoading && !primary)) && styles.pressed]}
-    >
-      {primary && isLoading ? (
-        <ActivityIndicator color={ink} />
-      ) : (
-        <>
-          {icon}
-          <Text style={[styles.buttonText, { color: primary ? ink : colors.text }]}>{label}</Text>
-        </>
-      )}
-    </Pressable>
   );
 }
 
@@ -216,35 +63,10 @@ export function FormNote({ text }: { text: string }) {
 }
 
 const styles = StyleSheet.create({
-  content: { flexGrow: 1, padding: PADDING },
-  centred: { justifyContent: 'center' },
-  column: { width: '100%', maxWidth: 440, alignSelf: 'center', gap: 12 },
   title: { fontFamily: FONTS.display, fontSize: 34, textAlign: 'center' },
   subtitle: { ...sans(15), textAlign: 'center', marginBottom: 16 },
-  error: { borderRadius: 12, paddingHorizontal: 14, paddingVertical: 12 },
-  errorText: sans(14, '500'),
-  label: { ...sans(13, '500'), textTransform: 'uppercase', letterSpacing: 0.5, marginTop: 8, marginBottom: -4 },
-  field: {
-    ...userText(16),
-    height: FIELD_HEIGHT,
-    borderRadius: 12,
-    borderWidth: 1,
-    paddingHorizontal: 16,
-    ...NO_OUTLINE,
-  },
-  afterPrefix: { paddingLeft: 33 },
-  prefix: { ...userText(16), position: 'absolute', left: 16, top: 0, lineHeight: FIELD_HEIGHT, pointerEvents: 'none' },
-  button: {
-    height: FIELD_HEIGHT,
-    borderRadius: 12,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: 10,
-  },
-  buttonText: sans(16, '600'),
-  pressed: { opacity: 0.6 },
   link: { alignSelf: 'center', paddingVertical: 8 },
   linkText: sans(15, '500'),
+  pressed: { opacity: 0.6 },
   note: { ...sans(12), textAlign: 'center' },
 });

@@ -9,10 +9,11 @@ import type { RootState } from '../store/state';
 import { useTolvoStore } from '../store/useTolvoStore';
 import { googleSignIn, loginUser } from '../sync/account';
 import { clearError } from '../sync/authSlice';
+import { FormButton, FormField } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
-import { EmailField, FormButton, FormField, FormLink, FormNote, FormPage } from './FormPage';
+import { EmailField, FormLink, FormNote, FormPage } from './FormPage';
 
 function GoogleMark() {
   return (

@@ -11,12 +11,12 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { device } from '../platform/device';
+import { NO_OUTLINE } from '../ui/formParts';
 import { hapticSelection } from '../ui/haptics';
 import { CheckmarkStrokeIcon, EyeIcon, EyeOffIcon } from '../ui/icons';
 import { SPRING_BOUNCY } from '../ui/motion';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans, userText } from '../ui/typography';
-import { NO_OUTLINE } from './FormPage';
 import { PASSWORD_MAX_LENGTH } from './passwordRules';
 
 const SHAKE = [-10, 9, -7, 5, -3, 0];

@@ -9,6 +9,8 @@ import { accountReachedPhone } from '../sync/localWipe';
 
 type Dispatch = ThunkDispatch<RootState, undefined, UnknownAction>;
 
+const readMeta = () => getSyncMeta().catch(() => null);
+
 /** What the user loses if the last push fails; null: the changes could not be counted. */
 export function signOutMessage(email: string | null | undefined, unsynced: number | null): string {
   const who = `Signed in as ${email ?? ''}`;
@@ -27,7 +29,9 @@ export async function signOut(dispatch: Dispatch): Promise<void> {
 }
 
 export async function confirmSignOut(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
-  const unsynced = await countUnsyncedChanges().catch(() => null);
+  // What never reached the account stays on the phone, so nothing of it can be lost.
+  const staysHere = !accountReachedPhone(await readMeta());
+  const unsynced = staysHere ? 0 : await countUnsyncedChanges().catch(() => null);
   device().alerts.show({
     title: 'Sign Out',
     message: signOutMessage(email, unsynced),
@@ -40,7 +44,6 @@ export async function confirmSignOut(dispatch: Dispatch, email: string | null | 
 
 /** An account whose data never reached this phone is left without a question, and the phone keeps what it holds. */
 export async function signOutOfUnverifiedAccount(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
-  const meta = await getSyncMeta().catch(() => null);
-  if (accountReachedPhone(meta)) await confirmSignOut(dispatch, email);
+  if (accountReachedPhone(await readMeta())) await confirmSignOut(dispatch, email);
   else await dispatch(abandonSignIn());
 }

@@ -52,7 +52,8 @@ function selectRowFacts(state: RootState) {
     bookmarkLabel: bookmark?.label ?? '',
     isPinned: !!row?.pinned,
     isArchived: !!row?.archivedDate,
-    isSharable: row?.kind === 'note' || !!row?.listId,
+    // Without an account there is nobody to share with.
+    isSharable: state.auth.isAuthenticated && (row?.kind === 'note' || !!row?.listId),
   };
 }
 

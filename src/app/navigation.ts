@@ -16,6 +16,10 @@ export function openNoteScreen(request: { noteId: string; dateString: string; fr
   navigationRef.navigate('NoteEditor', { noteId, dateString, fresh });
 }
 
+export function openManageShare(resource: RootRoutes['ManageShare']): void {
+  if (navigationRef.isReady()) navigationRef.navigate('ManageShare', resource);
+}
+
 /** Goes back to the notifications when they are below, rather than opening them twice. */
 export function openCameraScreen(target: RootRoutes['CameraCapture']['target']): void {
   if (navigationRef.isReady()) navigationRef.navigate('CameraCapture', { target });

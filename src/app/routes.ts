@@ -10,7 +10,8 @@ export type RootRoutes = {
   EditSchedulePresetsSettings: undefined;
   Login: undefined;
   Register: undefined;
-  DeviceLink: { linkCode?: string } | undefined;
+  /** An opened link may bring its code under the name that it has there. */
+  DeviceLink: { linkCode?: string; code?: string } | undefined;
   DeviceLinkEntry: undefined;
   DeviceLinkManualEntry: undefined;
   CameraCapture: { target: CameraTarget };

@@ -1,20 +1,29 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { DeleteAccountPage } from '../account/DeleteAccountPage';
+import { DeviceLinkEntryScreen } from '../account/DeviceLinkEntryScreen';
+import { DeviceLinkManualEntryScreen } from '../account/DeviceLinkManualEntryScreen';
+import { DeviceLinkScreen } from '../account/DeviceLinkScreen';
 import { FeedbackPage } from '../account/FeedbackPage';
 import { LoginScreen } from '../account/LoginScreen';
 import { CurrentPasswordPage, NewPasswordPage } from '../account/PasswordPages';
 import { ProfileScreen } from '../account/ProfileScreen';
 import { RegisterScreen } from '../account/RegisterScreen';
 import { VerifyEmailScreen } from '../account/VerifyEmailScreen';
+import { NotificationsScreen } from '../notifications/NotificationsScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
+import { DebugSettings } from '../settings/DebugSettings';
 import { EditListSettings } from '../settings/EditListSettings';
 import { EditSchedulePresetsSettings } from '../settings/EditSchedulePresetsSettings';
 import { DailyReminderSettings, FirstDayOfTheWeekSettings, NotifyBeforeSettings } from '../settings/reminderPages';
 import { Settings } from '../settings/Settings';
+import { StatsSettings } from '../settings/StatsSettings';
+import { ManageShareSettings } from '../sharing/ManageShareSettings';
+import { SharedByMeSettings } from '../sharing/SharedByMeSettings';
+import { SharedWithMeSettings } from '../sharing/SharedWithMeSettings';
+import { ShareInvitesSettings } from '../sharing/ShareInvitesSettings';
 import { HomeRoute } from './HomeRoute';
-import { PlaceholderScreen } from './PlaceholderScreen';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
 // Which component stands on which route.
@@ -41,17 +50,17 @@ export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
   EditSchedulePresetsSettings,
   Login: LoginScreen,
   Register: RegisterScreen,
-  DeviceLink: PlaceholderScreen,
-  DeviceLinkEntry: PlaceholderScreen,
-  DeviceLinkManualEntry: PlaceholderScreen,
+  DeviceLink: DeviceLinkScreen,
+  DeviceLinkEntry: DeviceLinkEntryScreen,
+  DeviceLinkManualEntry: DeviceLinkManualEntryScreen,
   CameraCapture,
   NoteEditor,
-  ManageShare: PlaceholderScreen,
-  ShareInvites: PlaceholderScreen,
-  Notifications: PlaceholderScreen,
-  SharedWithMe: PlaceholderScreen,
-  SharedByMe: PlaceholderScreen,
-  Stats: PlaceholderScreen,
+  ManageShare: ManageShareSettings,
+  ShareInvites: ShareInvitesSettings,
+  Notifications: NotificationsScreen,
+  SharedWithMe: SharedWithMeSettings,
+  SharedByMe: SharedByMeSettings,
+  Stats: StatsSettings,
 };
 
 export const settingsScreens: Screens<SettingsRoutes> = {
@@ -71,5 +80,5 @@ export const settingsScreens: Screens<SettingsRoutes> = {
   DesktopAppSettings,
   DeleteAccountSettings: DeleteAccountPage,
   FeedbackSettings: FeedbackPage,
-  DebugSettings: PlaceholderScreen,
+  DebugSettings,
 };

@@ -39,7 +39,7 @@ import { sharingSeam } from '../seams/sharing';
 import { syncSeam } from '../seams/sync';
 import { uiSeam } from '../seams/ui';
 import { noteLocalListPrefWrite } from '../sharing/listPrefsSync';
-import { clearSharing, forceFullRepull, refetchSharingState } from '../sharing/sharingState';
+import { clearSharing, forceFullRepull, refetchChangedSharing, refetchSharingState } from '../sharing/sharingState';
 import { getStore } from '../store/access';
 import { apiRequest } from '../sync/apiClient';
 import { endSessionLocally } from '../sync/endedSession';
@@ -48,7 +48,7 @@ import { schedulePush } from '../sync/syncEngine';
 import { hapticNotification } from '../ui/haptics';
 import { preloadSounds } from '../ui/sounds';
 import { toast } from '../ui/toast';
-import { openCameraScreen } from './navigation';
+import { openCameraScreen, openManageShare } from './navigation';
 
 // The one file that knows every subsystem: it fills the places where an earlier one calls a later one.
 
@@ -78,10 +78,11 @@ export function joinSubsystems(): void {
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   sharingSeam.join({
     refetchSharingState,
+    refetchChangedSharing,
     forceFullRepull,
     clearSharing,
     noteLocalListPrefWrite,
-    openManageShare: null,
+    openManageShare,
   });
   notificationsSeam.join({
     ...notificationsSeam.call,

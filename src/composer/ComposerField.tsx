@@ -1,9 +1,10 @@
-import { type RefObject, useCallback, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { Text, useWindowDimensions, View } from 'react-native';
 import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
 import type { ComposerFieldCommands } from '../platform/composerField';
 import { device } from '../platform/device';
 import { userText } from '../ui/typography';
+import { FieldKeyboardProbe } from './FieldKeyboardProbe';
 import {
   FIELD_FONT_SIZE,
   FIELD_FRAME_HEIGHT,
@@ -13,8 +14,9 @@ import {
   fieldFontScale,
 } from './fieldMetrics';
 import { holdFieldNode } from './fieldNodes';
+import { noteFieldHand, useFieldProbe } from './fieldProbe';
 import { nextRevision, rangeEdit } from './fieldRevision';
-import type { PillPlace } from './pillDress';
+import { PILL_FLAP, type PillPlace } from './pillDress';
 import type { ComposerFieldHandle } from './sessionField';
 
 /** The commands and events that the app's logic counts on. */
@@ -73,6 +75,8 @@ function NativeComposerField(props: ComposerFieldProps) {
   const { View: Field } = device().composerField!;
   const view = useRef<ComposerFieldCommands>(null);
   const focused = useRef(false);
+  const isProbed = useFieldProbe();
+  const tagNow = () => view.current?.tag ?? 0;
   const { fontScale } = useWindowDimensions();
   const [seed] = useState(() => JSON.stringify({ t: '', r: nextRevision() }));
 
@@ -87,6 +91,7 @@ function NativeComposerField(props: ComposerFieldProps) {
       isFocused: () => focused.current,
       present: ({ text, ink, capitalize = 'sentences', focus = false }) => {
         textRef.current = text;
+        if (view.current) noteFieldHand('present', { pill, length: text.length, focus });
         view.current?.present(text, nextRevision(), ink ?? null, capitalize, focus);
       },
       write: (text, options) => write(text, options?.caret),
@@ -98,18 +103,28 @@ function NativeComposerField(props: ComposerFieldProps) {
       },
       recoverSuppressedPaste: () => view.current?.recoverSuppressedPaste(),
     };
-  }, [textRef]);
+  }, [textRef, pill]);
 
   useLayoutEffect(() => {
     const tag = view.current?.tag ?? 0;
     textRef.current = '';
     const release = holdFieldNode(pill, view);
     onTag(tag, 0);
+    noteFieldHand('mount', { pill });
     return () => {
       release();
       onTag(0, tag);
+      noteFieldHand('unmount', { pill });
     };
   }, [pill, textRef, onTag]);
+
+  const { editable } = props;
+  const lastEditable = useRef(editable);
+  useEffect(() => {
+    if (lastEditable.current === editable) return;
+    lastEditable.current = editable;
+    noteFieldHand('editable', { pill, editable });
+  }, [editable, pill]);
 
   useAnimatedReaction(
     () => restSV?.get() === 1,
@@ -142,33 +157,42 @@ function NativeComposerField(props: ComposerFieldProps) {
       inlineWidth={props.inlineWidth}
       fontScale={fieldFontScale(fontScale)}
       reduceMotion={props.reduceMotion}
+      probe={isProbed}
       right={props.right}
       height={FIELD_FRAME_HEIGHT}
       nativeID={props.nativeID}
       accessibilityLabel={props.accessibilityLabel}
-      onFieldChange={({ text }) => {
+      onFieldChange={({ text, start, end }) => {
         textRef.current = text;
+        noteFieldHand('change', { pill, text, start, end });
         props.onChangeText(text);
       }}
       onFieldSelection={({ start, end }) => props.onSelectionChange(start, end)}
       onFieldSize={({ height, lines, fitsInline }) => {
         sizeSV.set(height);
         rowSV.set(fitsInline ? 0 : 1);
+        noteFieldHand('size', { pill, height, lines, fitsInline });
         props.onSize(height, lines, fitsInline);
       }}
       onFieldFocus={() => {
         focused.current = true;
+        noteFieldHand('focus', { pill, tag: tagNow() });
         props.onFocus();
       }}
       onFieldBlur={({ text }) => {
         focused.current = false;
+        noteFieldHand('blur', { pill, text, tag: tagNow() });
         props.onBlur(text);
       }}
       onFieldSubmit={({ text }) => {
+        noteFieldHand('submit', { pill, text });
         props.onSubmit(text);
         if (submitBehavior !== 'submit') view.current?.blur();
       }}
-      onFieldPasteMedia={({ suppressedText }) => props.onPasteMedia({ suppressedText })}
+      onFieldPasteMedia={({ itemCount, suppressedText }) => {
+        noteFieldHand('pasteMedia', { pill, itemCount, suppressedText });
+        props.onPasteMedia({ suppressedText });
+      }}
     />
   );
 }
@@ -212,5 +236,11 @@ function BehindField({ fieldRef, textRef, placeholderInk, onLockedPress }: Compo
 const composerFieldAvailable = () => (device().composerField?.contract ?? 0) >= FIELD_CONTRACT;
 
 export function ComposerField(props: ComposerFieldProps) {
-  return composerFieldAvailable() ? <NativeComposerField {...props} /> : <BehindField {...props} />;
+  const isProbed = useFieldProbe();
+  return (
+    <>
+      {composerFieldAvailable() ? <NativeComposerField {...props} /> : <BehindField {...props} />}
+      {isProbed && props.pill !== PILL_FLAP && <FieldKeyboardProbe />}
+    </>
+  );
 }

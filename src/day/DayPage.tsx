@@ -1,6 +1,6 @@
-import { type ComponentType, memo, useSyncExternalStore } from 'react';
+import { memo, useSyncExternalStore } from 'react';
 import type { PageProps } from '../home/InfinitePager';
-import { NativeDayListBody } from './NativeDayListBody';
+import { NativeDayListBody, RecyclingListBody } from './DayPageBody';
 
 // One switch for the whole process, never stored. Only the settings' debug page turns it off.
 let isNative = true;
@@ -25,15 +25,8 @@ export function useNativeDayList(): boolean {
   return useSyncExternalStore(subscribe, isNativeDayList);
 }
 
-let ComponentBody: ComponentType<PageProps> = NativeDayListBody;
-
-/** The body that draws each row as a view of its own. Until it is given, the switch changes nothing. */
-export function provideComponentBody(body: ComponentType<PageProps>): void {
-  ComponentBody = body;
-}
-
 export function DayListBody(props: PageProps) {
-  return useNativeDayList() ? <NativeDayListBody {...props} /> : <ComponentBody {...props} />;
+  return useNativeDayList() ? <NativeDayListBody {...props} /> : <RecyclingListBody {...props} />;
 }
 
 /** What the pager draws for a day. Its other properties last as long as the pager does. */

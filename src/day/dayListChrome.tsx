@@ -14,8 +14,8 @@ import { listDisplayName } from '../store/listNames';
 import { selectNotesViewCount } from '../store/notesSlice';
 import refs from '../store/refManager';
 import { setViewMode } from '../store/sessionSlice';
-import { selectIsViewerForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
+import { useIsViewerResource } from '../store/useSharingRights';
 import { onColorFor, withAlpha } from '../ui/colors';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkIcon, DashedCircle, DashedNote, LockIcon, NoteIcon } from '../ui/icons';
@@ -83,7 +83,7 @@ export function DayListChrome({ chrome }: { chrome: DayChrome }) {
 function ListHeader({ listId }: { listId: string | null }) {
   const { colors } = useTheme();
   const { t } = useTranslation();
-  const isViewer = useSelector((state: RootState) => selectIsViewerForResource(state, listId));
+  const isViewer = useIsViewerResource(listId);
   return (
     <View style={styles.header}>
       {isViewer && (

@@ -22,7 +22,7 @@ import { extraStyle } from './styleExtras';
 import { TaskFace } from './TaskFace';
 import { ToggleFace } from './ToggleFace';
 
-interface RowCellProps {
+export interface RowCellProps {
   row: RowFragment;
   completed: boolean;
   motion: RowMotion;
@@ -34,7 +34,12 @@ interface RowCellProps {
   isRuled: boolean;
 }
 
-function Face({ row, setting, editing, completed }: Pick<RowCellProps, 'row' | 'setting' | 'editing' | 'completed'>) {
+export function RowFace({
+  row,
+  setting,
+  editing,
+  completed,
+}: Pick<RowCellProps, 'row' | 'setting' | 'editing' | 'completed'>) {
   if (row.k === 'task') return <TaskFace row={row} setting={setting} editing={editing} completed={completed} />;
   if (row.k === 'note') return <NoteFace row={row} setting={setting} editing={editing} />;
   if (row.k === 'bookmark') return <BookmarkFace row={row} setting={setting} editing={editing} />;
@@ -77,7 +82,7 @@ export const RowCell = memo(function RowCell({
         {...(row.k === 'toggle' && { ...pressed, role: 'button', 'aria-label': label, 'aria-expanded': !!row.o })}
         style={editing && row.k !== 'bookmark' ? styles.edited : styles.face}
       >
-        <Face row={row} setting={setting} editing={editing} completed={completed} />
+        <RowFace row={row} setting={setting} editing={editing} completed={completed} />
       </PlainView>
       {isRuled && <View style={[styles.rule, { backgroundColor: palette.ruleColor }]} />}
     </RowPlace>

@@ -106,12 +106,15 @@ export interface DayListModel {
 }
 
 /** What differs from one model to the next, beside the rows themselves. */
-export interface ModelOptions {
+export interface ModelChange {
   v?: number;
   ack?: number;
   transition?: ModelTransition;
   fold?: readonly string[];
   reveal?: number | null;
+}
+
+export interface ModelOptions extends ModelChange {
   nowMs: number;
   isNew(id: string): boolean;
   /** Always the same list for a task without attachments. */
@@ -134,6 +137,7 @@ interface FragmentCacheEntry {
   ageKey: string;
   /** The media version that the row was built with; −1 for a row that shows none. */
   media: number;
+  fragment: RowFragment;
   json: string;
 }
 
@@ -182,7 +186,15 @@ export function buildRow(row: DayRow, env: RowEnv, options: ModelOptions): RowFr
   return fragmentOf(row, env, stateOf(row, options, dueMsOf(row), env));
 }
 
-function rowText(row: DayRow, env: RowEnv, options: ModelOptions): { json: string; wakeAtMs: number } {
+interface FormattedRow {
+  fragment: RowFragment;
+  json: string;
+  /** The instant at which the clock alone changes the row. */
+  wakeAtMs: number;
+}
+
+/** The same fragment comes back while nothing that it shows has changed. */
+export function formatRow(row: DayRow, env: RowEnv, options: ModelOptions): FormattedRow {
   const cached = fragments.get(row);
   const dueMs = cached ? cached.dueMs : dueMsOf(row);
   const state = stateOf(row, options, dueMs, env);
@@ -197,20 +209,34 @@ function rowText(row: DayRow, env: RowEnv, options: ModelOptions): { json: strin
     cached.ageKey === ageKey &&
     (cached.media === NO_MEDIA || cached.media === mediaVersion)
   )
-    return { json: cached.json, wakeAtMs };
+    return { fragment: cached.fragment, json: cached.json, wakeAtMs };
 
   const fragment = fragmentOf(row, env, state);
   fragment.r = ++lastSerial;
   const json = JSON.stringify(fragment);
   const media = fragment.av || fragment.ch ? mediaVersion : NO_MEDIA;
-  fragments.set(row, { env, isNew, attachments, dueMs, ageKey, media, json });
-  return { json, wakeAtMs };
+  fragments.set(row, { env, isNew, attachments, dueMs, ageKey, media, fragment, json });
+  return { fragment, json, wakeAtMs };
 }
 
 /** The row under which the pinned rows end; −1 when nothing follows them, or the toggle does. */
 export function zoneRuleIndexFor(rows: readonly DayRow[]): number {
   const pinned = rows.filter((row) => !isCompletedToggle(row) && !row.completed && row.pinned).length;
   return !pinned || pinned >= rows.length || isCompletedToggle(rows[pinned]) ? -1 : pinned - 1;
+}
+
+/** What a model says beside its rows. */
+export function modelEnvelope(rows: readonly DayRow[], change: ModelChange): Omit<DayListModel, 'rows'> {
+  const { v = 0, ack = 0, transition, fold, reveal } = change;
+  const rule = zoneRuleIndexFor(rows);
+  const envelope: Omit<DayListModel, 'rows'> = { v };
+  if (ack > 0) envelope.ack = ack;
+  if (rule >= 0) envelope.rule = rule;
+  if (transition && transition.kind !== 'update') envelope.transition = transition.kind;
+  if (transition?.enter != null) envelope.enter = transition.enter;
+  if (fold?.length) envelope.fold = [...fold];
+  if (Number.isFinite(reveal)) envelope.reveal = reveal as number;
+  return envelope;
 }
 
 /**
@@ -222,18 +248,10 @@ export function buildDayListModel(
   env: RowEnv,
   options: ModelOptions,
 ): { model: string; wakeAtMs: number } {
-  const texts = rows.map((row) => rowText(row, env, options));
-  const { v = 0, ack = 0, transition, fold, reveal } = options;
-  const rule = zoneRuleIndexFor(rows);
-  const envelope: Omit<DayListModel, 'rows'> = { v };
-  if (ack > 0) envelope.ack = ack;
-  if (rule >= 0) envelope.rule = rule;
-  if (transition && transition.kind !== 'update') envelope.transition = transition.kind;
-  if (transition?.enter != null) envelope.enter = transition.enter;
-  if (fold?.length) envelope.fold = [...fold];
-  if (Number.isFinite(reveal)) envelope.reveal = reveal as number;
+  const texts = rows.map((row) => formatRow(row, env, options));
+  const envelope = JSON.stringify(modelEnvelope(rows, options));
   return {
-    model: `${JSON.stringify(envelope).slice(0, -1)},"rows":[${texts.map(({ json }) => json).join(',')}]}`,
+    model: `${envelope.slice(0, -1)},"rows":[${texts.map(({ json }) => json).join(',')}]}`,
     wakeAtMs: Math.min(Infinity, ...texts.map((text) => text.wakeAtMs)),
   };
 }

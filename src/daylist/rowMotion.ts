@@ -55,7 +55,7 @@ export type Travel = 'still' | 'close' | 'settle' | 'drag';
 
 export function travelTo({ y }: RowMotion, slot: number, travel: Travel): void {
   const top = slot * ROW_HEIGHT;
-  if (travel === 'still') y.set(top);
+  if (travel === 'still' || y.get() === top) y.set(top);
   else if (travel === 'close') y.set(withTiming(top, { duration: FOLD_GAP_MS }));
   else y.set(withSpring(top, travel === 'drag' ? DRAG_SPRING : SPRING_SETTLE));
 }

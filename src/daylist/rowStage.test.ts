@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ROW_HEIGHT } from '../ui/metrics';
 import type { DayListModel, RowFragment } from './rowModel';
 import { RowStage } from './rowStage';
 
@@ -15,7 +16,7 @@ const task = (id: string, fields: Partial<RowFragment> = {}): RowFragment => ({
 const model = (rows: RowFragment[], fields: Partial<DayListModel> = {}): DayListModel => ({ v: 1, rows, ...fields });
 
 const [a, b, c] = [task('a'), task('b'), task('c')];
-let stage: RowStage;
+let stage: RowStage<RowFragment>;
 const shown = () =>
   stage
     .read()
@@ -24,8 +25,8 @@ const shown = () =>
     .join(' ');
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  stage = new RowStage();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  stage = new RowStage<RowFragment>();
   stage.take(model([a, b, c], { transition: 'swap' }));
 });
 afterEach(() => {
@@ -93,6 +94,100 @@ test('a dropped row stays where it was dropped until the page has answered', () 
   expect(shown()).toBe('a b c d');
 });
 
+test('rows in view stand still while others arrive above them', () => {
+  const scrolled: string[] = [];
+  stage.keepInView = (before, after) => {
+    scrolled.push(`${before.length} to ${after.length}`);
+    return ROW_HEIGHT;
+  };
+  const places = () => stage.read().rows.map(({ row, motion }) => `${row.id} ${motion.y.get()}`);
+  stage.take(model([task('new'), a, b, c], { transition: 'sync' }));
+  expect(scrolled).toEqual(['3 to 4']);
+  expect(places().slice(1)).toEqual(['a 60', 'b 120', 'c 180']);
+});
+
 test('only changed rows count as changed', () => {
   expect(stage.take(model([a, task('b'), c]))).toBe(1);
+});
+
+/** A page that answers the list as the real one does, in an order that a seed decides. */
+function playAtRandom(seed: number): { wanted: string } {
+  let state = seed;
+  const below = (limit: number) => {
+    state = (state * 48271) % 2147483647;
+    return state % limit;
+  };
+  let rows = [a, b, c, task('d'), task('e')];
+  let hidden: RowFragment[] = [];
+  const answer = (fields: Partial<DayListModel> = {}) => stage.take(model(rows, fields));
+  answer({ transition: 'swap' });
+
+  const deeds = [
+    function complete() {
+      const drawn = stage.read().rows[below(rows.length)];
+      if (!drawn || drawn.isLeaving) return;
+      const { id } = drawn.row;
+      const seq = stage.ask(drawn.row, !drawn.completed);
+      const before = [...rows, ...hidden].find((row) => row.id === id);
+      if (!before || below(4) === 0) return answer({ ack: seq });
+      if (before.c) {
+        hidden = hidden.filter((row) => row !== before);
+        rows = [...rows.filter((row) => row !== before), task(id)];
+        return answer({ ack: seq });
+      }
+      hidden = [...hidden, task(id, { c: 1 })];
+      rows = rows.filter((row) => row !== before);
+      return answer({ ack: seq, fold: [id] });
+    },
+    function remove() {
+      rows = rows.toSpliced(below(rows.length + 1), 1);
+      return answer();
+    },
+    function arrive() {
+      rows = rows.toSpliced(below(rows.length + 1), below(2), task(`new${below(1000)}-${rows.length}`));
+      return answer({ transition: below(2) ? 'sync' : 'arrival' });
+    },
+    function leaveAhead() {
+      stage.fadeAhead(new Set(rows.slice(0, below(3)).map(({ id }) => id)));
+      vi.advanceTimersByTime(below(400));
+      if (below(2)) deeds[below(3)]?.();
+      return stage.takeBack();
+    },
+    function toggle() {
+      rows = hidden.length ? [...rows, ...hidden] : rows.filter(({ c: isDone }) => !isDone);
+      answer({ transition: hidden.length ? 'expand' : 'collapse' });
+      hidden = [];
+    },
+    function drag() {
+      const drawn = stage.read().rows[below(rows.length)];
+      if (!drawn || !stage.lift(drawn.row.id)) return;
+      stage.dragTo(below(400));
+      if (below(2)) deeds[1 + below(2)]?.();
+      vi.advanceTimersByTime(below(600));
+      const drop = stage.drop();
+      if (!drop) return;
+      const isTaken = below(2) && rows.length === drop.order.length && rows.every(({ id }) => drop.order.includes(id));
+      if (isTaken) rows = drop.order.map((id) => rows.find((row) => row.id === id) as RowFragment);
+      return answer({ ack: drop.seq });
+    },
+  ];
+  for (let step = 0; step < 12; step++) {
+    deeds[below(deeds.length)]?.();
+    vi.advanceTimersByTime(below(500));
+  }
+  vi.advanceTimersByTime(2000);
+  return { wanted: rows.map(({ id, c: isDone }) => id + (isDone ? '✓' : '')).join(' ') };
+}
+
+test('whatever interrupts a motion, the list ends as the page has it', () => {
+  for (let seed = 1; seed <= 60; seed++) {
+    stage = new RowStage<RowFragment>();
+    const { wanted } = playAtRandom(seed);
+    expect(`${seed}: ${shown()}`).toBe(`${seed}: ${wanted}`);
+    const places = stage
+      .read()
+      .rows.map(({ motion: { y, shown: opacity, scale } }) => [y.get(), opacity.get(), scale.get()]);
+    expect(places).toEqual(places.map((_, slot) => [slot * ROW_HEIGHT, 1, 1]));
+    stage.close();
+  }
 });

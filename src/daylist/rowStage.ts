@@ -17,9 +17,16 @@ import {
   travelTo,
 } from './rowMotion';
 
+/** What the list itself has to know of a row, whatever draws it. */
+export type StagedRow = Pick<RowFragment, 'id' | 'k' | 'r' | 'c' | 'p' | 'ro' | 'dr'> & { nw?: unknown };
+
+export interface StageModel<Row extends StagedRow> extends Omit<DayListModel, 'rows'> {
+  rows: Row[];
+}
+
 /** A row as the list shows it, which runs ahead of the model or lags behind it for a moment. */
-export interface DrawnRow {
-  row: RowFragment;
+export interface DrawnRow<Row extends StagedRow = StagedRow> {
+  row: Row;
   /** As the user has asked for it. */
   completed: boolean;
   slot: number;
@@ -29,8 +36,8 @@ export interface DrawnRow {
   motion: RowMotion;
 }
 
-export interface Stage {
-  rows: readonly DrawnRow[];
+export interface Stage<Row extends StagedRow> {
+  rows: ReadonlyArray<DrawnRow<Row>>;
   /** The row that the line between the zones hangs under. */
   ruledId: string | null;
   /** The row under the dragging finger, also while it lands. */
@@ -41,19 +48,24 @@ interface Scene {
   travel: Travel;
   entrance: Entrance;
   exit: Exit | null;
+  /** The page scrolls along, so that the rows in view stay where they are. */
+  scrollsAlong?: true;
 }
 
 const AT_ONCE: Scene = { travel: 'still', entrance: 'still', exit: null };
 const SETTLING: Scene = { travel: 'settle', entrance: 'rise', exit: 'leave' };
+const ARRIVAL: Scene = { ...SETTLING, scrollsAlong: true };
 const SCENES: Record<string, Scene> = {
   swap: AT_ONCE,
-  arrival: SETTLING,
-  sync: SETTLING,
+  arrival: ARRIVAL,
+  sync: ARRIVAL,
   collapse: { travel: 'close', entrance: 'fade', exit: 'fade' },
   expand: { travel: 'close', entrance: 'fade', exit: 'fade' },
 };
 /** After a completion: the row folds, or goes home, and the others close up. */
 const RELEASE: Scene = { travel: 'close', entrance: 'rise', exit: 'fold' };
+/** Rows that had begun to leave are there to stay. */
+const RETURN: Scene = { travel: 'settle', entrance: 'fade', exit: 'leave' };
 const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
 interface Drag {
@@ -67,15 +79,17 @@ interface Drag {
  * Keeps what the list shows between the page's models. The page answers a tap or a drop with a model that names the
  * event's number; until then the list shows what the user asked for, from then on what the model says.
  */
-export class RowStage {
+export class RowStage<Row extends StagedRow = StagedRow> {
   readonly height: SharedValue<number> = makeMutable(0);
-  stage: Stage = { rows: [], ruledId: null, liftedId: null };
+  stage: Stage<Row> = { rows: [], ruledId: null, liftedId: null };
   reduceMotion = false;
   /** A page out of view takes every change at once. */
   isActive = true;
+  /** Scrolls the page by as much as the rows in view are about to be pushed, and gives this distance. */
+  keepInView: (before: readonly StagedRow[], after: readonly StagedRow[]) => number = () => 0;
 
-  private model: DayListModel | null = null;
-  private fragments = new Map<string, RowFragment>();
+  private model: StageModel<Row> | null = null;
+  private known = new Map<string, Row>();
   private lastSeq = 0;
   private asked = new Map<string, { completed: boolean; seq: number }>();
   private dropped: { order: string[]; seq: number } | null = null;
@@ -91,19 +105,19 @@ export class RowStage {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   };
-  read = (): Stage => this.stage;
+  read = (): Stage<Row> => this.stage;
 
   /** Returns how many rows are new or changed. */
-  take(model: DayListModel): number {
+  take(model: StageModel<Row>): number {
     let changed = 0;
-    const fragments = new Map<string, RowFragment>();
+    const rows = new Map<string, Row>();
     for (const row of model.rows) {
-      const known = this.fragments.get(row.id);
+      const known = this.known.get(row.id);
       const isKnown = !!known && known.r === row.r;
       if (!isKnown) changed++;
-      fragments.set(row.id, isKnown ? known : row);
+      rows.set(row.id, isKnown ? known : row);
     }
-    this.fragments = fragments;
+    this.known = rows;
     this.model = model;
 
     const ack = model.ack ?? 0;
@@ -125,23 +139,23 @@ export class RowStage {
     return changed;
   }
 
-  private sceneFor({ transition, fold }: DayListModel, isDropAnswered: boolean): Scene {
+  private sceneFor({ transition, fold }: StageModel<Row>, isDropAnswered: boolean): Scene {
     const announced = transition && SCENES[transition];
     if (announced) return announced;
     if (fold?.length) return RELEASE;
     // A refused drop goes home, it does not jump.
     if (isDropAnswered) return SETTLING;
-    return this.stage.rows.some(({ row, isLeaving }) => !isLeaving && !this.fragments.has(row.id)) ? REMOVAL : AT_ONCE;
+    return this.stage.rows.some(({ row, isLeaving }) => !isLeaving && !this.known.has(row.id)) ? REMOVAL : AT_ONCE;
   }
 
-  private isCompleted(row: RowFragment): boolean {
+  private isCompleted(row: Row): boolean {
     return this.asked.get(row.id)?.completed ?? !!row.c;
   }
 
   /** New contents in the old places. */
   private refresh(): void {
     const rows = this.stage.rows.map((drawn) => {
-      const row = this.fragments.get(drawn.row.id);
+      const row = this.known.get(drawn.row.id);
       // A row that the page has hidden stays as the user left it until it folds.
       if (!row) return drawn;
       const completed = this.isCompleted(row);
@@ -158,9 +172,10 @@ export class RowStage {
     const ids = this.model.rows.map(({ id }) => id);
     const order = this.dropped ? heldOrder(this.dropped.order, ids) : ids;
     const before = new Map(this.stage.rows.map((drawn) => [drawn.row.id, drawn]));
+    const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong() : 0;
 
-    const rows = order.map((id, slot): DrawnRow => {
-      const row = this.fragments.get(id) as RowFragment;
+    const rows = order.map((id, slot): DrawnRow<Row> => {
+      const row = this.known.get(id) as Row;
       const known = before.get(id);
       before.delete(id);
       const drawn = { row, completed: this.isCompleted(row), slot, isLeaving: false };
@@ -172,7 +187,7 @@ export class RowStage {
       }
       const { motion } = known;
       if (travel === 'still') standAt(motion, slot);
-      else if (known.slot !== slot) travelTo(motion, slot, reduceMotion ? 'still' : travel);
+      else if (known.slot !== slot || scrolled) travelTo(motion, slot, reduceMotion ? 'still' : travel);
       return { ...drawn, from: travel === 'still' ? slot : known.slot, motion };
     });
 
@@ -188,6 +203,15 @@ export class RowStage {
     if (leaving.length) this.sweepTimer = setTimeout(this.sweep, FOLD_GAP_MS);
   }
 
+  /** The page scrolls along with the rows in view: they seem to stand while others come or go above them. */
+  private scrollAlong(): number {
+    const { rows } = this.stage;
+    const standing = rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row);
+    const distance = this.keepInView(standing, this.model?.rows ?? []);
+    if (distance) for (const { motion } of rows) motion.y.set(motion.y.get() + distance);
+    return distance;
+  }
+
   /** Takes out the rows that have left. */
   private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
 
@@ -197,13 +221,13 @@ export class RowStage {
     this.height.set(closes && shrinks ? withTiming(height, { duration: FOLD_GAP_MS }) : height);
   }
 
-  private show(change: Partial<Stage>): void {
+  private show(change: Partial<Stage<Row>>): void {
     this.stage = { ...this.stage, liftedId: this.drag?.id ?? this.landingId, ...change };
     for (const listener of this.listeners) listener();
   }
 
   /** The row under a point of the list, as it is drawn. */
-  rowAt(y: number): DrawnRow | null {
+  rowAt(y: number): DrawnRow<Row> | null {
     return (
       this.stage.rows.find(({ isLeaving, motion }) => {
         const top = motion.y.get();
@@ -212,12 +236,12 @@ export class RowStage {
     );
   }
 
-  find(id: string): DrawnRow | undefined {
+  find(id: string): DrawnRow<Row> | undefined {
     return this.stage.rows.find(({ row }) => row.id === id);
   }
 
   /** Shows a task in the state that the user asked for. All rows keep their places until the strike is drawn. */
-  ask(row: RowFragment, completed: boolean): number {
+  ask(row: StagedRow, completed: boolean): number {
     const seq = ++this.lastSeq;
     // The page answers this one with a notice.
     if (row.ro) return seq;
@@ -242,12 +266,12 @@ export class RowStage {
   }
 
   /** Null when the row cannot be dragged now. */
-  lift(id: string): DrawnRow | null {
+  lift(id: string): DrawnRow<Row> | null {
     const rows = this.stage.rows.filter(({ isLeaving }) => !isLeaving);
     const from = rows.findIndex(({ row }) => row.id === id);
     const drawn = rows[from];
     // A completed row that is about to fold stands on a slot that the model no longer has.
-    if (!drawn || !this.fragments.has(id)) return null;
+    if (!drawn || !this.known.has(id)) return null;
 
     const zoned = rows.map(({ row, completed }) => ({ k: row.k, p: row.p, c: completed ? (1 as const) : undefined }));
     this.drag = { id, from, slot: from, range: dropRange(zoned, from) };
@@ -275,7 +299,7 @@ export class RowStage {
     return true;
   }
 
-  private land({ row, motion, slot }: DrawnRow): void {
+  private land({ row, motion, slot }: DrawnRow<Row>): void {
     lift(motion, false);
     travelTo(motion, slot, 'drag');
     this.landingId = row.id;
@@ -309,6 +333,21 @@ export class RowStage {
     if (!drawn) return;
     this.land(drawn);
     this.lay(SETTLING);
+  }
+
+  /** False while rows move anyhow: then they leave with the model. */
+  fadeAhead(ids: ReadonlySet<string>): boolean {
+    const { rows } = this.stage;
+    if (!ids.size || this.drag || this.isHeld || rows.some(({ isLeaving }) => isLeaving)) return false;
+    const fading = rows.map((drawn) => (ids.has(drawn.row.id) ? { ...drawn, isLeaving: true } : drawn));
+    for (const { motion, isLeaving } of fading) if (isLeaving) leave(motion, 'leave', this.reduceMotion);
+    this.show({ rows: fading });
+    return true;
+  }
+
+  /** Takes a fade back for every row that the model still has. */
+  takeBack(): void {
+    if (this.stage.rows.some(({ row, isLeaving }) => isLeaving && this.known.has(row.id))) this.lay(RETURN);
   }
 
   /** Ends what runs by the clock. */

@@ -7,7 +7,7 @@ import type { DayRow } from './dayRow';
 import { arrivalAt, syncArrivalAt } from './rowArrivals';
 import { rowThumbOf } from './rowAttachments';
 import type { RowEnv } from './rowFragments';
-import { buildDayListModel, type ModelOptions } from './rowModel';
+import { buildDayListModel, type ModelChange, type ModelOptions } from './rowModel';
 import { editedRow, foldsFor, type ModelFrame, transitionFor, withEditedRow } from './rowTransitions';
 
 const NO_ATTACHMENTS: ReturnType<ModelOptions['attachmentsOf']> = [];
@@ -15,7 +15,7 @@ const WAKE_MAX_MS = 300_000;
 const WAKE_SLACK_MS = 1_000;
 
 /** The rows with the open edit's list and reminder in the row being edited. */
-function useEditedRows(rows: readonly DayRow[]): readonly DayRow[] {
+export function useEditedRows(rows: readonly DayRow[]): readonly DayRow[] {
   const edited = useSelector(
     (state: RootState) => rows.find(({ id }) => id === state.nonPersistent.currentlyEditingTaskId) ?? null,
   );
@@ -25,71 +25,81 @@ function useEditedRows(rows: readonly DayRow[]): readonly DayRow[] {
 }
 
 export interface ModelInputs {
+  /** The page's rows, which are compared with the earlier ones. */
   rows: readonly DayRow[];
+  /** The same with the open edit in them, to be drawn. */
+  shownRows: readonly DayRow[];
   viewKey: string;
   completedShown: boolean;
   hiddenIds: ReadonlySet<string>;
   revealTo: number | null;
-  newRowIds: ReadonlySet<string>;
-  env: RowEnv;
   /** The highest number of an event that the page has handled. */
   ack: number;
+  newRowIds: ReadonlySet<string>;
+  env: RowEnv;
 }
 
-/** What a row shows beside its own record, as of the last render. */
-export type RowOptions = Omit<ModelOptions, 'nowMs'>;
-
-/** The text that the list draws. It is built anew when a row changed, an event was answered or a text has aged. */
-export function useDayListModel({
-  rows,
-  viewKey,
-  completedShown,
-  hiddenIds,
-  revealTo,
-  newRowIds,
-  env,
-  ack,
-}: ModelInputs) {
-  const shownRows = useEditedRows(rows);
-  const byTaskId = useSelector((state: RootState) => state.attachments.byTaskId);
-  const mediaVersion = useSyncExternalStore(subscribeRowMedia, rowMediaVersion, rowMediaVersion);
-  const [wakeTick, setWakeTick] = useState(0);
+/** Gives, when a model is built, how the list gets to it from the one that was last drawn. */
+export function useModelChange({ rows, viewKey, completedShown, hiddenIds, revealTo, ack }: ModelInputs) {
   const previous = useRef<ModelFrame | null>(null);
   const version = useRef(0);
-  const hasUnknownPeople = useRef(false);
-
-  const options = useMemo(
-    (): RowOptions => ({
-      isNew: (id) => newRowIds.has(id),
-      attachmentsOf: (taskId) => byTaskId[taskId] ?? NO_ATTACHMENTS,
-      thumbOf: rowThumbOf,
-      avatarOf: peekAvatar,
-      mediaVersion,
-      onUnknownAssignee: () => {
-        hasUnknownPeople.current = true;
-      },
-    }),
-    [newRowIds, byTaskId, mediaVersion],
-  );
-
-  const frame = { rows, viewKey, revealed: completedShown };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: The frame consists of listed values; the tick only wakes.
-  const { model, wakeAtMs } = useMemo(
-    () =>
-      buildDayListModel(shownRows, env, {
-        ...options,
-        v: ++version.current,
-        ack,
-        transition: transitionFor(previous.current, frame, arrivalAt(), syncArrivalAt()),
-        fold: foldsFor(previous.current, frame, hiddenIds),
-        reveal: revealTo,
-        nowMs: Date.now(),
-      }),
-    [shownRows, rows, viewKey, completedShown, hiddenIds, revealTo, env, options, ack, wakeTick],
-  );
   useLayoutEffect(() => {
     previous.current = { rows, viewKey, revealed: completedShown };
   }, [rows, viewKey, completedShown]);
+
+  return (): ModelChange => {
+    const frame = { rows, viewKey, revealed: completedShown };
+    return {
+      v: ++version.current,
+      ack,
+      transition: transitionFor(previous.current, frame, arrivalAt(), syncArrivalAt()),
+      fold: foldsFor(previous.current, frame, hiddenIds),
+      reveal: revealTo,
+    };
+  };
+}
+
+/** Marks people whom a row cannot name while it is formatted, and asks for them afterwards. */
+export function useUnknownPeople(): () => void {
+  const areUnknown = useRef(false);
+  useEffect(() => {
+    if (!areUnknown.current) return;
+    areUnknown.current = false;
+    askForUnknownAssignee();
+  });
+  const [note] = useState(() => () => {
+    areUnknown.current = true;
+  });
+  return note;
+}
+
+/** The text that the list draws. It is built anew when a row changed, an event was answered or a text has aged. */
+export function useDayListModel(inputs: ModelInputs): string {
+  const { rows, shownRows, viewKey, completedShown, hiddenIds, revealTo, ack, newRowIds, env } = inputs;
+  const byTaskId = useSelector((state: RootState) => state.attachments.byTaskId);
+  const mediaVersion = useSyncExternalStore(subscribeRowMedia, rowMediaVersion, rowMediaVersion);
+  const [wakeTick, setWakeTick] = useState(0);
+  const changeNow = useModelChange(inputs);
+  const onUnknownAssignee = useUnknownPeople();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: The change consists of listed values; the tick only wakes.
+  const { model, wakeAtMs } = useMemo(
+    () =>
+      buildDayListModel(shownRows, env, {
+        ...changeNow(),
+        isNew: (id) => newRowIds.has(id),
+        attachmentsOf: (taskId) => byTaskId[taskId] ?? NO_ATTACHMENTS,
+        thumbOf: rowThumbOf,
+        avatarOf: peekAvatar,
+        mediaVersion,
+        onUnknownAssignee,
+        nowMs: Date.now(),
+      }),
+    [
+      ...[shownRows, rows, viewKey, completedShown, hiddenIds, revealTo, ack],
+      ...[env, newRowIds, byTaskId, mediaVersion, onUnknownAssignee, wakeTick],
+    ],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: A reminder far ahead wakes again and again.
   useEffect(() => {
@@ -98,13 +108,5 @@ export function useDayListModel({
     const timer = setTimeout(() => setWakeTick((tick) => tick + 1), delay);
     return () => clearTimeout(timer);
   }, [wakeAtMs, wakeTick]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: Every model may have met somebody unknown.
-  useEffect(() => {
-    if (!hasUnknownPeople.current) return;
-    hasUnknownPeople.current = false;
-    askForUnknownAssignee();
-  }, [model]);
-
-  return { model, shownRows, options };
+  return model;
 }

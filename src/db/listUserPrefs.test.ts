@@ -8,6 +8,8 @@ import {
   mergeFetchedListUserPrefs,
   readListUserPrefs,
 } from './listUserPrefs';
+import { acceptWrites } from './queue';
+import { clearLocalDataOnLogout } from './wipe';
 
 let db: TestDatabase;
 beforeEach(async () => {
@@ -53,4 +55,12 @@ test('fetched values replace the clean ones of their field only', async () => {
     dirty: { ...NONE, color: '#333333' },
     fetched: { ...NONE, color: '#444444' },
   });
+});
+
+test('what a sign-out was ahead of brings nothing of the old account', async () => {
+  const wipe = clearLocalDataOnLogout();
+  const merge = mergeFetchedListUserPrefs({ fields: ['color'], prefs: { theirs: { color: '#444444' } } });
+  await Promise.all([wipe, merge]);
+  acceptWrites();
+  expect(await db.rows('SELECT * FROM list_user_prefs')).toEqual([]);
 });

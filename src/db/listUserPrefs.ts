@@ -2,7 +2,7 @@ import { keyed } from '../lib/keyed';
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
 import { getDb } from './connection';
 import { type FetchedListPrefs, LIST_PREF_FIELDS } from './listPrefRules';
-import { submitWrite, withTolvoLock } from './queue';
+import { isEmptied, submitWrite, withTolvoLock } from './queue';
 import type { ListPrefField, ListUserPrefs } from './records';
 import { sanitizeListColor } from './values';
 
@@ -114,6 +114,9 @@ export async function mergeFetchedListUserPrefs({
         ]);
     }
   }
-  await withTolvoLock(() => getDb().runBatch([...statements, [DELETE_EMPTY_ROWS]]));
+  await withTolvoLock(async () => {
+    // A sign-out may have been ahead in the queue.
+    if (!isEmptied()) await getDb().runBatch([...statements, [DELETE_EMPTY_ROWS]]);
+  });
   return readListUserPrefs();
 }

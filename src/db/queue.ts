@@ -122,6 +122,11 @@ export function withWipeTransaction<T>(work: () => Promise<T>): Promise<T> {
   });
 }
 
+/** True from a wipe until the store is reloaded: what an entry that was queued behind it brings is of the user who left. */
+export function isEmptied(): boolean {
+  return discarding;
+}
+
 export function acceptWrites(): void {
   discarding = false;
 }

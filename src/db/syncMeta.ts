@@ -1,4 +1,5 @@
 import { getDb } from './connection';
+import { getFeedMeta, setFeedMeta } from './feedStore';
 import type { SyncMeta } from './records';
 
 // The sync engine calls these inside its transactions, so they go to the connection directly.
@@ -15,6 +16,20 @@ export async function getSyncMeta(): Promise<SyncMeta | null> {
 /** Null lets the next pull start from the beginning. */
 export async function setLastSyncedCursor(cursor: string | null): Promise<void> {
   await getDb().run('UPDATE sync_meta SET lastSyncedCursor = ? WHERE id = 1', [cursor]);
+}
+
+const FULL_PULL_DUE = 'fullPullDue';
+
+/**
+ * Set from the wish for a full pull until it is through. Only a whole one tells which rows are gone, so one that broke off
+ * begins anew, also after a restart.
+ */
+export async function setFullPullDue(isDue: boolean): Promise<void> {
+  await setFeedMeta(FULL_PULL_DUE, isDue ? '1' : null);
+}
+
+export async function isFullPullDue(): Promise<boolean> {
+  return (await getFeedMeta(FULL_PULL_DUE)) !== null;
 }
 
 export async function setInitialUploadCompleted(): Promise<void> {

@@ -25,6 +25,7 @@ import { SelectionColorDriver } from '../calendar/selectionCircle';
 import { WeekStrip } from '../calendar/WeekStrip';
 import { Composer } from '../composer/DockComposer';
 import { DayListBodyMemo } from '../day/DayPage';
+import { AddedRowLift } from '../daylist/AddedRowLift';
 import { addMonths, fromMarkingFormat } from '../lib/dates';
 import { activeFilterIndexOf } from '../lists/slidingIndicator';
 import { setUnseenHomeFocused, startUnseenVisits } from '../notifications/unseenVisits';
@@ -169,6 +170,7 @@ export function HomeScreen() {
   const [todayButtonShows] = useState(() => selectTodayButtonShows(getState()));
   const todayButtonProgress = useSharedValue(todayButtonShows ? 1 : 0);
 
+  const calendarRef = useRef<View>(null);
   const calendarHeaderRef = useRef<CalendarHeaderHandle>(null);
   const session = useSessionShown();
   const calendar = useCalendarMotion(insets.top, reduceMotion, session.shows, scrimPickModeSV);
@@ -222,7 +224,7 @@ export function HomeScreen() {
         <ListReorderOverlay topInset={insets.top} />
 
         <GestureDetector gesture={gestures.calendarAreaGesture} touchAction="none">
-          <UnderSession isCovered={selectCalendarBlocked} style={[styles.calendar, background]}>
+          <UnderSession ref={calendarRef} isCovered={selectCalendarBlocked} style={[styles.calendar, background]}>
             <Animated.View style={calendar.styles.zoom}>
               <Animated.View style={[styles.clip, calendar.styles.clip]}>
                 <CalendarLayer folded={false} style={calendar.styles.monthPager}>
@@ -327,6 +329,11 @@ export function HomeScreen() {
           opacitySV={editingScrimOpacity}
           takesTouchesSV={session.takesTouches}
           gesture={gestures.scrimGesture}
+        />
+        <AddedRowLift
+          calendarRef={calendarRef}
+          collapseProgress={collapseProgress}
+          scrimOpacity={editingScrimOpacity}
         />
         <View style={[StyleSheet.absoluteFill, styles.overlay]} pointerEvents="box-none">
           <PortalHost name={EDITING_OVERLAY} />

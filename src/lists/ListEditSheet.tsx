@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useDispatch, useSelector } from 'react-redux';
-import { isListSharedWithMe } from '../db/listOrder';
 import { ownerListColor, sharedListPrefChanges } from '../db/listPrefRules';
 import type { List } from '../db/records';
 import { displayLabel } from '../sharing/people';
@@ -11,6 +10,7 @@ import { listDisplayName, PRESET_COLORS } from '../store/listNames';
 import { setListUserPrefs } from '../store/listsSlice';
 import { selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
+import { useIsSharedWithMe } from '../store/useSharingRights';
 import { BottomSheet, type BottomSheetHandle } from '../ui/BottomSheet';
 import { onColorFor } from '../ui/colors';
 import { hapticImpact } from '../ui/haptics';
@@ -91,7 +91,7 @@ function EditForm({ list, isNew, placeholder, isLast, nameField, close, onSave, 
   const { t } = useTranslation();
   const { colors } = useTheme();
   const dispatch = useDispatch();
-  const sharedWithMe = useSelector((state: RootState) => isListSharedWithMe(list, state.sharing.roleByResourceId));
+  const sharedWithMe = useIsSharedWithMe(list);
   const owner = useSelector((state: RootState) => selectSharedWithMeEntryForResource(state, list.id)?.owner);
 
   const displayName = isNew ? '' : listDisplayName(list, t);

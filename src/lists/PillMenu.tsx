@@ -3,13 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { useSelector } from 'react-redux';
 import { extraStyle } from '../daylist/styleExtras';
-import { isListSharedWithMe } from '../db/listOrder';
 import type { List } from '../db/records';
 import { listDisplayName } from '../store/listNames';
-import { selectIsResourceShared, selectIsViewerForResource } from '../store/sharingRights';
-import type { RootState } from '../store/state';
+import { useIsResourceShared, useIsSharedWithMe, useIsViewerResource } from '../store/useSharingRights';
 import { SHEET_HOST } from '../ui/BottomSheet';
 import { hapticImpact } from '../ui/haptics';
 import {
@@ -102,8 +99,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
   // The finger that opened the menu comes up over its backdrop, which is no tap on it.
   const hasNewPress = useRef(false);
 
-  const roles = useSelector((state: RootState) => state.sharing.roleByResourceId);
-  const sharedWithMe = !isAll && isListSharedWithMe(filter as List, roles);
+  const sharedWithMe = useIsSharedWithMe(isAll ? null : (filter as List));
   const hidden = !isAll && !!(filter as List).hiddenFromAll;
   const rows = menuRowsFor({ sharedWithMe, hidden, canAdd, canReorder, canShare });
   const sortChoices = sortChoicesFor(menu);
@@ -217,8 +213,8 @@ function LiftedPill({ menu }: { menu: PillMenuRequest }) {
   const { t } = useTranslation();
   const { filter, anchor, isAll, initials, dotColor } = menu;
   const list = isAll ? null : (filter as List);
-  const isViewer = useSelector((state: RootState) => selectIsViewerForResource(state, list?.id));
-  const isShared = useSelector((state: RootState) => selectIsResourceShared(state, list?.id));
+  const isViewer = useIsViewerResource(list?.id);
+  const isShared = useIsResourceShared(list?.id);
   const Mark = isViewer ? LockIcon : isShared ? SharedIcon : null;
   return (
     <View

@@ -8,8 +8,9 @@ import { device } from '../platform/device';
 import type { AlertButton } from '../platform/system';
 import { displayLabel } from '../sharing/people';
 import type { Person } from '../sharing/records';
+import { refusalText } from '../sharing/refusalText';
 import { removeMember } from '../sharing/sharesApi';
-import { forceFullRepull, refetchSharingState } from '../sharing/sharingState';
+import { forceFullRepull, refetchChangedSharing, refetchSharingState } from '../sharing/sharingState';
 import { getState, getStore } from '../store/access';
 import { reassignListBookmarks, removeListBookmarks } from '../store/bookmarksSlice';
 import { listDisplayName } from '../store/listNames';
@@ -19,7 +20,7 @@ import { clearActiveFiltersForList, setActiveFilter } from '../store/sessionSlic
 import { selectOwnedShareForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState, TolvoStore } from '../store/state';
 import { reassignListTasks, removeListTasks } from '../store/tasksSlice';
-import { ApiError, statusOf } from '../sync/apiError';
+import { statusOf } from '../sync/apiError';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
 import { toast } from '../ui/toast';
 import { FINISHED_EXIT, type PillExit } from './pillExit';
@@ -132,18 +133,16 @@ export async function runListDelete(
     );
 }
 
-const genericError = () => i18n.t('sharing.genericError');
-
 /** Gives the text of what went wrong, or null when the user is no member any more. */
 async function endMembership(store: TolvoStore, listId: string): Promise<string | null> {
   const entryNow = () => selectSharedWithMeEntryForResource(store.getState(), listId);
   if (!entryNow()) await refetchSharingState();
   const entry = entryNow();
-  if (!entry) return genericError();
+  if (!entry) return i18n.t('sharing.genericError');
   try {
     await removeMember(entry.shareId, entry.memberId);
   } catch (error) {
-    if (statusOf(error) !== 404) return (error instanceof ApiError && error.message) || genericError();
+    if (statusOf(error) !== 404) return refusalText(error);
   }
   return null;
 }
@@ -173,7 +172,7 @@ export async function runListLeave(list: List, host: DeleteListHost): Promise<vo
   dispatch(removeListBookmarks({ listId: list.id }));
   toast.info(i18n.t('editLists.left', { name }));
 
-  await refetchSharingState();
+  await refetchChangedSharing();
   forceFullRepull().catch((error) => console.warn('[DeleteListFlow] re-pull after leave failed', error));
 }
 

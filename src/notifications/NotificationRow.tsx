@@ -166,13 +166,17 @@ export const NotificationRow = memo(function NotificationRow(props: Notification
           <Lead lead={words.lead} actor={row.actor} colors={theme.colors} />
           {isNew && <UnreadDot {...{ theme, reduceMotion, unread }} />}
         </View>
-        <View style={styles.texts}>
-          <Headline words={words} unread={unread} colors={theme.colors} />
-          <Caption words={words} colors={theme.colors} />
-        </View>
-        <View style={styles.end}>
-          {!!time && <Text style={[styles.time, { color: theme.colors.textMute }]}>{time}</Text>}
-          {burst && <BurstChevron {...{ theme, reduceMotion, open }} />}
+        <View style={styles.body}>
+          <View style={styles.words}>
+            <View style={styles.texts}>
+              <Headline words={words} unread={unread} colors={theme.colors} />
+              <Caption words={words} colors={theme.colors} />
+            </View>
+            <View style={styles.end}>
+              {!!time && <Text style={[styles.time, { color: theme.colors.textMute }]}>{time}</Text>}
+              {burst && <BurstChevron {...{ theme, reduceMotion, open }} />}
+            </View>
+          </View>
         </View>
       </View>
     </Segment>
@@ -198,8 +202,11 @@ const styles = StyleSheet.create({
     borderRadius: DOT.SIZE / 2,
     borderWidth: DOT.RING,
   },
-  texts: { flex: 1, gap: 2, justifyContent: 'center', minHeight: LEAD_SIZE },
-  end: { flexDirection: 'row', alignItems: 'center', gap: 4, height: 20 },
+  // A single line stands at the middle of the lead, and the time on the line of the headline.
+  body: { flex: 1, justifyContent: 'center', minHeight: LEAD_SIZE },
+  words: { flexDirection: 'row', alignItems: 'baseline', gap: LEAD_GAP },
+  texts: { flex: 1, gap: 2 },
+  end: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   time: mono(12),
   strong: { fontFamily: FONTS.sans.semibold },
   done: { textDecorationLine: 'line-through' },

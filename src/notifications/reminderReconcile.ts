@@ -8,6 +8,7 @@ import {
   askForExactAlarmsInContext,
   askForNotificationsInContext,
   getNotificationPermission,
+  onNotificationsGranted,
 } from './notificationAccess';
 import { planReminderReconcile } from './reminderPlan';
 import { updateReminderWatch, watchReminder } from './reminderWatch';
@@ -106,3 +107,5 @@ export function reconcileReminders(trigger = 'unknown'): Promise<void> {
   running ??= reconcileWhileAsked(trigger);
   return running;
 }
+
+onNotificationsGranted(() => reconcileReminders('permission'));

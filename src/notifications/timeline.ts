@@ -77,9 +77,10 @@ export function eventMillis({ type, data, createdAt }: NotificationItem): number
   return Number.isNaN(rangAt) ? parseUtcMillis(createdAt) : rangAt;
 }
 
-export function dayOfRow({ type, data, createdAt }: NotificationItem): string | null {
-  if (type === DAY_SUMMARY && isDayKey(data?.date)) return data.date;
-  return (type === REMINDER_RANG && localDayOf(data?.at)) || localDayOf(createdAt);
+/** `at` is the row's instant, for a caller that has it already. */
+export function dayOfRow(row: NotificationItem, at = eventMillis(row)): string | null {
+  const { type, data } = row;
+  return type === DAY_SUMMARY && isDayKey(data?.date) ? data.date : localDayOf(at);
 }
 
 /** Keeps its place in the list when the notification made of the entry takes over: both are known by the dedupe key. */
@@ -183,14 +184,15 @@ function rowsToTell({ rows, pending }: TimelineInputs): TimelineRow[] {
 }
 
 function eventOf(row: TimelineRow, section: EventItem['section']): EventItem {
+  const at = eventMillis(row);
   return {
     kind: 'event',
     section,
     key: row.dedupeKey ? `key:${row.dedupeKey}` : row.id,
-    day: dayOfRow(row),
+    day: dayOfRow(row, at),
     row,
     burst: burstOf(row),
-    at: eventMillis(row),
+    at,
     first: false,
     last: false,
   };

@@ -5,7 +5,7 @@ import type { RootRoutes } from '../app/routes';
 import i18n from '../i18n/i18n';
 import { getState, getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
-import { findLiveTask, revealRow } from '../store/rowReveal';
+import { findLiveTask, revealTask } from '../store/rowReveal';
 import type { RootState } from '../store/state';
 import { pullIntoStore } from '../sync/foregroundPass';
 import { hapticImpact } from '../ui/haptics';
@@ -37,7 +37,7 @@ function feedTaps(navigation: NavigationProp<RootRoutes>) {
       toast.info(i18n.t('notifications.taskGone'));
       return;
     }
-    revealRow(task);
+    revealTask(task);
     returnHome();
   };
 

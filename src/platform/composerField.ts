@@ -49,6 +49,8 @@ export interface ComposerFieldProps extends ComposerFieldEvents {
   inlineWidth: number;
   fontScale: number;
   reduceMotion: boolean;
+  /** A developer records what the field does. */
+  probe: boolean;
   right: number;
   height: number;
   nativeID?: string;

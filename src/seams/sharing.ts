@@ -2,6 +2,8 @@ import { seamOf } from './seam';
 
 interface Sharing {
   refetchSharingState(): Promise<void>;
+  /** For news of a change, which what is being fetched may miss. */
+  refetchChangedSharing(): Promise<void>;
   /** Pulls everything from the beginning, so that rows of shares that began or ended match the service. */
   forceFullRepull(): Promise<void>;
   clearSharing(): void;
@@ -13,6 +15,7 @@ interface Sharing {
 
 export const sharingSeam = seamOf<Sharing>({
   async refetchSharingState() {},
+  async refetchChangedSharing() {},
   async forceFullRepull() {},
   clearSharing() {},
   noteLocalListPrefWrite() {},

@@ -10,8 +10,8 @@ import { newListAfter, pickPlaceholder } from '../lists/newList';
 import { getState, getStore } from '../store/access';
 import { listDisplayName } from '../store/listNames';
 import { addList, commitListOrderWrites, updateList } from '../store/listsSlice';
-import { selectIsResourceShared, selectIsViewerForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
+import { useIsResourceShared, useIsViewerResource } from '../store/useSharingRights';
 import type { BottomSheetHandle } from '../ui/BottomSheet';
 import { EyeOffIcon, LockIcon, SharedIcon } from '../ui/icons';
 import { MAX_LISTS } from '../ui/metrics';
@@ -22,8 +22,8 @@ import { SortablePage } from './SortablePage';
 function ListFace({ item: list }: { item: List }) {
   const { t } = useTranslation();
   const { colors } = useTheme();
-  const isViewer = useSelector((state: RootState) => selectIsViewerForResource(state, list.id));
-  const isShared = useSelector((state: RootState) => selectIsResourceShared(state, list.id));
+  const isViewer = useIsViewerResource(list.id);
+  const isShared = useIsResourceShared(list.id);
   const Mark = isViewer ? LockIcon : isShared ? SharedIcon : null;
   return (
     <>

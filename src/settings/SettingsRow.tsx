@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { hapticImpact } from '../ui/haptics';
 import { ChevronIcon, type IconProps } from '../ui/icons';
 import { getSettingsRowStyle, settingsStyles, Toggle } from '../ui/settingsParts';
@@ -39,11 +39,14 @@ interface SettingsRowProps {
   color?: string;
   hasChevron?: boolean;
   disabled?: boolean;
+  /** Its work goes on: it takes no press, and the chevron makes room for a sign of it. */
+  isBusy?: boolean;
 }
 
 /** The anatomy that all settings rows share. */
 export function SettingsRow(props: SettingsRowProps) {
   const { label, Icon, value, badge, isOn, onSwitch, onPress, color, hasChevron = !onSwitch, disabled = false } = props;
+  const { isBusy = false } = props;
   const { colors } = useTheme();
   const { settingsRowStyles, settingsRowTouchableStyles } = getSettingsRowStyle();
   const dim = disabled ? colors.textDisabled : colors.textDim;
@@ -83,7 +86,8 @@ export function SettingsRow(props: SettingsRowProps) {
               <Toggle value={!!isOn} onValueChange={(on) => act(() => onSwitch(on))()} />
             </View>
           )}
-          {hasChevron && <ChevronIcon color={dim} />}
+          {isBusy && <ActivityIndicator size="small" color={colors.textDim} />}
+          {hasChevron && !isBusy && <ChevronIcon color={dim} />}
         </View>
       </View>
     </>
@@ -94,7 +98,8 @@ export function SettingsRow(props: SettingsRowProps) {
       role={onSwitch ? 'switch' : 'button'}
       aria-checked={onSwitch ? !!isOn : undefined}
       aria-label={value ? `${label}, ${value}` : label}
-      disabled={disabled}
+      aria-busy={isBusy}
+      disabled={disabled || isBusy}
       onPress={act(press)}
       style={({ pressed }) => [settingsRowTouchableStyles, pressed && { backgroundColor: colors.highlight }]}
     >

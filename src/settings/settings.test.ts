@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
 import { confirmSignOut, signOutMessage } from '../account/signOutFlow';
+import { setLastSyncedCursor } from '../db/syncMeta';
 import i18n, { initI18n } from '../i18n/i18n';
+import { setFirstDayOfTheWeek } from '../store/settingsSlice';
 import { customMinutes, leadTimeText } from './leadTimes';
 import { settingsSections } from './settingsSections';
 
@@ -60,7 +62,14 @@ test('signing out tells what may be lost, also when that could not be counted', 
   expect(signOutMessage('a@b.c', null)).toContain('will be lost');
 
   const app = await openTestApp({ tasks: [{ id: 'kept' }] });
-  await confirmSignOut(app.dispatch as never, 'a@b.c');
-  app.device.act.answerAlert('Cancel');
+  app.dispatch(setFirstDayOfTheWeek(0));
+  await app.changes();
+  // What never reached the account stays on the phone.
+  for (const cursor of [null, 'c1']) {
+    await setLastSyncedCursor(cursor);
+    await confirmSignOut(app.dispatch as never, 'a@b.c');
+    expect(app.device.seen.alerts.at(-1)?.message).toBe(signOutMessage('a@b.c', cursor ? 1 : 0));
+    app.device.act.answerAlert('Cancel');
+  }
   expect(await app.row('tasks', 'kept')).toBeTruthy();
 });

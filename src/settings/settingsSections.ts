@@ -18,21 +18,11 @@ export interface SettingsSituation {
   storage: StorageUsage | null;
 }
 
-/** Rows whose pages are still to come. A row leaves this list with its page. */
-const COMING: ReadonlySet<RowKind> = new Set<RowKind>([
-  'DebugRow',
-  'LinkDeviceRow',
-  'StatsRow',
-  'ShareInvitesRow',
-  'SharedWithMeRow',
-  'SharedByMeRow',
-]);
-
 /** The settings in their order, as far as they concern this user and this phone. */
 export function settingsSections(t: TFunction, situation: SettingsSituation): SettingsSection[] {
   const { isSignedIn, hasDebugMenu, notifications, exactAlarms, storage } = situation;
   const row = (component: RowKind, name: string, isShown = true, field?: string) =>
-    isShown && !COMING.has(component) ? [{ component, name, ...(field && { field }) }] : [];
+    isShown ? [{ component, name, ...(field && { field }) }] : [];
   const plan = t(storage?.pro ? 'attachments.storage.proPlan' : 'attachments.storage.freePlan');
 
   const sections: Array<SettingsSection | false> = [
@@ -52,6 +42,7 @@ export function settingsSections(t: TFunction, situation: SettingsSituation): Se
         ...row('DesktopRow', t('settings.desktopApp')),
         ...row('PasswordRow', 'Password', isSignedIn),
         ...row('StatsRow', t('stats.title'), isSignedIn),
+        ...row('ExportDataRow', t('settings.exportData'), isSignedIn),
         ...row('StorageRow', t('attachments.storage.row'), isSignedIn && !!storage),
       ],
     },

@@ -1,5 +1,5 @@
 import { clearSharingSnapshot, saveSharingSnapshot } from '../db/sharingSnapshot';
-import { setLastSyncedCursor } from '../db/syncMeta';
+import { setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
 import { getStore } from '../store/access';
 import { applyListUserPrefs } from '../store/listsSlice';
 import type { TolvoStore } from '../store/state';
@@ -11,7 +11,7 @@ import { clearSharingState, setSharingState, setSharingStatus } from './sharingS
 
 /** Raised at every clearing: a refetch that began before it stores nothing any more. */
 let generation = 0;
-let inFlight = false;
+let inFlight: Promise<void> | null = null;
 
 async function mergePrefs(store: TolvoStore, listPrefs: unknown, own: number, writesBefore: number): Promise<void> {
   try {
@@ -48,6 +48,19 @@ async function fetchAndStore(store: TolvoStore, own: number): Promise<void> {
   if (own === generation) await mergePrefs(store, listPrefs, own, writesBefore);
 }
 
+async function refetch(store: TolvoStore, own: number): Promise<void> {
+  store.dispatch(setSharingStatus('loading'));
+  try {
+    await fetchAndStore(store, own);
+  } catch (error) {
+    if (own !== generation) return;
+    console.warn('[sharingState] refetch failed', error);
+    store.dispatch(setSharingStatus('error'));
+  } finally {
+    if (own === generation) inFlight = null;
+  }
+}
+
 /** Brings the store's copy of the user's shares up to date; one refetch at a time, others are dropped. */
 export async function refetchSharingState(): Promise<void> {
   if (inFlight) return;
@@ -55,19 +68,23 @@ export async function refetchSharingState(): Promise<void> {
   if (!(await AuthManager.isAuthenticated()) || own !== generation || inFlight) return;
   const store = getStore();
   if (!store) return;
+  inFlight = refetch(store, own);
+  await inFlight;
+}
 
-  inFlight = true;
-  store.dispatch(setSharingStatus('loading'));
-  try {
-    await fetchAndStore(store, own);
-  } catch (error) {
-    if (own === generation) {
-      console.warn('[sharingState] refetch failed', error);
-      store.dispatch(setSharingStatus('error'));
-    }
-  } finally {
-    if (own === generation) inFlight = false;
-  }
+let followUp: Promise<void> | null = null;
+
+/**
+ * For who knows that a share has just changed: what is on its way at that moment may be older than the change, and would
+ * stay on the screen. Resolves once the store has the change.
+ */
+export function refetchChangedSharing(): Promise<void> {
+  followUp ??= Promise.resolve(inFlight).then(async () => {
+    followUp = null;
+    await refetchSharingState();
+    await inFlight;
+  });
+  return followUp;
 }
 
 onPrefsRefused(refetchSharingState);
@@ -75,7 +92,7 @@ onPrefsRefused(refetchSharingState);
 /** Forgets everything at a sign-out, in a way that a refetch under way cannot undo. */
 export function clearSharing(): void {
   generation++;
-  inFlight = false;
+  inFlight = null;
   getStore()?.dispatch(clearSharingState());
   clearSharingSnapshot().catch((error) => console.warn('[sharingState] snapshot delete failed', error));
 }
@@ -87,6 +104,7 @@ export async function forceFullRepull(): Promise<void> {
     return;
   }
   try {
+    await setFullPullDue(true);
     await setLastSyncedCursor(null);
   } catch (error) {
     console.warn('[sharingState] failed to reset cursor for full re-pull', error);

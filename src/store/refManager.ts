@@ -1,4 +1,5 @@
 import type { View } from 'react-native';
+import type { AddedRowLiftRequest } from '../daylist/AddedRowLift';
 import { keyed } from '../lib/keyed';
 import type { SessionRow } from './sessionSelectors';
 
@@ -31,7 +32,7 @@ class RefManager {
   addedRowId: string | null = null;
   addedRowHighlightId: string | null = null;
   addedRowHighlightKind: 'moved' | null = null;
-  liftAddedRow: ((...args: any[]) => void) | null = null;
+  liftAddedRow: ((request: AddedRowLiftRequest) => void) | null = null;
   lightbox: { open(request: any): void } | null = null;
   lightboxHoldsSession = false;
   locateDayListRow: ((rowId: string) => RowPlace | null) | null = null;

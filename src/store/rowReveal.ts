@@ -2,7 +2,7 @@ import type { List, Task } from '../db/records';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { getStore } from './access';
 import { setSelectedDate } from './appDaySlice';
-import { setActiveFilter, setHighlightedTaskId } from './sessionSlice';
+import { setActiveFilter, setHighlightedTaskId, setViewMode } from './sessionSlice';
 import type { RootState } from './state';
 
 export function findLiveTask(state: RootState, taskId: string): Task | null {
@@ -33,4 +33,11 @@ export function revealRow(row: RowPlaceInStore): void {
   if (!showsUnder(nonPersistent.activeFilterId ?? LIST_FILTER_ALL.id, row.listId, lists.lists))
     store.dispatch(setActiveFilter(row.listId ?? LIST_FILTER_ALL.id));
   store.dispatch(setHighlightedTaskId(row.id));
+}
+
+/** The same for a task, also where the notes have taken the tasks' place. */
+export function revealTask(task: Task): void {
+  const store = getStore();
+  if (store?.getState().nonPersistent.viewMode === 'notes') store.dispatch(setViewMode('tasks'));
+  revealRow(task);
 }

@@ -244,6 +244,18 @@ test('more rows than a page holds arrive completely, also when one page breaks o
   await soon(() => expect(tasks()).toHaveLength(1100));
 });
 
+test('a full pull that broke off begins anew, so that what the service no longer has goes', async () => {
+  write(newId(), 'Not mine any more');
+  await signUp();
+  await syncAndRehydrate();
+  const nothing = { changes: [], cursor: 'later', hasMore: false };
+  await plan({ path: '/sync/pull', drop: true }, { path: '/sync/pull', status: 200, data: nothing });
+  await forceFullRepull();
+  expect(texts()).toEqual(['Not mine any more']);
+  await syncNow('both');
+  await soon(() => expect(texts()).toEqual([]));
+});
+
 test('an answer that arrives after the sign-out does not reach the next user', async () => {
   const [theirs, mine] = [newId(), newId()];
   await signUp();

@@ -10,6 +10,7 @@ import { resetAll, setActiveFilter } from '../store/sessionSlice';
 import { AuthManager } from './authManager';
 import type { forceSignOut } from './authSlice';
 import { followDailySummary, NO_DAILY_SUMMARY } from './dailySummary';
+import { deleteExports } from './exportFiles';
 import { rehydrateFromDatabase } from './rehydrate';
 
 const WIPE_RETRY_DELAYS_MS = [500, 2000];
@@ -86,6 +87,7 @@ async function clearTokens(): Promise<boolean> {
 export async function wipeLocalUserData(): Promise<void> {
   const store = getStore();
   await wipeWithAlarms(wipeDatabase);
+  await deleteExports();
   clearMemory();
   // Before the planner shows empty: what is written there must not look like the work of who is leaving.
   const isSignedOut = await clearTokens();
@@ -108,6 +110,7 @@ export function accountReachedPhone(meta: SyncMeta | null): boolean {
 }
 
 export function clearAccountState(): void {
+  void deleteExports();
   sharingSeam.call.clearSharing();
   notificationsSeam.call.clearNotifications();
   notificationsSeam.call.clearUnseenState();

@@ -3,7 +3,7 @@ import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { withDbTransaction } from '../db/queue';
 import { applyRemoteChange } from '../db/remoteMerge';
-import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
+import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
 import { type SyncPullPage, syncApi } from './syncApi';
 import {
@@ -90,15 +90,19 @@ export async function pullRemoteChanges(run: SyncRun): Promise<void> {
   const meta = await getSyncMeta();
   if (!meta) return;
   if (meta.clientId !== run.clientId) throw new SyncClientChanged();
+  const isDue = await isFullPullDue();
+  run.full ||= isDue;
   if (run.full) noteKnownCursor(meta.lastSyncedCursor);
   else checkExternalCursorAdvance(run, meta.lastSyncedCursor);
 
-  const fromTheBeginning = run.full && meta.lastSyncedCursor === null;
+  const start = isDue ? null : meta.lastSyncedCursor;
+  const fromTheBeginning = run.full && start === null;
   const seen = fromTheBeginning
     ? { task: new Set<string>(), note: new Set<string>(), bookmark: new Set<string>(), list: new Set<string>() }
     : null;
-  const { listsSeen, aborted } = await pullPages(run, meta.lastSyncedCursor, seen);
+  const { listsSeen, aborted } = await pullPages(run, start, seen);
   if (seen && !aborted) await dropUnsent(run, seen);
+  if (isDue) await setFullPullDue(false);
   if (!listsSeen) return;
   run.healsRan = true;
   try {

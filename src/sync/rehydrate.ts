@@ -1,6 +1,7 @@
 import type { setAttachments } from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { acceptWrites } from '../db/queue';
+import { changeLanguage } from '../i18n/i18n';
 import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
 import { setAllBookmarks } from '../store/bookmarksSlice';
@@ -47,6 +48,9 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedS
   if (data.schedule)
     dispatch(setScheduleOptions(keepUnchanged(before.schedule.scheduleOptions, data.schedule.scheduleOptions)));
   if (data.settings) {
+    // Chosen on another phone. The names of days must have changed before the screens draw the new settings.
+    const { language } = data.settings;
+    if (language !== before.settings.language) changeLanguage(language);
     dispatch(setAll(data.settings));
     followDailySummary(before.settings, getState().settings);
   }

@@ -164,7 +164,7 @@ class LiveChannel {
         break;
       case 'share_changed':
         console.info('[WS] share_changed, refetching sharing state + re-pull');
-        sharingSeam.call.refetchSharingState().catch(warn('[WS] share_changed refetch failed'));
+        sharingSeam.call.refetchChangedSharing().catch(warn('[WS] share_changed refetch failed'));
         sharingSeam.call.forceFullRepull().catch(warn('[WS] share_changed re-pull failed'));
         break;
       case 'notification':

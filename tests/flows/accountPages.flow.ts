@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { auth, button, look, PASSWORD, shown, showScreen, signUp } from './accounts';
 import { composer, openHome, startPhone, startServer } from './browser';
-
-const PASSWORD = 'correct horse battery';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -10,38 +9,18 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
-const showScreen = (page: Page, name: string) =>
-  page.evaluate((screen) => (globalThis as any).__tolvoTest.showScreen(screen), name);
-
-const auth = (page: Page) => page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().auth);
-
-async function signUp(username: string): Promise<Page> {
+async function openSettings(username: string): Promise<Page> {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
   const page = await openHome(phone, server.address);
-  await showScreen(page, 'Register');
-  await page.getByPlaceholder('Username').fill(username);
-  await page.getByPlaceholder('Email').fill(`${username}@example.com`);
-  await page.getByPlaceholder('Password (min 8 characters)').fill(PASSWORD);
-  await page.getByRole('button', { name: 'Create Account' }).tap();
-  await page.getByRole('button', { name: 'Share diagnostics' }).tap();
+  await signUp(page, username);
   await showScreen(page, 'Settings');
   return page;
 }
 
-/** What is said aloud stands in the page a second time. */
-const shown = (page: Page, text: string) => page.locator('#app').getByText(text).waitFor();
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-
-/** For a look at the pages: TOLVO_SHOTS names a folder. */
-const look = async (page: Page, name: string) => {
-  if (process.env.TOLVO_SHOTS) await page.screenshot({ path: `${process.env.TOLVO_SHOTS}/${name}.png` });
-};
-
 test('names are changed on the profile page, but not to one that is taken', async () => {
-  await signUp('bruno');
-  const page = await signUp('anna');
+  await openSettings('bruno');
+  const page = await openSettings('anna');
   await button(page, /^anna/).tap();
   const username = page.getByRole('textbox', { name: 'Username' });
   const save = button(page, 'Save changes');
@@ -71,7 +50,7 @@ test('names are changed on the profile page, but not to one that is taken', asyn
 });
 
 test('a password is changed only by who knows the current one', async () => {
-  const page = await signUp('carla');
+  const page = await openSettings('carla');
   await button(page, 'Change password').tap();
   const current = page.getByRole('textbox', { name: 'Current password' });
   const next = page.getByRole('textbox', { name: 'New password', exact: true });
@@ -105,7 +84,7 @@ test('a password is changed only by who knows the current one', async () => {
 });
 
 test('an account is deleted only with its password, and leaves an empty phone', async () => {
-  const page = await signUp('dora');
+  const page = await openSettings('dora');
   await button(page, 'Delete account').tap();
   const password = page.getByRole('textbox', { name: 'Current password' });
   const submit = button(page, 'Delete my account');
@@ -129,7 +108,7 @@ test('an account is deleted only with its password, and leaves an empty phone', 
 });
 
 test('feedback goes out with its pictures, and stays in the form while it cannot', async () => {
-  const page = await signUp('emil');
+  const page = await openSettings('emil');
   await button(page, 'Feedback & ideas').tap();
   const send = button(page, 'Send');
   const message = page.getByRole('textbox', { name: 'Message' });
@@ -162,7 +141,7 @@ test('feedback goes out with its pictures, and stays in the form while it cannot
 });
 
 test('a photo becomes the avatar, and goes again', async () => {
-  const page = await signUp('fausta');
+  const page = await openSettings('fausta');
   await button(page, /^fausta/).tap();
   const pick = async (name: string, buffer: Buffer) => {
     const chosen = page.waitForEvent('filechooser');
@@ -181,4 +160,46 @@ test('a photo becomes the avatar, and goes again', async () => {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).tap();
   await shown(page, 'Photo removed');
   expect((await auth(page)).user.avatarUrl).toBeFalsy();
+});
+
+/** A photo from a phone held upright: its left half, which is red, is meant to be the upper one. */
+async function photoOnItsSide(page: Page): Promise<Buffer> {
+  const encoded = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 400 });
+    const context = canvas.getContext('2d')!;
+    for (const [color, left] of [
+      ['red', 0],
+      ['blue', 200],
+    ] as const) {
+      context.fillStyle = color;
+      context.fillRect(left, 0, 200, 400);
+    }
+    return canvas.toDataURL('image/jpeg').split(',')[1];
+  });
+  const jpeg = Buffer.from(encoded, 'base64');
+  // One entry: the orientation, "turn right by 90 degrees".
+  const turned = Buffer.from(
+    'ffe10022457869660000' + '49492a0008000000' + '0100' + '120103000100000006000000' + '00000000',
+    'hex',
+  );
+  return Buffer.concat([jpeg.subarray(0, 2), turned, jpeg.subarray(2)]);
+}
+
+test('a photo that lies on its side becomes an upright avatar', async () => {
+  const page = await openSettings('gabija');
+  await button(page, /^gabija/).tap();
+  const chosen = page.waitForEvent('filechooser');
+  await button(page, 'Change photo').tap();
+  await (await chosen).setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer: await photoOnItsSide(page) });
+  await shown(page, 'Photo updated');
+  const picture = page.locator('#app img').first();
+  await picture.waitFor({ state: 'attached' });
+  const colors = () =>
+    picture.evaluate((image: HTMLImageElement) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 9, height: 9 });
+      const context = canvas.getContext('2d')!;
+      context.drawImage(image, 0, 0, 9, 9);
+      return [1, 7].map((y) => (context.getImageData(4, y, 1, 1).data[0] > 128 ? 'red' : 'blue'));
+    });
+  await expect.poll(colors).toEqual(['red', 'blue']);
 });

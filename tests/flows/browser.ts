@@ -33,16 +33,16 @@ export interface Phone {
 
 export const newProfile = () => mkdtempSync(join(tmpdir(), 'tolvo-profile-'));
 
-/** `args`: further ones for the browser, such as for its pretended cameras. */
+/** `args` are the browser's own, such as those for a pretended camera. */
 export async function startPhone(profile = newProfile(), args: string[] = []): Promise<Phone> {
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: process.env.TOLVO_CHROMIUM ?? '/usr/bin/chromium',
     chromiumSandbox: process.getuid?.() !== 0,
-    args,
     viewport: PHONE,
     hasTouch: true,
     locale: 'en-GB',
     timezoneId: 'Europe/Vilnius',
+    args,
   });
   context.on('weberror', (failure) => console.error('[page]', failure.error()));
   context.on('console', (message) => {

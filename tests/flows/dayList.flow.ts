@@ -8,10 +8,16 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
+/** A day's rows can be drawn in two ways; the second is chosen on the settings' debug page. */
+const LISTS = [
+  { list: 'the native list', isNative: true },
+  { list: 'rows of their own', isNative: false },
+];
+
 const TITLES = ['Pay the rent', 'Call the bank', 'Buy milk', 'Read www.example.com'];
 
 /** The home screen with tasks of today in the order of their titles, sorted by hand. */
-async function openDay(titles = TITLES): Promise<{ page: Page; finger: CDPSession }> {
+async function openDay(titles = TITLES, isNative = true): Promise<{ page: Page; finger: CDPSession }> {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
   const page = await phone.open(`${server.address}/?test`);
@@ -27,9 +33,16 @@ async function openDay(titles = TITLES): Promise<{ page: Page; finger: CDPSessio
     getStore().dispatch({ type: 'settings/completeOnboarding' });
     return stored();
   }, titles);
-  await page.reload();
-  await row(page, titles[2]).waitFor();
+  await reload(page, titles[2], isNative);
   return { page, finger: await phone.context.newCDPSession(page) };
+}
+
+async function reload(page: Page, title: string, isNative: boolean): Promise<void> {
+  await page.reload();
+  await row(page, title).waitFor();
+  if (isNative) return;
+  await page.evaluate(() => (globalThis as any).__tolvoTest.setNativeDayList(false));
+  await row(page, title).waitFor();
 }
 
 const row = (page: Page, name: string) => page.getByRole('listitem', { name });
@@ -69,16 +82,15 @@ async function drag(page: Page, finger: CDPSession, name: string, rows: number, 
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
-test('a dragged row is found at its new place after a reload', async () => {
-  const { page, finger } = await openDay();
+test.each(LISTS)('a dragged row is found at its new place after a reload, in $list', async ({ isNative }) => {
+  const { page, finger } = await openDay(TITLES, isNative);
   expect(await order(page)).toEqual(TITLES);
 
   await drag(page, finger, 'Buy milk', -2);
   const dropped = ['Buy milk', 'Pay the rent', 'Call the bank', 'Read www.example.com'];
   await expect.poll(() => order(page)).toEqual(dropped);
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
-  await page.reload();
-  await row(page, 'Buy milk').waitFor();
+  await reload(page, 'Buy milk', isNative);
   expect(await order(page)).toEqual(dropped);
 });
 
@@ -135,8 +147,8 @@ test('a touch that stops the gliding page completes nothing', async () => {
   await expect.poll(() => completed.count()).toBe(1);
 });
 
-test('a completed task folds away, and a second tap in time takes it back', async () => {
-  const { page } = await openDay();
+test.each(LISTS)('a completed task folds away, a second tap in time takes it back, in $list', async ({ isNative }) => {
+  const { page } = await openDay(TITLES, isNative);
   await page.evaluate(() =>
     (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setHideCompleted', payload: true }),
   );
@@ -152,28 +164,31 @@ test('a completed task folds away, and a second tap in time takes it back', asyn
   expect(await page.getByRole('button', { name: 'hide completed' }).getAttribute('aria-expanded')).toBe('true');
 });
 
-test('a day that is done is greeted, and again when its last task was taken back', async () => {
-  const titles = TITLES.slice(0, 3);
-  const { page } = await openDay(titles);
-  await page.evaluate(() =>
-    (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setHideCompleted', payload: true }),
-  );
-  for (const title of titles) {
-    await box(page, title).focus();
-    await page.keyboard.press('Space');
-  }
-  const greeting = page.getByRole('status', { name: 'all clear. 3 tasks done today' });
-  await greeting.waitFor();
+test.each(LISTS)(
+  'a done day is greeted, and again when its last task was taken back, in $list',
+  async ({ isNative }) => {
+    const titles = TITLES.slice(0, 3);
+    const { page } = await openDay(titles, isNative);
+    await page.evaluate(() =>
+      (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'settings/setHideCompleted', payload: true }),
+    );
+    for (const title of titles) {
+      await box(page, title).focus();
+      await page.keyboard.press('Space');
+    }
+    const greeting = page.getByRole('status', { name: 'all clear. 3 tasks done today' });
+    await greeting.waitFor();
 
-  await page.getByText('Undo').tap();
-  await row(page, titles[2]).waitFor();
-  await greeting.waitFor({ state: 'detached' });
-  await box(page, titles[2]).tap();
-  await greeting.waitFor();
-});
+    await page.getByText('Undo').tap();
+    await row(page, titles[2]).waitFor();
+    await greeting.waitFor({ state: 'detached' });
+    await box(page, titles[2]).tap();
+    await greeting.waitFor();
+  },
+);
 
-test('tasks that the user may only read stay as they are', async () => {
-  const { page, finger } = await openDay();
+test.each(LISTS)('tasks that the user may only read stay as they are, in $list', async ({ isNative }) => {
+  const { page, finger } = await openDay(TITLES, isNative);
   await page.evaluate(() => {
     const { dispatch, getState } = (globalThis as any).__tolvoTest.getStore();
     const share = { shareId: 's', memberId: 'm', resourceType: 'list', resourceId: getState().lists.lists[0].id };

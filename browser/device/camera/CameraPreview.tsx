@@ -46,6 +46,15 @@ function useLiveCamera({ device, isActive, zoom = 1, onError }: CameraPreviewPro
   return camera;
 }
 
+/** The same list for as long as the same things stand in it. */
+function useSameList<Item>(list: readonly Item[]): readonly Item[] {
+  const [kept, keep] = useState(list);
+  if (kept.length === list.length && kept.every((item, index) => item === list[index])) return kept;
+  keep(list);
+  return list;
+}
+
+const NONE: [] = [];
 const mirrors = (camera: LiveCamera) => camera.track.getSettings().facingMode !== 'environment';
 
 function showIn(video: HTMLVideoElement, camera: LiveCamera): () => void {
@@ -64,7 +73,9 @@ function showIn(video: HTMLVideoElement, camera: LiveCamera): () => void {
 }
 
 export function CameraPreview({ devices, ...props }: CameraPreviewProps & { devices: CameraDevices }) {
-  const { outputs, gestures, resizeMode = 'cover', onController } = props;
+  const { resizeMode = 'cover', onController } = props;
+  const outputs = useSameList(props.outputs);
+  const gestures = useSameList(props.gestures ?? NONE);
   const frame = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
   const camera = useLiveCamera(props, devices);
@@ -83,7 +94,7 @@ export function CameraPreview({ devices, ...props }: CameraPreviewProps & { devi
     onController?.(camera);
   }, [camera, onController]);
   useEffect(() => {
-    const parts = (gestures ?? []) as readonly PreviewTouches[];
+    const parts = gestures as readonly PreviewTouches[];
     return watchTouches(frame.current!, {
       tap: (x, y) => {
         const { videoWidth: width, videoHeight: height } = video.current!;

@@ -1,4 +1,4 @@
-import { type ComponentRef, useMemo, useRef, useState } from 'react';
+import { type ComponentRef, type ComponentType, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, { useAnimatedScrollHandler } from 'react-native-reanimated';
@@ -9,23 +9,18 @@ import type { DayRow, ItemRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
 import { expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
 import { scrollOffsetForIndex } from '../daylist/rowGeometry';
+import type { DayListRowsHandle, DayListRowsProps } from '../daylist/rowsBridge';
+import { StoredRows } from '../daylist/StoredRows';
 import { findLinks } from '../daylist/textLinks';
 import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { useAddedRowFlash, useArrivalShift, useGoingHome, useHighlightFlash, useRowsAway } from './bodyMotion';
 import { DayListChrome } from './dayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
-import {
-  type RowsHandle,
-  useAddedRowFlash,
-  useArrivalShift,
-  useGoingHome,
-  useHighlightFlash,
-  useRowsAway,
-} from './nativeBodyMotion';
 import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;
@@ -103,8 +98,12 @@ function rowCallbacks(page: { readonly current: Page }) {
   };
 }
 
-/** One day page, its rows drawn by the native list. */
-export function NativeDayListBody(props: PageProps) {
+interface DayPageBodyProps extends PageProps {
+  Rows: ComponentType<DayListRowsProps>;
+}
+
+/** One day page: its rows, what stands above, below and instead of them, and how it scrolls. */
+function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   const body = useRef<DayListBodyHandle | null>(null);
   const rowsRef = useRef<DayRow[]>([]);
   const homeRef = useRef<DayPageHomeHandle | null>(null);
@@ -114,7 +113,7 @@ export function NativeDayListBody(props: PageProps) {
 
   const pageRef = useRef<View>(null);
   const scroll = useRef<ScrollHandle>(null);
-  const list = useRef<RowsHandle>(null);
+  const list = useRef<DayListRowsHandle>(null);
   const latest = useRef(page);
   latest.current = page;
   const [callbacks] = useState(() => rowCallbacks(latest));
@@ -183,7 +182,7 @@ export function NativeDayListBody(props: PageProps) {
           refreshControl={page.refreshControl}
         >
           {page.listHeaderComponent}
-          <DayListRows
+          <Rows
             ref={list}
             rows={rows}
             viewKey={viewKey}
@@ -216,6 +215,16 @@ export function NativeDayListBody(props: PageProps) {
       <DayListChrome chrome={page.chrome} />
     </View>
   );
+}
+
+/** The list draws its rows from one text, as a native view does. */
+export function NativeDayListBody(props: PageProps) {
+  return <DayPageBody {...props} Rows={DayListRows} />;
+}
+
+/** Each row reads the store for itself. */
+export function RecyclingListBody(props: PageProps) {
+  return <DayPageBody {...props} Rows={StoredRows} />;
 }
 
 const styles = StyleSheet.create({

@@ -1,0 +1,48 @@
+import { encodeQR } from 'qr';
+
+/** What the page's script reads; it holds nothing that could end the element around it. */
+const dataOf = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c');
+
+/**
+ * Plays the other device of somebody who links one: shows a code, waits until a phone has answered, and tells whose
+ * account it was. It keeps no session.
+ */
+export function linkPage({ linkCode, secret }: { linkCode: string; secret: string }, api: string): string {
+  const picture = encodeQR(`tolvo://device-link?code=${linkCode}`, 'svg', { border: 2 });
+  return `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>Another device</title>
+<style>
+  body { font: 16px/1.5 system-ui, sans-serif; text-align: center; margin: 10vh auto; max-width: 24rem; padding: 0 1rem }
+  svg { width: 15rem; background: #fff }
+  code { font-size: 1.5rem; letter-spacing: .1em }
+</style>
+<h1>Another device</h1>
+<p>In Tolvo, open Settings, then “Link a device”, and scan this or type the code.</p>
+${picture}
+<p><code>${linkCode}</code></p>
+<p id="answer" role="status">Waiting for an answer…</p>
+<script type="module">
+  const link = ${dataOf({ linkCode, secret })};
+  const call = async (path, body) => {
+    const answer = await fetch(${dataOf(api)} + path, {
+      method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(body),
+    });
+    return answer.json();
+  };
+  const answer = document.querySelector('#answer');
+  for (;;) {
+    const { success, data, error } = await call('/auth/device-link/claim', link);
+    if (success && data.waiting) {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      continue;
+    }
+    answer.textContent = success ? 'Signed in as ' + data.user.email : error;
+    if (success) await call('/auth/logout', { refreshToken: data.refreshToken });
+    break;
+  }
+</script>
+</html>`;
+}

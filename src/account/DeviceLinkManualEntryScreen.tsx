@@ -1,0 +1,72 @@
+import { StackActions, useNavigation } from '@react-navigation/native';
+import { useState } from 'react';
+import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { FormButton, FormScroller, NO_OUTLINE } from '../ui/formParts';
+import { hapticImpact } from '../ui/haptics';
+import { useTheme } from '../ui/theme';
+import { FONTS, MAX_FONT_MULTIPLIER, mono, sans } from '../ui/typography';
+import { FormLink } from './FormPage';
+import { formatLinkCode, isWholeLinkCode } from './linkCodes';
+
+/** For a code that cannot be scanned. */
+export function DeviceLinkManualEntryScreen() {
+  const navigation = useNavigation();
+  const { colors } = useTheme();
+  const { top } = useSafeAreaInsets();
+  const [code, setCode] = useState('');
+  const isWhole = isWholeLinkCode(code);
+
+  const proceed = () => {
+    if (!isWhole) return;
+    hapticImpact('light');
+    navigation.dispatch(StackActions.replace('DeviceLink', { linkCode: code }));
+  };
+  return (
+    <FormScroller bottomOffset={90}>
+      <View style={{ height: top }} />
+      <Text role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.title, { color: colors.text }]}>
+        Enter link code
+      </Text>
+      <Text style={[styles.text, { color: colors.textDim }]}>
+        Type the 8-character code shown on your other device.
+      </Text>
+      <TextInput
+        aria-label="Link code"
+        placeholder="XXXX-XXXX"
+        placeholderTextColor={colors.textHint}
+        value={code}
+        onChangeText={(text) => setCode(formatLinkCode(text))}
+        onSubmitEditing={proceed}
+        submitBehavior="submit"
+        autoFocus
+        autoCapitalize="characters"
+        autoCorrect={false}
+        autoComplete="off"
+        spellCheck={false}
+        keyboardType="visible-password"
+        enterKeyHint="go"
+        cursorColor={colors.accent}
+        maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+        style={[styles.field, { color: colors.text, backgroundColor: colors.surface, borderColor: colors.border }]}
+      />
+      <FormButton primary busy={false} label="Continue" disabled={!isWhole} onPress={proceed} />
+      <FormLink label="Cancel" onPress={() => navigation.goBack()} />
+    </FormScroller>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { fontFamily: FONTS.display, fontSize: 26, textAlign: 'center' },
+  text: { ...sans(15), lineHeight: 21, textAlign: 'center', marginBottom: 8 },
+  field: {
+    ...mono(22, '600'),
+    height: 56,
+    borderRadius: 12,
+    borderWidth: 1,
+    paddingHorizontal: 16,
+    textAlign: 'center',
+    letterSpacing: 2,
+    ...NO_OUTLINE,
+  },
+});

@@ -1,0 +1,77 @@
+import { useSyncExternalStore } from 'react';
+import { device } from '../platform/device';
+
+// Records what the composer's fields and the keyboard did, for a developer who follows a fault on a phone. Off until the
+// debug menu turns it on; from then on it writes what it holds into a file that is pulled from the device. Nothing of it
+// is shown or sent, and none of its failures may disturb the typing.
+
+const MAX_ENTRIES = 900;
+const FLUSH_DELAY_MS = 700;
+const FILE_FOLDER = '/Library/Caches';
+const MAX_CALLERS = 10;
+
+let isOn = false;
+let isFlushPending = false;
+const listeners = new Set<() => void>();
+const ring: object[] = [];
+
+export const isFieldProbeOn = (): boolean => isOn;
+
+async function flush(): Promise<void> {
+  isFlushPending = false;
+  try {
+    const { getAppGroupPath, fsAttachmentsRoot, fsMkdirp, fsWriteFile } = device().utils;
+    const root = getAppGroupPath() || fsAttachmentsRoot();
+    if (!root) return;
+    await fsMkdirp(root + FILE_FOLDER);
+    const lines = ring.map((entry) => `${JSON.stringify(entry)}\n`);
+    await fsWriteFile(`${root}${FILE_FOLDER}/TolvoFieldHand.jsonl`, lines.join(''));
+  } catch {
+    // The next flush writes everything again.
+  }
+}
+
+/** The fields keep their order in the file. */
+export function noteFieldHand(kind: string, record: object): void {
+  if (!isOn) return;
+  ring.push({ at: Date.now(), e: kind, ...record });
+  if (ring.length > MAX_ENTRIES) ring.shift();
+  if (isFlushPending) return;
+  isFlushPending = true;
+  setTimeout(() => void flush(), FLUSH_DELAY_MS);
+}
+
+/** Who called the caller of this, innermost first. */
+function callPath(): string {
+  const frames = (new Error().stack ?? '').split('\n').slice(3, 3 + MAX_CALLERS);
+  return frames.map((frame) => frame.trim().replace(/\s*\(https?:[^)]*\)/, '')).join(' < ');
+}
+
+function noteDismissals(): void {
+  const { keyboard } = device();
+  if (!keyboard) return;
+  const { dismiss } = keyboard;
+  keyboard.dismiss = (...given) => {
+    noteFieldHand('dismiss', { by: callPath() });
+    return dismiss.apply(keyboard, given);
+  };
+}
+
+/** On until the process ends. */
+export function startFieldProbe(): void {
+  if (isOn) return;
+  isOn = true;
+  try {
+    noteDismissals();
+  } catch {
+    // The fields are recorded all the same.
+  }
+  for (const listener of [...listeners]) listener();
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export const useFieldProbe = (): boolean => useSyncExternalStore(subscribe, isFieldProbeOn);

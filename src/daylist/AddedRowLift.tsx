@@ -1,0 +1,155 @@
+import { memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, {
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import refs from '../store/refManager';
+import { LAYER } from '../ui/layers';
+import { CALENDAR_CLIP_HEIGHT, CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { sessionLive, sessionMotion } from '../ui/sessionMotion';
+import { expandedPageTop, rowBandTop } from './addedRowPlace';
+import { ROW_SURFACE_MARGIN } from './rowHitTest';
+import { TolvoDayRow, type TolvoDayRowProps } from './TolvoDayRow';
+
+/** A row that was added or moved, for a moment in which the page lies in the dark. */
+export interface AddedRowLiftRequest {
+  native: TolvoDayRowProps;
+  pageRef: RefObject<View | null>;
+  /** The page's scroll offset. */
+  scrollSV: SharedValue<number>;
+  /** The row's slot, below 0 while it is not on the page. */
+  slotSV: SharedValue<number>;
+  /** How strongly it flashes, 0 to 1. */
+  flashSV: SharedValue<number>;
+}
+
+interface AddedRowLiftProps {
+  calendarRef: RefObject<View | null>;
+  /** 0 unfolded, 1 folded. */
+  collapseProgress: SharedValue<number>;
+  /** 0 when nothing is darkened. */
+  scrimOpacity: SharedValue<number>;
+}
+
+interface LiftedRowProps extends AddedRowLiftProps {
+  request: AddedRowLiftRequest;
+  rootRef: RefObject<View | null>;
+  onDone(): void;
+}
+
+interface Box {
+  x: number;
+  y: number;
+  height: number;
+}
+
+const boxOf = (view: View | null) =>
+  new Promise<Box | null>((resolve) => {
+    if (!view) resolve(null);
+    else view.measureInWindow((x, y, _width, height) => resolve({ x, y, height }));
+  });
+
+function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpacity, onDone }: LiftedRowProps) {
+  const { native, pageRef, scrollSV, slotSV, flashSV } = request;
+  const expandedTop = useSharedValue(0);
+  const left = useSharedValue(0);
+  const isLive = useSharedValue(false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: One view is one lift, which is measured once.
+  useLayoutEffect(() => {
+    let isGone = false;
+    void Promise.all([boxOf(pageRef.current), boxOf(calendarRef.current), boxOf(rootRef.current)]).then(
+      ([page, calendar, root]) => {
+        if (isGone) return;
+        if (!page || !calendar || !root || scrimOpacity.get() <= 0) {
+          onDone();
+          return;
+        }
+        const place = { pageTop: page.y - root.y, calendarHeight: calendar.height, clipHeight: CALENDAR_CLIP_HEIGHT };
+        expandedTop.set(expandedPageTop(place));
+        left.set(page.x - root.x);
+        isLive.set(true);
+      },
+    );
+    return () => {
+      isGone = true;
+    };
+  }, []);
+
+  useAnimatedReaction(
+    () => isLive.get() && (scrimOpacity.get() <= 0 || sessionLive(sessionMotion)),
+    (hasEnded) => {
+      if (!hasEnded) return;
+      isLive.set(false);
+      scheduleOnRN(onDone);
+    },
+  );
+
+  const band = useAnimatedStyle(() => {
+    const shows = isLive.get() && scrimOpacity.get() > 0 && slotSV.get() >= 0;
+    const place = {
+      expandedTop: expandedTop.get(),
+      collapse: collapseProgress.get(),
+      collapseDistance: CALENDAR_COLLAPSE_DISTANCE,
+      headerOffset: FILTERS_HEIGHT,
+    };
+    return { opacity: shows ? 1 : 0, transform: [{ translateX: left.get() }, { translateY: rowBandTop(place) }] };
+  });
+  const row = useAnimatedStyle(() => ({
+    transform: [{ translateY: slotSV.get() * ROW_HEIGHT - scrollSV.get() }],
+  }));
+  const flash = useAnimatedStyle(() => ({ opacity: flashSV.get() }));
+  return (
+    <Animated.View style={[styles.band, band]}>
+      <Animated.View style={[styles.row, { backgroundColor: native.pageColor }, row]}>
+        <Animated.View style={[styles.flash, { backgroundColor: native.flashColor }, flash]} />
+        <TolvoDayRow {...native} />
+      </Animated.View>
+    </Animated.View>
+  );
+}
+
+/** While the screen is still dark from what was written, it shows the row that came of it in full light. */
+export const AddedRowLift = memo(function AddedRowLift(props: AddedRowLiftProps) {
+  const rootRef = useRef<View>(null);
+  const [lift, setLift] = useState<{ request: AddedRowLiftRequest; nonce: number } | null>(null);
+  useEffect(() => {
+    let nonce = 0;
+    const liftAddedRow = (request: AddedRowLiftRequest) => setLift({ request, nonce: ++nonce });
+    refs.liftAddedRow = liftAddedRow;
+    return () => {
+      if (refs.liftAddedRow === liftAddedRow) refs.liftAddedRow = null;
+    };
+  }, []);
+  return (
+    <View ref={rootRef} style={styles.root}>
+      {lift && (
+        <LiftedRow
+          key={lift.nonce}
+          {...props}
+          request={lift.request}
+          rootRef={rootRef}
+          onDone={() => setLift((current) => (current?.nonce === lift.nonce ? null : current))}
+        />
+      )}
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  root: { ...StyleSheet.absoluteFill, zIndex: LAYER.scrim, pointerEvents: 'none' },
+  band: { width: '100%', height: '100%', overflow: 'hidden' },
+  row: { position: 'absolute', top: 0, left: 0, right: 0, height: ROW_HEIGHT },
+  flash: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    left: ROW_SURFACE_MARGIN,
+    right: ROW_SURFACE_MARGIN,
+    borderRadius: ROW_HEIGHT / 2,
+  },
+});

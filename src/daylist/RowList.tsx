@@ -1,0 +1,282 @@
+import {
+  type ComponentType,
+  type Ref,
+  startTransition,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, {
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedStyle,
+  useSharedValue,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { monotonicNow } from '../lib/clock';
+import { device } from '../platform/device';
+import type { Surface } from '../platform/listSurface';
+import { ROW_HEIGHT } from '../ui/metrics';
+import type { RowCellProps } from './RowCell';
+import { PressTint, RowFlash } from './RowFlash';
+import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalAt } from './rowArrivals';
+import { LEAVE_FADE_MS } from './rowMetrics';
+import { RowStage, type StagedRow, type StageModel } from './rowStage';
+import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
+import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
+import { extraStyle } from './styleExtras';
+import { type RowSettingInputs, useRowSetting } from './useRowSetting';
+
+export interface DayListCommands {
+  /** Drops the touch in progress. */
+  cancelTouches(): void;
+  flashRow(id: string, pulses: number): void;
+  /** Fades out the rows in view that a sync is about to take away; null when none does. */
+  leaveAhead(removed: ReadonlySet<string>): ReturnType<LeavePlayer['fade']>;
+  /** Shows those of them again that stay after all. */
+  takeBack(): void;
+}
+
+/** What a list takes beside its rows. */
+export interface RowListSettings extends RowSettingInputs, RowEvents {
+  ref?: Ref<DayListCommands>;
+  /** The row being edited when it is on this page, else empty. */
+  editingId: SharedValue<string>;
+  tapCompletes: 'checkbox' | 'surface';
+  reduceMotion: boolean;
+  /** What the chrome covers of the page. */
+  topInset: number;
+  bottomInset: number;
+  onVisibleRange(range: RowRange): void;
+  onModelApplied(report: { v: number; ms: number; pool: number; configured: number }): void;
+}
+
+interface RowListProps<Row extends StagedRow> extends RowListSettings {
+  model: StageModel<Row>;
+  /** Draws a row at its place. */
+  Cell: ComponentType<Omit<RowCellProps, 'row'> & { row: Row }>;
+}
+
+/** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
+const REST_MS = 600;
+/** What the last page that was swiped in had in view: the next one draws just as much. */
+let rowsInView = FIRST_ROWS;
+
+interface Flash {
+  key: number;
+  id: string;
+  pulses: number;
+}
+
+/** The row being edited, drawn anew only where it changes. */
+function useEditingId(editingId: SharedValue<string>): string {
+  const [id, setId] = useState('');
+  useAnimatedReaction(
+    () => editingId.get(),
+    (current, previous) => {
+      if (current !== previous) scheduleOnRN(setId, current);
+    },
+  );
+  return id;
+}
+
+function usePressFeedback(): PressFeedback {
+  const tint = useSharedValue(0);
+  const tintY = useSharedValue(0);
+  const toggle = useSharedValue(0);
+  return useMemo(() => ({ tint, tintY, toggle }), [tint, tintY, toggle]);
+}
+
+/** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
+function createList<Row extends StagedRow>(feedback: PressFeedback, settings: () => TouchSettings) {
+  const stage = new RowStage<Row>();
+  let surface: Surface | null = null;
+  const touches = createRowTouches(stage, feedback, () => surface, settings);
+  stage.keepInView = (before, after) => {
+    const scroll = surface?.scroll();
+    if (!scroll) return 0;
+    const covered = settings().topInset - scroll.top;
+    const distance = arrivalScrollShift({
+      ...{ before, after, rowHeight: ROW_HEIGHT, changed: syncArrivalAt()?.ids },
+      ...{ offset: scroll.offset + covered, maxOffset: scroll.range + covered },
+    });
+    if (distance) surface?.scrollTo(scroll.offset + distance, false);
+    return distance;
+  };
+  return {
+    stage,
+    touches,
+    scroll: () => surface?.scroll() ?? null,
+    /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
+    reveal: (offset: number) => {
+      requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
+    },
+    attach(view: View, onScroll: () => void): () => void {
+      surface = device().listSurfaces?.attach(view, { ...touches, onScroll }) ?? null;
+      onScroll();
+      return () => {
+        touches.cancel();
+        stage.close();
+        surface?.remove();
+        surface = null;
+      };
+    },
+  };
+}
+
+/** All rows of a day in one view, which places them, moves them and handles its own touches. */
+export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
+  const { ref, model, Cell, palette, active, reduceMotion } = props;
+  const view = useRef<View>(null);
+  const editingId = useEditingId(props.editingId);
+  const feedback = usePressFeedback();
+  const latest = useRef({ ...props, editingId });
+  // The first model is there with the first drawing: a page that is swiped in needs no second one.
+  const [{ list, ...first }] = useState(() => {
+    const created = createList<Row>(feedback, () => latest.current);
+    created.stage.isActive = false;
+    return { list: created, model, configured: created.stage.take(model) };
+  });
+  const firstModel = useRef<{ model: StageModel<Row>; configured: number } | null>(first);
+  const { stage, touches } = list;
+  const { rows, ruledId, liftedId } = useSyncExternalStore(stage.subscribe, stage.read, stage.read);
+  const setting = useRowSetting(
+    props,
+    feedback.toggle,
+    rows.some(({ row }) => row.nw),
+  );
+  const [flashes, setFlashes] = useState<Flash[]>([]);
+  const [drawnRange, setDrawnRange] = useState(rowsInView);
+  const shown = useRef<RowRange | null>(null);
+
+  useLayoutEffect(() => {
+    latest.current = { ...props, editingId };
+  });
+
+  const hasMargin = useRef(false);
+  const [followScroll] = useState(() => () => {
+    const scroll = list.scroll();
+    if (!scroll) return;
+    hasMargin.current ||= scroll.offset > 0;
+    const isScrollable = latest.current.active && hasMargin.current;
+    const around = windowAround(scroll, isScrollable);
+    if (!isScrollable && !scroll.offset) rowsInView = around;
+    setDrawnRange((current) => (sameRange(current, around) ? current : around));
+
+    const count = stage.read().rows.filter(({ isLeaving }) => !isLeaving).length;
+    const visible = visibleRange(scroll, count);
+    if (shown.current && sameRange(shown.current, visible)) return;
+    shown.current = visible;
+    latest.current.onVisibleRange(visible);
+  });
+  useEffect(() => {
+    if (!active) return;
+    const timer = setTimeout(() => {
+      hasMargin.current = true;
+      startTransition(followScroll);
+    }, REST_MS);
+    return () => {
+      clearTimeout(timer);
+      hasMargin.current = false;
+    };
+  }, [active, followScroll]);
+  useLayoutEffect(() => (view.current ? list.attach(view.current, followScroll) : undefined), [list, followScroll]);
+
+  useLayoutEffect(() => {
+    stage.isActive = active;
+    stage.reduceMotion = reduceMotion;
+  }, [stage, active, reduceMotion]);
+
+  useLayoutEffect(() => {
+    const startedAt = monotonicNow();
+    const taken = firstModel.current;
+    firstModel.current = null;
+    const configured = taken?.model === model ? taken.configured : stage.take(model);
+    if (model.reveal !== undefined) list.reveal(model.reveal);
+    followScroll();
+    latest.current.onModelApplied({
+      v: model.v,
+      ms: monotonicNow() - startedAt,
+      pool: stage.read().rows.length,
+      configured,
+    });
+  }, [model, stage, list, followScroll]);
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      cancelTouches: touches.cancel,
+      flashRow(id, pulses) {
+        if (!stage.find(id)) return;
+        setFlashes((current) => [
+          ...current.filter((flash) => flash.id !== id),
+          { id, pulses, key: (current.at(-1)?.key ?? 0) + 1 },
+        ]);
+      },
+      leaveAhead(removed) {
+        const scroll = list.scroll();
+        if (!scroll) return null;
+        const { offset, viewport, top: headerOffset } = scroll;
+        const ids = leavingRowsOnScreen({
+          ...{ rows: stage.read().rows.map(({ row }) => row), removed },
+          ...{ offset, viewport, headerOffset, rowHeight: ROW_HEIGHT },
+        });
+        return stage.fadeAhead(new Set(ids)) ? { ids, ms: LEAVE_FADE_MS } : null;
+      },
+      takeBack: () => stage.takeBack(),
+    }),
+    [list, stage, touches],
+  );
+
+  // An animated style follows the values that it names itself.
+  const { height } = stage;
+  const size = useAnimatedStyle(() => ({ height: height.get() }));
+  const isClosing = rows.some(({ isLeaving }) => isLeaving);
+  return (
+    <Animated.View style={size}>
+      <View ref={view} role="list" style={[styles.list, isClosing && styles.closing]}>
+        {rows
+          .filter((drawn) => isInWindow(drawn, drawnRange))
+          .map(({ row, completed, motion, isLeaving }) => (
+            <Cell
+              key={row.id}
+              row={row}
+              completed={completed}
+              motion={motion}
+              setting={setting}
+              editing={row.id === editingId}
+              isLifted={row.id === liftedId}
+              isLeaving={isLeaving}
+              isRuled={row.id === ruledId}
+            />
+          ))}
+        <PressTint tint={feedback.tint} y={feedback.tintY} color={palette.pressTintColor} />
+        {flashes.map(({ key, id, pulses }) => {
+          const motion = stage.find(id)?.motion;
+          return (
+            motion && (
+              <RowFlash
+                key={key}
+                motion={motion}
+                pulses={pulses}
+                color={palette.flashColor}
+                onEnd={() => setFlashes((current) => current.filter((flash) => flash.key !== key))}
+              />
+            )
+          );
+        })}
+      </View>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1, userSelect: 'none' },
+  /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
+  closing: extraStyle({ overflow: 'clip' }),
+});

@@ -1,0 +1,86 @@
+import { memo, useEffect, useMemo, useSyncExternalStore } from 'react';
+import { useSelector } from 'react-redux';
+import { selectAttachmentsForTask } from '../attachments/attachmentsSlice';
+import { peekAvatar, rowMediaVersion, subscribeRowMedia } from '../attachments/rowMedia';
+import { useOverdueAge } from '../notifications/ageClock';
+import type { RootState } from '../store/state';
+import type { DayRow } from './dayRow';
+import { RowCell, type RowCellProps } from './RowCell';
+import { RowList } from './RowList';
+import { setSyncLeave } from './rowArrivals';
+import { rowThumbOf } from './rowAttachments';
+import type { RowEnv } from './rowFragments';
+import { formatRow, modelEnvelope, type RowFragment, rowKind } from './rowModel';
+import type { StagedRow, StageModel } from './rowStage';
+import { type DayListRowsProps, useRowsBridge } from './rowsBridge';
+import { type ModelInputs, useModelChange, useUnknownPeople } from './useDayListModel';
+
+/** A stored row as the list keeps it. What it shows beside its record it reads itself. */
+interface StoredRow extends StagedRow {
+  item: DayRow;
+  env: RowEnv;
+}
+
+const known = new WeakMap<DayRow, StoredRow>();
+let lastSerial = 0;
+
+/** The same record gives the same row while nothing that the list needs of it has changed. */
+function storedRow(item: DayRow, env: RowEnv, isNew: boolean): StoredRow {
+  const before = known.get(item);
+  if (before?.env === env && !!before.nw === isNew) return before;
+  const row: StoredRow = { id: item.id, k: rowKind(item), r: ++lastSerial, item, env, nw: isNew };
+  if (item.completed) row.c = 1;
+  if (item.pinned) row.p = 1;
+  if (item._kind === 'task' && env.isViewer(item)) row.ro = 1;
+  if (item._kind !== 'completedToggle' && item._kind !== 'allClear' && env.canReorder(item)) row.dr = 1;
+  known.set(item, row);
+  return row;
+}
+
+function useStoredModel(inputs: ModelInputs): StageModel<StoredRow> {
+  const { rows, shownRows, viewKey, completedShown, hiddenIds, revealTo, ack, newRowIds, env } = inputs;
+  const changeNow = useModelChange(inputs);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: The change consists of listed values.
+  return useMemo(
+    () => ({
+      ...modelEnvelope(shownRows, changeNow()),
+      rows: shownRows.map((row) => storedRow(row, env, newRowIds.has(row.id))),
+    }),
+    [shownRows, rows, viewKey, completedShown, hiddenIds, revealTo, ack, env, newRowIds],
+  );
+}
+
+/** What the row shows: its record, its attachments, and how long it has been overdue. */
+function useRowFragment({ item, env, nw }: StoredRow): RowFragment {
+  const attachments = useSelector((state: RootState) => selectAttachmentsForTask(state, item.id));
+  const mediaVersion = useSyncExternalStore(subscribeRowMedia, rowMediaVersion, rowMediaVersion);
+  useOverdueAge(item._kind === 'task' ? item : null, env.todayDate);
+  const onUnknownAssignee = useUnknownPeople();
+  return formatRow(item, env, {
+    isNew: () => !!nw,
+    attachmentsOf: () => attachments,
+    thumbOf: rowThumbOf,
+    avatarOf: peekAvatar,
+    mediaVersion,
+    onUnknownAssignee,
+    nowMs: Date.now(),
+  }).fragment;
+}
+
+const StoredCell = memo(function StoredCell({ row, ...cell }: Omit<RowCellProps, 'row'> & { row: StoredRow }) {
+  return <RowCell {...cell} row={useRowFragment(row)} />;
+});
+
+/** The rows of a day page, each of which reads the store for itself. */
+export const StoredRows = memo(function StoredRows(props: DayListRowsProps) {
+  const { isActive } = props;
+  const { view, frame, settings } = useRowsBridge(props);
+  useEffect(() => {
+    if (!isActive) return;
+    return setSyncLeave({
+      fade: (removed) => view.current?.leaveAhead(removed) ?? null,
+      unfade: () => view.current?.takeBack(),
+    });
+  }, [isActive, view]);
+  return <RowList {...settings} model={useStoredModel(frame)} Cell={StoredCell} />;
+});

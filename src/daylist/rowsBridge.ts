@@ -1,0 +1,216 @@
+import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useWindowDimensions } from 'react-native';
+import { useDerivedValue } from 'react-native-reanimated';
+import { useSelector } from 'react-redux';
+import { peekAvatar } from '../attachments/rowMedia';
+import { EMPTY_ROW_IDS } from '../notifications/unseenVisits';
+import { useUserResolver } from '../sharing/userResolver';
+import { getState } from '../store/access';
+import { selectActiveSortMode } from '../store/listsSlice';
+import type { RootState } from '../store/state';
+import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
+import { useTheme } from '../ui/theme';
+import { useReduceMotion } from '../ui/useReduceMotion';
+import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
+import type { DayRow } from './dayRow';
+import { openRowAttachment } from './openRowAttachment';
+import type { DayListCommands, RowListSettings } from './RowList';
+import { listRowAttachments, rowThumbOf } from './rowAttachments';
+import { rowEnvFor } from './rowEnv';
+import type { RowEnv } from './rowFragments';
+import { buildRow, rowKind } from './rowModel';
+import { rowPaletteFor } from './rowPalette';
+import type { RowRange } from './rowWindow';
+import type { TolvoDayRowProps } from './TolvoDayRow';
+import { type ModelInputs, useEditedRows } from './useDayListModel';
+
+/** Before the list has said what is in view. */
+const FIRST_RANGE: RowRange = { first: 0, last: 12 };
+/** Attachments are asked for this far beyond the rows in view. */
+const LISTING_MARGIN = 4;
+const REPORTS_MAX = 400;
+const REPORTS_DROPPED = 200;
+
+interface ModelReport {
+  v: number;
+  ms: number;
+  pool: number;
+  configured: number;
+  at: number;
+}
+
+/** Kept for a look with a debugger; nothing in the app reads it. */
+export function onModelApplied({ v, ms, pool, configured }: Omit<ModelReport, 'at'>): void {
+  const root = globalThis as { __dayListSpike?: { applied: ModelReport[] } };
+  root.__dayListSpike ??= { applied: [] };
+  const { applied } = root.__dayListSpike;
+  applied.push({ v, ms: Math.round(ms * 100) / 100, pool, configured, at: Date.now() });
+  if (applied.length > REPORTS_MAX) applied.splice(0, REPORTS_DROPPED);
+}
+
+/** The row being edited as its own page shows it; empty on every other page. */
+export function shownEditingIdFor(id: string | null, pageIds: Readonly<Record<string, true>>): string {
+  'worklet';
+  return id !== null && pageIds[id] ? String(id) : '';
+}
+
+export interface DayListRowsHandle {
+  flashRow(id: string, pulses: number): void;
+  /** What draws the row a second time, elsewhere; null when it is not on the page. */
+  rowProps(id: string): TolvoDayRowProps | null;
+}
+
+export interface DayListRowsProps {
+  ref?: Ref<DayListRowsHandle>;
+  /** The page's rows, without the all-clear row. */
+  rows: readonly DayRow[];
+  viewKey?: string;
+  completedShown?: boolean;
+  hiddenIds?: ReadonlySet<string>;
+  revealTo?: number | null;
+  newRowIds: ReadonlySet<string>;
+  isActive?: boolean;
+  manualSort?: boolean;
+  editOnTap?: boolean;
+  /** A composer or edit session is open. */
+  sessionLive?: boolean;
+  topInset?: number;
+  bottomInset?: number;
+  onRowTap(id: string, region: string, linkIndex: number): void;
+  onRowLongPress(id: string): void;
+  onToggleComplete(id: string, completed: boolean): void;
+  onDragStart(id: string): void;
+  onReorder(order: readonly string[], movedId: string): void;
+}
+
+function useRowEnv(): RowEnv {
+  const { i18n } = useTranslation();
+  return rowEnvFor({
+    // The hook's own function is another one on every page.
+    t: i18n.t as RowEnv['t'],
+    language: i18n.language,
+    todayDate: useSelector((state: RootState) => state.app.todayDate),
+    theme: useTheme(),
+    lists: useSelector((state: RootState) => state.lists.lists),
+    roleByResourceId: useSelector((state: RootState) => state.sharing.roleByResourceId),
+    sharedWithMe: useSelector((state: RootState) => state.sharing.sharedWithMe),
+    userOf: useUserResolver(),
+  });
+}
+
+/** Opens what the chip of a task stands for. */
+function openChip(taskId: string, box: { x: number; y: number; width: number; height: number }, pageColor: string) {
+  const attachments = getState().attachments.byTaskId[taskId] ?? [];
+  const shown = attachments.at(-1);
+  openRowAttachment({ taskId, attachments, box, thumbUri: shown ? rowThumbOf(taskId, shown) : null, pageColor });
+}
+
+/** What a row shows beside its record, as the device has it at this moment. */
+const sourcesNow = () => {
+  const { byTaskId } = getState().attachments;
+  return {
+    attachmentsOf: (taskId: string) => byTaskId[taskId] ?? [],
+    thumbOf: rowThumbOf,
+    avatarOf: peekAvatar,
+    onUnknownAssignee() {},
+    nowMs: Date.now(),
+  };
+};
+
+/** Between a day page and the list of its rows: what the list is drawn with, and how it reaches the page. */
+export function useRowsBridge(props: DayListRowsProps) {
+  const { ref, rows, viewKey = '', completedShown = false, hiddenIds = EMPTY_ROW_IDS, revealTo = null } = props;
+  const { newRowIds, isActive = true, editOnTap = false, sessionLive = false, topInset = 0, bottomInset = 0 } = props;
+  const activeSortMode = useSelector(selectActiveSortMode);
+  const dragEnabled = props.manualSort ?? activeSortMode === 'manual';
+  const trailingBadge = useSelector((state: RootState) => showsTrailingBadge(state.settings));
+  const trailingFill = useSelector((state: RootState) => showsTrailingFill(state.settings));
+  const { fontScale } = useWindowDimensions();
+  const reduceMotion = useReduceMotion();
+  const theme = useTheme();
+  const palette = useMemo(() => rowPaletteFor(theme), [theme]);
+  const env = useRowEnv();
+
+  const view = useRef<DayListCommands>(null);
+  const [ack, setAck] = useState(0);
+  const shownRows = useEditedRows(rows);
+  const pageIds = useMemo(() => Object.fromEntries(rows.map(({ id }) => [id, true as const])), [rows]);
+  const editingId = useDerivedValue(() => shownEditingIdFor(currentlyEditingTaskIdSV.get(), pageIds), [pageIds]);
+
+  const range = useRef(FIRST_RANGE);
+  const latest = useRef({ ...props, pageColor: theme.colors.background });
+  useLayoutEffect(() => {
+    latest.current = { ...props, pageColor: theme.colors.background };
+  });
+
+  const [events] = useState(() => {
+    /** The page has answered by the time that the next model is built, also when it refused or failed. */
+    const answer = (seq: number, handle: () => void) => {
+      try {
+        handle();
+      } finally {
+        setAck((highest) => Math.max(highest, seq));
+      }
+    };
+    const listInView = () => {
+      const { first, last } = range.current;
+      if (first < 0) return;
+      const near = latest.current.rows.slice(Math.max(0, first - LISTING_MARGIN), last + LISTING_MARGIN + 1);
+      listRowAttachments(near.filter((row) => rowKind(row) === 'task').map(({ id }) => id));
+    };
+    return {
+      listInView,
+      list: {
+        onRowTap: ({ id, region, linkIndex }) => latest.current.onRowTap(id, region, linkIndex),
+        onRowLongPress: ({ id }) => latest.current.onRowLongPress(id),
+        onToggleComplete: ({ id, completed, seq }) => answer(seq, () => latest.current.onToggleComplete(id, completed)),
+        onAttachmentPress: ({ id, ...box }) => openChip(id, box, latest.current.pageColor),
+        onDragStart: ({ id }) => latest.current.onDragStart(id),
+        onReorder: ({ order, movedId, seq }) => answer(seq, () => latest.current.onReorder(order, movedId)),
+        onModelApplied,
+        onVisibleRange: (next) => {
+          range.current = next;
+          listInView();
+        },
+      } satisfies Partial<RowListSettings>,
+    };
+  });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: New rows in view are asked about too.
+  useEffect(events.listInView, [events, rows]);
+  useEffect(() => {
+    if (sessionLive) view.current?.cancelTouches();
+  }, [sessionLive]);
+
+  const look = { fontScale, dragEnabled, trailingBadge, trailingFill };
+  useImperativeHandle(ref, () => ({
+    flashRow: (id, pulses) => {
+      if (id) view.current?.flashRow(id, pulses);
+    },
+    rowProps: (id) => {
+      const row = shownRows.find((shown) => shown.id === id);
+      if (!row) return null;
+      const fragment = buildRow(row, env, { ...sourcesNow(), isNew: (rowId) => newRowIds.has(rowId) });
+      return { row: JSON.stringify(fragment), editing: false, ...look, ...palette };
+    },
+  }));
+
+  const frame: ModelInputs = {
+    ...{ rows, shownRows, viewKey, completedShown, hiddenIds, revealTo, ack },
+    ...{ newRowIds, env },
+  };
+  const settings: RowListSettings = {
+    ref: view,
+    ...look,
+    palette,
+    editingId,
+    tapCompletes: editOnTap ? 'checkbox' : 'surface',
+    active: isActive,
+    reduceMotion,
+    topInset,
+    bottomInset,
+    ...events.list,
+  };
+  return { view, frame, settings };
+}

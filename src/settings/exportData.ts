@@ -1,0 +1,71 @@
+import { countUnsyncedChanges } from '../db/changeLog';
+import i18n from '../i18n/i18n';
+import { getTodayString } from '../lib/dates';
+import { device } from '../platform/device';
+import { NO_APP_FOR_TYPE } from '../platform/documents';
+import { exportAccount } from '../sync/accountApi';
+import { ApiError } from '../sync/apiError';
+import { AuthManager } from '../sync/authManager';
+import { deleteExports, exportPath } from '../sync/exportFiles';
+import { syncNow } from '../sync/syncEngine';
+import { toast } from '../ui/toast';
+
+/** The service makes the export, so it has to know of everything first. Without a connection the export fails anyway. */
+async function sendWhatWaits(): Promise<void> {
+  if (await countUnsyncedChanges()) await syncNow('push');
+}
+
+/** The name of the written file; null when there is none to show. */
+async function writeExport(): Promise<string | null> {
+  const accountId = await AuthManager.accountId();
+  await sendWhatWaits();
+  const data = await exportAccount();
+  if (data == null) throw new Error('The service sent no export');
+  const name = `${i18n.t('exportData.filenamePrefix')}-${getTodayString()}.json`;
+  await deleteExports();
+  if (!(await device().utils.fsWriteFile(exportPath(name), JSON.stringify(data, null, 2)))) {
+    toast.error(i18n.t('exportData.failed'));
+    return null;
+  }
+  if ((await AuthManager.accountId()) === accountId) return name;
+  // Signed out meanwhile.
+  await deleteExports();
+  return null;
+}
+
+function tellFailure(error: unknown): void {
+  if (error instanceof ApiError) {
+    const { status, code, requestId, message } = error;
+    console.info('[exportData] failed', `status=${status} code=${code} requestId=${requestId}`);
+    toast.error(message || i18n.t('exportData.failed'));
+    return;
+  }
+  console.info('[exportData] failed', error);
+  toast.error(i18n.t('exportData.failed'));
+}
+
+async function show(name: string): Promise<void> {
+  const { documents } = device();
+  const file = { uri: `file://${exportPath(name)}`, title: name };
+  try {
+    await documents.show({ ...file, mimeType: 'application/json' }).catch((error) => {
+      if (error?.code !== NO_APP_FOR_TYPE) throw error;
+      return documents.show({ ...file, mimeType: '*/*' });
+    });
+  } catch (error) {
+    console.warn('[exportData] the viewer failed', error);
+    toast.error(i18n.t('exportData.shareFailed'));
+  }
+}
+
+/** Writes all that the service holds of the account into one file and shows it. Never fails: the user is told. */
+export async function exportData(): Promise<void> {
+  let name: string | null;
+  try {
+    name = await writeExport();
+  } catch (error) {
+    tellFailure(error);
+    return;
+  }
+  if (name) await show(name);
+}

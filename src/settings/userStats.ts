@@ -1,0 +1,97 @@
+import { parseUtcMillis } from '../db/values';
+import { formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
+import { device } from '../platform/device';
+import { api } from '../sync/apiClient';
+import { complete, isRecord } from '../sync/completeAnswer';
+
+export interface DayCount {
+  /** A day key. */
+  date: string;
+  count: number;
+}
+
+interface FileCount {
+  count: number;
+  bytes: number;
+}
+
+/** The account's figures as the service counts them. */
+export interface UserStats {
+  tasks: {
+    created: number;
+    completed: number;
+    completionRate: number;
+    open: number;
+    pinned: number;
+    trashed: number;
+  };
+  activity: {
+    /** Oldest day first. */
+    heatmap?: DayCount[];
+    currentStreak: number;
+    longestStreak: number;
+    busiestDay?: DayCount | null;
+  };
+  notes: { total: number; archived: number; trashed: number };
+  bookmarks: { total: number; trashed: number };
+  lists: { total: number; trashed: number };
+  storage: {
+    totalBytes: number;
+    fileCount: number;
+    images: FileCount;
+    files: FileCount;
+    largest?: { fileName: string; bytes: number } | null;
+  };
+  devices: { total: number; platforms: Array<{ platform: string; count: number }> };
+  memberSince: string;
+  daysActive: number;
+}
+
+function timeZoneQuery(): string {
+  try {
+    const zone = device().locale.timeZone();
+    return zone ? `?timezone=${encodeURIComponent(zone)}` : '';
+  } catch {
+    // The service then counts days in its own.
+    return '';
+  }
+}
+
+const GROUPS = ['tasks', 'activity', 'notes', 'bookmarks', 'lists', 'storage', 'devices'];
+
+export async function getUserStats(): Promise<UserStats> {
+  const { data } = await api.get<UserStats>(`/stats${timeZoneQuery()}`);
+  return complete(data, (stats) => {
+    const { storage, devices } = stats as { storage?: UserStats['storage']; devices?: UserStats['devices'] };
+    return (
+      GROUPS.every((group) => isRecord(stats[group])) &&
+      isRecord(storage?.images) &&
+      isRecord(storage.files) &&
+      Array.isArray(devices?.platforms)
+    );
+  });
+}
+
+const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
+
+export function sizeText(bytes: number | null | undefined): string {
+  if (!bytes || bytes < 0) return '0 B';
+  const exponent = Math.min(UNITS.length - 1, Math.floor(Math.log(bytes) / Math.log(1024)));
+  const value = bytes / 1024 ** exponent;
+  return `${value.toFixed(exponent < 2 || value >= 100 ? 0 : 1)} ${UNITS[exponent]}`;
+}
+
+/** A key that names no day stands for itself. */
+export function formatDayLabel(dayKey: string): string {
+  const day = fromMarkingFormat(dayKey).getTime();
+  return Number.isNaN(day) ? dayKey : formatShortMonthDay(day);
+}
+
+/** A text that holds no time stands for itself. */
+export function formatMonthYear(timestamp: string, language: string): string {
+  try {
+    return new Intl.DateTimeFormat(language, { month: 'long', year: 'numeric' }).format(parseUtcMillis(timestamp));
+  } catch {
+    return timestamp;
+  }
+}

@@ -1,0 +1,57 @@
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useTheme } from '../ui/theme';
+import { mono, TRACKING } from '../ui/typography';
+import { FaceLines, PersonFace } from './FaceLines';
+import { contactKey } from './inviteContacts';
+import { displayLabel, displaySecondary } from './people';
+import type { PersonHit } from './sharesApi';
+
+const SCROLLED_HEIGHT = 280;
+
+interface ResultSectionProps {
+  title: string;
+  people: readonly PersonHit[];
+  /** Long lists scroll in a room of their own, so that what follows stays near. */
+  isScrolled?: boolean;
+  onPick(person: PersonHit): void;
+  onHold?(person: PersonHit): void;
+}
+
+/** People to choose from; nothing at all when there are none. */
+export function ResultSection({ title, people, isScrolled = false, onPick, onHold }: ResultSectionProps) {
+  const { colors } = useTheme();
+  if (!people.length) return null;
+  const rows = people.map((person) => (
+    <Pressable
+      key={contactKey(person)}
+      role="button"
+      onPress={() => onPick(person)}
+      onLongPress={onHold && (() => onHold(person))}
+      style={({ pressed }) => [styles.row, pressed && { backgroundColor: colors.highlight }]}
+    >
+      <FaceLines
+        face={<PersonFace person={person} size={28} />}
+        title={displayLabel(person)}
+        detail={displaySecondary(person)}
+      />
+    </Pressable>
+  ));
+  return (
+    <View role="group" aria-label={title}>
+      <Text style={[mono(10, '500'), styles.title, { color: colors.textMute }]}>{title}</Text>
+      {isScrolled ? (
+        <ScrollView style={styles.scroller} keyboardShouldPersistTaps="handled" nestedScrollEnabled>
+          {rows}
+        </ScrollView>
+      ) : (
+        rows
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { letterSpacing: TRACKING.wider, textTransform: 'uppercase', paddingBottom: 4 },
+  scroller: { maxHeight: SCROLLED_HEIGHT, flexGrow: 0 },
+  row: { paddingVertical: 8, borderRadius: 8 },
+});

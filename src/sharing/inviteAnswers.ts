@@ -1,0 +1,53 @@
+import i18n from '../i18n/i18n';
+import { notificationsSeam } from '../seams/notifications';
+import { statusOf } from '../sync/apiError';
+import { hapticImpact } from '../ui/haptics';
+import { toast } from '../ui/toast';
+import type { ShareInvite } from './records';
+import { refusalText } from './refusalText';
+import { acceptInvite, declineInvite } from './sharesApi';
+import { forceFullRepull, refetchChangedSharing } from './sharingState';
+
+const ALREADY_ANSWERED = 409;
+
+async function answer(send: () => Promise<void>, onAnsweredBefore: () => void): Promise<void> {
+  try {
+    await send();
+  } catch (error) {
+    if (statusOf(error) === ALREADY_ANSWERED) {
+      await refetchChangedSharing();
+      onAnsweredBefore();
+    } else toast.error(refusalText(error));
+  } finally {
+    // The invitation's notification changes with it; the next refetch brings what this one misses.
+    notificationsSeam.call.refetchNotifications().catch(() => {});
+  }
+}
+
+/** Joins the share and brings its rows here. */
+export async function acceptShare({ memberId }: ShareInvite): Promise<void> {
+  hapticImpact('medium');
+  await answer(
+    async () => {
+      await acceptInvite(memberId);
+      await forceFullRepull();
+      await refetchChangedSharing();
+      hapticImpact('light');
+      toast.info(i18n.t('sharing.invites.accepted'));
+      notificationsSeam.call.askForNotificationsInContext().catch(() => {});
+    },
+    () => toast.info(i18n.t('sharing.invites.alreadyHandled')),
+  );
+}
+
+export async function declineShare({ memberId }: ShareInvite): Promise<void> {
+  hapticImpact('light');
+  await answer(
+    async () => {
+      await declineInvite(memberId);
+      await refetchChangedSharing();
+      toast.info(i18n.t('sharing.invites.declined'));
+    },
+    () => {},
+  );
+}

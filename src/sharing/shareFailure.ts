@@ -1,0 +1,26 @@
+import i18n, { type TextKey } from '../i18n/i18n';
+import { ApiError } from '../sync/apiError';
+import { refusalText } from './refusalText';
+
+export type ShareOperation = 'start' | 'invite' | 'change';
+
+/** Refusals that mean something of their own, by code or status, in the order in which they are looked for. */
+const MEANINGS: Record<ShareOperation, Array<[refusal: string | number, text: TextKey]>> = {
+  start: [
+    ['share_limit_reached', 'sharing.manage.limitReached'],
+    ['SELF_INVITE', 'sharing.invite.selfInvite'],
+    [404, 'sharing.manage.resourceGone'],
+  ],
+  invite: [
+    ['SELF_INVITE', 'sharing.invite.selfInvite'],
+    [409, 'sharing.invite.shareRevoked'],
+  ],
+  change: [],
+};
+
+export function shareFailureText(operation: ShareOperation, error: unknown): string {
+  if (error instanceof ApiError)
+    for (const [refusal, text] of MEANINGS[operation])
+      if (error.code === refusal || error.status === refusal) return i18n.t(text);
+  return refusalText(error);
+}

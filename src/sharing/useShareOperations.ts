@@ -1,0 +1,151 @@
+import { useRef, useState } from 'react';
+import { countUnsyncedChanges } from '../db/changeLog';
+import i18n from '../i18n/i18n';
+import { isolated } from '../lib/bidi';
+import { device } from '../platform/device';
+import { useTolvoStore } from '../store/useTolvoStore';
+import { syncNow } from '../sync/syncEngine';
+import { hapticImpact } from '../ui/haptics';
+import { toast } from '../ui/toast';
+import { displayLabel } from './people';
+import type { OwnedShare, ResourceType, Role, SharedWithMeEntry, ShareMember } from './records';
+import { type ShareOperation, shareFailureText } from './shareFailure';
+import { createShare, type InviteTarget, inviteMember, removeMember, revokeShare, updateMember } from './sharesApi';
+import { ownedShareMemberUpdated } from './sharingSlice';
+import { forceFullRepull, refetchChangedSharing } from './sharingState';
+
+function confirm(title: string, message: string, yes: string, run: () => void): void {
+  device().alerts.show({
+    title,
+    message,
+    buttons: [
+      { text: i18n.t('common.cancel'), style: 'cancel' },
+      { text: yes, style: 'destructive', onPress: run },
+    ],
+  });
+}
+
+/** The service can share only what it has heard of, and the list may be new. */
+async function sendUnsentChanges(): Promise<void> {
+  if (await countUnsyncedChanges()) await syncNow('push');
+}
+
+interface ShareOperationsContext {
+  setMessage(text: string): void;
+  /** Leaves the screen, if the user has not done so. */
+  leave(): void;
+}
+
+/** What the user can do to a share, one thing at a time. */
+export function useShareOperations({ setMessage, leave }: ShareOperationsContext) {
+  const { dispatch } = useTolvoStore();
+  const [isBusy, setBusy] = useState(false);
+  const running = useRef(false);
+
+  /** True when the work went through. */
+  const run = async (operation: ShareOperation, work: () => Promise<void>): Promise<boolean> => {
+    if (running.current) return false;
+    running.current = true;
+    setBusy(true);
+    try {
+      await work();
+      return true;
+    } catch (error) {
+      setMessage(shareFailureText(operation, error));
+      return false;
+    } finally {
+      running.current = false;
+      setBusy(false);
+    }
+  };
+
+  const sendInvite = async (operation: 'start' | 'invite', send: () => Promise<void>): Promise<boolean> => {
+    if (running.current) return false;
+    setMessage('');
+    hapticImpact('medium');
+    return run(operation, async () => {
+      await send();
+      await refetchChangedSharing();
+      hapticImpact('light');
+      toast.info(i18n.t('sharing.invite.sent'));
+    });
+  };
+
+  return {
+    isBusy,
+
+    async start(resourceType: ResourceType, resourceId: string, target: InviteTarget, role: Role): Promise<boolean> {
+      const isSent = await sendInvite('start', async () => {
+        await sendUnsentChanges();
+        const share = await createShare(resourceType, resourceId);
+        await inviteMember(share.id, target, role);
+      });
+      // The share may be there although its first invitation was refused.
+      if (!isSent) void refetchChangedSharing();
+      return isSent;
+    },
+
+    invite: (share: OwnedShare, target: InviteTarget, role: Role) =>
+      sendInvite('invite', async () => void (await inviteMember(share.id, target, role))),
+
+    changeRole(share: OwnedShare, { id }: ShareMember, role: Role) {
+      hapticImpact('light');
+      void run('change', async () => {
+        const member = await updateMember(share.id, id, { role });
+        dispatch(ownedShareMemberUpdated({ shareId: share.id, member }));
+        await refetchChangedSharing();
+      });
+    },
+
+    remove(share: OwnedShare, member: ShareMember) {
+      hapticImpact('light');
+      const name = isolated(displayLabel(member)) || i18n.t('sharing.attribution.someone');
+      confirm(
+        i18n.t('sharing.manage.removeTitle'),
+        i18n.t('sharing.manage.removeBody', { name }),
+        i18n.t('sharing.manage.removeConfirm'),
+        () =>
+          void run('change', async () => {
+            await removeMember(share.id, member.id);
+            await refetchChangedSharing();
+            hapticImpact('medium');
+          }),
+      );
+    },
+
+    stop(share: OwnedShare) {
+      hapticImpact('light');
+      confirm(
+        i18n.t('sharing.manage.revokeTitle'),
+        i18n.t('sharing.manage.revokeBody'),
+        i18n.t('sharing.manage.revokeConfirm'),
+        () =>
+          void run('change', async () => {
+            await revokeShare(share.id);
+            await refetchChangedSharing();
+            hapticImpact('medium');
+            toast.info(i18n.t('sharing.manage.revoked'));
+            leave();
+          }),
+      );
+    },
+
+    leaveShare({ shareId, memberId }: SharedWithMeEntry) {
+      hapticImpact('light');
+      confirm(
+        i18n.t('sharing.manage.leaveTitle'),
+        i18n.t('sharing.manage.leaveBody'),
+        i18n.t('sharing.manage.leaveConfirm'),
+        () =>
+          void run('change', async () => {
+            await removeMember(shareId, memberId);
+            await refetchChangedSharing();
+            forceFullRepull().catch((error) => console.warn('[ManageShare] re-pull after leave failed', error));
+            hapticImpact('medium');
+            toast.info(i18n.t('sharing.manage.left'));
+            leave();
+          }),
+      );
+    },
+  };
+}
