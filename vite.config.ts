@@ -93,6 +93,21 @@ const plainTouchPlaces: Plugin = {
   },
 };
 
+/** Tells the page of every animated style that was written, so that it can draw what moves as layers. */
+const movingLayers: Plugin = {
+  name: 'tolvo-moving-layers',
+  transform: {
+    filter: { id: /react-native-reanimated\/lib\/module\/ReanimatedModule\/js-reanimated\/index\.js/ },
+    handler(code) {
+      const write = 'updatePropsDOM(component, rawStyles, isAnimatedProps);';
+      if (!code.includes(write)) this.error('The animation package writes styles in another way now');
+      const written = `${write}\n      if (!isAnimatedProps) noteMotion(component);`;
+      const module = JSON.stringify(at('browser/movingLayers.ts'));
+      return { code: `import { noteMotion } from ${module};\n${code.replace(write, written)}`, map: null };
+    },
+  },
+};
+
 /** Advice on the speed of the build itself, which is no concern of who starts the app. */
 const checks = { pluginTimings: false };
 
@@ -104,6 +119,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     react({ babel: { plugins: ['react-native-worklets/plugin'] } }),
     linksFromDevice,
     plainTouchPlaces,
+    movingLayers,
     preloadApp,
     listAppFiles(),
   ],
@@ -121,7 +137,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
   },
   optimizeDeps: {
     exclude: ['@sqlite.org/sqlite-wasm'],
-    rolldownOptions: { resolve: { extensions }, plugins: [linksFromDevice, plainTouchPlaces] },
+    rolldownOptions: { resolve: { extensions }, plugins: [linksFromDevice, plainTouchPlaces, movingLayers] },
   },
   build: isSsrBuild
     ? {
