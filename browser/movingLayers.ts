@@ -3,9 +3,12 @@ const REST_MS = 250;
 /** More layers than this cost more than they save. */
 const MOST_LAYERS = 32;
 
-interface Motion {
-  transform: string;
-  opacity: string;
+interface AnimatedStyle {
+  transform?: string;
+  opacity?: number;
+}
+
+interface Motion extends AnimatedStyle {
   moves: boolean;
   fades: boolean;
   changedAt: number;
@@ -27,12 +30,11 @@ function letRest(): void {
 }
 
 /**
- * Called after each write of an animated style. What moves or fades for a second frame is a layer of its own until it
+ * Called with each animated style that is written. What moves or fades for a second frame is a layer of its own until it
  * rests (see page.css): the browser then shifts a finished picture instead of putting all layers of the page together anew.
  */
-export function noteMotion(element: HTMLElement): void {
-  if (!element.dataset) return;
-  const { transform, opacity } = element.style;
+export function noteMotion(element: HTMLElement, { transform, opacity }: AnimatedStyle): void {
+  if (!element.dataset || (transform === undefined && opacity === undefined)) return;
   const changedAt = performance.now();
   const motion = motions.get(element);
   if (!motion) {

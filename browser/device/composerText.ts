@@ -66,10 +66,14 @@ export class ComposerText implements ComposerFieldCommands {
   }
 
   update(props: Props): void {
+    const { fontScale, maxLines, inlineWidth } = this.props;
     this.props = props;
     if (!this.inks) this.paint(props.ink, props.placeholderInk);
     this.rollPlaceholder();
-    this.measure();
+    const sameMeasures =
+      fontScale === props.fontScale && maxLines === props.maxLines && inlineWidth === props.inlineWidth;
+    // Measuring has the browser lay out the page at once. The field's own width is watched.
+    if (!this.size || !sameMeasures) this.measure();
   }
 
   get tag(): number {

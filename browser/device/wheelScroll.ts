@@ -3,6 +3,8 @@ import { indexForOffset, offsetForIndex } from '../../src/actionmenu/wheelGeomet
 /** A mouse's wheel turns by notches; a trackpad sends less than this many points at a time. */
 const NOTCH = 50;
 const DRAG_SLOP = 4;
+/** The rows on each side of the middle that the highest column shows. */
+const SIDE_ROWS = 2;
 
 export interface WheelScrollHost {
   rowHeight: number;
@@ -20,6 +22,7 @@ export class WheelScroll {
   private passed = -1;
   /** The row last reported or shown: it is reported once. */
   private settled = -1;
+  private placed: HTMLElement[] = [];
 
   /** Where the browser cannot tie the lens to the scrolling, it follows by hand. */
   attach(column: HTMLElement, lens: WheelScroll['lens']): () => void {
@@ -43,6 +46,7 @@ export class WheelScroll {
     on('wheel', (event) => this.turnByNotch(event), false);
     on('scroll', () => this.scrolled());
     on('scrollend', () => {
+      this.rest();
       if (!this.turning) return;
       this.settle();
       this.turning = false;
@@ -51,7 +55,9 @@ export class WheelScroll {
   }
 
   update(host: WheelScrollHost): void {
+    const other = this.host && this.host.count !== host.count;
     this.host = host;
+    if (other) this.rest(this.settled);
   }
 
   /** Shows a row that the app names. The one that the user has just turned to comes back this way too, and changes nothing. */
@@ -61,6 +67,25 @@ export class WheelScroll {
     this.passed = index;
     this.turning = false;
     this.column.scrollTo({ top: offsetForIndex(index, this.host.rowHeight), behavior: 'instant' });
+    this.rest(index);
+  }
+
+  /**
+   * Only a turning column has each row follow its way past the middle: rows that are tied to the scrolling are layers of
+   * their own, which every motion elsewhere on the page would have to carry along.
+   */
+  private rest(middle = this.row()): void {
+    for (const row of this.placed) delete row.dataset.place;
+    this.placed = [];
+    for (let side = -SIDE_ROWS; side <= SIDE_ROWS; side++) {
+      const index = middle + side;
+      // A blank lies before the first row and after the last.
+      const row = index >= 0 && index < this.host.count ? (this.column.children[index + 1] as HTMLElement) : null;
+      if (!row) continue;
+      row.dataset.place = side ? 'side' : 'middle';
+      this.placed.push(row);
+    }
+    delete this.column.dataset.turns;
   }
 
   private row(): number {
@@ -68,6 +93,7 @@ export class WheelScroll {
   }
 
   private scrolled(): void {
+    this.column.dataset.turns = '';
     if (this.lens?.current) this.lens.current.style.transform = `translateY(${-this.column.scrollTop}px)`;
     const row = this.row();
     if (row === this.passed) return;

@@ -23,8 +23,8 @@ afterAll(async () => {
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
 /**
- * The frames that the page begins between the first move that counts as a drag and the one that has the sheet in
- * another place; 1 is the very next frame.
+ * The frames that the page begins between the first move that the sheet has to follow and the one that has it in another
+ * place; 1 is the very next frame. The move that starts the drag only takes hold of the sheet.
  */
 async function framesToMovement(page: Page, finger: CDPSession, drag: () => Promise<void>): Promise<number> {
   await atRest(page);
@@ -33,10 +33,15 @@ async function framesToMovement(page: Page, finger: CDPSession, drag: () => Prom
     const top = () => done.getBoundingClientRect().top;
     const rest = top();
     let startY: number | null = null;
+    let held = false;
     const onMove = ({ clientY }: PointerEvent) => {
       startY ??= clientY;
       // A drag begins after ten points.
       if (Math.abs(clientY - startY) <= 10) return;
+      if (!held) {
+        held = true;
+        return;
+      }
       removeEventListener('pointermove', onMove, true);
       let frames = 0;
       const look = () => {
