@@ -93,17 +93,30 @@ const plainTouchPlaces: Plugin = {
   },
 };
 
+/** The app's views hear of their sizes from a module of ours, which measures them together. */
+const measuredTogether: Plugin = {
+  name: 'tolvo-measured-together',
+  enforce: 'pre',
+  resolveId(id, importer) {
+    return id.endsWith('/modules/useElementLayout') && importer?.includes('/react-native-web/')
+      ? at('browser/elementLayout.ts')
+      : null;
+  },
+};
+
 /** Tells the page of every animated style that was written, so that it can draw what moves as layers. */
 const movingLayers: Plugin = {
   name: 'tolvo-moving-layers',
   transform: {
     filter: { id: /react-native-reanimated\/lib\/module\/ReanimatedModule\/js-reanimated\/index\.js/ },
     handler(code) {
-      const write = 'updatePropsDOM(component, rawStyles, isAnimatedProps);';
+      const write = 'for (const key in domStyle) {';
       if (!code.includes(write)) this.error('The animation package writes styles in another way now');
-      const written = `${write}\n      if (!isAnimatedProps) noteMotion(component);`;
-      const module = JSON.stringify(at('browser/movingLayers.ts'));
-      return { code: `import { noteMotion } from ${module};\n${code.replace(write, written)}`, map: null };
+      const noted = code.replace(write, `if (!isAnimatedProps) noteMotion(component, domStyle);\n  ${write}`);
+      return {
+        code: `import { noteMotion } from ${JSON.stringify(at('browser/movingLayers.ts'))};\n${noted}`,
+        map: null,
+      };
     },
   },
 };
@@ -120,6 +133,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     linksFromDevice,
     plainTouchPlaces,
     movingLayers,
+    measuredTogether,
     preloadApp,
     listAppFiles(),
   ],
@@ -137,7 +151,10 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
   },
   optimizeDeps: {
     exclude: ['@sqlite.org/sqlite-wasm'],
-    rolldownOptions: { resolve: { extensions }, plugins: [linksFromDevice, plainTouchPlaces, movingLayers] },
+    rolldownOptions: {
+      resolve: { extensions },
+      plugins: [linksFromDevice, plainTouchPlaces, movingLayers, measuredTogether],
+    },
   },
   build: isSsrBuild
     ? {
