@@ -13,6 +13,7 @@ import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { Entering, type Entrance } from './entrance';
+import { InviteCards } from './InviteCards';
 import { NotificationRow } from './NotificationRow';
 import { loadMoreNotifications, refetchNotifications } from './notificationFeed';
 import { selectNotificationsHasMore, selectNotificationsStatus } from './notificationsSlice';
@@ -181,6 +182,7 @@ export function NotificationsScreen() {
       guessHeight={guessHeight}
       scrollOffset={scrollOffset}
       onNearEnd={loadMore}
+      header={<InviteCards invites={invites} rows={rows} />}
       style={{ backgroundColor: bgCanvas }}
       contentContainerStyle={styles.content}
       footer={
