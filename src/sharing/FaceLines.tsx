@@ -9,14 +9,17 @@ import { UserAvatar } from './UserAvatar';
 export function PersonFace({ person, size }: { person: Person | null | undefined; size: number }) {
   const { colors } = useTheme();
   return (
-    <UserAvatar
-      uri={person?.avatarUrl}
-      displayName={person?.displayName}
-      username={person?.username}
-      email={person?.email}
-      size={size}
-      color={colors.accentBlue ?? colors.red}
-    />
+    // The name beside it says who this is.
+    <View aria-hidden>
+      <UserAvatar
+        uri={person?.avatarUrl}
+        displayName={person?.displayName}
+        username={person?.username}
+        email={person?.email}
+        size={size}
+        color={colors.accentBlue ?? colors.red}
+      />
+    </View>
   );
 }
 
@@ -35,11 +38,11 @@ export function FaceLines({ face, title, detail, children }: FaceLinesProps) {
     <View style={styles.row}>
       {face}
       <View style={styles.lines}>
-        <Text numberOfLines={1} style={[sans(15, '500'), { color: colors.text }]}>
+        <Text numberOfLines={1} style={[sans(15, '500'), styles.line, { color: colors.text }]}>
           {title}
         </Text>
         {!!detail && (
-          <Text numberOfLines={1} style={[mono(11), { color: colors.textMute }]}>
+          <Text numberOfLines={1} style={[mono(11), styles.line, { color: colors.textMute }]}>
             {detail}
           </Text>
         )}
@@ -52,4 +55,6 @@ export function FaceLines({ face, title, detail, children }: FaceLinesProps) {
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   lines: { flex: 1, gap: 2 },
+  /** Beside the face, also for a name that is read from right to left. */
+  line: { textAlign: 'left' },
 });

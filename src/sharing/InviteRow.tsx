@@ -40,7 +40,7 @@ export function InviteRow({ invite, name, busy, disabled, onAccept, onDecline }:
       <View style={styles.words}>
         <PersonFace person={invite.invitedBy} size={32} />
         <View style={styles.lines}>
-          <Text numberOfLines={3} style={[sans(15), { color: colors.text }]}>
+          <Text numberOfLines={3} style={[sans(15), styles.title, { color: colors.text }]}>
             {title.map(({ text, strong }, index) => (
               <Text key={index} style={strong && styles.strong}>
                 {text}
@@ -81,6 +81,7 @@ const styles = StyleSheet.create({
   invite: { padding: 14, gap: 12 },
   words: { flexDirection: 'row', gap: 12 },
   lines: { flex: 1, gap: 2 },
+  title: { textAlign: 'left' },
   strong: { fontFamily: FONTS.sans.semibold },
   answers: { flexDirection: 'row', gap: 10 },
   answer: { flex: 1 },

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
+import { atRest } from './browser';
 
 // What flows of somebody with an account have in common.
 
@@ -16,7 +17,9 @@ export const shown = (page: Page, text: string): Promise<void> => page.locator('
 
 /** For a look at the pages: TOLVO_SHOTS names a folder. */
 export const look = async (page: Page, name: string): Promise<void> => {
-  if (process.env.TOLVO_SHOTS) await page.screenshot({ path: `${process.env.TOLVO_SHOTS}/${name}.png` });
+  if (!process.env.TOLVO_SHOTS) return;
+  await atRest(page, 400);
+  await page.screenshot({ path: `${process.env.TOLVO_SHOTS}/${name}.png` });
 };
 
 /** Makes an account of that name and answers the question for diagnostics with yes. */
