@@ -39,10 +39,11 @@ class PageFilmRecorder implements FilmRecorder {
   private bytes = 0;
   private startedAt = 0;
   private endedAt = 0;
+  private reason = '';
   private path = '';
-  private reason = 'stopped';
   private failure: unknown = null;
-  private timer = 0;
+  /** The browser tells so with the film's first piece, though the film begins at once. Stopped earlier, it is empty. */
+  private hasPieces = false;
   private readonly recorder: MediaRecorder;
 
   constructor(
@@ -79,61 +80,62 @@ class PageFilmRecorder implements FilmRecorder {
   }
 
   private end(reason: string): void {
-    if (this.recorder.state === 'inactive') return;
+    if (!this.isRecording) return;
+    this.endedAt = performance.now();
     this.reason = reason;
-    this.recorder.stop();
+    if (this.hasPieces) this.recorder.stop();
   }
 
   private keep(part: Blob): void {
     this.parts.push(part);
     this.bytes += part.size;
     const underway = ((this.wish.bitRate + AUDIO_BITS) / 8) * ((PIECES_UNDERWAY * PIECE_MS) / 1000);
-    if (this.isRecording && this.bytes + underway > this.limits.maxFileSize) this.end('max-file-size-reached');
+    if (this.bytes + underway > this.limits.maxFileSize) this.end('max-file-size-reached');
   }
 
-  private release(): void {
-    clearTimeout(this.timer);
-    this.picture.stop();
-    this.sound?.stop();
+  private async store(): Promise<void> {
+    if (!this.bytes) throw this.failure ?? new Error('The camera gave no picture');
+    this.path = await storeTake(new Blob(this.parts), 'mp4');
+    if (this.failure) throw this.failure;
   }
 
-  start(onEnd: (path: string, reason: string) => void, onError: (error: unknown) => void): Promise<void> {
-    const { recorder, limits } = this;
+  async start(onEnd: (path: string, reason: string) => void, onError: (error: unknown) => void): Promise<void> {
+    const { recorder, picture, sound, limits } = this;
+    const stopIfOpen = () => {
+      if (recorder.state !== 'inactive') recorder.stop();
+    };
+    const patience = setTimeout(stopIfOpen, START_PATIENCE_MS);
+    const limit = setTimeout(() => this.end('max-duration-reached'), limits.maxDuration * 1000);
     const closing = this.camera.closing.add(() => this.end('stopped'));
-    return new Promise((resolve, reject) => {
-      this.timer = window.setTimeout(() => this.end('stopped'), START_PATIENCE_MS);
-      recorder.onstart = () => {
-        clearTimeout(this.timer);
-        this.startedAt = performance.now();
-        this.timer = window.setTimeout(() => this.end('max-duration-reached'), limits.maxDuration * 1000);
-        resolve();
-      };
-      recorder.ondataavailable = ({ data }) => this.keep(data);
-      recorder.onerror = (event) => {
-        this.failure = (event as ErrorEvent).error ?? new Error('The recording broke off');
-      };
-      recorder.onstop = async () => {
-        closing.remove();
-        this.release();
-        if (!this.startedAt) return reject(this.failure ?? new Error('The camera gave no picture'));
-        this.endedAt = performance.now();
-        try {
-          if (!this.bytes) throw this.failure ?? new Error('The film is empty');
-          this.path = await storeTake(new Blob(this.parts), 'mp4');
-          if (this.failure) throw this.failure;
-        } catch (error) {
-          return onError(error);
-        }
-        onEnd(this.path, this.reason);
-      };
-      try {
-        recorder.start(SLICE_MS);
-      } catch (error) {
-        closing.remove();
-        this.release();
-        reject(error);
-      }
-    });
+    const release = () => {
+      clearTimeout(patience);
+      clearTimeout(limit);
+      closing.remove();
+      picture.stop();
+      sound?.stop();
+    };
+
+    recorder.onstart = () => {
+      clearTimeout(patience);
+      this.hasPieces = true;
+      if (this.endedAt) stopIfOpen();
+    };
+    recorder.ondataavailable = ({ data }) => this.keep(data);
+    recorder.onerror = (event) => {
+      this.failure = (event as ErrorEvent).error ?? new Error('The recording broke off');
+    };
+    recorder.onstop = () => {
+      this.endedAt ||= performance.now();
+      release();
+      this.store().then(() => onEnd(this.path, this.reason || 'stopped'), onError);
+    };
+    try {
+      recorder.start(SLICE_MS);
+    } catch (error) {
+      release();
+      throw error;
+    }
+    this.startedAt = performance.now();
   }
 
   async stop(): Promise<void> {
