@@ -6,10 +6,10 @@ import { storeTake } from './takes';
 const AUDIO_BITS = 128_000;
 /** How often the recorder hands out what it has. */
 const SLICE_MS = 250;
-/** An MP4 film comes in pieces that begin with a whole picture. */
-const PIECE_MS = 1000;
-/** The most that a film still grows by once its size was counted. */
-const PIECES_UNDERWAY = 2;
+/** An MP4 film comes in pieces that begin with a whole picture, and no film can be shorter than one. */
+const PIECE_MS = 500;
+/** What a film still grows by once its size was counted. */
+const UNDERWAY_SECONDS = 2;
 const START_PATIENCE_MS = 10_000;
 
 interface FilmWish {
@@ -89,7 +89,7 @@ class PageFilmRecorder implements FilmRecorder {
   private keep(part: Blob): void {
     this.parts.push(part);
     this.bytes += part.size;
-    const underway = ((this.wish.bitRate + AUDIO_BITS) / 8) * ((PIECES_UNDERWAY * PIECE_MS) / 1000);
+    const underway = ((this.wish.bitRate + AUDIO_BITS) / 8) * UNDERWAY_SECONDS;
     if (this.bytes + underway > this.limits.maxFileSize) this.end('max-file-size-reached');
   }
 
