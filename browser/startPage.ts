@@ -8,6 +8,7 @@ import { deleteFilesAfter } from './device/files';
 import { createPageDevice } from './device/pageDevice';
 import { launchScreen, showLaunchMessage } from './launchScreen';
 import { pageTexts } from './pageTexts';
+import { followChosenTheme } from './pageTheme';
 import { installTestHooks } from './testHooks';
 
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
@@ -68,7 +69,11 @@ export async function startPage(): Promise<void> {
     provideDevice(createPageDevice(sqlite, launchScreen));
     Object.assign(globalThis, { __tolvoLogicStartMs: performance.now() });
     // Only now: the app's modules may ask for the device while they load.
-    const { default: SQLiteGate } = await import('../src/app/SQLiteGate');
+    const [{ default: SQLiteGate }, { onStoreReady }] = await Promise.all([
+      import('../src/app/SQLiteGate'),
+      import('../src/app/launch'),
+    ]);
+    onStoreReady(followChosenTheme);
     AppRegistry.registerComponent('tolvo', () => SQLiteGate);
     AppRegistry.runApplication('tolvo', { rootTag: document.getElementById('app') as never });
     // Asked without a dialog; a browser short of space then spares what is stored here.

@@ -88,3 +88,21 @@ test('a reminder missed while the app was closed is found at the next start, onc
   await page.clock.runFor(10 * MINUTE);
   expect(await notices(page).count()).toBe(0);
 });
+
+test('where the system shows notifications, it tells of the reminder, and takes it back once the task is done', async () => {
+  const { page } = await openPlan(server.address, []);
+  const shown = () =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.getRegistration();
+      return (await registration!.getNotifications()).map(({ title, data }) => `${title}, ${data.link}`);
+    });
+  await page.context().grantPermissions(['notifications'], { origin: server.address });
+  await remind(page, 'Call Ona', 5);
+  await page.clock.runFor(6 * MINUTE);
+  const { id } = await taskNamed(page, 'Call Ona');
+  await soon(shown).toEqual([`Call Ona, tolvo://task/${id}`]);
+  expect(await notices(page).count()).toBe(0);
+
+  await box(page, 'Call Ona').tap();
+  await soon(shown).toEqual([]);
+});
