@@ -45,10 +45,12 @@ function useCodeReader(onLinkCode: (linkCode: string) => void) {
   useEffect(() => {
     latestRead.current = read;
   });
-  const [output] = useState(() =>
-    device().camera?.createCodeOutput({ onCodes: (codes) => latestRead.current(codes), onError: warn }),
-  );
-  return output;
+  // The preview begins anew with each other list of outputs.
+  const [outputs] = useState(() => {
+    const output = device().camera?.createCodeOutput({ onCodes: (codes) => latestRead.current(codes), onError: warn });
+    return output ? [output] : [];
+  });
+  return outputs;
 }
 
 interface Ways {
@@ -100,12 +102,12 @@ interface CameraFaceProps extends Ways {
 function CameraFace({ camera, isActive, onLinkCode, enterManually, cancel }: CameraFaceProps) {
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const output = useCodeReader(onLinkCode);
+  const outputs = useCodeReader(onLinkCode);
   const Preview = device().camera?.Preview;
   const ink = { color: colors.mediaInk };
   return (
     <View style={[styles.camera, { backgroundColor: colors.mediaBackdrop }]}>
-      {Preview && output && <Preview device={camera} isActive={isActive} outputs={[output]} onError={warn} />}
+      {Preview && <Preview device={camera} isActive={isActive} outputs={outputs} onError={warn} />}
       <ScannerFrame />
       <View style={styles.bar}>
         <View style={styles.side}>

@@ -48,7 +48,7 @@ export const ltTranslation = {
     haptics: 'Vibracija',
     linkDevice: 'Susieti įrenginį',
     desktopApp: 'Tolvo kompiuteriui',
-    newTaskPosition: 'Naujos užduoties vieta',
+    newTaskPosition: 'Naujos užduotys',
     exportData: 'Eksportuoti mano duomenis',
     deleteAccount: 'Ištrinti paskyrą',
     deleteAccountFooter: 'Ištrynus susigrąžinti nebepavyks. Jei norite kopijos, pirmiausia eksportuokite duomenis.',
@@ -935,7 +935,7 @@ export const ltTranslation = {
     footer: 'Ką daro mygtukas šalia įvesties lauko.',
     action: {
       setReminder: 'Nustatyti priminimą',
-      newTaskPosition: 'Pridėti viršuje / apačioje',
+      newTaskPosition: 'Į viršų / apačią',
       camera: 'Kamera',
       gallery: 'Galerija',
       attach: 'Prisegti',

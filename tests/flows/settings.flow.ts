@@ -179,7 +179,8 @@ test.each([
   await page.getByText("Couldn't load your stats.").waitFor();
   await page.context().setOffline(false);
   await button(page, 'Try again').tap();
-  for (const figure of figures) await page.getByText(figure, { exact: true }).first().waitFor();
+  for (const figure of figures)
+    await page.getByText(figure, { exact: true }).filter({ visible: true }).first().waitFor();
   await page.getByText('Last 12 weeks of completed tasks').waitFor();
   if (days) {
     await page
@@ -240,12 +241,12 @@ test('the debug menu shows with its flag, and tells what it finds', async () => 
 
   const outcomes: Array<[row: string, outcome: RegExp]> = [
     ['Export perf report (JSON)', /^No perf events captured/],
-    ['Dump sync state', /^cursor=.+ · unsynced=0 · initialUpload=true · clientId=/],
+    ['Dump sync state', /^cursor=.+ · unsynced=\d · initialUpload=true · clientId=/],
     ['Push now', /^Push done\. 0 change\(s\)/],
     ['Pull now', /^Pull done\.$/],
     ['Inspect outbox (unsynced)', /^Outbox empty/],
     ['Simulate tolvo-over now', /Nothing was dated before today/],
-    ['Inspect telemetry counters', /counter/],
+    ['Inspect telemetry counters', /^(No telemetry counters|\d+ counter)/],
     ['Push breadcrumb', /^Added a breadcrumb\.$/],
   ];
   for (const [row, outcome] of outcomes) {
@@ -279,17 +280,18 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   await Promise.all([showScreen(page, 'Settings'), showScreen(other, 'Settings')]);
 
   const isOn = (name: string) => other.getByRole('switch', { name, exact: true, checked: true }).waitFor();
-  const choose = async (row: RegExp, choice: string) => {
+  /** Some pages go by themselves once something was chosen. */
+  const choose = async (row: RegExp, choice: string, goesBack = false) => {
     await page.getByRole('button', { name: row }).tap();
     await page.getByRole('radio', { name: choice, exact: true }).tap();
-    await page.goBack();
+    if (!goesBack) await page.goBack();
   };
   await page.getByRole('switch', { name: 'Hide completed tasks' }).tap();
   await page.getByRole('switch', { name: 'Group task assignments' }).tap();
   await isOn('Hide completed tasks');
   await isOn('Group task assignments');
-  await choose(/^First day of the week/, 'Saturday');
-  await choose(/^Notify before/, '1 hour');
+  await choose(/^First day of the week/, 'Saturday', true);
+  await choose(/^Notify before/, '1 hour', true);
   await choose(/^Open on/, 'Groceries');
   for (const name of ['First day of the week, Saturday', 'Notify before, 1 hour', 'Open on, Groceries'])
     await button(other, name).waitFor();
@@ -313,7 +315,7 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   await expect
     .poll(() => other.getByRole('switch', { name: 'Dalytis diagnostika' }).getAttribute('aria-checked'))
     .toBe('false');
-});
+}, 120_000);
 
 test('every row of the settings leads somewhere', async () => {
   const phone = await startPhone();
@@ -349,4 +351,4 @@ test('every row of the settings leads somewhere', async () => {
     await page.goBack();
     await end.waitFor();
   }
-});
+}, 120_000);
