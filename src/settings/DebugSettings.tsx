@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
 import { isFieldProbeOn, startFieldProbe } from '../composer/fieldProbe';
+import { isNativeDayList, setNativeDayList } from '../day/DayPage';
 import { countUnsyncedChanges, readUnsyncedChangeLog } from '../db/changeLog';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { getSyncMeta } from '../db/syncMeta';
@@ -94,6 +95,7 @@ function PerfCard() {
   const { status, show } = useStatus();
   const [isPerfOn, setPerfOn] = useState(PERF);
   const [isHudOn, setHudOn] = useState(PerfBus.isHudVisible);
+  const [isNative, setNative] = useState(isNativeDayList);
   const [isProbed, setProbed] = useState(isFieldProbeOn);
 
   const flipPerf = () => {
@@ -125,6 +127,17 @@ function PerfCard() {
         onPress={flipHud}
       />
       <ActionButton label="Export perf report (JSON)" onPress={exportReport} />
+      <ActionButton
+        label={
+          isNative
+            ? 'Native day list: ON (tap for the recycling list)'
+            : 'Native day list: OFF, recycling list until relaunch (tap to enable)'
+        }
+        onPress={() => {
+          setNativeDayList(!isNativeDayList());
+          setNative(isNativeDayList());
+        }}
+      />
       <ActionButton
         label={
           isProbed

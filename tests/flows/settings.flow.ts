@@ -256,6 +256,8 @@ test('the debug menu shows with its flag, and tells what it finds', async () => 
   await button(page, 'Force full re-pull').tap();
   await button(page, 'Re-pull').tap();
   await page.getByText('Full re-pull complete.').waitFor();
+  await button(page, /^Native day list: ON/).tap();
+  await button(page, /^Native day list: OFF/).waitFor();
   await button(page, /^Composer probe: OFF/).tap();
   await button(page, /^Composer probe: ON/).waitFor();
   await look(page, 'debug');
