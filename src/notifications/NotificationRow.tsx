@@ -110,7 +110,7 @@ function Headline({ words, unread, colors }: { words: RowWords; unread: boolean;
   return (
     <Text
       numberOfLines={2}
-      style={[face, { color: done ? colors.textSecondary : colors.textPrimary }, done && styles.done]}
+      style={[face, styles.headline, { color: done ? colors.textSecondary : colors.textPrimary }, done && styles.done]}
     >
       <Parts parts={headline} />
     </Text>
@@ -129,7 +129,7 @@ function Caption({ words, colors }: { words: RowWords; colors: ThemeColors }) {
       {caption && list && ' · '}
       {list && (
         <>
-          <Text style={{ color: dotInk ?? textSecondary }}>● </Text>
+          <Text style={{ color: dotInk ?? textSecondary }}>{'●\u00a0'}</Text>
           {isolated(list.name)}
         </>
       )}
@@ -167,16 +167,12 @@ export const NotificationRow = memo(function NotificationRow(props: Notification
           {isNew && <UnreadDot {...{ theme, reduceMotion, unread }} />}
         </View>
         <View style={styles.body}>
-          <View style={styles.words}>
-            <View style={styles.texts}>
-              <Headline words={words} unread={unread} colors={theme.colors} />
-              <Caption words={words} colors={theme.colors} />
-            </View>
-            <View style={styles.end}>
-              {!!time && <Text style={[styles.time, { color: theme.colors.textMute }]}>{time}</Text>}
-              {burst && <BurstChevron {...{ theme, reduceMotion, open }} />}
-            </View>
+          <View style={styles.top}>
+            <Headline words={words} unread={unread} colors={theme.colors} />
+            {!!time && <Text style={[styles.time, { color: theme.colors.textMute }]}>{time}</Text>}
+            {burst && <BurstChevron {...{ theme, reduceMotion, open }} />}
           </View>
+          <Caption words={words} colors={theme.colors} />
         </View>
       </View>
     </Segment>
@@ -202,11 +198,10 @@ const styles = StyleSheet.create({
     borderRadius: DOT.SIZE / 2,
     borderWidth: DOT.RING,
   },
-  // A single line stands at the middle of the lead, and the time on the line of the headline.
-  body: { flex: 1, justifyContent: 'center', minHeight: LEAD_SIZE },
-  words: { flexDirection: 'row', alignItems: 'baseline', gap: LEAD_GAP },
-  texts: { flex: 1, gap: 2 },
-  end: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  // A headline alone stands at the middle of the lead.
+  body: { flex: 1, justifyContent: 'center', gap: 2, minHeight: LEAD_SIZE },
+  top: { flexDirection: 'row', alignItems: 'baseline', gap: 8 },
+  headline: { flex: 1 },
   time: mono(12),
   strong: { fontFamily: FONTS.sans.semibold },
   done: { textDecorationLine: 'line-through' },

@@ -25,6 +25,7 @@ export const SectionLabel = memo(function SectionLabel(props: SectionLabelProps)
   return (
     <Text
       role="heading"
+      aria-level={2}
       aria-label={a11y}
       style={[styles.label, first && styles.firstLabel, { color: theme.colors.textSecondary }]}
     >
