@@ -5,7 +5,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } fr
 import type { RichPart } from '../i18n/richParts';
 import { isolated } from '../lib/bidi';
 import { formatShortMonthDay } from '../lib/dates';
-import { UserAvatar } from '../sharing/UserAvatar';
+import { PersonFace } from '../sharing/FaceLines';
 import { deepenToContrast } from '../ui/colors';
 import { BellIcon } from '../ui/icons';
 import { SPRING_SNAPPY } from '../ui/motion';
@@ -81,16 +81,7 @@ function Lead({ lead, actor, colors }: Pick<RowWords, 'lead'> & Pick<TimelineRow
         <BellIcon size={16} color={colors.textSecondary} />
       </View>
     );
-  return (
-    <UserAvatar
-      uri={actor?.avatarUrl}
-      displayName={actor?.displayName}
-      username={actor?.username}
-      email={actor?.email}
-      size={LEAD_SIZE}
-      color={colors.accentBlue ?? colors.red}
-    />
-  );
+  return <PersonFace person={actor} size={LEAD_SIZE} />;
 }
 
 /** The names in a sentence keep its order, whatever direction they are written in. */
