@@ -121,6 +121,23 @@ const movingLayers: Plugin = {
   },
 };
 
+/** The gesture package lets fingers spread by 46 points before it takes them for a pinch, which then begins with a jolt. */
+const promptPinches: Plugin = {
+  name: 'tolvo-prompt-pinches',
+  transform: {
+    filter: {
+      id: /react-native-gesture-handler\/lib\/module\/web\/\w+\/(ScaleGestureDetector|PinchGestureHandler)\.js/,
+    },
+    handler(code, id) {
+      const [slop, prompt] = id.includes('Detector')
+        ? ['this.spanSlop = DEFAULT_TOUCH_SLOP * 2', 'this.spanSlop = 8']
+        : ['spanSlop = DEFAULT_TOUCH_SLOP', 'spanSlop = 0'];
+      if (!code.includes(slop)) this.error('The gesture package begins pinches in another way now');
+      return { code: code.replace(slop, prompt), map: null };
+    },
+  },
+};
+
 /** Advice on the speed of the build itself, which is no concern of who starts the app. */
 const checks = { pluginTimings: false };
 
@@ -134,6 +151,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     plainTouchPlaces,
     movingLayers,
     measuredTogether,
+    promptPinches,
     preloadApp,
     listAppFiles(),
   ],
@@ -153,7 +171,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     exclude: ['@sqlite.org/sqlite-wasm'],
     rolldownOptions: {
       resolve: { extensions },
-      plugins: [linksFromDevice, plainTouchPlaces, movingLayers, measuredTogether],
+      plugins: [linksFromDevice, plainTouchPlaces, promptPinches, movingLayers, measuredTogether],
     },
   },
   build: isSsrBuild

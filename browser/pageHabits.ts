@@ -1,4 +1,5 @@
 import { keepDragsFromBrowser } from './ownDrags';
+import { takeTrackpadPinches } from './trackpadPinch';
 
 // What a page does differently from a phone, and the app must not notice. All of it has to stand before the app's
 // code loads.
@@ -130,6 +131,7 @@ export function adoptPhoneHabits(): void {
   measureInnerScreen();
   keepFocusInFields();
   keepDragsFromBrowser();
+  takeTrackpadPinches();
   leavePointersToTexts();
   takeReturnForReturn();
   keepTabOnTop();

@@ -37,6 +37,7 @@ import { typeIntoComposer } from './typeIntoComposer';
 import { videoPoster } from './videoPoster';
 import { VideoView } from './videoView';
 import { Wheel } from './wheel';
+import { YearGrid } from './yearGrid';
 
 function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
   const notices = createNotices(createPageNotices(openLink));
@@ -93,6 +94,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     noteEditor: lazy(() => import('./noteEditor/NoteEditor')),
     wheel: Wheel,
     videoView: VideoView,
+    yearView: YearGrid,
     info: createDeviceInfo(),
     locale: createLocale(),
     alerts,

@@ -9,6 +9,7 @@ import { textMonthFontSize } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { useTheme } from '../ui/theme';
 import { FONTS } from '../ui/typography';
+import { HeroDay } from './HeroDay';
 import { monthRowText } from './monthRowText';
 
 /** Of one month in the drum, and of the window through which it shows. */
@@ -41,17 +42,29 @@ function MonthRow({ month, chevron }: { month: Date; chevron: boolean }) {
   const dateHeaderFormat = useSelector(({ settings }: RootState) => settings.dateHeaderFormat);
   const language = useSelector(({ settings }: RootState) => settings.language);
   const { dayNumber, rest } = monthRowText(month, fromMarkingFormat(todayDate), { dateHeaderFormat, language });
-  return (
-    <View style={styles.row}>
-      {dayNumber && (
-        <Text allowFontScaling={false} style={[styles.month, { color: colors.accentInk }]}>
-          {dayNumber}
-        </Text>
-      )}
+  const name = (
+    <>
       <Text numberOfLines={1} allowFontScaling={false} style={[styles.month, styles.rest, { color: colors.text }]}>
         {rest}
       </Text>
       {chevron && <ChevronIcon size={14} color={colors.textMute} style={styles.chevron} />}
+    </>
+  );
+  return (
+    <View style={styles.row}>
+      {dayNumber ? (
+        <HeroDay
+          date={todayDate}
+          num={dayNumber}
+          rowHeight={ROW_HEIGHT}
+          numColor={colors.accentInk}
+          textStyle={styles.month}
+        >
+          {name}
+        </HeroDay>
+      ) : (
+        name
+      )}
     </View>
   );
 }

@@ -1,8 +1,11 @@
 import { Easing, withSequence, withTiming } from 'react-native-reanimated';
 
+export const CALENDAR_PULSE_UP_MS = 220;
+export const CALENDAR_PULSE_DOWN_MS = 320;
+
 /** Draws the eye to the calendar: when a day is to be picked, and when a month was chosen in the year view. */
 export const calendarPulseSequence = () =>
   withSequence(
-    withTiming(1, { duration: 220, easing: Easing.out(Easing.cubic) }),
-    withTiming(0, { duration: 320, easing: Easing.inOut(Easing.cubic) }),
+    withTiming(1, { duration: CALENDAR_PULSE_UP_MS, easing: Easing.out(Easing.cubic) }),
+    withTiming(0, { duration: CALENDAR_PULSE_DOWN_MS, easing: Easing.inOut(Easing.cubic) }),
   );

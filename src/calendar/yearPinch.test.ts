@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { pinchProgress, pinchScrub, pinchTarget, thresholdCrossing } from './yearPinch';
+import {
+  followScale,
+  pinchProgress,
+  pinchScrub,
+  pinchTarget,
+  type ScaleTrail,
+  scaleVelocity,
+  thresholdCrossing,
+} from './yearPinch';
 
 const RATIO = 105.33 / 390;
 
@@ -32,4 +40,18 @@ test('the middle is felt once each time it is passed', () => {
     return next.fire;
   });
   expect(fired).toEqual([0.55, 0.56]);
+});
+
+test('the speed is that of the last moments, and none for fingers that rest', () => {
+  let trail: ScaleTrail = [];
+  for (const [at, scale] of [
+    [0, 1],
+    [100, 2],
+    [140, 1.8],
+    [180, 1.6],
+  ])
+    trail = followScale(trail, at, scale);
+  expect(scaleVelocity(trail, 190)).toBeCloseTo(-5);
+  expect(scaleVelocity(trail, 300)).toBe(0);
+  expect(scaleVelocity(trail.slice(-1), 190)).toBe(0);
 });

@@ -59,3 +59,24 @@ export function thresholdCrossing(
   if (crossed && back) return { crossed: false, fire: false };
   return { crossed, fire: false };
 }
+
+/** The last of what the fingers did: milliseconds and scale. */
+export type ScaleTrail = ReadonlyArray<readonly [at: number, scale: number]>;
+
+const TRAIL_MS = 80;
+/** Fingers that have not moved for so long rest. */
+const RESTING_MS = 100;
+
+export function followScale(trail: ScaleTrail, at: number, scale: number): ScaleTrail {
+  'worklet';
+  return [...trail.filter(([then]) => at - then <= TRAIL_MS), [at, scale]];
+}
+
+/** Scale per second at the moment when the fingers let go. */
+export function scaleVelocity(trail: ScaleTrail, now: number): number {
+  'worklet';
+  if (trail.length < 2) return 0;
+  const [start, from] = trail[0];
+  const [end, to] = trail[trail.length - 1];
+  return now - end > RESTING_MS || end <= start ? 0 : ((to - from) * 1000) / (end - start);
+}

@@ -1,3 +1,4 @@
+import { ReduceMotion } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 
@@ -30,6 +31,8 @@ export const HOME_PUSH_BACK_FROM = 0.6;
 export const YEAR_OPEN_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 export const YEAR_CLOSE_SPRING = SPRING_SNAPPY;
 export const REDUCED_FADE_MS = 150;
+/** In place of every spring of the year view while the system asks for less motion. */
+export const REDUCED_FADE = { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never };
 export const YEAR_WARM_UP_MS = 3000;
 export const YEAR_WINDOW = 10;
 export const MIN_YEAR = 1000;
@@ -101,10 +104,9 @@ export function yearGridSize({ screenWidth, screenHeight, topInset }: YearLayout
   };
 }
 
-/** January's corner, the size of one tile and the step to the next. */
-export function tileLattice(layout: YearLayout) {
+/** January's corner in the box that holds a year's grid, the size of one tile and the step to the next. */
+export function gridLattice(box: { width: number; height: number }) {
   'worklet';
-  const box = yearGridSize(layout);
   const { horizontalMargin, verticalMargin, minimumBottomOffset, maxMonthHeight } = YEAR_GRID;
   const monthsTop = YEAR_GRID.yearLabelHeight + YEAR_GRID.topPadding;
   const gaps = (ROWS - 1) * verticalMargin;
@@ -112,12 +114,23 @@ export function tileLattice(layout: YearLayout) {
   const height = Math.min((box.height - monthsTop - gaps) / ROWS, maxMonthHeight);
   const topOffset = Math.max(0, box.height - (monthsTop + ROWS * height + gaps) - minimumBottomOffset);
   return {
-    left: YEAR_CONTAINER_PADDING + horizontalMargin,
-    top: layout.topInset + YEAR_GRID_TOP_PADDING + topOffset + monthsTop,
+    left: horizontalMargin,
+    top: topOffset + monthsTop,
     width,
     height,
     pitchX: width + horizontalMargin,
     pitchY: height + verticalMargin,
+  };
+}
+
+/** The same on a year page. */
+export function tileLattice(layout: YearLayout) {
+  'worklet';
+  const inBox = gridLattice(yearGridSize(layout));
+  return {
+    ...inBox,
+    left: YEAR_CONTAINER_PADDING + inBox.left,
+    top: layout.topInset + YEAR_GRID_TOP_PADDING + inBox.top,
   };
 }
 

@@ -1,7 +1,7 @@
 import { type NavigationProp, type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { type ComponentProps, memo, type Ref, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { GestureDetector } from 'react-native-gesture-handler';
+import { GestureDetector, useSimultaneousGestures } from 'react-native-gesture-handler';
 import Animated, { type SharedValue, useAnimatedStyle, useDerivedValue, useSharedValue } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Svg, { Defs, LinearGradient, Rect, Stop } from 'react-native-svg';
@@ -17,16 +17,16 @@ import { CalendarDim } from '../calendar/CalendarDim';
 import { CalendarHeader, type CalendarHeaderHandle } from '../calendar/CalendarHeader';
 import { CalendarPickHint } from '../calendar/CalendarPickHint';
 import { CIRCLE_NOWHERE } from '../calendar/circleTravel';
-import { dayChangeCardHoldMs, dayChangeKind } from '../calendar/dayChange';
+import { dayChangeCardHoldMs, dayChangeKind } from '../calendar/dayNumberChange';
 import { ListReorderOverlay } from '../calendar/ListReorderOverlay';
 import { Calendar } from '../calendar/MonthPage';
 import { NotesViewDriver } from '../calendar/notesViewDriver';
 import { SelectionColorDriver } from '../calendar/selectionCircle';
+import { useYearPinch } from '../calendar/useYearPinch';
 import { WeekStrip } from '../calendar/WeekStrip';
 import { Composer } from '../composer/DockComposer';
 import { DayListBodyMemo } from '../day/DayPage';
 import { AddedRowLift } from '../daylist/AddedRowLift';
-import { addMonths, fromMarkingFormat } from '../lib/dates';
 import { activeFilterIndexOf } from '../lists/slidingIndicator';
 import { setUnseenHomeFocused, startUnseenVisits } from '../notifications/unseenVisits';
 import { getState, getStore } from '../store/access';
@@ -36,6 +36,7 @@ import type { RootState } from '../store/state';
 import { InitialSyncOverlay } from '../sync/InitialSyncOverlay';
 import { LAYER } from '../ui/layers';
 import { LIST_FILTER_ALL, MIN_WRAPPER_HEIGHT, SCREEN_WIDTH, WEEK_ROW_HEIGHT } from '../ui/metrics';
+import { PINCHED } from '../ui/moving';
 import { PortalHost } from '../ui/portal';
 import { composerHeightSV, notesViewSV, restingGapSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
@@ -62,6 +63,8 @@ import { useHomePages } from './useHomePages';
 import { useHomeStart } from './useHomeStart';
 import { useKeyboardFollowing } from './useKeyboardFollowing';
 import { usePageSwipe } from './usePageSwipe';
+import { useShownMonth } from './useShownMonth';
+import { YearStage } from './YearStage';
 
 const DOCK_PAD_BOTTOM = 14;
 
@@ -105,13 +108,6 @@ function SelectedDayDriver({ follow }: { follow(day: string): void }) {
   const selectedDate = useSelectedDate();
   useEffect(() => follow(selectedDate), [selectedDate, follow]);
   return null;
-}
-
-function useShownMonth() {
-  const todayDate = useSelector((state: RootState) => state.app.todayDate);
-  const pageIndex = useSelector((state: RootState) => state.nonPersistent.currentPageIndex);
-  const month = useMemo(() => addMonths(fromMarkingFormat(todayDate), pageIndex), [todayDate, pageIndex]);
-  return { month, pageIndex };
 }
 
 const MonthHeader = memo(function MonthHeader(props: {
@@ -185,6 +181,22 @@ export function HomeScreen() {
   const dock = useDockMotion(insets.bottom);
   const { editingScrimOpacity, calendarDimOpacity } = useScrimOpacities(session.shows, scrimPickModeSV);
   const gestures = useHomeGestures({ collapseProgress, editingScrimOpacity, yearPinchHoldSV });
+  const yearMotion = {
+    progress: calendar.yearViewProgress,
+    tileSV: calendar.yearTileSV,
+    topInset: insets.top,
+    setCurrentPageMonthAndIndex: pages.setCurrentPageMonthAndIndex,
+    expandCalendar: calendar.expandCalendar,
+    collapsePanGesture: gestures.collapsePanGesture,
+  };
+  const yearPinch = useYearPinch({
+    ...yearMotion,
+    stretchSV: calendar.yearStretchSV,
+    holdSV: yearPinchHoldSV,
+    blockedSV: editingScrimOpacity,
+    reduceMotion,
+  });
+  const calendarGesture = useSimultaneousGestures(gestures.calendarAreaGesture, yearPinch.calendarGesture);
   const noteCalendarTop = useMenuRoom();
   const dayPagerPanRef = useRef<typeof gestures.tapGesture>(null);
 
@@ -206,8 +218,18 @@ export function HomeScreen() {
   const weekLayer = useAnimatedStyle(() => ({ zIndex: collapseProgress.get() < 1 ? 0 : 1 }));
   const background = { backgroundColor: colors.background };
   return (
-    <GestureDetector gesture={gestures.rootGesture} touchAction="pan-y">
-      <Animated.View style={[styles.screen, background, calendar.styles.screen]}>
+    <YearStage
+      gesture={gestures.rootGesture}
+      style={calendar.styles.screen}
+      years={{
+        ...yearMotion,
+        calendarTopSV: calendar.calendarTopSV,
+        pulse: calendar.calendarPulse,
+        pinch: yearPinch,
+        tapGesture: gestures.tapGesture,
+      }}
+    >
+      <View style={[styles.screen, background]}>
         <SessionLayer />
         <UnderSession
           isCovered={selectComposerSession}
@@ -223,8 +245,13 @@ export function HomeScreen() {
         <MonthPickHint progress={hintProgress} topInset={insets.top} daySyncNode={daySyncNode} />
         <ListReorderOverlay topInset={insets.top} />
 
-        <GestureDetector gesture={gestures.calendarAreaGesture} touchAction="none">
-          <UnderSession ref={calendarRef} isCovered={selectCalendarBlocked} style={[styles.calendar, background]}>
+        <GestureDetector gesture={calendarGesture} touchAction="none">
+          <UnderSession
+            {...PINCHED}
+            ref={calendarRef}
+            isCovered={selectCalendarBlocked}
+            style={[styles.calendar, background]}
+          >
             <Animated.View style={calendar.styles.zoom}>
               <Animated.View style={[styles.clip, calendar.styles.clip]}>
                 <CalendarLayer folded={false} style={calendar.styles.monthPager}>
@@ -238,6 +265,7 @@ export function HomeScreen() {
                     selectedWeekIndexSV={pages.selectedWeekIndexSV}
                     onPageChange={pages.onMonthPageChange}
                     onSwipe={countMonthSwipe}
+                    pinch={yearPinch}
                     pageWrapperStyle={calendar.styles.monthPages}
                     onCalendarPickDate={onCalendarPickDate}
                   />
@@ -252,6 +280,7 @@ export function HomeScreen() {
                     secondSyncNode={weekDaySync}
                     onPageChange={pages.onWeekPageChange}
                     onSwipe={countWeekSwipe}
+                    pinch={yearPinch}
                     onCalendarPickDate={onCalendarPickDate}
                   />
                 </CalendarLayer>
@@ -346,8 +375,8 @@ export function HomeScreen() {
           collapseProgress={collapseProgress}
         />
         <TodayButtonDriver progress={todayButtonProgress} />
-      </Animated.View>
-    </GestureDetector>
+      </View>
+    </YearStage>
   );
 }
 

@@ -9,8 +9,9 @@ import {
   useSharedValue,
   withSpring,
 } from 'react-native-reanimated';
+import { useYearVariant } from '../calendar/motionLab';
 import { calendarStretchScale } from '../calendar/yearPinch';
-import { calendarZoom, DEFAULT_YEAR_VARIANT, homePushBackScale, yearTileRect } from '../calendar/yearView';
+import { calendarZoom, homePushBackScale, yearTileRect } from '../calendar/yearView';
 import { extraStyle } from '../daylist/styleExtras';
 import { clamp } from '../lib/rubberBand';
 import { getState, getStore } from '../store/access';
@@ -109,6 +110,7 @@ export function useCalendarMotion(
   const [startsFolded] = useState(() => getState().settings.calendarCollapsed ?? true);
   const collapseProgress = useSharedValue(startsFolded ? 1 : 0);
   const yearViewProgress = useSharedValue(0);
+  const variant = useYearVariant();
   const layout = { screenWidth: SCREEN_WIDTH, screenHeight: SCREEN_HEIGHT, topInset };
   const yearTileSV = useSharedValue(yearTileRect(new Date().getMonth(), layout));
   const calendarTopSV = useSharedValue(0);
@@ -153,7 +155,7 @@ export function useCalendarMotion(
       clipHeight: clipHeight(),
       screenWidth: SCREEN_WIDTH,
       screenHeight: SCREEN_HEIGHT,
-      variant: DEFAULT_YEAR_VARIANT,
+      variant,
     };
     const { translateX, translateY, scaleX, scaleY } = calendarZoom(yearViewProgress.get(), geometry, reduceMotion);
     const ratio = tile.width / (SCREEN_WIDTH - 2 * CALENDAR_PADDING);
@@ -169,10 +171,13 @@ export function useCalendarMotion(
         { translateY: -4 * pulse },
       ],
     };
-  });
-  const screen = useAnimatedStyle(() => ({
-    transform: [{ scale: homePushBackScale(yearViewProgress.get(), reduceMotion) }],
-  }));
+  }, [variant, reduceMotion]);
+  const screen = useAnimatedStyle(
+    () => ({
+      transform: [{ scale: homePushBackScale(yearViewProgress.get(), reduceMotion) }],
+    }),
+    [reduceMotion],
+  );
 
   const expandCalendar = useCallback(() => {
     if (collapseProgress.get() <= 0) return;

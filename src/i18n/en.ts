@@ -326,6 +326,7 @@ export const enTranslation = {
     pickHintTask: 'tap a day to move this task',
     pickHintNote: 'tap a day to move this note',
     pickHintDraft: 'tap the day this task goes on',
+    year: 'Year',
   },
   sort: {
     created: 'Created',

@@ -334,6 +334,7 @@ export const ltTranslation = {
     pickHintTask: 'pasirinkite naują užduoties dieną',
     pickHintNote: 'pasirinkite naują užrašo dieną',
     pickHintDraft: 'pasirinkite užduoties dieną',
+    year: 'Metai',
   },
   sort: {
     created: 'Pagal sukūrimą',

@@ -4,6 +4,7 @@ import type { DocumentViewer } from './documents';
 import type { GlassView } from './glassView';
 import type { Keyboard } from './keyboard';
 import type { ListSurfaces } from './listSurface';
+import type { NativeYearView } from './nativeYearView';
 import type { NoteEditorView } from './noteEditorView';
 import type { Pickers } from './pickers';
 import type { PictureEditor } from './pictures';
@@ -66,6 +67,7 @@ export interface Device {
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;
   wheel?: Wheel;
+  yearView?: NativeYearView;
   videoView?: VideoView;
   glassView?: GlassView;
   revealTheme?: RevealTheme;

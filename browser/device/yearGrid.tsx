@@ -1,0 +1,161 @@
+import './yearGrid.css';
+import { type CSSProperties, type KeyboardEvent, memo } from 'react';
+import { gridLattice, tileDayGrid, YEAR_GRID, YEAR_PRESS, YEAR_TYPE } from '../../src/calendar/yearView';
+import { weekColumn } from '../../src/lib/dates';
+import type { NativeYearViewProps } from '../../src/platform/nativeYearView';
+
+const COLUMNS = 3;
+const MONTHS = Array.from({ length: 12 }, (_, month) => month);
+const WEEKDAYS = Array.from({ length: 7 }, (_, column) => column);
+const WEEKS = 6;
+
+/** From the first day's column to the month's last day: where each day stands. */
+function daysOf(year: number, month: number, firstDayOfWeek: number) {
+  const offset = weekColumn(new Date(year, month, 1).getDay(), firstDayOfWeek);
+  const count = new Date(year, month + 1, 0).getDate();
+  const placeOf = (day: number) => ({ column: (offset + day - 1) % 7, week: Math.floor((offset + day - 1) / 7) });
+  const dayAt = (column: number, week: number) => {
+    const day = week * 7 + column - offset + 1;
+    return day > 0 && day <= count ? day : '';
+  };
+  return { placeOf, dayAt };
+}
+
+interface MonthProps {
+  year: number;
+  month: number;
+  firstDayOfWeek: number;
+  name: string;
+  label: string;
+  /** The day of the month, in today's month. */
+  today: number | null;
+  isCurrent: boolean;
+  isTabStop: boolean;
+  width: number;
+  height: number;
+  style: CSSProperties;
+}
+
+/** Each weekday's column is one text: a page holds a thousand days and must not stop a scroll when it is drawn. */
+function Month({ year, month, firstDayOfWeek, today, width, height, ...tile }: MonthProps) {
+  const { placeOf, dayAt } = daysOf(year, month, firstDayOfWeek);
+  const columnWidth = width / 7;
+  const grid = tileDayGrid({ x: 0, y: 0, width, height });
+  const weekHeight = grid.height / WEEKS;
+  const circle = YEAR_TYPE.todayCircle * weekHeight;
+  const place = today && placeOf(today);
+  return (
+    <button
+      type="button"
+      className="year-month"
+      data-month={month}
+      aria-label={tile.label}
+      aria-current={tile.isCurrent ? 'date' : undefined}
+      tabIndex={tile.isTabStop ? 0 : -1}
+      style={{ ...tile.style, width, height }}
+    >
+      <span className="year-month-name">{tile.name}</span>
+      {WEEKDAYS.map((column) => (
+        <span
+          key={column}
+          className="year-days"
+          style={{ left: column * columnWidth, width: columnWidth, top: grid.y, lineHeight: `${weekHeight}px` }}
+        >
+          {Array.from({ length: WEEKS }, (_, week) => dayAt(column, week)).join('\n')}
+        </span>
+      ))}
+      {place && (
+        <span
+          className="year-today"
+          style={{
+            left: (place.column + 0.5) * columnWidth - circle / 2,
+            top: grid.y + (place.week + 0.5) * weekHeight - circle / 2,
+            width: circle,
+            height: circle,
+            lineHeight: `${circle}px`,
+          }}
+        >
+          {today}
+        </span>
+      )}
+    </button>
+  );
+}
+
+const STEPS: Record<string, number> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -COLUMNS,
+  ArrowDown: COLUMNS,
+  PageUp: -MONTHS.length,
+  PageDown: MONTHS.length,
+};
+
+/** From month to month, and on into the next year. */
+function moveByKey(event: KeyboardEvent<HTMLElement>): void {
+  const step = STEPS[event.key];
+  const years = event.currentTarget.closest('[role="dialog"]');
+  if (!step || !years) return;
+  const months = [...years.querySelectorAll<HTMLElement>('.year-month')];
+  const next = months[months.indexOf(event.target as HTMLElement) + step];
+  event.preventDefault();
+  next?.focus();
+}
+
+export const YearGrid = memo(function YearGrid(props: NativeYearViewProps) {
+  const { year, firstDayOfWeek, monthNames, monthLabels, style, onMonthPress } = props;
+  const today = new Date(props.todayTimestamp);
+  const currentMonth = today.getFullYear() === year ? today.getMonth() : null;
+  const { left, top, width, height, pitchX, pitchY } = gridLattice(style);
+  const look = {
+    ...style,
+    color: props.dayTextColor,
+    '--year-title': props.titleColor,
+    '--year-current': props.currentMonthTextColor,
+    '--year-on-today': props.todayTextColor,
+    '--year-today': props.todayBackgroundColor,
+    '--year-press-scale': YEAR_PRESS.scale,
+    '--year-press-opacity': YEAR_PRESS.opacity,
+    '--year-font': `${YEAR_TYPE.yearFontSize}px`,
+    '--year-month-font': `${YEAR_TYPE.monthFontSize}px`,
+    '--year-month-kern': `${YEAR_TYPE.monthKern}px`,
+    '--year-day-font': `${YEAR_TYPE.dayFontSize}px`,
+  } as CSSProperties;
+  return (
+    <div
+      className="year"
+      role="group"
+      aria-label={String(year)}
+      style={look}
+      onKeyDown={moveByKey}
+      onClick={({ target, clientX, clientY }) => {
+        const month = (target as Element).closest<HTMLElement>('.year-month')?.dataset.month;
+        if (month) onMonthPress({ month: Number(month), year, pageX: clientX, pageY: clientY });
+      }}
+    >
+      <div
+        className="year-name"
+        aria-hidden
+        style={{ left, top: top - YEAR_GRID.topPadding - YEAR_GRID.yearLabelHeight, height: YEAR_GRID.yearLabelHeight }}
+      >
+        {year}
+      </div>
+      {MONTHS.map((month) => (
+        <Month
+          key={month}
+          year={year}
+          month={month}
+          firstDayOfWeek={firstDayOfWeek}
+          name={monthNames[month]}
+          label={`${monthLabels[month]} ${year}`}
+          today={props.highlightCurrentDay && month === currentMonth ? today.getDate() : null}
+          isCurrent={props.highlightCurrentMonth && month === currentMonth}
+          isTabStop={month === props.tabStop}
+          width={width}
+          height={height}
+          style={{ left: left + (month % COLUMNS) * pitchX, top: top + Math.floor(month / COLUMNS) * pitchY }}
+        />
+      ))}
+    </div>
+  );
+});

@@ -1,0 +1,75 @@
+/** How far apart the two fingers begin that stand in for the trackpad's. */
+const SPAN = 150;
+/** Trackpads do not say when their fingers leave. */
+const SILENCE_MS = 120;
+const IDS = [1_000_001, 1_000_002];
+
+/** The browser knows no finger by these ids, and would refuse to bind one to an element. */
+function bindNoStandIns(): void {
+  const { setPointerCapture, releasePointerCapture, hasPointerCapture } = Element.prototype;
+  Element.prototype.setPointerCapture = function (id) {
+    if (!IDS.includes(id)) setPointerCapture.call(this, id);
+  };
+  Element.prototype.releasePointerCapture = function (id) {
+    if (!IDS.includes(id)) releasePointerCapture.call(this, id);
+  };
+  Element.prototype.hasPointerCapture = function (id) {
+    return IDS.includes(id) || hasPointerCapture.call(this, id);
+  };
+}
+
+/**
+ * A pinch on a trackpad arrives as a wheel with the control key, by which the browser zooms the page. What answers two
+ * fingers gets two fingers instead.
+ */
+export function takeTrackpadPinches(): void {
+  bindNoStandIns();
+  let target: Element | null = null;
+  let middle = { x: 0, y: 0 };
+  let scale = 1;
+  let silence: ReturnType<typeof setTimeout> | undefined;
+
+  const send = (type: string) => {
+    for (const [finger, pointerId] of IDS.entries())
+      target?.dispatchEvent(
+        new PointerEvent(type, {
+          bubbles: true,
+          cancelable: true,
+          composed: true,
+          pointerId,
+          pointerType: 'touch',
+          isPrimary: finger === 0,
+          button: type === 'pointermove' ? -1 : 0,
+          buttons: type === 'pointerup' ? 0 : 1,
+          clientX: middle.x + (finger - 0.5) * SPAN * scale,
+          clientY: middle.y,
+        }),
+      );
+  };
+  const end = () => {
+    send('pointerup');
+    target = null;
+  };
+
+  document.addEventListener(
+    'wheel',
+    (event) => {
+      if (!event.ctrlKey) return;
+      if (!target) {
+        target = (event.target as Element).closest('[data-pinched]') && (event.target as Element);
+        if (!target) return;
+        // Both fingers land on the page.
+        const x = Math.min(innerWidth - SPAN / 2, Math.max(SPAN / 2, event.clientX));
+        middle = { x, y: event.clientY };
+        scale = 1;
+        send('pointerdown');
+      }
+      event.preventDefault();
+      scale *= Math.exp(-event.deltaY / 100);
+      send('pointermove');
+      clearTimeout(silence);
+      silence = setTimeout(end, SILENCE_MS);
+    },
+    { capture: true, passive: false },
+  );
+}

@@ -1,0 +1,251 @@
+import { ReduceMotion } from 'react-native-reanimated';
+import { clamp } from '../lib/rubberBand';
+import { SPRING_BOUNCY, SPRING_GENTLE, SPRING_SETTLE, type Spring, springArrivalMs } from '../ui/motion';
+
+// Today's number in the header: what it shows, and how its digits change when another day begins.
+
+export const DAY_NUMBER_VARIANTS = ['roll', 'flip', 'pop', 'tear'] as const;
+export type DayNumberVariant = (typeof DAY_NUMBER_VARIANTS)[number];
+export const DEFAULT_DAY_NUMBER_VARIANT: DayNumberVariant = 'roll';
+/** Takes the place of any variant while the system asks for less motion. */
+export const REDUCED_VARIANT = 'fade';
+export type DigitVariant = DayNumberVariant | typeof REDUCED_VARIANT;
+
+/** Between two moving digits. */
+export const DAY_NUMBER_STAGGER_MS = 60;
+export const TEAR_BEAT_MS = 90;
+export const DAY_NUMBER_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
+export const REST_SHIFT_SPRING = SPRING_SETTLE;
+
+export const FLIP_PERSPECTIVE = 300;
+// The digits' styles, by the progress of their change.
+export const POP_OUT_BY = 0.35;
+export const POP_OUT_SHRINK = 0.4;
+export const POP_IN_FADE_FROM = 0.1;
+export const POP_IN_FADE_SPAN = 0.3;
+export const POP_IN_FROM_SCALE = 0.3;
+export const TEAR_FADE_FROM = 0.3;
+export const TEAR_FADE_SPAN = 0.5;
+/** In row heights. */
+export const TEAR_FALL = 0.7;
+export const TEAR_SWING_DEG = 24;
+export const TEAR_IN_FADE_SPAN = 0.3;
+export const TEAR_IN_FROM_SCALE = 0.5;
+export const ROLL_OUT_FADE_FROM = 0.5;
+export const ROLL_FADE_SPAN = 0.4;
+export const ROLL_IN_FADE_FROM = 0.1;
+
+/** 1 is forward in time. */
+export type DayDirection = 1 | -1;
+
+/** What the calendar's header has to show when one day follows another. */
+export function dayChangeKind(
+  previous: string | null | undefined,
+  next: string | null | undefined,
+): { kind: 'none' | 'day' | 'month'; dir: DayDirection } {
+  if (!previous || !next || previous === next) return { kind: 'none', dir: 1 };
+  return { kind: previous.slice(0, 7) === next.slice(0, 7) ? 'day' : 'month', dir: next > previous ? 1 : -1 };
+}
+
+/** Half a period of the digits' swing: the way from a place to its far side and back. */
+function swingMs({ mass, stiffness, damping }: Spring): number {
+  const ratio = damping / (2 * Math.sqrt(stiffness * mass));
+  return (1000 * Math.PI) / (Math.sqrt(stiffness / mass) * Math.sqrt(1 - ratio * ratio));
+}
+
+/** By then the second digit has reached its place and swung back once. */
+export const DAY_NUMBER_LANDED_MS = Math.round(
+  DAY_NUMBER_STAGGER_MS + springArrivalMs(SPRING_BOUNCY) + swingMs(SPRING_BOUNCY),
+);
+export const MILESTONE_HOLD_MS = 120;
+
+/** The daily card waits this long after a change of the day, so that it follows the landed number. */
+export const dayChangeCardHoldMs = (reduceMotion: boolean): number =>
+  (reduceMotion ? DAY_NUMBER_FADE.duration : DAY_NUMBER_LANDED_MS) + MILESTONE_HOLD_MS;
+
+/** Asks the number to play a change that no day has made; without `to` the real number comes back. */
+export interface DayNumberReplay {
+  token: number;
+  from: string | null;
+  to: string | null;
+  dir: DayDirection;
+  variant: DayNumberVariant | null;
+}
+
+export interface DayNumberFace {
+  /** Another one for each new face, so that each plays its change once. */
+  key: number;
+  num: string;
+  /** The digits that the change starts from; null shows the number without motion. */
+  from: string | null;
+  dir: DayDirection;
+  /** Null for the one in force. */
+  variant: DayNumberVariant | null;
+}
+
+export interface HeroDayState {
+  date: string;
+  num: string;
+  replayToken: number;
+  face: DayNumberFace;
+}
+
+interface HeroDayInput {
+  /** The day key that the number belongs to. */
+  date: string;
+  num: string;
+  replay: DayNumberReplay;
+}
+
+const still = (key: number, num: string): DayNumberFace => ({ key, num, from: null, dir: 1, variant: null });
+
+export function initialHeroDay({ date, num, replay }: HeroDayInput): HeroDayState {
+  return { date, num, replayToken: replay.token, face: still(0, num) };
+}
+
+function nextFace(state: HeroDayState, { date, num, replay }: HeroDayInput): DayNumberFace {
+  const key = state.face.key + 1;
+  if (replay.token === state.replayToken) {
+    const { kind, dir } = dayChangeKind(state.date, date);
+    return { key, num, from: kind === 'day' && state.num !== num ? state.num : null, dir, variant: null };
+  }
+  if (replay.to === null) return still(key, num);
+  return { key, num: replay.to, from: replay.from, dir: replay.dir, variant: replay.variant };
+}
+
+export function nextHeroDay(state: HeroDayState, input: HeroDayInput): HeroDayState {
+  return { date: input.date, num: input.num, replayToken: input.replay.token, face: nextFace(state, input) };
+}
+
+export interface DayDigit {
+  char: string;
+  moves: boolean;
+  /** Among the moving ones, from the right. */
+  order: number;
+}
+
+export interface DayNumberPlan {
+  prev: DayDigit[];
+  next: DayDigit[];
+  /** How many places change. */
+  moved: number;
+}
+
+/** Digits answer each other from the right: of "9" and "10" the 9 and the 0 stand in one place. */
+export function planDayNumberChange(from: string, to: string): DayNumberPlan {
+  const plan: DayNumberPlan = { prev: [], next: [], moved: 0 };
+  for (let place = 1; place <= Math.max(from.length, to.length); place++) {
+    const before: string | undefined = from[from.length - place];
+    const after: string | undefined = to[to.length - place];
+    const moves = before !== after;
+    const order = moves ? plan.moved++ : 0;
+    if (before !== undefined) plan.prev.unshift({ char: before, moves, order });
+    if (after !== undefined) plan.next.unshift({ char: after, moves, order });
+  }
+  return plan;
+}
+
+export const restingDigits = (num: string): DayDigit[] => [...num].map((char) => ({ char, moves: false, order: 0 }));
+
+/** From each digit to its width as drawn. */
+export type DigitWidths = Readonly<Record<string, number>>;
+
+/** Null while a width is missing. */
+export function digitsWidth(digits: string, widths: DigitWidths | null): number | null {
+  let sum = 0;
+  for (const digit of digits) {
+    const width = widths?.[digit];
+    if (typeof width !== 'number') return null;
+    sum += width;
+  }
+  return widths && sum;
+}
+
+/** Where the text after the number starts its way, from its new place. */
+export function restShiftFor(from: string, to: string, widths: DigitWidths | null): number {
+  const before = digitsWidth(from, widths);
+  const after = digitsWidth(to, widths);
+  return before === null || after === null ? 0 : before - after;
+}
+
+export type DigitRole = 'old' | 'new';
+export type DigitMotion = { delay: number } & ({ spring: Spring } | { timing: typeof DAY_NUMBER_FADE });
+
+export function dayDigitMotion(variant: DigitVariant, role: DigitRole, order: number): DigitMotion {
+  const delay = order * DAY_NUMBER_STAGGER_MS;
+  if (variant === 'fade') return { delay: 0, timing: DAY_NUMBER_FADE };
+  if (variant !== 'tear') return { delay, spring: SPRING_BOUNCY };
+  return role === 'old' ? { delay, spring: SPRING_GENTLE } : { delay: delay + TEAR_BEAT_MS, spring: SPRING_BOUNCY };
+}
+
+const clamp01 = (value: number) => {
+  'worklet';
+  return clamp(value, 0, 1);
+};
+
+/** `progress` runs from 0 to 1 and may swing past it; a digit that has left is clear, one that has arrived is plain. */
+export function dayDigitStyle(
+  variant: DigitVariant,
+  role: DigitRole,
+  progress: number,
+  dir: DayDirection,
+  rowHeight: number,
+) {
+  'worklet';
+  const leaves = role === 'old';
+  if (variant === 'fade') return { opacity: leaves ? 1 - clamp01(progress) : clamp01(progress), transform: [] };
+  if (variant === 'flip') {
+    const perspective = { perspective: FLIP_PERSPECTIVE };
+    const isFirstHalf = progress < 0.5;
+    if (leaves) {
+      const turn = -dir * 90 * clamp01(progress / 0.5);
+      return { opacity: isFirstHalf ? 1 : 0, transform: [perspective, { rotateX: `${turn}deg` }] };
+    }
+    const turn = isFirstHalf ? 90 : 180 * (1 - progress);
+    if (turn === 0) return { opacity: 1, transform: [{ rotateX: '0deg' }] };
+    return { opacity: isFirstHalf ? 0 : 1, transform: [perspective, { rotateX: `${dir * turn}deg` }] };
+  }
+  if (variant === 'pop') {
+    if (leaves) {
+      const gone = clamp01(progress / POP_OUT_BY);
+      return { opacity: 1 - gone, transform: [{ scale: 1 - POP_OUT_SHRINK * gone }] };
+    }
+    return {
+      opacity: clamp01((progress - POP_IN_FADE_FROM) / POP_IN_FADE_SPAN),
+      transform: [{ scale: 1 - (1 - POP_IN_FROM_SCALE) * (1 - progress) }],
+    };
+  }
+  if (variant === 'tear') {
+    if (leaves)
+      return {
+        opacity: 1 - clamp01((progress - TEAR_FADE_FROM) / TEAR_FADE_SPAN),
+        transform: [
+          { translateY: rowHeight * TEAR_FALL * progress * progress },
+          { rotate: `${dir * TEAR_SWING_DEG * progress}deg` },
+        ],
+      };
+    return {
+      opacity: clamp01(progress / TEAR_IN_FADE_SPAN),
+      transform: [{ scale: 1 - (1 - TEAR_IN_FROM_SCALE) * (1 - progress) }],
+    };
+  }
+  if (leaves)
+    return {
+      opacity: 1 - clamp01((progress - ROLL_OUT_FADE_FROM) / ROLL_FADE_SPAN),
+      transform: [{ translateY: -dir * rowHeight * progress }],
+    };
+  return {
+    opacity: clamp01((progress - ROLL_IN_FADE_FROM) / ROLL_FADE_SPAN),
+    transform: [{ translateY: dir * rowHeight * (1 - progress) }],
+  };
+}
+
+/** Changes worth looking at when a motion is judged. */
+export const DAY_NUMBER_CASES = ['today', 'tolvo', 'grow'] as const;
+
+export function dayNumberCase(name: (typeof DAY_NUMBER_CASES)[number], today: string): { from: string; to: string } {
+  if (name === 'tolvo') return { from: '19', to: '20' };
+  if (name === 'grow') return { from: '9', to: '10' };
+  const day = Number(today.slice(8, 10)) || 1;
+  return day > 1 ? { from: String(day - 1), to: String(day) } : { from: '1', to: '2' };
+}

@@ -1,0 +1,81 @@
+import { useSyncExternalStore } from 'react';
+import {
+  DAY_NUMBER_VARIANTS,
+  type DayDirection,
+  type DayNumberReplay,
+  type DayNumberVariant,
+  DEFAULT_DAY_NUMBER_VARIANT,
+} from './dayNumberChange';
+import { DEFAULT_YEAR_FLAIR, DEFAULT_YEAR_VARIANT, YEAR_FLAIRS, YEAR_VARIANTS, type YearFlair } from './yearView';
+
+// Which of the header's and the year view's motions are in force. It lasts as long as the process.
+
+const chosen = {
+  isLabVisible: false,
+  dayNumberVariant: DEFAULT_DAY_NUMBER_VARIANT,
+  yearVariant: DEFAULT_YEAR_VARIANT,
+  yearFlair: DEFAULT_YEAR_FLAIR,
+  replay: { token: 0, from: null, to: null, dir: 1, variant: null } as DayNumberReplay,
+};
+type Chosen = typeof chosen;
+
+const listeners = new Set<() => void>();
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+function choose<Name extends keyof Chosen>(name: Name, value: Chosen[Name]): void {
+  if (chosen[name] === value) return;
+  chosen[name] = value;
+  for (const listener of [...listeners]) listener();
+}
+
+const useChosen = <Name extends keyof Chosen>(name: Name): Chosen[Name] =>
+  useSyncExternalStore(subscribe, () => chosen[name]);
+
+/** The member of `known` that a text names, if any. */
+const memberOf = <Member extends string>(known: readonly Member[], name: string) =>
+  known.find((member) => member === name);
+
+export const isLabVisible = () => chosen.isLabVisible;
+export const setLabVisible = (visible: boolean) => choose('isLabVisible', !!visible);
+export const useLabVisible = () => useChosen('isLabVisible');
+
+export const getDayNumberVariant = () => chosen.dayNumberVariant;
+export const setDayNumberVariant = (name: string) =>
+  choose('dayNumberVariant', memberOf(DAY_NUMBER_VARIANTS, name) ?? chosen.dayNumberVariant);
+export const useDayNumberVariant = () => useChosen('dayNumberVariant');
+
+export const getYearVariant = () => chosen.yearVariant;
+export const setYearVariant = (name: string) =>
+  choose('yearVariant', memberOf(YEAR_VARIANTS, name) ?? chosen.yearVariant);
+export const useYearVariant = () => useChosen('yearVariant');
+
+export const getYearFlair = (): YearFlair => chosen.yearFlair;
+export function toggleYearFlair(name: string): void {
+  const flair = memberOf(YEAR_FLAIRS, name);
+  if (flair) choose('yearFlair', { ...chosen.yearFlair, [flair]: !chosen.yearFlair[flair] });
+}
+export const useYearFlair = () => useChosen('yearFlair');
+
+interface PlayedChange {
+  from?: string | number | null;
+  to?: string | number | null;
+  variant?: DayNumberVariant | null;
+  dir?: DayDirection;
+}
+
+const digits = (value: string | number | null | undefined) => (value == null ? null : String(value));
+
+/** Plays a change of today's number; the played one stays until `restDayNumber` or the next day. */
+export function playDayNumber({ from, to, variant = null, dir = 1 }: PlayedChange): void {
+  choose('replay', { token: chosen.replay.token + 1, from: digits(from), to: digits(to), dir, variant });
+}
+
+export function restDayNumber(): void {
+  if (chosen.replay.to !== null) playDayNumber({});
+}
+
+export const useDayNumberReplay = () => useChosen('replay');

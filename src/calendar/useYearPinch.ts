@@ -1,0 +1,253 @@
+import { useMemo, useRef } from 'react';
+import { usePinchGesture } from 'react-native-gesture-handler';
+import {
+  type SharedValue,
+  useAnimatedReaction,
+  useAnimatedScrollHandler,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { monotonicNow } from '../lib/clock';
+import { addMonths, fromMarkingFormat, toMarkingFormat } from '../lib/dates';
+import { dispatch, getState } from '../store/access';
+import { setSelectedDate } from '../store/appDaySlice';
+import { setYearlyCalendarVisible } from '../store/sessionSlice';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { hapticSelection } from '../ui/haptics';
+import { CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
+import { SPRING_SETTLE } from '../ui/motion';
+import { yearViewAvailable } from './YearViewHost';
+import {
+  followScale,
+  PINCH_RETARGET_FROM,
+  pinchProgress,
+  pinchReleaseVelocity,
+  pinchScrub,
+  pinchTarget,
+  pinchVelocity,
+  type ScaleTrail,
+  scaleVelocity,
+  thresholdCrossing,
+} from './yearPinch';
+import { monthPick, REDUCED_FADE, type Rect, YEAR_CLOSE_SPRING, YEAR_OPEN_SPRING, yearTileAt } from './yearView';
+
+const CALENDAR_WIDTH = SCREEN_WIDTH - 2 * CALENDAR_PADDING;
+
+export interface YearPinchOptions {
+  /** 0 shows the month calendar, 1 the year view. */
+  progress: SharedValue<number>;
+  /** The month's tile that the motion is tied to. */
+  tileSV: SharedValue<Rect>;
+  /** How far the month calendar is pulled past closed. */
+  stretchSV: SharedValue<number>;
+  /** 1 while two fingers are down: drags around the pinch stand still. */
+  holdSV: SharedValue<number>;
+  /** Above 0 while something is written, when nothing may be pinched. */
+  blockedSV: SharedValue<number>;
+  collapsePanGesture: AnyGesture;
+  reduceMotion: boolean;
+  topInset: number;
+  /** Turns the month calendar without a motion. */
+  setCurrentPageMonthAndIndex(index: number, month: Date): void;
+  expandCalendar(): void;
+}
+
+const pickOf = (month: number, year: number) => monthPick(month, year, fromMarkingFormat(getState().app.todayDate));
+
+/** What a pinch does beyond the motion, on the logic thread. */
+function usePinchOutcome({
+  setCurrentPageMonthAndIndex: turnTo,
+  expandCalendar,
+}: Pick<YearPinchOptions, 'setCurrentPageMonthAndIndex' | 'expandCalendar'>) {
+  /** The page that the month calendar showed before a pinch on the year view turned it. */
+  const savedPage = useRef<{ index: number; month: Date } | null>(null);
+
+  /** The month calendar behind the year view shows the month that the fingers are about to open. */
+  const startTile = (month: number, year: number) => {
+    const { app, nonPersistent } = getState();
+    const index = nonPersistent.currentPageIndex;
+    savedPage.current ??= { index, month: addMonths(fromMarkingFormat(app.todayDate), index) };
+    const pick = pickOf(month, year);
+    turnTo(pick.index, pick.date);
+  };
+  const commit = (isOpen: boolean, month: number, year: number) => {
+    if (year >= 0) {
+      const saved = savedPage.current;
+      savedPage.current = null;
+      if (!isOpen) {
+        dispatch(setSelectedDate(toMarkingFormat(pickOf(month, year).selected)));
+        expandCalendar();
+      } else if (saved) turnTo(saved.index, saved.month);
+    }
+    if (getState().nonPersistent.yearlyCalendarVisible !== isOpen) dispatch(setYearlyCalendarVisible(isOpen));
+  };
+  return { startTile, commit };
+}
+
+/** Two fingers lead from the month to the year and back, and may turn round at any moment. */
+export function useYearPinch(options: YearPinchOptions) {
+  const { progress, tileSV, stretchSV, holdSV, blockedSV, collapsePanGesture, reduceMotion, topInset } = options;
+  const layout = { screenWidth: SCREEN_WIDTH, screenHeight: SCREEN_HEIGHT, topInset };
+  const scrollSV = useSharedValue(0);
+  const listMinYearSV = useSharedValue(0);
+  const liveSV = useSharedValue(0);
+  const startSV = useSharedValue(0);
+  const rawSV = useSharedValue(0);
+  const startSideSV = useSharedValue(0);
+  const crossedSV = useSharedValue(0);
+  const pickMonthSV = useSharedValue(-1);
+  const pickYearSV = useSharedValue(-1);
+  /** Between the two fingers, in the window. */
+  const focusSV = useSharedValue({ x: 0, y: 0 });
+  const trailSV = useSharedValue<ScaleTrail>([]);
+  /** 1 while two fingers hold a motion that they have not taken over yet. */
+  const caughtSV = useSharedValue(0);
+  const { startTile, commit } = usePinchOutcome(options);
+
+  const ratio = () => {
+    'worklet';
+    return tileSV.get().width / CALENDAR_WIDTH;
+  };
+
+  const settle = (target: number, velocity: number) => {
+    'worklet';
+    if (reduceMotion) {
+      progress.set(withTiming(target, REDUCED_FADE));
+      stretchSV.set(0);
+      return;
+    }
+    const spring = target === 1 ? YEAR_OPEN_SPRING : YEAR_CLOSE_SPRING;
+    progress.set(withSpring(target, { ...spring, velocity }));
+    if (stretchSV.get() > 0)
+      stretchSV.set(withSpring(0, { ...SPRING_SETTLE, overshootClamping: true, velocity: -velocity }));
+  };
+
+  /** Writing a plain value stops what still moves it. */
+  const stop = () => {
+    'worklet';
+    progress.set(progress.get());
+    stretchSV.set(stretchSV.get());
+  };
+
+  const resume = () => settle(getState().nonPersistent.yearlyCalendarVisible ? 1 : 0, 0);
+
+  const begin = (isOnYear: boolean) => {
+    'worklet';
+    caughtSV.set(0);
+    if (blockedSV.get() > 0) {
+      liveSV.set(0);
+      return;
+    }
+    const from = progress.get();
+    let month = -1;
+    let year = -1;
+    if (isOnYear && from >= PINCH_RETARGET_FROM) {
+      const tile = yearTileAt(focusSV.get(), scrollSV.get(), layout);
+      tileSV.set(tile.rect);
+      month = tile.month;
+      year = listMinYearSV.get() + tile.yearIndex;
+    } else if (isOnYear && pickYearSV.get() >= 0) {
+      month = pickMonthSV.get();
+      year = pickYearSV.get();
+    }
+    pickMonthSV.set(month);
+    pickYearSV.set(year);
+    stop();
+    startSV.set(from - stretchSV.get());
+    rawSV.set(from - stretchSV.get());
+    startSideSV.set(from >= 0.5 ? 1 : 0);
+    crossedSV.set(0);
+    trailSV.set([]);
+    liveSV.set(1);
+    if (month >= 0) scheduleOnRN(startTile, month, year);
+  };
+
+  const scrub = (scale: number) => {
+    'worklet';
+    if (!liveSV.get()) return;
+    trailSV.set(followScale(trailSV.get(), monotonicNow(), scale));
+    const raw = pinchProgress(startSV.get(), scale, ratio());
+    const shown = pinchScrub(raw);
+    rawSV.set(raw);
+    progress.set(shown.progress);
+    stretchSV.set(shown.stretch);
+    const { crossed, fire } = thresholdCrossing(!!crossedSV.get(), startSideSV.get(), shown.progress);
+    crossedSV.set(crossed ? 1 : 0);
+    if (fire) scheduleOnRN(hapticSelection);
+  };
+
+  const release = (hasSucceeded: boolean) => {
+    'worklet';
+    if (!liveSV.get()) return;
+    liveSV.set(0);
+    const speed = pinchVelocity(startSV.get(), scaleVelocity(trailSV.get(), monotonicNow()), ratio());
+    const velocity = hasSucceeded ? pinchReleaseVelocity(rawSV.get(), speed) : 0;
+    const target = pinchTarget(progress.get(), velocity, CALENDAR_WIDTH - tileSV.get().width);
+    if (!crossedSV.get() && target !== startSideSV.get()) scheduleOnRN(hapticSelection);
+    settle(target, velocity);
+    scheduleOnRN(commit, target === 1, pickMonthSV.get(), pickYearSV.get());
+  };
+
+  const hold = (touches: Array<{ absoluteX: number; absoluteY: number }>) => {
+    'worklet';
+    if (touches.length < 2) return;
+    const sum = (of: 'absoluteX' | 'absoluteY') => touches.reduce((total, touch) => total + touch[of], 0);
+    focusSV.set({ x: sum('absoluteX') / touches.length, y: sum('absoluteY') / touches.length });
+    holdSV.set(1);
+    const at = progress.get();
+    if (liveSV.get() || blockedSV.get() > 0 || at <= 0 || at === 1) return;
+    caughtSV.set(1);
+    stop();
+  };
+
+  const letGo = () => {
+    'worklet';
+    holdSV.set(0);
+    if (!caughtSV.get()) return;
+    // Fingers that only rested have caught the motion and never moved it.
+    caughtSV.set(0);
+    scheduleOnRN(resume);
+  };
+
+  const enabled = yearViewAvailable();
+  const calendarGesture = usePinchGesture({
+    enabled,
+    simultaneousWith: collapsePanGesture,
+    onTouchesDown: (event) => hold(event.allTouches),
+    onActivate: () => begin(false),
+    onUpdate: (event) => scrub(event.scale),
+    onDeactivate: (event) => release(!event.canceled),
+    onFinalize: letGo,
+  });
+  const overlayGesture = usePinchGesture({
+    enabled,
+    simultaneousWith: collapsePanGesture,
+    onTouchesDown: (event) => hold(event.allTouches),
+    onActivate: () => begin(true),
+    onUpdate: (event) => scrub(event.scale),
+    onDeactivate: (event) => release(!event.canceled),
+    onFinalize: letGo,
+  });
+
+  // A month that was picked counts until the year view has closed: a later pinch must not open it again.
+  useAnimatedReaction(
+    () => progress.get() === 0 && holdSV.get() === 0,
+    (isClosed) => {
+      if (isClosed) pickYearSV.set(-1);
+    },
+  );
+
+  const follow = (event: { contentOffset: { y: number } }) => {
+    'worklet';
+    scrollSV.set(event.contentOffset.y);
+  };
+  const scrollHandler = useAnimatedScrollHandler({ onScroll: follow, onEndDrag: follow, onMomentumEnd: follow });
+  return useMemo(
+    () => ({ calendarGesture, overlayGesture, scrollHandler, scrollSV, listMinYearSV, holdSV }),
+    [calendarGesture, overlayGesture, scrollHandler, scrollSV, listMinYearSV, holdSV],
+  );
+}
+
+export type YearPinch = ReturnType<typeof useYearPinch>;

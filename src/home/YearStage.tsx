@@ -1,0 +1,37 @@
+import { type ComponentProps, memo, type ReactNode, useDeferredValue } from 'react';
+import { StyleSheet, type ViewStyle } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
+import Animated, { type AnimatedStyle } from 'react-native-reanimated';
+import { YearCalendar } from '../calendar/YearCalendar';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { MOVING } from '../ui/moving';
+import { useShownMonth } from './useShownMonth';
+
+type YearProps = Omit<ComponentProps<typeof YearCalendar>, 'currentPageMonth'>;
+
+/** Mostly hidden, it lets a turned page go first. */
+const HomeYears = memo(function HomeYears(props: YearProps) {
+  return <YearCalendar {...props} currentPageMonth={useDeferredValue(useShownMonth().month)} />;
+});
+
+interface YearStageProps {
+  gesture: AnyGesture;
+  /** Lets the whole screen recede. */
+  style: AnimatedStyle<ViewStyle>;
+  years: YearProps;
+  children: ReactNode;
+}
+
+/** Holds the home screen, and the year view that comes over it. */
+export function YearStage({ gesture, style, years, children }: YearStageProps) {
+  return (
+    <GestureDetector gesture={gesture} touchAction="pan-y">
+      <Animated.View {...MOVING} style={[styles.stage, style]}>
+        {children}
+        <HomeYears {...years} />
+      </Animated.View>
+    </GestureDetector>
+  );
+}
+
+const styles = StyleSheet.create({ stage: { flex: 1 } });

@@ -1,0 +1,36 @@
+import type { ComponentType } from 'react';
+
+export interface MonthPress {
+  /** 0 for January. */
+  month: number;
+  year: number;
+  /** The finger, in the window. */
+  pageX: number;
+  pageY: number;
+}
+
+export interface NativeYearViewProps {
+  year: number;
+  /** Milliseconds since the epoch. */
+  todayTimestamp: number;
+  highlightCurrentDay: boolean;
+  highlightCurrentMonth: boolean;
+  /** Of the year and of all months but the current one. */
+  titleColor: string;
+  dayTextColor: string;
+  todayTextColor: string;
+  todayBackgroundColor: string;
+  currentMonthTextColor: string;
+  /** 0 for Sunday. */
+  firstDayOfWeek: number;
+  /** January first: as drawn, and as a screen reader says them. */
+  monthNames: readonly string[];
+  monthLabels: readonly string[];
+  /** The month that the tab key reaches, if it is one of this year; the arrow keys lead on from it. */
+  tabStop: number | null;
+  style: { width: number; height: number };
+  onMonthPress(press: MonthPress): void;
+}
+
+/** The twelve months of a year, each exactly on its tile of `gridLattice`, on a clear ground. */
+export type NativeYearView = ComponentType<NativeYearViewProps>;

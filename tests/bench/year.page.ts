@@ -1,0 +1,89 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { atRest, openHome, type Phone, startPhone, startServer } from '../flows/browser';
+import { twoFingers } from '../flows/twoFingers';
+import { countFrames, type Frames, fillDays, SLOWED, slowDown, swipe } from './frames';
+
+const FRAMES_PER_SECOND = 55;
+const ROUNDS = 5;
+const TASKS = 30;
+/** By then all years are drawn, also on a busy machine. */
+const WARM_MS = 8000;
+const SETTLE_MS = 600;
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let phone: Phone;
+
+beforeAll(async () => {
+  server = await startServer();
+  phone = await startPhone();
+});
+
+afterAll(async () => {
+  await phone.close();
+  await server.stop();
+});
+
+async function medianOf(page: Page, what: string, work: () => Promise<void>): Promise<Frames> {
+  const rounds: Frames[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await atRest(page);
+    rounds.push(await countFrames(page, work));
+  }
+  const median = rounds.sort((a, b) => a.perSecond - b.perSecond)[Math.floor(ROUNDS / 2)];
+  const { perSecond, longestMs } = median;
+  console.log(
+    `${what}, processor slowed ${SLOWED} times: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms`,
+  );
+  return median;
+}
+
+/** In and out again without a pause, then to the year and back to the month. */
+async function pinch(page: Page, finger: CDPSession): Promise<void> {
+  const onMonth = twoFingers(finger, [195, 200]);
+  await onMonth.down(300);
+  await onMonth.spreadTo(90, 40);
+  await onMonth.spreadTo(280, 30);
+  await onMonth.spreadTo(80, 40);
+  await onMonth.up();
+  await page.waitForTimeout(SETTLE_MS);
+  const onYear = twoFingers(finger, [195, 400]);
+  await onYear.down(60);
+  await onYear.spreadTo(340, 60);
+  await onYear.up();
+  await page.waitForTimeout(SETTLE_MS);
+}
+
+test('the year follows two fingers and scrolls', async () => {
+  const page = await openHome(phone, server.address);
+  await fillDays(page, 30, TASKS);
+  await page.evaluate(async () => {
+    const { getDb, stored } = (globalThis as any).__tolvoTest;
+    getDb().runSync('UPDATE settings SET calendarCollapsed = 0');
+    await stored();
+  });
+  await page.reload();
+  await page.waitForTimeout(WARM_MS);
+  const finger = await slowDown(phone, page);
+
+  const pinched = await medianOf(page, 'pinching', () => pinch(page, finger));
+  await page
+    .getByRole('button', { name: /^\d+ [A-Z]|^[A-Z][a-z]+ ?\d*$/ })
+    .first()
+    .tap();
+  await page.getByRole('dialog', { name: 'Year' }).waitFor();
+  await page.waitForTimeout(SETTLE_MS);
+  const scrolled = await medianOf(page, 'scrolling the years', async () => {
+    for (const [from, to] of [
+      [700, 150],
+      [700, 150],
+      [150, 700],
+      [150, 700],
+    ]) {
+      await swipe(finger, [195, from], [195, to], 12);
+      await page.waitForTimeout(350);
+    }
+  });
+  expect(pinched.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+  expect(scrolled.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+}, 240_000);

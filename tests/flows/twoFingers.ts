@@ -1,0 +1,29 @@
+import type { CDPSession } from 'playwright-core';
+
+const STEP_MS = 8;
+
+/** Two fingers side by side around a point; `span` is how far they are apart. */
+export function twoFingers(session: CDPSession, [x, y]: [x: number, y: number]) {
+  let span = 0;
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd') =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchEnd' ? [] : [-0.5, 0.5].map((side, id) => ({ x: x + side * span, y, id })),
+    });
+  return {
+    async down(at: number): Promise<void> {
+      span = at;
+      await send('touchStart');
+    },
+    /** A step at a time, as a digitizer reports it. */
+    async spreadTo(to: number, steps = 20): Promise<void> {
+      const from = span;
+      for (let step = 1; step <= steps; step++) {
+        span = from + ((to - from) * step) / steps;
+        await send('touchMove');
+        await new Promise((resolve) => setTimeout(resolve, STEP_MS));
+      }
+    },
+    up: () => send('touchEnd'),
+  };
+}
