@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useMemo } from 'react';
+import { memo, useDeferredValue, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, {
   Extrapolation,
@@ -11,6 +11,7 @@ import { useSelector } from 'react-redux';
 import type { PageProps } from '../home/InfinitePager';
 import { daysBetween, fromMarkingFormat, monthPageDays, toMarkingFormat } from '../lib/dates';
 import { clamp } from '../lib/rubberBand';
+import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import {
   CALENDAR_HEIGHT,
@@ -123,8 +124,10 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const end = travels[5].inputValues[0];
   const start = travels[0].inputValues[8];
   const position = useDerivedValue(() => clamp(secondSyncNode?.get() ?? start, end, start));
-  // Today's month is there at once. The days of others are drawn between two frames, so that no swipe waits for them.
-  const hasGrid = useDeferredValue(true, index === 0);
+  // Today's month is there at once, and so is one that the app turns to. The days of others are drawn between two frames,
+  // so that no swipe waits for them.
+  const [isAwaited] = useState(() => index === 0 || index === getState().nonPersistent.currentPageIndex);
+  const hasGrid = useDeferredValue(true, isAwaited);
   const fold = useAnimatedStyle(() => ({
     transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * ROW_HEIGHT_CAL }],
   }));

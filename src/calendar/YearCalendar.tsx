@@ -22,7 +22,7 @@ import { CrossIcon } from '../ui/icons';
 import { useLayer } from '../ui/layer';
 import { CALENDAR_HEIGHT, CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { SPRING_BOUNCY } from '../ui/motion';
-import { MOVING, PINCHED } from '../ui/moving';
+import { FADING, MOVING, PINCHED } from '../ui/moving';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { calendarPulseSequence } from './calendarPulse';
@@ -212,7 +212,7 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
           role={isOpen ? 'dialog' : undefined}
           aria-modal={isOpen}
           aria-label={isOpen ? t('calendarHeader.year') : undefined}
-          style={[styles.window, { backgroundColor: colors.background }, overlay]}
+          style={[styles.window, FADING, { backgroundColor: colors.background }, overlay]}
         >
           <Animated.View {...MOVING} style={[styles.window, content]}>
             {isWarm && (

@@ -102,6 +102,8 @@ export function useYearPinch(options: YearPinchOptions) {
   /** Between the two fingers, in the window. */
   const focusSV = useSharedValue({ x: 0, y: 0 });
   const trailSV = useSharedValue<ScaleTrail>([]);
+  /** 1 while the next frame has moves to draw. */
+  const isFollowingSV = useSharedValue(0);
   /** 1 while two fingers hold a motion that they have not taken over yet. */
   const caughtSV = useSharedValue(0);
   const { startTile, commit } = usePinchOutcome(options);
@@ -164,11 +166,12 @@ export function useYearPinch(options: YearPinchOptions) {
     if (month >= 0) scheduleOnRN(startTile, month, year);
   };
 
-  const scrub = (scale: number) => {
+  const follow = () => {
     'worklet';
+    isFollowingSV.set(0);
     if (!liveSV.get()) return;
-    trailSV.set(followScale(trailSV.get(), monotonicNow(), scale));
-    const raw = pinchProgress(startSV.get(), scale, ratio());
+    const trail = trailSV.get();
+    const raw = pinchProgress(startSV.get(), trail[trail.length - 1][1], ratio());
     const shown = pinchScrub(raw);
     rawSV.set(raw);
     progress.set(shown.progress);
@@ -178,9 +181,20 @@ export function useYearPinch(options: YearPinchOptions) {
     if (fire) scheduleOnRN(hapticSelection);
   };
 
+  /** Each finger reports its own moves; what follows them is drawn once a frame. */
+  const scrub = (scale: number) => {
+    'worklet';
+    if (!liveSV.get()) return;
+    trailSV.set(followScale(trailSV.get(), monotonicNow(), scale));
+    if (isFollowingSV.get()) return;
+    isFollowingSV.set(1);
+    requestAnimationFrame(follow);
+  };
+
   const release = (hasSucceeded: boolean) => {
     'worklet';
     if (!liveSV.get()) return;
+    if (isFollowingSV.get()) follow();
     liveSV.set(0);
     const speed = pinchVelocity(startSV.get(), scaleVelocity(trailSV.get(), monotonicNow()), ratio());
     const velocity = hasSucceeded ? pinchReleaseVelocity(rawSV.get(), speed) : 0;
@@ -239,11 +253,15 @@ export function useYearPinch(options: YearPinchOptions) {
     },
   );
 
-  const follow = (event: { contentOffset: { y: number } }) => {
+  const noteScroll = (event: { contentOffset: { y: number } }) => {
     'worklet';
     scrollSV.set(event.contentOffset.y);
   };
-  const scrollHandler = useAnimatedScrollHandler({ onScroll: follow, onEndDrag: follow, onMomentumEnd: follow });
+  const scrollHandler = useAnimatedScrollHandler({
+    onScroll: noteScroll,
+    onEndDrag: noteScroll,
+    onMomentumEnd: noteScroll,
+  });
   return useMemo(
     () => ({ calendarGesture, overlayGesture, scrollHandler, scrollSV, listMinYearSV, holdSV }),
     [calendarGesture, overlayGesture, scrollHandler, scrollSV, listMinYearSV, holdSV],

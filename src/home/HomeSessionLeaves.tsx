@@ -40,14 +40,15 @@ export function SessionLayer() {
   return null;
 }
 
-interface UnderSessionProps extends ViewProps {
+interface UnderSessionProps extends Omit<ViewProps, 'style'> {
+  style?: StyleProp<AnimatedStyle<ViewStyle>>;
   ref?: Ref<View>;
   isCovered(state: RootState): boolean;
 }
 
 /** A part of the screen that a session lies over: the tab key stays with what is being written. */
 export function UnderSession({ isCovered, ...view }: UnderSessionProps) {
-  return <View {...view} {...(useSelector(isCovered) && COVERED)} />;
+  return <Animated.View {...view} {...(useSelector(isCovered) && COVERED)} />;
 }
 
 interface ComposerDockProps {

@@ -56,6 +56,8 @@ export interface InfinitePagerHandle {
   setPage(index: number, options?: SetPageOptions): Promise<void>;
   /** Mounts a page ahead of a move; true when it was not there yet. */
   preparePage(index: number): boolean;
+  /** Ahead of a jump that must not show an empty page: this one is drawn at once. */
+  drawPage(index: number): void;
   incrementPage(options?: SetPageOptions): Promise<void>;
   decrementPage(options?: SetPageOptions): Promise<void>;
   setGesturesDisabled(disabled: boolean): void;
@@ -297,6 +299,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
       redraw();
       return true;
     },
+    drawPage: setCurIndex,
     incrementPage: (options) => setPage(shown.current + 1, options),
     decrementPage: (options) => setPage(shown.current - 1, options),
     takeStrip: () => takeStrip(),

@@ -17,6 +17,7 @@ import { clamp } from '../lib/rubberBand';
 import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';
 import { setCalendarCollapsed } from '../store/settingsSlice';
+import { LAYER } from '../ui/layers';
 import {
   CALENDAR_CLIP_HEIGHT,
   CALENDAR_HEIGHT,
@@ -172,6 +173,11 @@ export function useCalendarMotion(
       ],
     };
   }, [variant, reduceMotion]);
+  // A calendar that grows for a moment passes under the weekdays. What is written lies over them.
+  const header = useAnimatedStyle(() => {
+    const isGrown = calendarPulse.get() > 0 || yearStretchSV.get() > 0;
+    return { zIndex: isGrown && !sessionSV.get() ? LAYER.calendar + 1 : LAYER.header };
+  });
   const screen = useAnimatedStyle(
     () => ({
       transform: [{ scale: homePushBackScale(yearViewProgress.get(), reduceMotion) }],
@@ -194,6 +200,6 @@ export function useCalendarMotion(
     yearStretchSV,
     calendarPulse,
     expandCalendar,
-    styles: { clip, monthPager, monthPages, weekPager, zoom, screen },
+    styles: { header, clip, monthPager, monthPages, weekPager, zoom, screen },
   };
 }

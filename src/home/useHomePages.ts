@@ -76,6 +76,15 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     [books],
   );
 
+  /** From the year view, which gives the sight free at once: the month is drawn by then. */
+  const openMonth = useCallback(
+    (index: number, month: Date) => {
+      setCurrentPageMonthAndIndex(index, month);
+      monthPagerRef.current?.drawPage(index);
+    },
+    [setCurrentPageMonthAndIndex],
+  );
+
   const onMonthPageChange = useCallback(
     (index: number) => {
       const { todayDateObj: now, firstDay: first } = latest.current;
@@ -243,7 +252,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     dayPagerRef,
     selectedWeekIndexSV,
     filtersScrollY,
-    setCurrentPageMonthAndIndex,
+    openMonth,
     onTodayPressed,
     followSelectedDay,
     onMonthPageChange,
