@@ -118,6 +118,8 @@ test('by keys alone, and at once with less motion', async () => {
   await page.keyboard.press('Tab');
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
   expect(await focused()).toBe('December 2026');
+  // The next year is drawn a moment later.
+  await month(page, 'April 2027').waitFor();
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('ArrowDown');
   expect(await focused()).toBe('April 2027');
