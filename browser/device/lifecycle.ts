@@ -15,5 +15,15 @@ export function createLifecycle(): Lifecycle {
   // What the app still writes as its page closes is stored when the page is hidden, right after this.
   addEventListener('pagehide', () => tell('background'));
   addEventListener('pageshow', () => tell(current()));
+  // On a phone permissions change in a dialog or in the settings, away from the app, and it looks at them on its return.
+  const glanceAway = () => {
+    if (current() !== 'active') return;
+    tell('inactive');
+    tell('active');
+  };
+  navigator.permissions?.query({ name: 'notifications' }).then(
+    (status) => status.addEventListener('change', glanceAway),
+    () => console.info('[device] changes of the notification permission are not told'),
+  );
   return { current, onChange: (callback) => changes.add(callback) };
 }

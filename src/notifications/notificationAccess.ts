@@ -26,13 +26,6 @@ export function getNotificationPermission(): Promise<NotificationPermission | nu
   return answerOf(() => device().utils.getNotificationPermission(), ['granted', 'denied', 'undetermined']);
 }
 
-let onGranted: () => unknown = () => {};
-
-/** Called when the user has just allowed notifications: reminders that could not be set before can be now. */
-export function onNotificationsGranted(listener: () => unknown): void {
-  onGranted = listener;
-}
-
 /** Whether the user has decided, or been asked, since the app started. */
 let settled = false;
 let asking: Promise<boolean> | null = null;
@@ -42,9 +35,7 @@ async function askForNotifications(): Promise<boolean> {
   if (!permission) return false;
   settled = true;
   if (permission !== 'undetermined') return false;
-  if (!(await answerOf(() => device().utils.requestNotificationPermission(), [true]))) return false;
-  onGranted();
-  return true;
+  return (await answerOf(() => device().utils.requestNotificationPermission(), [true])) === true;
 }
 
 /** Shows the system's question once in a run of the app, to who has not answered it yet; true when it was granted now. */

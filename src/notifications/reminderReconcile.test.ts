@@ -35,16 +35,6 @@ beforeEach(async () => {
   notificationsSeam.join({ ...notificationsSeam.call, scheduleReminder, forgetReminder: unwatchReminder });
 });
 
-// The app asks once in a run, so this comes first.
-test('the first reminder asks for the permission, which sets all that waited for it', async () => {
-  app.device.act.setNotificationPermission('undetermined');
-  app.dispatch(addTask({ id: 'bread', text: 'bread', dateString: DAY, time: at('11:00') }));
-  await reconcileReminders();
-  expect(alarms()).toEqual([]);
-  plan('milk', '10:00');
-  await vi.waitFor(() => expect(alarms()).toEqual(['milk 10:00', 'bread 11:00']));
-});
-
 test('a reminder is watched from the moment that it is set until it is done with', async () => {
   plan('milk', '10:00');
   plan('bread', '11:00');

@@ -8,7 +8,6 @@ import {
   askForExactAlarmsInContext,
   askForNotificationsInContext,
   getNotificationPermission,
-  onNotificationsGranted,
 } from './notificationAccess';
 import { planReminderReconcile } from './reminderPlan';
 import { updateReminderWatch, watchReminder } from './reminderWatch';
@@ -107,5 +106,3 @@ export function reconcileReminders(trigger = 'unknown'): Promise<void> {
   running ??= reconcileWhileAsked(trigger);
   return running;
 }
-
-onNotificationsGranted(() => reconcileReminders('permission'));

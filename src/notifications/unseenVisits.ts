@@ -1,6 +1,6 @@
-import { AppState } from 'react-native';
 import { makeMutable } from 'react-native-reanimated';
 import type { PageRow } from '../daylist/rowGeometry';
+import { device } from '../platform/device';
 import { getStore } from '../store/access';
 import type { RootState } from '../store/state';
 import { EDGE_SLACK } from '../ui/metrics';
@@ -119,7 +119,7 @@ export function startUnseenVisits(): () => void {
   inputs = inputsOf(store.getState());
   visit = newVisit(visitViewOf(inputs), Date.now());
   homeFocused = true;
-  appActive = AppState.currentState !== 'background';
+  appActive = device().lifecycle.current() !== 'background';
   unseenCountingSV.set(appActive ? 1 : 0);
   const unsubscribe = store.subscribe(followStore);
   return () => {

@@ -106,3 +106,17 @@ test('where the system shows notifications, it tells of the reminder, and takes 
   await box(page, 'Call Ona').tap();
   await soon(shown).toEqual([]);
 });
+
+test('a reminder that came while notifications were not allowed is set once they are', async () => {
+  const { page } = await openPlan(server.address, [{ text: 'From the tablet' }]);
+  await page.evaluate(() => {
+    const { getDb, stored } = (globalThis as any).__tolvoTest;
+    getDb().runSync("UPDATE tasks SET time = '2026-12-23T08:30:00.000Z'");
+    return stored();
+  });
+  const alarms = () => page.evaluate(() => JSON.parse(localStorage.getItem('tolvo.alarms') ?? '{}').reminders ?? []);
+  await reload(page);
+  expect(await alarms()).toEqual([]);
+  await page.context().grantPermissions(['notifications'], { origin: server.address });
+  await soon(alarms).toMatchObject([{ id: 'From the tablet' }]);
+});
