@@ -15,8 +15,8 @@ import { FONTS, mono, sans, userText } from '../ui/typography';
 import { useElapsedAge } from './ageClock';
 import { BurstChevron, BurstTasks } from './BurstTasks';
 import { FADE } from './entrance';
+import { type RowWords, rowWords, type WordsContext } from './notificationRowWords';
 import type { ElapsedAge } from './reminderDates';
-import { type RowWords, rowWords, type WordsContext } from './rowWords';
 import { LEAD_GAP, LEAD_SIZE, ROW_PADDING, Segment } from './Segment';
 import { type EventItem, isUnread, type TimelineRow } from './timeline';
 

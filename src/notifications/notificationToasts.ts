@@ -7,8 +7,8 @@ import { whenSessionRenders } from '../store/heldView';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
 import { burstOf } from './burst';
+import { actorName, namedTasks } from './notificationRowWords';
 import type { NotificationItem, PushPayload } from './records';
-import { actorName, namedTasks } from './rowWords';
 import { isUnread } from './timeline';
 
 // A notification that comes while the app is in front shows as a toast, once for each of its versions.

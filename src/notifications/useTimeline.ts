@@ -4,9 +4,9 @@ import { useSelector } from 'react-redux';
 import { pendingShareIds } from '../sharing/inviteNames';
 import type { SharedWithMeEntry, ShareInvite } from '../sharing/records';
 import type { RootState } from '../store/state';
+import { doneTaskIds, taskIdsOf, type WordsContext } from './notificationRowWords';
 import { selectFeedPending, selectNotificationItems } from './notificationsSlice';
 import type { NotificationItem } from './records';
-import { doneTaskIds, taskIdsOf, type WordsContext } from './rowWords';
 import { keepUnchanged, type TimelineItem, timelineItems, visitCardIds, visitNewIds } from './timeline';
 
 const NO_ROWS: NotificationItem[] = [];

@@ -3,8 +3,8 @@ import { nodeDevice } from '../../tests/nodeDevice';
 import type { Task } from '../db/records';
 import i18n, { initI18n } from '../i18n/i18n';
 import { provideDevice } from '../platform/device';
+import { doneTaskIds, rowWords, taskIdsOf } from './notificationRowWords';
 import type { NotificationItem } from './records';
-import { doneTaskIds, rowWords, taskIdsOf } from './rowWords';
 
 beforeEach(() => {
   provideDevice(nodeDevice());
