@@ -1,12 +1,5 @@
-import { memo, type ReactElement, type ReactNode, useCallback, useRef, useState } from 'react';
-import {
-  type NativeScrollEvent,
-  type RefreshControlProps,
-  ScrollView,
-  type StyleProp,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { memo, type ReactElement, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type RefreshControlProps, ScrollView, type StyleProp, View, type ViewStyle } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
 import { itemsWithin, topsOf } from './longListWindow';
 import { SCREEN_HEIGHT } from './metrics';
@@ -26,7 +19,7 @@ interface LongListProps<Item extends { key: string }> {
   footer?: ReactNode;
   refreshControl?: ReactElement<RefreshControlProps>;
   scrollOffset: SharedValue<number>;
-  /** The end has come within half of the visible length; told once for each length of the list, and each time anew. */
+  /** The end is within half of the visible length. Told again when it comes near anew, and after each change of the items. */
   onNearEnd(): void;
   style?: StyleProp<ViewStyle>;
   contentContainerStyle?: StyleProp<ViewStyle>;
@@ -60,37 +53,33 @@ export function LongList<Item extends { key: string }>(props: LongListProps<Item
   const [step, setStep] = useState(0);
   const headerHeight = useRef(0);
   const [viewport, setViewport] = useState(SCREEN_HEIGHT);
-  const toldLength = useRef(0);
-
-  const lookAtEnd = useCallback(
-    (length: number, offset: number, visible: number) => {
-      if (length - offset - visible > visible / 2) toldLength.current = 0;
-      else if (toldLength.current !== length) {
-        toldLength.current = length;
-        onNearEnd();
-      }
-    },
-    [onNearEnd],
-  );
-  const follow = ({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) => {
-    scrollOffset.set(contentOffset.y);
-    setStep(Math.round((contentOffset.y - headerHeight.current) / STEP));
-    lookAtEnd(contentSize.height, contentOffset.y, layoutMeasurement.height);
-  };
+  const toldOf = useRef<readonly Item[] | null>(null);
 
   // Heights become known without a render, so they are read anew in each.
   const tops = topsOf(items.map((item) => heights.get(item.key) ?? guessHeight(item)));
   const offset = step * STEP;
   const { first, end } = itemsWithin(tops, offset - MARGIN, offset + viewport + MARGIN);
+
+  const isNearEnd = tops[items.length] - offset - viewport <= viewport / 2;
+  useEffect(() => {
+    if (!isNearEnd) toldOf.current = null;
+    else if (toldOf.current !== items) {
+      toldOf.current = items;
+      onNearEnd();
+    }
+  }, [isNearEnd, items, onNearEnd]);
+
   return (
     <ScrollView
       style={props.style}
       contentContainerStyle={props.contentContainerStyle}
       refreshControl={refreshControl}
       scrollEventThrottle={1}
-      onScroll={({ nativeEvent }) => follow(nativeEvent)}
+      onScroll={({ nativeEvent: { contentOffset } }) => {
+        scrollOffset.set(contentOffset.y);
+        setStep(Math.round((contentOffset.y - headerHeight.current) / STEP));
+      }}
       onLayout={({ nativeEvent: { layout } }) => setViewport(layout.height)}
-      onContentSizeChange={(_width, height) => lookAtEnd(height, scrollOffset.get(), viewport)}
     >
       <View onLayout={({ nativeEvent: { layout } }) => void (headerHeight.current = layout.height)}>{header}</View>
       <View style={{ height: tops[first] }} />

@@ -153,9 +153,13 @@ test('weeks are read by scrolling, a day opens on the home screen, and no networ
   });
   const closed = { done: 3, carriedOn: 0 };
   const summary = { type: 'day_summary', dedupeKey: `day:${dayAgo(1)}`, data: { date: dayAgo(1), close: closed } };
-  await jonas.call('POST', '/notifications/entries', { entries: [summary] });
   for (let at = 0; at < entries.length; at += 50)
     await jonas.call('POST', '/notifications/entries', { entries: entries.slice(at, at + 50) });
+  // A whole page of days that held nothing tells nothing.
+  const empty = entries.slice(0, 50).map((_, index) => ({ ...summary, dedupeKey: `day ${index}`, data: {} }));
+  await jonas.call('POST', '/notifications/entries', { entries: [summary] });
+  await jonas.call('POST', '/notifications/entries', { entries: empty });
+  await reload(page);
 
   await openFeed(page);
   await row(page, 'Yesterday, All done · 3 tasks').waitFor();
