@@ -1,5 +1,6 @@
 import { clearAttachmentCache } from '../attachments/attachmentCache';
 import { bindAttachmentFetcher, clearTaskUrlCache } from '../attachments/attachmentFetcher';
+import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
 import { recoverAttachments } from '../attachments/attachmentRecovery';
 import {
   bindAttachmentUploader,
@@ -99,6 +100,7 @@ export function joinSubsystems(): void {
     resumeUploadsHeldByGate,
     retryOfflineUploads,
     clearMediaCaches,
+    deleteAllAttachmentFiles,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
     openCamera: device().camera ? openCameraScreen : null,
     openAttachmentFile,

@@ -51,6 +51,12 @@ export async function ensureAttachmentDirs(): Promise<void> {
   for (const dir of [getPhotosDir(), getThumbsDir(), getOriginThumbsDir(), getPendingDir()]) await fsMkdirp(dir);
 }
 
+/** Everything that was ever attached on this phone, once its rows have gone. */
+export async function deleteAllAttachmentFiles(): Promise<void> {
+  await device().utils.fsDeleteFile(getPhotosDir());
+  await ensureAttachmentDirs();
+}
+
 export async function moveFile(from: string, to: string, failure: string): Promise<void> {
   if (!(await device().utils.fsMoveFile(from, to))) throw new Error(failure);
 }

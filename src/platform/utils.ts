@@ -21,7 +21,7 @@ export interface NativeTolvoUtils {
   fsFileSize(path: string): Promise<number | null>;
   fsMoveFile(from: string, to: string): Promise<boolean>;
   fsCopyFile(from: string, to: string): Promise<boolean>;
-  /** An absent file is no error. */
+  /** An absent file is no error, and a folder goes with all that it holds. */
   fsDeleteFile(path: string): Promise<void>;
   fsWriteFile(path: string, text: string): Promise<boolean>;
   /** `token` is a bearer token or empty text; true means that the whole body was stored. */

@@ -6,6 +6,8 @@ interface Attachments {
   retryOfflineUploads(): void;
   /** Forgets downloaded files, avatars and cached addresses of the user who left. */
   clearMediaCaches(): void;
+  /** Removes what that user had attached here. */
+  deleteAllAttachmentFiles(): Promise<void>;
   forgetAvatar(avatarUrl: string): void;
 
   /** Null while there is no camera: then it is not offered. */
@@ -21,6 +23,7 @@ export const attachmentsSeam = seamOf<Attachments>({
   resumeUploadsHeldByGate() {},
   retryOfflineUploads() {},
   clearMediaCaches() {},
+  async deleteAllAttachmentFiles() {},
   forgetAvatar() {},
   openCamera: null,
   async openAttachmentFile() {},

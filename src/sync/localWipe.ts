@@ -58,6 +58,15 @@ export async function wipeWithAlarms(wipe: () => Promise<void>): Promise<void> {
   await cancelReminders();
 }
 
+async function deleteFiles(): Promise<void> {
+  await deleteExports();
+  try {
+    await attachmentsSeam.call.deleteAllAttachmentFiles();
+  } catch (error) {
+    console.warn('[auth] deleting the attached files failed', error);
+  }
+}
+
 function clearMemory(): void {
   try {
     attachmentsSeam.call.clearMediaCaches();
@@ -87,7 +96,7 @@ async function clearTokens(): Promise<boolean> {
 export async function wipeLocalUserData(): Promise<void> {
   const store = getStore();
   await wipeWithAlarms(wipeDatabase);
-  await deleteExports();
+  await deleteFiles();
   clearMemory();
   // Before the planner shows empty: what is written there must not look like the work of who is leaving.
   const isSignedOut = await clearTokens();

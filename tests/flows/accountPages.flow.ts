@@ -85,6 +85,12 @@ test('a password is changed only by who knows the current one', async () => {
 
 test('an account is deleted only with its password, and leaves an empty phone', async () => {
   const page = await openSettings('dora');
+  await page.evaluate(async () => {
+    const root = await navigator.storage.getDirectory();
+    const files = await root.getDirectoryHandle('tolvo-files');
+    const attached = await files.getDirectoryHandle('attachments', { create: true });
+    await attached.getFileHandle('a photo.jpg', { create: true });
+  });
   await button(page, 'Delete account').tap();
   const password = page.getByRole('textbox', { name: 'Current password' });
   const submit = button(page, 'Delete my account');
@@ -98,6 +104,7 @@ test('an account is deleted only with its password, and leaves an empty phone', 
   await submit.tap();
   await expect.poll(async () => (await auth(page)).isAuthenticated).toBe(false);
   await composer(page).waitFor();
+  await expect.poll(() => storedFiles(page)).toEqual([]);
 
   await showScreen(page, 'Login');
   await page.getByPlaceholder('Email').fill('dora@example.com');

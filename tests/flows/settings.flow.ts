@@ -292,9 +292,10 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   await page.getByRole('switch', { name: 'Group task assignments' }).tap();
   await isOn('Hide completed tasks');
   await isOn('Group task assignments');
+  // This one waits for the next change that is sent.
+  await choose(/^Open on/, 'Groceries');
   await choose(/^First day of the week/, 'Saturday', true);
   await choose(/^Notify before/, '1 hour', true);
-  await choose(/^Open on/, 'Groceries');
   for (const name of ['First day of the week, Saturday', 'Notify before, 1 hour', 'Open on, Groceries'])
     await button(other, name).waitFor();
 
@@ -314,6 +315,7 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   // A no counts everywhere.
   await other.getByRole('switch', { name: 'Dalytis diagnostika' }).tap();
   await page.getByRole('switch', { name: 'Dalytis diagnostika' }).tap();
+  await page.getByRole('switch', { name: 'Slėpti atliktas užduotis' }).tap();
   await expect
     .poll(() => other.getByRole('switch', { name: 'Dalytis diagnostika' }).getAttribute('aria-checked'))
     .toBe('false');
