@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { auth, button, look, PASSWORD, shown, showScreen, signUp } from './accounts';
+import { auth, button, look, PASSWORD, shown, showScreen, signUp, storedFiles } from './accounts';
 import { composer, openHome, startPhone, startServer } from './browser';
 
 let server: Awaited<ReturnType<typeof startServer>>;
