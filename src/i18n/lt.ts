@@ -32,7 +32,7 @@ export const ltTranslation = {
     dailyReminderTime: 'Dienos santraukos laikas',
     dailyReminderFooter: 'Kasdienė jūsų užduočių santrauka. Kai nėra ką veikti, jos nesiunčiame.',
     notificationsOff: 'Pranešimai išjungti',
-    notificationsOffAction: 'Atidaryti nustatymus',
+    notificationsOffAction: 'Į nustatymus',
     exactAlarmsOff: 'Priminimai gali vėluoti',
     exactAlarmsOffAction: 'Leisti',
     notifyAssignments: 'Priskirtos užduotys',
