@@ -90,7 +90,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
       return visit.stopTake();
     }
     const withFlash = flash && !!camera?.hasFlash;
-    if (visit.takePhoto({ output: kit.photoOutput, flash: withFlash ? 'on' : 'off', room })) blink();
+    if (visit.takePhoto({ output: kit.controller && kit.photoOutput, flash: withFlash ? 'on' : 'off', room })) blink();
   };
   const flip = () => {
     if (visit.isBusy) return false;

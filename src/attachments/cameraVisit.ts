@@ -49,7 +49,7 @@ function discardTexts(shots: readonly CameraShot[]) {
 
 /**
  * What is taken from when the camera opens until it closes. A shot belongs to the visit until it is added or discarded;
- * whatever arrives later than that is deleted.
+ * whatever arrives later than that is deleted. While no camera is running there is no output, and a press does nothing.
  */
 export class CameraVisit {
   private current: VisitState = { shots: [], take: null, stopReason: null, isAdding: false };
@@ -139,8 +139,8 @@ export class CameraVisit {
   // Photos
 
   /** Whether the shutter opened. */
-  takePhoto({ output, flash, room }: { output: PhotoOutput; flash: 'on' | 'off'; room: number }): boolean {
-    if (this.isBusy || !this.hasRoom(room, 'camera.maxReached')) return false;
+  takePhoto({ output, flash, room }: { output: PhotoOutput | null; flash: 'on' | 'off'; room: number }): boolean {
+    if (this.isBusy || !this.hasRoom(room, 'camera.maxReached') || !output) return false;
     hapticImpact('medium');
     this.hasPhotoInFlight = true;
     const slotId = this.addSlot({ kind: PHOTO });
@@ -163,8 +163,8 @@ export class CameraVisit {
 
   // Videos
 
-  /** Whether the recording begins. It cannot without an output, as long as the camera is not running. */
-  startTake({ output, limits, room }: { output?: FilmOutput | null; limits: VideoLimits; room: number }): boolean {
+  /** Whether the recording begins. */
+  startTake({ output, limits, room }: { output: FilmOutput | null; limits: VideoLimits; room: number }): boolean {
     if (this.isBusy || !this.hasRoom(room, 'attachments.maxReached') || !output) return false;
     hapticImpact('medium');
     let done = () => {};
