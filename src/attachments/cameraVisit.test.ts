@@ -208,7 +208,7 @@ test('a stop pressed before the recording runs ends it as soon as it does', asyn
   const film = films({ starts: () => new Promise((resolve) => void (begin = resolve)) });
   await film.press();
   visit.stopTake();
-  expect(tray()).toEqual([]);
+  expect([tray(), visit.state().take]).toEqual([['video…'], null]);
   begin();
   await settled();
   expect([tray(), visit.state().take]).toEqual([['video'], null]);

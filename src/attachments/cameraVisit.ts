@@ -20,7 +20,7 @@ type Notice = Refusal | 'camera.commitFailed' | 'camera.takeFailed';
 
 export interface VisitState {
   shots: readonly CameraShot[];
-  /** Set while a video is recorded; its recorder is there once the recording runs. */
+  /** Set from the press that begins a video to the one that ends it; its recorder is there once the recording runs. */
   take: { recorder: FilmRecorder | null } | null;
   /** Of the last video, for a moment. */
   stopReason: 'length' | 'size' | null;
@@ -193,31 +193,33 @@ export class CameraVisit {
         (error) => void this.onTakeFailed(take, error),
       );
       take.isStarted = true;
-      if (this.take === take && this.isOpen) this.set({ take: { recorder } });
-      if (take.isStopAsked) this.stopTake();
+      if (take.isStopAsked) this.stopRecorder(recorder);
+      else if (this.take === take && this.isOpen) this.set({ take: { recorder } });
     } catch (error) {
       if (take.isOver) return;
       take.isOver = true;
       console.error(`${TAG} the take did not start`, error);
-      this.tell('error', 'camera.takeFailed');
+      this.dropTake(take);
       this.endTake(take);
       take.done();
     }
   }
 
-  /** Its shot is in the tray from here on; the file follows. */
+  /** Its shot is in the tray from here on; the file follows, which can take a while. */
   readonly stopTake = (): void => {
     const { take } = this;
-    if (!take) return;
-    if (!take.isStarted || !take.recorder) {
-      take.isStopAsked = true;
-      return;
-    }
+    if (!take || take.isStopAsked) return;
+    take.isStopAsked = true;
     this.slotOf(take);
-    take.recorder.stop().catch(() => {
+    if (this.isOpen) this.set({ take: null });
+    if (take.isStarted && take.recorder) this.stopRecorder(take.recorder);
+  };
+
+  private stopRecorder(recorder: FilmRecorder): void {
+    recorder.stop().catch(() => {
       // The recorder reports its end, whatever became of the wish.
     });
-  };
+  }
 
   private slotOf(take: Take): string {
     const { startedAt } = take;
@@ -310,17 +312,17 @@ export class CameraVisit {
     if (this.take) {
       this.stopTake();
       await this.takeDone;
-      if (!this.isOpen) return;
-    }
-    const { shots } = this.current;
-    if (!shots.length) {
-      this.isAsking = false;
-      leave();
-      return;
     }
     const keep = () => {
       this.isAsking = false;
     };
+    const { shots, isAdding } = this.current;
+    // The takes may have found their way meanwhile.
+    if (!this.isOpen || isAdding) return keep();
+    if (!shots.length) {
+      keep();
+      return leave();
+    }
     const discard = () => {
       this.isHandedOver = true;
       for (const shot of this.current.shots) deleteShotFiles(shot);

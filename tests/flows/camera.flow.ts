@@ -88,7 +88,11 @@ test('three photos and a film are looked through, one is dropped, and the rest g
   await viewer.getByText('2 / 4').waitFor();
   await viewer.getByRole('button', { name: 'Delete' }).tap();
   await viewer.getByText('2 / 3').waitFor();
-  await page.keyboard.press('ArrowRight');
+  // While the viewer still opens there is no page to turn.
+  await soon(async () => {
+    if (!(await viewer.locator('video').count())) await page.keyboard.press('ArrowRight');
+    return viewer.getByText('3 / 3').count();
+  }).toBe(1);
   await soon(() => viewer.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
   await page.keyboard.press('Escape');
   await viewer.waitFor({ state: 'detached' });
@@ -158,7 +162,7 @@ test('a note gets photos and films where its caret stands', async () => {
   await film(page, 1);
   await button(page, 'Add 2 photos and videos').tap();
   await note.locator('img').first().waitFor();
-  await note.getByText(/^Video .*mp4$/).waitFor();
+  await note.locator('.note-video').waitFor();
   await soon(() => takesLeft(page)).toEqual([]);
 }, 120_000);
 
