@@ -3,10 +3,10 @@ import { getTodayString } from '../../src/lib/dates';
 
 // What the device itself reads in the app's database. Nothing here may run before the app has opened it.
 
-/** The texts of today's open tasks, in no particular order. */
+/** The texts of today's open tasks, in no particular order. What is left of earlier days moves to today once the app looks. */
 export function openTasksToday(): string[] {
   const { rows } = getDb().runSync<{ text: string | null }>(
-    'SELECT text FROM tasks WHERE dateString = ? AND COALESCE(completed, 0) = 0 AND deletedAt IS NULL',
+    'SELECT text FROM tasks WHERE dateString <= ? AND COALESCE(completed, 0) = 0 AND deletedAt IS NULL',
     [getTodayString()],
   );
   return rows.map(({ text }) => text ?? '');

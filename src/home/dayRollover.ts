@@ -9,6 +9,7 @@ import { setLastTolvoDate, setSelectedDate, setTodayDate } from '../store/appDay
 import { setAllBookmarks } from '../store/bookmarksSlice';
 import { setAllNotes } from '../store/notesSlice';
 import { bustSortCaches } from '../store/refManager';
+import { refreshAppBadge } from '../store/reminders';
 import { followEditedRow } from '../store/sessionSlice';
 import { removeTasks, setTasksForDate } from '../store/tasksSlice';
 import { showDailyGreetingIfNeeded } from './dailyGreeting';
@@ -68,6 +69,7 @@ async function rollOver(trigger: RolloverTrigger, screen: RolloverScreen): Promi
   followMovedEdit([...left, ...strays, ...movedNotes, ...movedBookmarks], today);
   if (movedTasks.length) dispatch(setLastTolvoDate({ lastTolvoDate: today }));
   if (dayChanged && selectionFollows) dispatch(setSelectedDate(today));
+  if (dayChanged) refreshAppBadge();
 
   const cardHoldMs = dayChanged ? screen.playDayChange(oldToday, today).cardHoldMs : 0;
   const greeting = showDailyGreetingIfNeeded(screen.t, cardHoldMs);

@@ -1,11 +1,14 @@
+import { returnHome } from '../app/navigation';
 import { parseTodayLink } from '../lib/todayLink';
 import { device } from '../platform/device';
 import { getState, getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { resolveDefaultListId } from '../store/listsSlice';
+import { composerSessionOf } from '../store/sessionSelectors';
 import { setActiveFilter, setHighlightedTaskId } from '../store/sessionSlice';
 import { pullIntoStore } from '../sync/foregroundPass';
 import { LIST_FILTER_ALL } from '../ui/metrics';
+import { closeSession } from './endHomeSession';
 
 const TASK_LINK = 'tolvo://task/';
 
@@ -23,15 +26,24 @@ function revealTask(taskId: string): boolean {
   return false;
 }
 
+/** A draft would follow to the link's day, and an open edit would cover it. */
+function makeWay(): void {
+  if (composerSessionOf(getState().nonPersistent)) closeSession();
+}
+
 export function handleDeepLink(link: string | null | undefined, onTodayPressed: () => void): void {
   if (!link) return;
   const today = parseTodayLink(link);
   if (today) {
+    makeWay();
+    // A link to a task names a screen, so the navigation goes there by itself.
+    returnHome();
     onTodayPressed();
     const listId = resolveDefaultListId(today.listId, getState().lists.lists);
     if (listId) getStore()?.dispatch(setActiveFilter(listId));
   } else if (link.startsWith(TASK_LINK)) {
     const taskId = link.slice(TASK_LINK.length).split('?')[0];
+    makeWay();
     if (revealTask(taskId)) return;
     // A task that another device has just made.
     pullIntoStore()
