@@ -4,7 +4,7 @@ declare const self: ServiceWorkerGlobalScope;
 export async function openNotification(notification: Notification): Promise<void> {
   notification.close();
   const { link } = notification.data as { link: string };
-  const pages = await self.clients.matchAll({ type: 'window' });
+  const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   for (const page of pages) page.postMessage({ link });
   const front = pages.find(({ frameType }) => frameType !== 'nested');
   if (front) await front.focus();
