@@ -1,12 +1,26 @@
-declare const self: ServiceWorkerGlobalScope;
+interface AppWindow {
+  frameType: string;
+  postMessage(message: { link: string }): void;
+  focus(): Promise<unknown>;
+}
+
+/** What the service worker knows of the app's windows. */
+interface AppWindows {
+  matchAll(options: { type: 'window'; includeUncontrolled: true }): Promise<readonly AppWindow[]>;
+  openWindow(address: string): Promise<unknown>;
+}
 
 /** Brings the app to the front, or starts it, with the link of the notification that was tapped. */
-export async function openNotification(notification: Notification): Promise<void> {
+export async function openNotification(
+  notification: Pick<Notification, 'data' | 'close'>,
+  windows: AppWindows,
+): Promise<void> {
   notification.close();
   const { link } = notification.data as { link: string };
-  const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  // A forced reload leaves the page without a worker.
+  const pages = await windows.matchAll({ type: 'window', includeUncontrolled: true });
   for (const page of pages) page.postMessage({ link });
   const front = pages.find(({ frameType }) => frameType !== 'nested');
   if (front) await front.focus();
-  else await self.clients.openWindow(`/#link=${encodeURIComponent(link)}`);
+  else await windows.openWindow(`/#link=${encodeURIComponent(link)}`);
 }

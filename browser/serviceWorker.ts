@@ -43,7 +43,9 @@ self.addEventListener('message', (event) => {
   if (event.data === 'skipWaiting') event.waitUntil(self.skipWaiting());
 });
 
-self.addEventListener('notificationclick', (event) => event.waitUntil(openNotification(event.notification)));
+self.addEventListener('notificationclick', (event) =>
+  event.waitUntil(openNotification(event.notification, self.clients)),
+);
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
