@@ -12,7 +12,7 @@ import { AddPill, FlipButton } from './CameraControls';
 import { CameraFrame, useBlink } from './CameraFrame';
 import { CameraNotice } from './CameraNotice';
 import { CameraReview, useCameraReview } from './CameraReview';
-import { CloseButton, CountPill, FlashSwitch, HdSwitch } from './CameraTopRow';
+import { CloseButton, FlashSwitch, HdSwitch } from './CameraTopRow';
 import { CameraTray } from './CameraTray';
 import type { CameraTarget } from './cameraHandOver';
 import { cameraLayout, EDGE, LENS_PILL_HEIGHT, SHUTTER_SIZE, TOP_CONTROL_SIZE } from './cameraLayout';
@@ -21,7 +21,7 @@ import { LensCamera, useCameraGestures } from './LensCamera';
 import { LensPill } from './LensPill';
 import { ModeWords } from './ModeWords';
 import { Shutter } from './Shutter';
-import { TakeTimer } from './TakeTimer';
+import { TakeStatus } from './TakeStatus';
 import { useAttachmentRoom } from './useAttachmentRoom';
 import { useAppIsActive, useCameraKit } from './useCameraKit';
 import { useCameraLeaving } from './useCameraLeaving';
@@ -31,7 +31,7 @@ import { type CameraMode, useModeSwitch } from './useModeSwitch';
 import { videoViewAvailable } from './VideoPage';
 import { videoPosterAvailable } from './videoPoster';
 
-const { mediaBackdrop, mediaControl, mediaInk, mediaInkDim, mediaPill, mediaRecord, accent } = darkTheme.colors;
+const { mediaBackdrop, mediaInk, mediaInkDim, mediaPill, mediaRecord, accent } = darkTheme.colors;
 
 function shutterLabelKey(mode: CameraMode, isRecording: boolean) {
   if (mode !== VIDEO) return 'camera.shutter';
@@ -100,7 +100,6 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
 
   const { close, leave } = useCameraLeaving(visit);
   const { scrollX, open, ...reviewing } = useCameraReview(visit, { trayTop: tops.trayTop, width: box.width });
-  const isTimed = isRecording || !!stopReason;
   const reducesMotion = useReduceMotion();
   return (
     <View style={styles.screen}>
@@ -128,27 +127,15 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
       )}
       <View style={[styles.topRow, { top: tops.topRowTop }]}>
         <CloseButton onPress={close} />
-        <View style={styles.middle}>
-          <View style={styles.centred}>
-            <CountPill text={`${total} / ${MAX_ATTACHMENTS_PER_TASK}`} shown={isLimited && total > 0 && !isTimed} />
-          </View>
-          {records && (
-            <View style={styles.centred}>
-              <TakeTimer
-                recorder={take?.recorder ?? null}
-                limits={limits}
-                ringSV={ringSV}
-                shown={isTimed}
-                stopReason={stopReason}
-                note={stopReason && t(stopReason === 'length' ? 'camera.limitLength' : 'camera.limitSize')}
-                accessibilityLabelFor={(time) => t('camera.recording', { time })}
-                fill={mediaControl}
-                ink={mediaInk}
-                dotFill={mediaRecord}
-              />
-            </View>
-          )}
-        </View>
+        <TakeStatus
+          take={take}
+          stopReason={stopReason}
+          count={`${total} / ${MAX_ATTACHMENTS_PER_TASK}`}
+          isCounted={isLimited && total > 0}
+          records={records}
+          limits={limits}
+          ringSV={ringSV}
+        />
         <View style={styles.topPlace}>
           {camera?.hasFlash && (
             <FlashSwitch
@@ -249,8 +236,6 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     pointerEvents: 'box-none',
   },
-  middle: { width: 160, height: TOP_CONTROL_SIZE, pointerEvents: 'none' },
-  centred: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   topPlace: { width: TOP_CONTROL_SIZE, height: TOP_CONTROL_SIZE },
   controls: {
     position: 'absolute',

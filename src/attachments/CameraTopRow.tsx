@@ -6,10 +6,9 @@ import Svg, { Path } from 'react-native-svg';
 import { hapticImpact } from '../ui/haptics';
 import { CrossIcon } from '../ui/icons';
 import { darkTheme } from '../ui/theme';
-import { mono, sans } from '../ui/typography';
+import { sans } from '../ui/typography';
 import { TOP_CONTROL_SIZE } from './cameraLayout';
 import { GlassButton } from './GlassButton';
-import { GlassSurface } from './GlassSurface';
 import { clamp01 } from './lightboxGeometry';
 import { useFollowing } from './useFollowing';
 
@@ -27,19 +26,6 @@ export function CloseButton({ onPress }: { onPress(): void }) {
     >
       <CrossIcon size={30} color={mediaInk} />
     </GlassButton>
-  );
-}
-
-/** How much the task holds already, with what was taken. */
-export function CountPill({ text, shown }: { text: string; shown: boolean }) {
-  const shownSV = useFollowing(shown ? 1 : 0);
-  const fade = useAnimatedStyle(() => ({ opacity: clamp01(shownSV.get()) }));
-  return (
-    <GlassSurface fill={mediaControl} shown={shown} style={styles.count} aria-hidden={!shown}>
-      <Animated.Text numberOfLines={1} style={[styles.countText, fade]}>
-        {text}
-      </Animated.Text>
-    </GlassSurface>
   );
 }
 
@@ -137,6 +123,4 @@ const styles = StyleSheet.create({
   untouchable: { pointerEvents: 'none' },
   glyph: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   hd: sans(14, '700'),
-  count: { height: 32, paddingHorizontal: 12, justifyContent: 'center' },
-  countText: { ...mono(13, '600'), color: mediaInk },
 });

@@ -1,0 +1,73 @@
+import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
+import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { darkTheme } from '../ui/theme';
+import { mono } from '../ui/typography';
+import { TOP_CONTROL_SIZE } from './cameraLayout';
+import type { VisitState } from './cameraVisit';
+import { GlassSurface } from './GlassSurface';
+import { clamp01 } from './lightboxGeometry';
+import { TakeTimer } from './TakeTimer';
+import { useFollowing } from './useFollowing';
+import type { VideoLimits } from './videoLimits';
+
+const { mediaInk, mediaControl, mediaRecord } = darkTheme.colors;
+
+/** How much the task holds already, with what was taken. */
+function CountPill({ text, shown }: { text: string; shown: boolean }) {
+  const shownSV = useFollowing(shown ? 1 : 0);
+  const fade = useAnimatedStyle(() => ({ opacity: clamp01(shownSV.get()) }));
+  return (
+    <GlassSurface fill={mediaControl} shown={shown} style={styles.count} aria-hidden={!shown}>
+      <Animated.Text numberOfLines={1} style={[styles.countText, fade]}>
+        {text}
+      </Animated.Text>
+    </GlassSurface>
+  );
+}
+
+interface TakeStatusProps extends Pick<VisitState, 'take' | 'stopReason'> {
+  count: string;
+  isCounted: boolean;
+  /** Whether videos can be recorded at all. */
+  records: boolean;
+  limits: VideoLimits;
+  /** Gets how much of what it may be the recording has used. */
+  ringSV: SharedValue<number>;
+}
+
+/** The number of takes, and in its place the time of the one that is being recorded. */
+export function TakeStatus({ take, stopReason, count, isCounted, records, limits, ringSV }: TakeStatusProps) {
+  const { t } = useTranslation();
+  const isTimed = !!take || !!stopReason;
+  return (
+    <View style={styles.place}>
+      <View style={styles.centred}>
+        <CountPill text={count} shown={isCounted && !isTimed} />
+      </View>
+      {records && (
+        <View style={styles.centred}>
+          <TakeTimer
+            recorder={take?.recorder ?? null}
+            limits={limits}
+            ringSV={ringSV}
+            shown={isTimed}
+            stopReason={stopReason}
+            note={stopReason && t(stopReason === 'length' ? 'camera.limitLength' : 'camera.limitSize')}
+            accessibilityLabelFor={(time) => t('camera.recording', { time })}
+            fill={mediaControl}
+            ink={mediaInk}
+            dotFill={mediaRecord}
+          />
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { width: 160, height: TOP_CONTROL_SIZE, pointerEvents: 'none' },
+  centred: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  count: { height: 32, paddingHorizontal: 12, justifyContent: 'center' },
+  countText: { ...mono(13, '600'), color: mediaInk },
+});
