@@ -33,7 +33,12 @@ function BigStat({ value, caption, accent = false }: BigStatProps) {
   return (
     <View style={styles.figure}>
       <View style={styles.figureLine}>
-        <Text numberOfLines={1} style={[mono(fontSize, '600'), { color: accent ? colors.red : colors.text }]}>
+        {/* Large already, and as large as there is room for. */}
+        <Text
+          numberOfLines={1}
+          maxFontSizeMultiplier={1}
+          style={[mono(fontSize, '600'), { color: accent ? colors.red : colors.text }]}
+        >
           {text}
         </Text>
       </View>
