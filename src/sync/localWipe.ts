@@ -58,8 +58,7 @@ export async function wipeWithAlarms(wipe: () => Promise<void>): Promise<void> {
   await cancelReminders();
 }
 
-async function deleteFiles(): Promise<void> {
-  await deleteExports();
+async function deleteAttachedFiles(): Promise<void> {
   try {
     await attachmentsSeam.call.deleteAllAttachmentFiles();
   } catch (error) {
@@ -96,10 +95,12 @@ async function clearTokens(): Promise<boolean> {
 export async function wipeLocalUserData(): Promise<void> {
   const store = getStore();
   await wipeWithAlarms(wipeDatabase);
-  await deleteFiles();
+  await deleteAttachedFiles();
   clearMemory();
   // Before the planner shows empty: what is written there must not look like the work of who is leaving.
   const isSignedOut = await clearTokens();
+  // Now an export that is still being written finds nobody signed in, and goes by itself.
+  await deleteExports();
   if (!store) return;
   try {
     // Whatever failed before: until the store is reloaded it shows the old user's rows, and nothing written is kept.
