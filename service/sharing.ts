@@ -152,7 +152,12 @@ export class Sharing {
     const share = this.tables.shares.get(shareId)!;
     const isLeaving = member.accountId === caller.accountId;
     if (!isLeaving && share.ownerId !== caller.accountId) throw notFound('Share');
-    if (!isActive(member)) throw notFound('Member');
+    if (!isActive(member)) {
+      if (isLeaving) throw notFound('Member');
+      // Who has left or declined is still listed, until the owner has seen enough of it.
+      this.tables.members.remove(memberId);
+      return;
+    }
 
     this.#tellChange(caller, share);
     const records = this.rights.recordsUnder(share);

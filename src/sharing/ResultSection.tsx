@@ -17,24 +17,33 @@ interface ResultSectionProps {
   onHold?(person: PersonHit): void;
 }
 
+/** A key cannot hold a button for long, since it presses it at once: to take somebody out there is the key for it. */
+const heldByKey = (hold: () => void) =>
+  ({
+    onKeyDown: ({ key }: { key: string }) => {
+      if (key === 'Delete' || key === 'Backspace') hold();
+    },
+  }) as object;
+
 /** People to choose from; nothing at all when there are none. */
 export function ResultSection({ title, people, isScrolled = false, onPick, onHold }: ResultSectionProps) {
   const { colors } = useTheme();
   if (!people.length) return null;
   const rows = people.map((person) => (
-    <Pressable
-      key={contactKey(person)}
-      role="button"
-      onPress={() => onPick(person)}
-      onLongPress={onHold && (() => onHold(person))}
-      style={({ pressed }) => [styles.row, pressed && { backgroundColor: colors.highlight }]}
-    >
-      <FaceLines
-        face={<PersonFace person={person} size={28} />}
-        title={displayLabel(person)}
-        detail={displaySecondary(person)}
-      />
-    </Pressable>
+    <View key={contactKey(person)} {...(onHold && heldByKey(() => onHold(person)))}>
+      <Pressable
+        role="button"
+        onPress={() => onPick(person)}
+        onLongPress={onHold && (() => onHold(person))}
+        style={({ pressed }) => [styles.row, pressed && { backgroundColor: colors.highlight }]}
+      >
+        <FaceLines
+          face={<PersonFace person={person} size={28} />}
+          title={displayLabel(person)}
+          detail={displaySecondary(person)}
+        />
+      </Pressable>
+    </View>
   ));
   return (
     <View role="group" aria-label={title}>

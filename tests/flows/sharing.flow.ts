@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { request, TestDevice } from '../../service/testDevice';
 import { button, look, shown, showScreen, signIn } from './accounts';
-import { appShown, atRest, openHome, type Phone, startPhone, startServer } from './browser';
+import { appShown, atRest, composer, openHome, type Phone, startPhone, startServer } from './browser';
 import { box, dispatch, hold, soon } from './planPage';
 
 // Three people share a list, each with a phone of their own.
@@ -215,4 +215,73 @@ test('the form finds people whatever their names are, and says why an invitation
     await showScreen(page, name);
     await look(page, name);
   }
+});
+
+test('a note is shared by itself, and goes while the other still writes in it', { timeout: 120_000 }, async () => {
+  const [anna, bruno] = await Promise.all(['anna.k', 'bruno.k'].map(openAs));
+  const dateString = await anna.page.evaluate(
+    () => (globalThis as any).__tolvoTest.getStore().getState().app.todayDate as string,
+  );
+  const note = { id: randomUUID(), dateString, title: 'Colours', body: '<p>red</p>' };
+  await dispatch(anna.page, 'settings/setSeparateNotes', false);
+  await dispatch(anna.page, 'notes/addNote', note);
+  await atRest(anna.page);
+  await hold(await anna.phone.context.newCDPSession(anna.page), anna.page.getByRole('listitem', { name: /Colours/ }));
+  await button(anna.page, 'More actions').tap();
+  await look(anna.page, 'noteSheet');
+  await button(anna.page, 'Share').tap();
+  await field(anna.page).fill('bruno.k@example.com');
+  await anna.page.getByRole('radio', { name: 'Editor' }).tap();
+  await button(anna.page, 'Start sharing').tap();
+  await button(anna.page, 'Editor, bruno.k').waitFor();
+
+  await showScreen(bruno.page, 'ShareInvites');
+  await button(bruno.page, 'Accept').tap();
+  await shown(bruno.page, 'Invitation accepted');
+  const textOf = (page: Page): Promise<string | undefined> =>
+    page.evaluate(async (id) => {
+      const { getDb, stored } = (globalThis as any).__tolvoTest;
+      await stored();
+      return getDb().runSync('SELECT body FROM notes WHERE deletedAt IS NULL AND id = ?', [id]).rows[0]?.body;
+    }, note.id);
+  await soon(() => textOf(bruno.page)).toBe('<p>red</p>');
+  await bruno.page.evaluate((params) => (globalThis as any).__tolvoTest.showScreen('NoteEditor', params), {
+    noteId: note.id,
+    dateString,
+  });
+  const body = bruno.page.getByRole('textbox', { name: 'Note' });
+  await body.getByText('red').click();
+  await bruno.page.keyboard.press('End');
+  await bruno.page.keyboard.type(' and blue');
+  await soon(() => textOf(anna.page)).toBe('<p>red and blue</p>');
+
+  await button(anna.page, 'Editor, bruno.k').tap();
+  await shown(bruno.page, 'You have view-only access to this note.');
+  await bruno.page.keyboard.type(' and green');
+  await look(bruno.page, 'noteViewer');
+  await button(anna.page, 'Stop sharing').tap();
+  await inAlert(anna.page, 'Stop sharing').tap();
+  await shown(bruno.page, 'This is no longer shared with you.');
+  await look(bruno.page, 'noteGone');
+  await soon(() => textOf(bruno.page)).toBe(undefined);
+  expect(await textOf(anna.page)).toBe('<p>red and blue</p>');
+
+  await composer(anna.page).waitFor();
+  // Whom somebody has invited stays at hand until that is no longer wanted.
+  await anna.page.evaluate((params) => (globalThis as any).__tolvoTest.showScreen('ManageShare', params), {
+    resourceType: 'note',
+    resourceId: note.id,
+  });
+  const contact = found(anna.page, 'Contacts').getByRole('button', { name: /bruno/ });
+  await plan({ path: '/shares/recent-invitees/hide', status: 500 });
+  await contact.waitFor();
+  await atRest(anna.page, 400);
+  await contact.focus();
+  await anna.page.keyboard.press('Delete');
+  await inAlert(anna.page, 'Remove from contacts').tap();
+  await shown(anna.page, "Couldn't remove that contact. Try again.");
+  await hold(await anna.phone.context.newCDPSession(anna.page), contact);
+  await look(anna.page, 'contact');
+  await inAlert(anna.page, 'Remove from contacts').tap();
+  await soon(() => contact.count()).toBe(0);
 });
