@@ -1,18 +1,13 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { startPhone, startServer } from './browser';
+import { LISTS, turnToRowsOfTheirOwn } from './dayLists';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
   server = await startServer();
 });
 afterAll(() => server.stop());
-
-/** A day's rows can be drawn in two ways; the second is chosen on the settings' debug page. */
-const LISTS = [
-  { list: 'the native list', isNative: true },
-  { list: 'rows of their own', isNative: false },
-];
 
 const TITLES = ['Pay the rent', 'Call the bank', 'Buy milk', 'Read www.example.com'];
 
@@ -40,9 +35,7 @@ async function openDay(titles = TITLES, isNative = true): Promise<{ page: Page; 
 async function reload(page: Page, title: string, isNative: boolean): Promise<void> {
   await page.reload();
   await row(page, title).waitFor();
-  if (isNative) return;
-  await page.evaluate(() => (globalThis as any).__tolvoTest.setNativeDayList(false));
-  await row(page, title).waitFor();
+  if (!isNative) await turnToRowsOfTheirOwn(page);
 }
 
 const row = (page: Page, name: string) => page.getByRole('listitem', { name });
