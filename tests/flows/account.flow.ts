@@ -86,6 +86,8 @@ test('an account brings two phones together, and signing out leaves an empty one
   await second.getByPlaceholder('Password').fill(PASSWORD);
   await second.getByRole('button', { name: 'Sign In', exact: true }).tap();
   await signedIn(second);
+  // Each phone asks for itself; a no would count for the other one too.
+  await second.getByRole('button', { name: 'Share diagnostics' }).tap();
   await second.getByText('Milk').first().waitFor();
   await second.getByText('Bread').first().waitFor();
 
@@ -113,7 +115,7 @@ test('an account brings two phones together, and signing out leaves an empty one
   seen.push(diagnostics);
   const told = seen.filter((text) => text.includes(PASSWORD) || /token=|refreshToken/i.test(text));
   expect(told).toEqual([]);
-});
+}, 120_000);
 
 test('an account chooser signs in without a password', async () => {
   const { page } = await openPhone();
