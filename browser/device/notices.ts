@@ -13,6 +13,8 @@ export interface Notice {
 export interface NoticeBoard {
   show(notice: Notice): void;
   withdraw(id: string): void;
+  /** Also those of an earlier run that the user has not dealt with. */
+  shownIds(): Promise<string[]>;
 }
 
 const ICON = '/icon-192.png';
@@ -38,9 +40,13 @@ async function showInSystem({ id, title, body, link }: Notice): Promise<boolean>
   return !!worker;
 }
 
-async function withdrawFromSystem(id: string): Promise<void> {
-  const shown = await (await activeWorker())?.getNotifications({ tag: id });
-  for (const notification of shown ?? []) notification.close();
+/** None where the system does not list them; it then keeps them until the user deals with them. */
+async function shownInSystem(): Promise<Notification[]> {
+  try {
+    return (await (await activeWorker())?.getNotifications()) ?? [];
+  } catch {
+    return [];
+  }
 }
 
 /**
@@ -60,9 +66,12 @@ export function createNotices(page: NoticeBoard): NoticeBoard {
     withdraw: (id) => {
       lastStep = lastStep.then(async () => {
         page.withdraw(id);
-        // A system that does not list its notices keeps them until the user deals with them.
-        await withdrawFromSystem(id).catch(() => {});
+        for (const notification of await shownInSystem()) if (notification.tag === id) notification.close();
       });
+    },
+    shownIds: async () => {
+      await lastStep;
+      return [...(await page.shownIds()), ...(await shownInSystem()).map(({ tag }) => tag)];
     },
   };
 }

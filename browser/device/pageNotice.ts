@@ -45,5 +45,5 @@ export function createPageNotices(openLink: (link: string) => void): NoticeBoard
     area().prepend(banner);
   };
 
-  return { show, withdraw };
+  return { show, withdraw, shownIds: async () => [...shown.keys()] };
 }

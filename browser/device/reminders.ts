@@ -25,8 +25,6 @@ const timeOfDay = (time: number) => new Date(time).toLocaleTimeString([], { hour
 /** Alarms ring while the page lives; those missed since are rung at the next start. */
 export function createReminders(notices: NoticeBoard): ReminderCalls & { startRinging(): void } {
   const alarms = new AlarmList(localStorage);
-  /** The tasks whose reminders may still be on the screen. */
-  const rung = new Set<string>();
   let ringing = false;
 
   const ringDaily = (now: Date) => {
@@ -49,14 +47,14 @@ export function createReminders(notices: NoticeBoard): ReminderCalls & { startRi
       alarms.set({ id, ...reminder, offsetSec }, Date.now());
       return;
     }
-    rung.add(id);
     const body = timeOfDay(parseUtcMillis(time));
     notices.show({ id, title: reminder.text, body, link: `tolvo://task/${id}` });
   };
 
-  const withdraw = (id: string) => {
-    rung.delete(id);
-    notices.withdraw(id);
+  /** What was done elsewhere, or belongs to a user who has left, needs no reminder any more. */
+  const withdrawSettled = async () => {
+    const ids = await notices.shownIds();
+    for (const id of ids) if (id !== DAILY_NOTICE && !openReminder(id)) notices.withdraw(id);
   };
 
   const ring = async () => {
@@ -65,8 +63,8 @@ export function createReminders(notices: NoticeBoard): ReminderCalls & { startRi
     if (!ringing) return;
     const now = new Date();
     for (const reminder of alarms.takeRinging(now)) ringReminder(reminder);
-    for (const id of rung) if (!openReminder(id)) withdraw(id);
     ringDaily(now);
+    await withdrawSettled();
   };
   const ringNow = () => void ring().catch((error) => console.warn('[reminders] not rung', error));
 
@@ -85,13 +83,13 @@ export function createReminders(notices: NoticeBoard): ReminderCalls & { startRi
       eachMinute(ringNow);
     },
     scheduleNotification: async (id, text, time, offsetSec) => {
-      withdraw(id);
+      notices.withdraw(id);
       alarms.set({ id, text, time, offsetSec }, Date.now());
       // It may be due within this minute.
       setTimeout(ringNow);
     },
     removeNotification: async (id) => {
-      withdraw(id);
+      notices.withdraw(id);
       if (id === alarms.dailySlot()?.id) notices.withdraw(DAILY_NOTICE);
       alarms.remove(id);
     },
