@@ -12,6 +12,9 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
   const changes = new Listeners();
   // Pages from an insecure address have no media devices at all.
   let status: MediaPermissionStatus = navigator.mediaDevices ? 'not-determined' : 'restricted';
+  let browserAnswer: PermissionStatus | null = null;
+  /** The user closed the browser's question without an answer, and can be asked again. */
+  let isOpenQuestion = false;
   const learn = (next: MediaPermissionStatus) => {
     if (status === 'restricted' || status === next) return;
     status = next;
@@ -21,6 +24,7 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
   navigator.permissions
     ?.query({ name: name as PermissionName })
     .then((answer) => {
+      browserAnswer = answer;
       learn(STATUS[answer.state]);
       answer.onchange = () => learn(STATUS[answer.state]);
     })
@@ -30,7 +34,12 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
 
   return {
     status: () => status,
-    onChange: (callback) => changes.add(callback),
+    onChange: (callback) => {
+      // Another screen wants to know, so this is another occasion.
+      if (isOpenQuestion) status = 'not-determined';
+      isOpenQuestion = false;
+      return changes.add(callback);
+    },
     request: async () => {
       if (status === 'restricted') return false;
       try {
@@ -40,7 +49,10 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
         return true;
       } catch (error) {
         // Other failures, such as a missing device, say nothing about what the user wants.
-        if ((error as Error).name === 'NotAllowedError') learn('denied');
+        if ((error as Error).name === 'NotAllowedError') {
+          isOpenQuestion = browserAnswer?.state === 'prompt';
+          learn('denied');
+        }
         return false;
       }
     },
