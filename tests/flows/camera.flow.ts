@@ -45,6 +45,8 @@ async function film(page: Page, seconds: number): Promise<void> {
   await button(page, 'Record video').tap();
   await page.getByLabel(`Recording, 0:0${seconds}`).waitFor();
   await button(page, 'Stop recording').tap();
+  // The encoder may only just have begun.
+  await page.locator('[aria-busy="true"]').waitFor({ state: 'detached', timeout: 60_000 });
 }
 
 /** With what became of each, in their order. */

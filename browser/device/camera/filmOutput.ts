@@ -10,7 +10,8 @@ const SLICE_MS = 250;
 const PIECE_MS = 500;
 /** What a film still grows by once its size was counted. */
 const UNDERWAY_SECONDS = 2;
-const START_PATIENCE_MS = 10_000;
+/** On a busy machine the encoder has taken ten seconds to begin, and a film given up before that is lost. */
+const START_PATIENCE_MS = 30_000;
 
 interface FilmWish {
   resolution: PixelSize;
