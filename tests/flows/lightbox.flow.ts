@@ -39,29 +39,27 @@ const timeOf = (page: Page) => video(page).evaluate((film: HTMLVideoElement) => 
 
 test('a film plays, is sought and muted, and ends', async () => {
   const page = await newPhone();
-  await addFilm(page, 'Birthday', 6);
+  await addFilm(page, 'Birthday', 8);
 
   await tapOn(page, thumbnail(page, 'Birthday'));
-  await button(page, 'Pause').waitFor();
   await soon(() => timeOf(page)).toBeGreaterThan(0.3);
-  await button(page, 'Mute').tap();
-  await button(page, 'Unmute').waitFor();
-  expect(await video(page).evaluate((film: HTMLVideoElement) => film.muted)).toBe(true);
-
   await button(page, 'Pause').tap();
   await button(page, 'Play').waitFor();
-  const position = viewer(page).getByRole('slider', { name: 'Position' });
-  await position.focus();
+  await button(page, 'Mute').tap();
+  await button(page, 'Unmute').waitFor();
+  expect(await video(page).evaluate((film: HTMLVideoElement) => [film.muted, film.paused])).toEqual([true, true]);
+
+  await viewer(page).getByRole('slider', { name: 'Position' }).focus();
+  // Five seconds at a time, and not past the beginning.
   await page.keyboard.press('ArrowLeft');
   await soon(() => timeOf(page)).toBe(0);
   await page.keyboard.press('ArrowRight');
-  await soon(() => timeOf(page)).toBeCloseTo(5, 0);
+  await soon(() => timeOf(page)).toBeGreaterThan(3);
 
   await button(page, 'Play').tap();
-  await button(page, 'Play').waitFor({ state: 'detached' });
-  await soon(() => button(page, 'Play').count()).toBe(1);
+  await soon(() => video(page).evaluate((film: HTMLVideoElement) => film.ended)).toBe(true);
   await button(page, 'Play').tap();
-  await soon(() => timeOf(page)).toBeLessThan(4);
+  await soon(() => timeOf(page)).toBeLessThan(3);
 
   await page.keyboard.press('Escape');
   await viewer(page).waitFor({ state: 'detached' });

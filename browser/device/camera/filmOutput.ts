@@ -84,7 +84,12 @@ class PageFilmRecorder implements FilmRecorder {
     if (!this.isRecording) return;
     this.endedAt = performance.now();
     this.reason = reason;
-    if (this.hasPieces) this.recorder.stop();
+    if (this.hasPieces) this.stopRecorder();
+  }
+
+  /** It may have stopped by itself, with its camera. */
+  private stopRecorder(): void {
+    if (this.recorder.state !== 'inactive') this.recorder.stop();
   }
 
   private keep(part: Blob): void {
@@ -102,10 +107,7 @@ class PageFilmRecorder implements FilmRecorder {
 
   async start(onEnd: (path: string, reason: string) => void, onError: (error: unknown) => void): Promise<void> {
     const { recorder, picture, sound, limits } = this;
-    const stopIfOpen = () => {
-      if (recorder.state !== 'inactive') recorder.stop();
-    };
-    const patience = setTimeout(stopIfOpen, START_PATIENCE_MS);
+    const patience = setTimeout(() => this.stopRecorder(), START_PATIENCE_MS);
     const limit = setTimeout(() => this.end('max-duration-reached'), limits.maxDuration * 1000);
     const closing = this.camera.closing.add(() => this.end('stopped'));
     const release = () => {
@@ -119,7 +121,7 @@ class PageFilmRecorder implements FilmRecorder {
     recorder.onstart = () => {
       clearTimeout(patience);
       this.hasPieces = true;
-      if (this.endedAt) stopIfOpen();
+      if (this.endedAt) this.stopRecorder();
     };
     recorder.ondataavailable = ({ data }) => this.keep(data);
     recorder.onerror = (event) => {
