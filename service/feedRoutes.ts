@@ -4,7 +4,9 @@ import { answer, bodyOf, callerOf, originOf, routes } from './http';
 import type { Services } from './services';
 
 const MAX_ENTRIES = 50;
-const MAX_IDS = 500;
+const MAX_SEEN_IDS = 500;
+/** A whole visit of the feed is read at one go. */
+const MAX_READ_IDS = 10_000;
 const FEEDBACK_CATEGORIES = ['bug', 'feature_request', 'praise', 'other'] as const;
 const FEEDBACK_IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/heic'] as const;
 const MAX_FEEDBACK_IMAGES = 3;
@@ -21,7 +23,7 @@ export function feedRoutes({ files, notifications, tables, unseen }: Services) {
   });
   api.post('/notifications/read', async (c) => {
     const body = await bodyOf(c);
-    const ids = body.all === true ? null : new Set(textsOf(body, 'ids', MAX_IDS));
+    const ids = body.all === true ? null : new Set(textsOf(body, 'ids', MAX_READ_IDS));
     const unreadCount = notifications.markRead(c.get('account').id, ({ id }) => !ids || ids.has(id));
     return answer(c, { unreadCount });
   });
@@ -33,7 +35,7 @@ export function feedRoutes({ files, notifications, tables, unseen }: Services) {
 
   api.get('/unseen', (c) => answer(c, { items: unseen.list(c.get('account').id) }));
   api.post('/unseen/seen', async (c) => {
-    const entityIds = textsOf(await bodyOf(c), 'entityIds', MAX_IDS);
+    const entityIds = textsOf(await bodyOf(c), 'entityIds', MAX_SEEN_IDS);
     const { accountId, clientId } = callerOf(c);
     return answer(c, { removed: unseen.markSeen(accountId, clientId, entityIds) });
   });

@@ -76,6 +76,8 @@ test('assignments at one go are one notification, read on one phone and so on al
     data: { count: 2, tasks: [{ text: 'Bake' }, { text: 'Wash' }], listId },
   });
   expect(before.unreadCount).toBe(1);
-  await jonas.call('POST', '/notifications/read', { ids: [before.notifications[0].id] });
+  // Read together with all that a long holiday had left.
+  const others = Array.from({ length: 600 }, () => randomUUID());
+  await jonas.call('POST', '/notifications/read', { ids: [...others, before.notifications[0].id] });
   expect((await feedOf(await TestDevice.signIn(service.port, `person${people}`))).unreadCount).toBe(0);
 });

@@ -1,3 +1,4 @@
+import { serialChain } from '../../src/lib/serialChain';
 import type { NotificationPermission } from '../../src/platform/utils';
 
 export interface Notice {
@@ -55,23 +56,21 @@ async function shownInSystem(): Promise<Notification[]> {
  */
 export function createNotices(page: NoticeBoard): NoticeBoard {
   // One after another, or a notice could be taken back in place of the one before it.
-  let lastStep = Promise.resolve();
+  const inOrder = serialChain();
+  const warn = (error: unknown) => console.warn('[notices] failed', error);
   return {
     show: (notice) => {
-      lastStep = lastStep.then(async () => {
+      inOrder(async () => {
         const isShown = await showInSystem(notice).catch(() => false);
         if (!isShown) page.show(notice);
-      });
+      }).catch(warn);
     },
     withdraw: (id) => {
-      lastStep = lastStep.then(async () => {
+      inOrder(async () => {
         page.withdraw(id);
         for (const notification of await shownInSystem()) if (notification.tag === id) notification.close();
-      });
+      }).catch(warn);
     },
-    shownIds: async () => {
-      await lastStep;
-      return [...(await page.shownIds()), ...(await shownInSystem()).map(({ tag }) => tag)];
-    },
+    shownIds: () => inOrder(async () => [...(await page.shownIds()), ...(await shownInSystem()).map(({ tag }) => tag)]),
   };
 }

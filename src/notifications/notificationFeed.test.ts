@@ -117,22 +117,29 @@ test('a failed refetch and an answer that holds nothing keep what is shown', asy
   }
 });
 
-test('reading counts at once, is sent once, and is not undone by a page that was cut before', async () => {
-  await loadFirst('cba', null, 3);
-  const refetch = refetchNotifications();
-  const [page1] = await called();
-  const read = markNotificationsRead(['a', 'b', 'unknown']);
-  expect(app.getState().notifications.unreadCount).toBe(1);
-  const [sent] = await called();
-  expect(sent).toMatchObject({ path: '/notifications/read', body: { ids: ['b', 'a'] } });
-  sent.answer({ unreadCount: 1 });
-  await read;
-  page1.answer(page('cba', null, 3));
-  await refetch;
-  const [again] = await called();
-  again.answer({ ...page('c', null, 1) });
-  await vi.waitFor(() => expect(app.getState().notifications.unreadCount).toBe(1));
+test.each(['before', 'after'])(
+  'a page asked for %s the reading, and cut before it, does not undo it',
+  async (order) => {
+    await loadFirst('cba', null, 3);
+    const early = order === 'before' ? refetchNotifications() : null;
+    const [earlyCall] = early ? await called() : [];
+    const read = markNotificationsRead(['a', 'b', 'unknown']);
+    expect(app.getState().notifications.unreadCount).toBe(1);
+    const [sent] = await called();
+    expect(sent).toMatchObject({ path: '/notifications/read', body: { ids: ['b', 'a'] } });
+    const refetch = early ?? refetchNotifications();
+    const cut = earlyCall ?? (await called())[0];
+    sent.answer({ unreadCount: 1 });
+    await read;
+    cut.answer(page('cba', null, 3));
+    await refetch;
+    const [again] = await called();
+    again.answer({ ...page('c', null, 1) });
+    await vi.waitFor(() => expect(app.getState().notifications.unreadCount).toBe(1));
+  },
+);
 
+test('what was read stays read without the service, and is sent once', async () => {
   await loadFirst('a', null, 1);
   const failing = markNotificationsRead(['a']);
   const [refused] = await called();
@@ -197,4 +204,11 @@ test('nothing of one user reaches the next', async () => {
   signIn('jonas');
   await loadFirst('d');
   expect(shown()).toEqual(['d']);
+  const his = refetchNotifications();
+  const [hisPage] = await called();
+  signIn('ona');
+  hisPage.answer(page('ed'));
+  await his;
+  await loadFirst('a');
+  expect(shown()).toEqual(['a']);
 });

@@ -36,8 +36,7 @@ let arrivalListener: ArrivalListener | null = null;
 
 const warn = (text: string) => (error: unknown) => console.warn(`[notificationFeed] ${text}`, error);
 
-function takeFirstPage(store: TolvoStore, page: NotificationsPage): void {
-  const userId = store.getState().auth.user?.id ?? null;
+function takeFirstPage(store: TolvoStore, page: NotificationsPage, userId: string | null): void {
   firstPages++;
   if (lastUserId !== null && lastUserId !== userId) store.dispatch(clearNotificationsState());
   lastUserId = userId;
@@ -50,10 +49,12 @@ function takeFirstPage(store: TolvoStore, page: NotificationsPage): void {
 }
 
 async function fetchFirstPage(store: TolvoStore, own: number): Promise<void> {
+  // Who asked: somebody else may be signed in by the time of the answer.
+  const userId = store.getState().auth.user?.id ?? null;
   store.dispatch(setNotificationsStatus('loading'));
   try {
     const page = await service.getNotifications();
-    if (own === generation) takeFirstPage(store, page);
+    if (own === generation) takeFirstPage(store, page, userId);
   } catch (error) {
     if (own !== generation) return;
     warn('refetch failed')(error);
@@ -120,8 +121,6 @@ export async function markNotificationsRead(ids: readonly string[]): Promise<voi
   if (!unread.length) return;
 
   const own = generation;
-  /** That page may have been cut while they were unread. */
-  const isPageUnderWay = refetching;
   const readAt = getCurrentDateTimeString();
   store.dispatch(
     notificationsMarkedRead({ ids: unread, unreadCount: Math.max(0, unreadCount - unread.length), readAt }),
@@ -130,7 +129,8 @@ export async function markNotificationsRead(ids: readonly string[]): Promise<voi
     const left = await service.markNotificationsRead({ ids: unread });
     if (own !== generation) return;
     store.dispatch(notificationsMarkedRead({ ids: unread, readAt, ...left }));
-    if (isPageUnderWay) void refetchNotificationsSince();
+    // That page may have been cut while they were unread.
+    if (refetching) void refetchNotificationsSince();
   } catch (error) {
     warn('mark read failed')(error);
   }

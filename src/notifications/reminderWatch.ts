@@ -1,4 +1,5 @@
 import { getFeedMeta, setFeedMeta } from '../db/feedStore';
+import { serialChain } from '../lib/serialChain';
 import { device } from '../platform/device';
 import {
   parseWatch,
@@ -16,7 +17,7 @@ type Transform = (watch: ReminderWatchEntry[]) => ReminderWatchEntry[] | null | 
 
 /** Raised when the list is forgotten: a step asked for before writes nothing any more. */
 let generation = 0;
-let lastStep: Promise<unknown> = Promise.resolve();
+const inOrder = serialChain();
 
 /** Whether the device keeps the reminders and can list them. */
 export function taskRemindersAvailable(): boolean {
@@ -34,13 +35,10 @@ export function taskRemindersAvailable(): boolean {
 export function updateReminderWatch(transform: Transform): Promise<void> {
   if (!taskRemindersAvailable()) return Promise.resolve();
   const own = generation;
-  const step = lastStep.then(async () => {
+  return inOrder(async () => {
     const next = await transform(parseWatch(await getFeedMeta(REMINDER_WATCH)));
     if (next && own === generation) await setFeedMeta(REMINDER_WATCH, JSON.stringify(next));
   });
-  // A step that failed holds up none after it; its caller hears of the failure.
-  lastStep = step.catch(() => {});
-  return step;
 }
 
 const warnOfFailure = (error: unknown) => console.warn('[reminderWatch] failed', error);

@@ -97,6 +97,14 @@ test('a sign-out during a fetch leaves nothing of it', async () => {
   expect([marks(), status()]).toEqual([[], 'idle']);
 });
 
+test('a keychain that could not be read once does not end the fetching', async () => {
+  vi.mocked(AuthManager.isAuthenticated).mockRejectedValueOnce(new Error('keychain locked'));
+  await expect(refetchUnseen()).rejects.toThrow('keychain locked');
+  fetched.mockResolvedValueOnce([item('a')]);
+  await refetchUnseen();
+  expect(marks()).toEqual(['a']);
+});
+
 test('a failed fetch keeps what is known', async () => {
   fetched.mockResolvedValueOnce([item('a'), { ...item('b'), listId: undefined as never }]);
   await refetchUnseen();

@@ -76,11 +76,14 @@ export async function refetchUnseen(): Promise<void> {
   }
   fetching = true;
   const own = generation;
-  do {
-    fetchWanted = false;
-    await fetchOnce(own);
-  } while (fetchWanted && own === generation);
-  if (own === generation) fetching = false;
+  try {
+    do {
+      fetchWanted = false;
+      await fetchOnce(own);
+    } while (fetchWanted && own === generation);
+  } finally {
+    if (own === generation) fetching = false;
+  }
 }
 
 export async function markSeen(ids: readonly string[]): Promise<void> {
