@@ -8,6 +8,10 @@ const COLUMNS = 3;
 const MONTHS = Array.from({ length: 12 }, (_, month) => month);
 const WEEKDAYS = Array.from({ length: 7 }, (_, column) => column);
 const WEEKS = 6;
+/** Of a column's width; two digits then keep their distance from the next two. */
+const MOST_FONT = 0.62;
+/** Of the font's size: the circle holds two digits also where the weeks are low. */
+const LEAST_CIRCLE = 1.55;
 
 /** From the first day's column to the month's last day: where each day stands. */
 function daysOf(year: number, month: number, firstDayOfWeek: number) {
@@ -42,7 +46,8 @@ function Month({ year, month, firstDayOfWeek, today, width, height, ...tile }: M
   const columnWidth = width / 7;
   const grid = tileDayGrid({ x: 0, y: 0, width, height });
   const weekHeight = grid.height / WEEKS;
-  const circle = YEAR_TYPE.todayCircle * weekHeight;
+  const fontSize = Math.min(YEAR_TYPE.dayFontSize, MOST_FONT * columnWidth);
+  const circle = Math.max(YEAR_TYPE.todayCircle * weekHeight, LEAST_CIRCLE * fontSize);
   const place = today && placeOf(today);
   return (
     <button
@@ -52,7 +57,7 @@ function Month({ year, month, firstDayOfWeek, today, width, height, ...tile }: M
       aria-label={tile.label}
       aria-current={tile.isCurrent ? 'date' : undefined}
       tabIndex={tile.isTabStop ? 0 : -1}
-      style={{ ...tile.style, width, height }}
+      style={{ ...tile.style, width, height, fontSize }}
     >
       <span className="year-month-name">{tile.name}</span>
       {WEEKDAYS.map((column) => (
@@ -119,7 +124,6 @@ export const YearGrid = memo(function YearGrid(props: NativeYearViewProps) {
     '--year-font': `${YEAR_TYPE.yearFontSize}px`,
     '--year-month-font': `${YEAR_TYPE.monthFontSize}px`,
     '--year-month-kern': `${YEAR_TYPE.monthKern}px`,
-    '--year-day-font': `${YEAR_TYPE.dayFontSize}px`,
   } as CSSProperties;
   return (
     <div

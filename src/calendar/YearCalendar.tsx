@@ -232,6 +232,7 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
                     layout={layout}
                     progress={progress}
                     scrollSV={scrollSV}
+                    isOpen={isOpen}
                     herePop={flair.here ? herePop : null}
                     cascades={flair.cascade}
                     onMonthPress={onMonthPress}

@@ -37,6 +37,7 @@ interface YearPagesProps {
   layout: YearLayout;
   progress: SharedValue<number>;
   scrollSV: SharedValue<number>;
+  isOpen: boolean;
   /** Grows the highlight behind the centre month; null without one. */
   herePop: SharedValue<number> | null;
   /** Whether the pages are uncovered row by row. */
@@ -143,19 +144,23 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
   );
 });
 
+/** The centre year first, then its neighbours in turn. */
+const turnOf = (year: number, startYear: number) => 2 * Math.abs(year - startYear) - (year > startYear ? 1 : 0);
+
 /**
  * All years of the window. They are drawn one after the other, from the centre out, and then stay: no scroll is fast
  * enough to find an empty one.
  */
 export const YearPages = memo(function YearPages(props: YearPagesProps) {
-  const { window, centreYear, centreMonth, layout, herePop, onMonthPress } = props;
+  const { window, centreYear, centreMonth, layout, isOpen, herePop, onMonthPress } = props;
   const [startYear] = useState(centreYear);
-  const [reach, setReach] = useState(0);
+  const [drawn, setDrawn] = useState(1);
   useEffect(() => {
-    if (reach >= YEAR_WINDOW) return;
-    const timer = setTimeout(() => startTransition(() => setReach(reach + 1)), BATCH_MS);
+    if (drawn > 2 * YEAR_WINDOW) return;
+    // Unseen, a year at a time, so that what moves on the home screen meanwhile misses no frame for two.
+    const timer = setTimeout(() => startTransition(() => setDrawn(drawn + (isOpen ? 2 : 1))), BATCH_MS);
     return () => clearTimeout(timer);
-  }, [reach]);
+  }, [drawn, isOpen]);
 
   const years = Array.from({ length: window.max - window.min + 1 }, (_, seat) => window.min + seat);
   const padding = { paddingTop: layout.topInset + YEAR_GRID_TOP_PADDING };
@@ -163,7 +168,7 @@ export const YearPages = memo(function YearPages(props: YearPagesProps) {
     <View style={[styles.years, { height: years.length * SCREEN_HEIGHT }]}>
       {years.map((year) => (
         <View key={`year-${year}`} style={[styles.page, padding, { top: yearSeatIndex(year, window) * SCREEN_HEIGHT }]}>
-          {Math.abs(year - startYear) <= reach && (
+          {turnOf(year, startYear) < drawn && (
             <YearPage
               year={year}
               layout={layout}
