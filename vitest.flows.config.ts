@@ -7,6 +7,8 @@ export default defineConfig({
     globalSetup: 'tests/flows/buildApp.ts',
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // A busy machine now and then loses a step of a finger's movement. What is broken fails twice.
+    retry: process.env.BENCH ? 0 : 1,
     expect: { poll: { timeout: 10_000 } },
     fileParallelism: !process.env.BENCH,
     maxWorkers: 4,

@@ -14,11 +14,11 @@ afterAll(() => service.remove());
 test('nothing that was answered for is missing after the process was killed', async () => {
   const phone = await TestDevice.signIn(await service.start(), 'anna');
   const answered: string[] = [];
-  setTimeout(() => void service.kill(), 300);
   try {
     for (;;) {
       const changes = Array.from({ length: 20 }, () => changeOf('task', crypto.randomUUID(), 'insert', taskPayload()));
       await phone.push(...changes);
+      if (!answered.length) setTimeout(() => void service.kill(), 300);
       answered.push(...changes.map(({ entityId }) => entityId));
     }
   } catch {

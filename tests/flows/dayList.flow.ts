@@ -149,7 +149,7 @@ test.each(LISTS)('a completed task folds away, a second tap in time takes it bac
   await box(page, 'Buy milk').tap();
   await box(page, 'Buy milk').tap();
   await row(page, 'Call the bank').waitFor({ state: 'detached' });
-  expect(await order(page)).toEqual(['Pay the rent', 'Buy milk', 'Read www.example.com']);
+  await expect.poll(() => order(page)).toEqual(['Pay the rent', 'Buy milk', 'Read www.example.com']);
 
   const toggle = page.getByRole('button', { name: 'completed today' });
   await toggle.tap();

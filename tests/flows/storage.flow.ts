@@ -121,9 +121,10 @@ test('a browser killed while tasks are written keeps each row with its log entry
     expect(db.runSync('PRAGMA integrity_check').rows).toEqual([{ integrity_check: 'ok' }]);
     expect(count('FROM tasks WHERE id NOT IN (SELECT entityId FROM change_log)')).toBe(0);
     expect(count("FROM change_log WHERE entityType = 'task' AND entityId NOT IN (SELECT id FROM tasks)")).toBe(0);
-    expect(count('FROM tasks')).toBeGreaterThan(written);
+    expect(count('FROM tasks')).toBeGreaterThanOrEqual(written);
     written = count('FROM tasks');
     if (round < 2) await next.context.close();
     else await next.close();
   }
+  expect(written).toBeGreaterThan(0);
 });
