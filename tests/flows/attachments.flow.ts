@@ -136,6 +136,8 @@ test('pictures are pasted as attachments and shown above the list pills, office 
   const phone = await newPhone();
   const page = await openHome(phone, server.address);
   await composer(page).tap();
+  await page.getByRole('button', { name: 'More actions', exact: true }).waitFor();
+  await atRest(page);
   await paste(page, { picture: true });
   await tile(page, 'Photo 1').waitFor();
   await paste(page, { text: 'Budget', html: '<td>Budget</td>', picture: true });
