@@ -9,22 +9,21 @@ interface AnimatedStyle {
 }
 
 interface Motion extends AnimatedStyle {
+  /** What has changed since the first frame. */
   moves: boolean;
   fades: boolean;
   changedAt: number;
 }
 
 const motions = new Map<HTMLElement, Motion>();
-let layerCount = 0;
+const layers = new Set<HTMLElement>();
 
 function letRest(): void {
   const now = performance.now();
   for (const [element, { changedAt }] of motions) {
     if (now - changedAt < REST_MS && element.isConnected) continue;
     motions.delete(element);
-    if (!element.dataset.moves) continue;
-    delete element.dataset.moves;
-    layerCount--;
+    if (layers.delete(element)) delete element.dataset.moves;
   }
   if (motions.size) setTimeout(letRest, REST_MS);
 }
@@ -42,16 +41,15 @@ export function noteMotion(element: HTMLElement, { transform, opacity }: Animate
     motions.set(element, { transform, opacity, moves: false, fades: false, changedAt });
     return;
   }
-  const moves = motion.moves || motion.transform !== transform;
-  const fades = motion.fades || motion.opacity !== opacity;
-  if (motion.transform !== transform || motion.opacity !== opacity) motion.changedAt = changedAt;
-  const isNew = moves !== motion.moves || fades !== motion.fades;
-  Object.assign(motion, { transform, opacity, moves, fades });
-  if (!isNew) return;
+  const moved = motion.transform !== transform;
+  const faded = motion.opacity !== opacity;
+  if (!moved && !faded) return;
 
-  if (!element.dataset.moves) {
-    if (layerCount >= MOST_LAYERS) return;
-    layerCount++;
-  }
-  element.dataset.moves = moves && fades ? 'both' : moves ? 'place' : 'light';
+  const moves = motion.moves || moved;
+  const fades = motion.fades || faded;
+  Object.assign(motion, { transform, opacity, moves, fades, changedAt });
+  if (!layers.has(element) && layers.size >= MOST_LAYERS) return;
+  layers.add(element);
+  const kind = moves && fades ? 'both' : moves ? 'place' : 'light';
+  if (element.dataset.moves !== kind) element.dataset.moves = kind;
 }

@@ -22,7 +22,8 @@ export class WheelScroll {
   private passed = -1;
   /** The row last reported or shown: it is reported once. */
   private settled = -1;
-  private placed: HTMLElement[] = [];
+  /** The rows beside the middle, as a resting column shows them. */
+  private sides: Element[] = [];
 
   /** Where the browser cannot tie the lens to the scrolling, it follows by hand. */
   attach(column: HTMLElement, lens: WheelScroll['lens']): () => void {
@@ -75,16 +76,11 @@ export class WheelScroll {
    * their own, which every motion elsewhere on the page would have to carry along.
    */
   private rest(middle = this.row()): void {
-    for (const row of this.placed) delete row.dataset.place;
-    this.placed = [];
-    for (let side = -SIDE_ROWS; side <= SIDE_ROWS; side++) {
-      const index = middle + side;
-      // A blank lies before the first row and after the last.
-      const row = index >= 0 && index < this.host.count ? (this.column.children[index + 1] as HTMLElement) : null;
-      if (!row) continue;
-      row.dataset.place = side ? 'side' : 'middle';
-      this.placed.push(row);
-    }
+    for (const row of this.sides) row.classList.remove('wheel-side');
+    // A blank lies before the first row.
+    const rows = [...this.column.children].slice(Math.max(1, middle + 1 - SIDE_ROWS), middle + 2 + SIDE_ROWS);
+    this.sides = rows.filter((row) => row !== this.column.children[middle + 1]);
+    for (const row of this.sides) row.classList.add('wheel-side');
     delete this.column.dataset.turns;
   }
 

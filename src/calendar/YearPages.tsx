@@ -28,6 +28,7 @@ import {
 } from './yearView';
 
 const BATCH_MS = 150;
+const NEIGHBOURHOOD = 3;
 
 interface YearPagesProps {
   window: YearWindow;
@@ -148,17 +149,16 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
 const turnOf = (year: number, startYear: number) => 2 * Math.abs(year - startYear) - (year > startYear ? 1 : 0);
 
 /**
- * All years of the window. They are drawn one after the other, from the centre out, and then stay: no scroll is fast
- * enough to find an empty one.
+ * All years of the window. Closed, the centre year waits with its neighbours; the others are drawn once the user looks, from
+ * the centre out, and then stay: no scroll is fast enough to find an empty one.
  */
 export const YearPages = memo(function YearPages(props: YearPagesProps) {
   const { window, centreYear, centreMonth, layout, isOpen, herePop, onMonthPress } = props;
   const [startYear] = useState(centreYear);
-  const [drawn, setDrawn] = useState(1);
+  const [drawn, setDrawn] = useState(NEIGHBOURHOOD);
   useEffect(() => {
-    if (drawn > 2 * YEAR_WINDOW) return;
-    // Unseen, a year at a time, so that what moves on the home screen meanwhile misses no frame for two.
-    const timer = setTimeout(() => startTransition(() => setDrawn(drawn + (isOpen ? 2 : 1))), BATCH_MS);
+    if (!isOpen || drawn > 2 * YEAR_WINDOW) return;
+    const timer = setTimeout(() => startTransition(() => setDrawn(drawn + 2)), BATCH_MS);
     return () => clearTimeout(timer);
   }, [drawn, isOpen]);
 
