@@ -20,11 +20,11 @@ export function openManageShare(resource: RootRoutes['ManageShare']): void {
   if (navigationRef.isReady()) navigationRef.navigate('ManageShare', resource);
 }
 
-/** Goes back to the notifications when they are below, rather than opening them twice. */
 export function openCameraScreen(target: RootRoutes['CameraCapture']['target']): void {
   if (navigationRef.isReady()) navigationRef.navigate('CameraCapture', { target });
 }
 
+/** Goes back to the notifications when they are below, rather than opening them twice. */
 export function openNotificationsScreen(): void {
   if (!navigationRef.isReady()) return;
   dismissKeyboard();

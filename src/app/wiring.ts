@@ -85,18 +85,7 @@ export function joinSubsystems(): void {
     noteLocalListPrefWrite,
     openManageShare,
   });
-  notificationsSeam.join({
-    ...notificationsSeam.call,
-    scheduleReminder,
-    forgetReminder: unwatchReminder,
-    reconcileReminders,
-    askForNotificationsInContext,
-    InboxDisc,
-    refetchUnseen,
-    clearUnseenState,
-  });
   attachmentsSeam.join({
-    ...attachmentsSeam.call,
     resumeUploadsHeldByGate,
     retryOfflineUploads,
     clearMediaCaches,
@@ -106,7 +95,13 @@ export function joinSubsystems(): void {
     openAttachmentFile,
   });
   notificationsSeam.join({
-    ...notificationsSeam.call,
+    scheduleReminder,
+    forgetReminder: unwatchReminder,
+    reconcileReminders,
+    askForNotificationsInContext,
+    InboxDisc,
+    refetchUnseen,
+    clearUnseenState,
     startNotificationArrivals,
     refetchNotifications,
     receiveNotification,

@@ -86,6 +86,26 @@ function usePinchOutcome({
   return { startTile, commit };
 }
 
+interface TwoFingers {
+  hold(touches: Array<{ absoluteX: number; absoluteY: number }>): void;
+  begin(isOnYear: boolean): void;
+  scrub(scale: number): void;
+  release(hasSucceeded: boolean): void;
+  letGo(): void;
+  collapsePanGesture: AnyGesture;
+}
+
+const useTwoFingers = ({ hold, begin, scrub, release, letGo, collapsePanGesture }: TwoFingers, isOnYear: boolean) =>
+  usePinchGesture({
+    enabled: yearViewAvailable(),
+    simultaneousWith: collapsePanGesture,
+    onTouchesDown: (event) => hold(event.allTouches),
+    onActivate: () => begin(isOnYear),
+    onUpdate: (event) => scrub(event.scale),
+    onDeactivate: (event) => release(!event.canceled),
+    onFinalize: letGo,
+  });
+
 /** Two fingers lead from the month to the year and back, and may turn round at any moment. */
 export function useYearPinch(options: YearPinchOptions) {
   const { progress, tileSV, stretchSV, holdSV, blockedSV, collapsePanGesture, reduceMotion, topInset } = options;
@@ -204,7 +224,7 @@ export function useYearPinch(options: YearPinchOptions) {
     scheduleOnRN(commit, target === 1, pickMonthSV.get(), pickYearSV.get());
   };
 
-  const hold = (touches: Array<{ absoluteX: number; absoluteY: number }>) => {
+  const hold: TwoFingers['hold'] = (touches) => {
     'worklet';
     if (touches.length < 2) return;
     const sum = (of: 'absoluteX' | 'absoluteY') => touches.reduce((total, touch) => total + touch[of], 0);
@@ -225,25 +245,9 @@ export function useYearPinch(options: YearPinchOptions) {
     scheduleOnRN(resume);
   };
 
-  const enabled = yearViewAvailable();
-  const calendarGesture = usePinchGesture({
-    enabled,
-    simultaneousWith: collapsePanGesture,
-    onTouchesDown: (event) => hold(event.allTouches),
-    onActivate: () => begin(false),
-    onUpdate: (event) => scrub(event.scale),
-    onDeactivate: (event) => release(!event.canceled),
-    onFinalize: letGo,
-  });
-  const overlayGesture = usePinchGesture({
-    enabled,
-    simultaneousWith: collapsePanGesture,
-    onTouchesDown: (event) => hold(event.allTouches),
-    onActivate: () => begin(true),
-    onUpdate: (event) => scrub(event.scale),
-    onDeactivate: (event) => release(!event.canceled),
-    onFinalize: letGo,
-  });
+  const fingers = { hold, begin, scrub, release, letGo, collapsePanGesture };
+  const calendarGesture = useTwoFingers(fingers, false);
+  const overlayGesture = useTwoFingers(fingers, true);
 
   // A month that was picked counts until the year view has closed: a later pinch must not open it again.
   useAnimatedReaction(
