@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
-import type { Phone } from '../flows/browser';
+import { onTestFinished } from 'vitest';
+import { type Phone, startPhone, startServer } from '../flows/browser';
 
 /** A phone's processor, against the one that runs this. */
 export const SLOWED = 4;
@@ -7,6 +8,17 @@ export const SLOWED = 4;
 export interface Frames {
   perSecond: number;
   longestMs: number;
+}
+
+/** A phone of its own and the service that it talks to; both are gone when the test has ended. */
+export async function startBench(): Promise<{ phone: Phone; address: string }> {
+  const { address, stop } = await startServer();
+  const phone = await startPhone();
+  onTestFinished(async () => {
+    await phone.close();
+    await stop();
+  });
+  return { phone, address };
 }
 
 export async function slowDown(phone: Phone, page: Page): Promise<CDPSession> {
