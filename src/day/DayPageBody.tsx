@@ -17,7 +17,14 @@ import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
-import { useAddedRowFlash, useArrivalShift, useGoingHome, useHighlightFlash, useRowsAway } from './bodyMotion';
+import {
+  useAddedRowFlash,
+  useArrivalShift,
+  useFoldsHeldByEdit,
+  useGoingHome,
+  useHighlightFlash,
+  useRowsAway,
+} from './bodyMotion';
 import { DayListChrome } from './dayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
@@ -107,7 +114,8 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   const body = useRef<DayListBodyHandle | null>(null);
   const rowsRef = useRef<DayRow[]>([]);
   const homeRef = useRef<DayPageHomeHandle | null>(null);
-  const page = useDayListPage(props, { body, rowsRef, homeRef, lazy: true });
+  const folds = useFoldsHeldByEdit();
+  const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds: folds.leavingIds, lazy: true });
   const { filteredTasks, allClearItem, isFocusSessionActive, onListScroll, bottomChromeHeight } = page;
   const { isActive } = props;
 
@@ -148,7 +156,7 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
       setScrollEnabled: (scrollEnabled) => scroll.current?.setNativeProps?.({ scrollEnabled }),
       revealsWithModel: true,
       // The list plays exits by itself: it sees them in its model.
-      exit: { cancel: () => false, begin() {}, goHome, collapse() {}, expand() {} },
+      exit: { cancel: () => false, begin: folds.begin, goHome, collapse() {}, expand() {} },
       beginRemoval: () => false,
       rowsAway: away.rowsAway,
       flashAddedRow,

@@ -67,8 +67,9 @@ const REST_MS = 600;
 /** What the last page that was swiped in had in view: the next one draws just as much. */
 let rowsInView = FIRST_ROWS;
 
+/** One row flashes at a time. */
 interface Flash {
-  key: number;
+  startedAt: number;
   id: string;
   pulses: number;
 }
@@ -150,7 +151,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
     feedback.toggle,
     rows.some(({ row }) => row.nw),
   );
-  const [flashes, setFlashes] = useState<Flash[]>([]);
+  const [flash, setFlash] = useState<Flash | null>(null);
   const [drawnRange, setDrawnRange] = useState(rowsInView);
   const shown = useRef<RowRange | null>(null);
 
@@ -212,11 +213,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
     () => ({
       cancelTouches: touches.cancel,
       flashRow(id, pulses) {
-        if (!stage.find(id)) return;
-        setFlashes((current) => [
-          ...current.filter((flash) => flash.id !== id),
-          { id, pulses, key: (current.at(-1)?.key ?? 0) + 1 },
-        ]);
+        if (stage.find(id)) setFlash({ id, pulses, startedAt: monotonicNow() });
       },
       leaveAhead(removed) {
         const scroll = list.scroll();
@@ -236,6 +233,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
   // An animated style follows the values that it names itself.
   const { height } = stage;
   const size = useAnimatedStyle(() => ({ height: height.get() }));
+  const flashing = flash && stage.find(flash.id);
   const isClosing = rows.some(({ isLeaving }) => isLeaving);
   return (
     <Animated.View style={size}>
@@ -256,20 +254,15 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
             />
           ))}
         <PressTint tint={feedback.tint} y={feedback.tintY} color={palette.pressTintColor} />
-        {flashes.map(({ key, id, pulses }) => {
-          const motion = stage.find(id)?.motion;
-          return (
-            motion && (
-              <RowFlash
-                key={key}
-                motion={motion}
-                pulses={pulses}
-                color={palette.flashColor}
-                onEnd={() => setFlashes((current) => current.filter((flash) => flash.key !== key))}
-              />
-            )
-          );
-        })}
+        {flash && flashing && (
+          <RowFlash
+            key={flash.startedAt}
+            motion={flashing.motion}
+            pulses={flash.pulses}
+            color={palette.flashColor}
+            onEnd={() => setFlash((current) => (current === flash ? null : current))}
+          />
+        )}
       </View>
     </Animated.View>
   );

@@ -8,9 +8,6 @@ import Animated, {
   withRepeat,
   withTiming,
 } from 'react-native-reanimated';
-import { useSelector } from 'react-redux';
-import { type RightsRow, selectCanReorderRow } from '../store/sharingRights';
-import type { RootState } from '../store/state';
 import { deepenToContrast, flattenOver } from '../ui/colors';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { type Theme, useTheme } from '../ui/theme';
@@ -98,10 +95,6 @@ export function NewRowDotFace({ left, ink, rowStyle, pulseStyle }: Omit<NewRowDo
       <Animated.View style={[styles.disc, { backgroundColor: ink }, pulseStyle]} />
     </Animated.View>
   );
-}
-
-export function useCanReorderRow(row: RightsRow): boolean {
-  return useSelector((state: RootState) => selectCanReorderRow(state, row));
 }
 
 const styles = StyleSheet.create({

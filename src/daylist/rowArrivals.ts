@@ -107,13 +107,9 @@ export interface LeavePlayer {
   unfade(ids: readonly string[]): void;
 }
 
-interface Leave {
-  ids: ReadonlySet<string>;
-  watchdog: ReturnType<typeof setTimeout>;
-}
-
 let player: LeavePlayer | null = null;
-let leave: Leave | null = null;
+/** Ends the leave that is playing. */
+let watchdog: ReturnType<typeof setTimeout> | null = null;
 
 /** The returned function takes the player away while it is still this one. */
 export function setSyncLeave(registered: LeavePlayer): () => void {
@@ -127,24 +123,20 @@ export function setSyncLeave(registered: LeavePlayer): () => void {
 export function playSyncLeave(
   removed: ReadonlySet<string> | null | undefined,
 ): { ms: number; settle(kept?: ReadonlySet<string>): void } | null {
-  if (!removed?.size || !player || leave) return null;
+  if (!removed?.size || !player || watchdog) return null;
   const own = player;
   const fading = own.fade(removed);
   if (!fading?.ids.length) return null;
 
   const settle = (kept?: ReadonlySet<string>) => {
-    if (leave !== current) return;
-    clearTimeout(current.watchdog);
-    leave = null;
+    if (watchdog !== current) return;
+    clearTimeout(current);
+    watchdog = null;
     own.unfade(fading.ids.filter((id) => !kept?.has(id)));
   };
-  const current: Leave = { ids: new Set(fading.ids), watchdog: setTimeout(settle, SYNC_LEAVE_MAX_MS) };
-  leave = current;
+  const current = setTimeout(settle, SYNC_LEAVE_MAX_MS);
+  watchdog = current;
   return { ms: fading.ms, settle };
-}
-
-export function syncLeavingIds(): ReadonlySet<string> | null {
-  return leave?.ids ?? null;
 }
 
 type Rows = ReadonlyArray<{ id?: string }>;

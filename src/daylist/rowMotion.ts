@@ -1,4 +1,13 @@
-import { Easing, makeMutable, ReduceMotion, type SharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import {
+  Easing,
+  makeMutable,
+  ReduceMotion,
+  type SharedValue,
+  withDelay,
+  withSequence,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
 import {
@@ -25,6 +34,10 @@ export interface RowMotion {
 
 /** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
 export const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
+/** Rows close a gap, or open one, in this time. */
+export const CLOSING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
+const FOLDING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
+const LANDING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
 
 export function motionAt(slot: number): RowMotion {
   return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };
@@ -56,7 +69,7 @@ export type Travel = 'still' | 'close' | 'settle' | 'drag';
 export function travelTo({ y }: RowMotion, slot: number, travel: Travel): void {
   const top = slot * ROW_HEIGHT;
   if (travel === 'still' || y.get() === top) y.set(top);
-  else if (travel === 'close') y.set(withTiming(top, { duration: FOLD_GAP_MS }));
+  else if (travel === 'close') y.set(withTiming(top, CLOSING));
   else y.set(withSpring(top, travel === 'drag' ? DRAG_SPRING : SPRING_SETTLE));
 }
 
@@ -76,13 +89,33 @@ export function enterAt(motion: RowMotion, slot: number, entrance: Entrance, red
   motion.shown.set(withSpring(1, { ...SPRING_SETTLE, overshootClamping: true }));
 }
 
+/** A row that had begun to leave stays after all: it comes back from as far as it was gone. */
+export function comeBack(motion: RowMotion, slot: number, travel: Travel, reduceMotion: boolean): void {
+  travelTo(motion, slot, reduceMotion ? 'still' : travel);
+  motion.shown.set(fadeTo(1, LEAVE_FADE_MS, reduceMotion));
+  motion.scale.set(withTiming(1, { duration: LEAVE_FADE_MS }));
+}
+
+/** Takes the row to another place without passing over the ones between: it folds here and appears there. */
+export function moveUnseen(motion: RowMotion, slot: number, reduceMotion: boolean): void {
+  if (reduceMotion) {
+    enterAt(motion, slot, 'fade', true);
+    return;
+  }
+  const rest = FOLD_GAP_MS - FOLD_FADE_MS;
+  const foldTo = (end: number) => withSequence(withTiming(end, FOLDING), withDelay(rest, withTiming(1, LANDING)));
+  motion.shown.set(foldTo(1 - FOLD_FADE_RATE));
+  motion.scale.set(foldTo(FOLD_SCALE));
+  motion.y.set(withDelay(FOLD_GAP_MS, withTiming(slot * ROW_HEIGHT, { duration: 0 })));
+}
+
 /** How rows leave: a completed one folds, a hidden group fades where it stands, a deleted one is gone sooner. */
 export type Exit = 'fold' | 'fade' | 'leave';
 
 export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boolean): void {
   if (exit === 'fold' && !reduceMotion) {
-    shown.set(withTiming(1 - FOLD_FADE_RATE, { duration: FOLD_FADE_MS }));
-    scale.set(withTiming(FOLD_SCALE, { duration: FOLD_FADE_MS }));
+    shown.set(withTiming(1 - FOLD_FADE_RATE, FOLDING));
+    scale.set(withTiming(FOLD_SCALE, FOLDING));
   } else {
     shown.set(fadeTo(0, exit === 'leave' ? LEAVE_FADE_MS : FOLD_FADE_MS, reduceMotion));
   }

@@ -69,6 +69,48 @@ test('rows keep their places until the strike is drawn, then a hidden one folds'
   expect(stage.find('a')).toBeUndefined();
 });
 
+test('while a strike is drawn a deleted row fades at once, and the toggle does not count yet', () => {
+  const toggle = (count: string) => task('toggle', { k: 'toggle', t: count });
+  stage.take(model([a, b, c, toggle('1')]));
+  const seq = stage.ask(a, true);
+  stage.take(model([b, c, toggle('2')], { ack: seq, fold: ['a'] }));
+  stage.take(model([c, toggle('2')], { ack: seq }));
+  expect(shown()).toBe('a✓ c toggle');
+  expect(stage.find('toggle')?.row.t).toBe('1');
+
+  vi.advanceTimersByTime(484);
+  expect(shown()).toBe('c toggle');
+  expect(stage.find('toggle')?.row.t).toBe('2');
+});
+
+const tops = () => stage.read().rows.map(({ row, motion }) => `${row.id} ${Math.round(motion.y.get())}`);
+
+test('a row goes home without passing over the others, which close up', () => {
+  const seq = stage.ask(a, true);
+  stage.take(model([b, c, task('a', { c: 1 })], { ack: seq }));
+  vi.advanceTimersByTime(484 + 250);
+  expect(stage.find('a')?.motion.shown.get()).toBeLessThanOrEqual(0);
+  expect(tops()).toContain('a 0');
+  vi.advanceTimersByTime(100);
+  expect(tops()).toEqual(['b 0', 'c 60', 'a 120']);
+  vi.advanceTimersByTime(300);
+  expect(stage.find('a')?.motion.shown.get()).toBe(1);
+});
+
+test('a row that is taken back half gone returns from there', () => {
+  const seq = stage.ask(a, true);
+  stage.take(model([b, c], { ack: seq, fold: ['a'] }));
+  vi.advanceTimersByTime(484 + 50);
+  const left = stage.find('a')?.motion.shown.get() ?? 0;
+  expect(left).toBeGreaterThan(0);
+  expect(left).toBeLessThan(1);
+
+  stage.take(model([a, b, c], { ack: seq, transition: 'arrival', enter: 'a' }));
+  expect(stage.find('a')?.motion.shown.get()).toBeGreaterThanOrEqual(left);
+  vi.advanceTimersByTime(1000);
+  expect(tops()).toEqual(['a 0', 'b 60', 'c 120']);
+});
+
 test('a row that may only be read keeps its state', () => {
   const locked = task('a', { ro: 1 });
   stage.take(model([locked, b, c]));

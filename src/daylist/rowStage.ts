@@ -5,12 +5,15 @@ import { dropRange, moved, slotNear } from './rowDragGeometry';
 import { DRAG_LIFT_MS, FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
 import type { DayListModel, RowFragment } from './rowModel';
 import {
+  CLOSING,
+  comeBack,
   type Entrance,
   type Exit,
   enterAt,
   leave,
   lift,
   motionAt,
+  moveUnseen,
   type RowMotion,
   standAt,
   type Travel,
@@ -68,6 +71,8 @@ const RELEASE: Scene = { travel: 'close', entrance: 'rise', exit: 'fold' };
 const RETURN: Scene = { travel: 'settle', entrance: 'fade', exit: 'leave' };
 const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
+const NO_ROWS: ReadonlySet<string> = new Set();
+
 interface Drag {
   id: string;
   from: number;
@@ -97,7 +102,8 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   private landingId: string | null = null;
   private landingTimer: ReturnType<typeof setTimeout> | undefined;
   private holdTimer: ReturnType<typeof setTimeout> | undefined;
-  private isHeld = false;
+  /** Rows whose strike is being drawn. All rows keep their places until then. */
+  private struck = new Set<string>();
   private sweepTimer: ReturnType<typeof setTimeout> | undefined;
   private listeners = new Set<() => void>();
 
@@ -130,7 +136,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
       this.drag = null;
       this.endHold();
       this.lay(AT_ONCE);
-    } else if (this.drag || (this.isHeld && transition !== 'collapse' && transition !== 'expand')) {
+    } else if (this.drag || (this.struck.size && transition !== 'collapse' && transition !== 'expand')) {
       this.refresh();
     } else {
       this.endHold();
@@ -156,16 +162,35 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   private refresh(): void {
     const rows = this.stage.rows.map((drawn) => {
       const row = this.known.get(drawn.row.id);
-      // A row that the page has hidden stays as the user left it until it folds.
-      if (!row) return drawn;
+      if (!row) return this.refreshGone(drawn);
+      // It counts the completed rows once they have folded into it.
+      if (row.k === 'toggle' && this.struck.size) return drawn;
       const completed = this.isCompleted(row);
       return row === drawn.row && completed === drawn.completed ? drawn : { ...drawn, row, completed };
     });
     this.show({ rows });
   }
 
+  /** A row that the page has hidden stays as the user left it until it folds; a deleted one fades at once. */
+  private refreshGone(drawn: DrawnRow<Row>): DrawnRow<Row> {
+    const { row, isLeaving } = drawn;
+    if (this.drag || isLeaving || row.k === 'toggle' || this.struck.has(row.id)) return drawn;
+    leave(drawn.motion, 'leave', this.reduceMotion);
+    return { ...drawn, isLeaving: true };
+  }
+
+  /** Those of the rows that would have to pass others on the way to their new places. */
+  private passing(ids: ReadonlySet<string>, order: readonly string[]): ReadonlySet<string> {
+    if (!ids.size) return ids;
+    const shown = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row.id);
+    const [old, next] = [new Set(shown), new Set(order)];
+    const before = shown.filter((id) => next.has(id));
+    const after = order.filter((id) => old.has(id));
+    return new Set(before.filter((id, index) => ids.has(id) && after[index] !== id));
+  }
+
   /** Every row to the place that the newest model gives it. */
-  private lay(scene: Scene): void {
+  private lay(scene: Scene, struck: ReadonlySet<string> = NO_ROWS): void {
     if (!this.model) return;
     const { reduceMotion } = this;
     const { travel, entrance, exit } = this.isActive ? scene : AT_ONCE;
@@ -173,6 +198,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     const order = this.dropped ? heldOrder(this.dropped.order, ids) : ids;
     const before = new Map(this.stage.rows.map((drawn) => [drawn.row.id, drawn]));
     const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong() : 0;
+    const goingHome = this.passing(struck, order);
 
     const rows = order.map((id, slot): DrawnRow<Row> => {
       const row = this.known.get(id) as Row;
@@ -181,12 +207,17 @@ export class RowStage<Row extends StagedRow = StagedRow> {
       const drawn = { row, completed: this.isCompleted(row), slot, isLeaving: false };
       if (!known || known.isLeaving) {
         const motion = known?.motion ?? motionAt(slot);
+        if (known && travel !== 'still' && motion.shown.get() > 0) {
+          comeBack(motion, slot, travel, reduceMotion);
+          return { ...drawn, from: known.slot, motion };
+        }
         const comesIn = this.isActive && this.model?.enter === id ? 'rise' : entrance;
         enterAt(motion, slot, comesIn, reduceMotion);
         return { ...drawn, from: slot, motion };
       }
       const { motion } = known;
       if (travel === 'still') standAt(motion, slot);
+      else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
       else if (known.slot !== slot || scrolled) travelTo(motion, slot, reduceMotion ? 'still' : travel);
       return { ...drawn, from: travel === 'still' ? slot : known.slot, motion };
     });
@@ -218,7 +249,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   /** What stands below the list follows the closing gap. */
   private setHeight(height: number, closes: boolean): void {
     const shrinks = height < this.height.get();
-    this.height.set(closes && shrinks ? withTiming(height, { duration: FOLD_GAP_MS }) : height);
+    this.height.set(closes && shrinks ? withTiming(height, CLOSING) : height);
   }
 
   private show(change: Partial<Stage<Row>>): void {
@@ -247,7 +278,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     if (row.ro) return seq;
 
     this.asked.set(row.id, { completed, seq });
-    this.isHeld = true;
+    this.struck.add(row.id);
     clearTimeout(this.holdTimer);
     this.holdTimer = setTimeout(this.release, foldHoldMs());
     this.refresh();
@@ -255,13 +286,13 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   }
 
   private release = () => {
-    if (!this.isHeld) return;
-    this.isHeld = false;
-    if (!this.drag) this.lay(RELEASE);
+    const { struck } = this;
+    this.endHold();
+    if (struck.size && !this.drag) this.lay(RELEASE, struck);
   };
 
   private endHold(): void {
-    this.isHeld = false;
+    this.struck = new Set();
     clearTimeout(this.holdTimer);
   }
 
@@ -338,7 +369,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   /** False while rows move anyhow: then they leave with the model. */
   fadeAhead(ids: ReadonlySet<string>): boolean {
     const { rows } = this.stage;
-    if (!ids.size || this.drag || this.isHeld || rows.some(({ isLeaving }) => isLeaving)) return false;
+    if (!ids.size || this.drag || this.struck.size || rows.some(({ isLeaving }) => isLeaving)) return false;
     const fading = rows.map((drawn) => (ids.has(drawn.row.id) ? { ...drawn, isLeaving: true } : drawn));
     for (const { motion, isLeaving } of fading) if (isLeaving) leave(motion, 'leave', this.reduceMotion);
     this.show({ rows: fading });

@@ -1,4 +1,4 @@
-import { Easing, type SharedValue, withTiming } from 'react-native-reanimated';
+import { Easing, type SharedValue, withDelay, withSequence, withTiming } from 'react-native-reanimated';
 import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../platform/listSurface';
 import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
 import { createRowDrag, type PageInsets } from './rowDrag';
@@ -52,6 +52,11 @@ interface Press {
 
 const tintIn = { duration: PRESS_TINT_IN_MS, easing: Easing.in(Easing.quad) };
 const tintOut = { duration: PRESS_TINT_OUT_MS, easing: Easing.out(Easing.quad) };
+const togglePress = { duration: TOGGLE_PRESS_MS };
+
+/** Shows a press for as long as it may still become a tap. */
+const shownWhileTap = (comes: { duration: number }, goes: { duration: number }) =>
+  withSequence(withTiming(1, comes), withDelay(TAP_MAX_MS - comes.duration, withTiming(0, goes)));
 
 const isFar = (touch: SurfaceTouch, { start }: Press) =>
   Math.abs(touch.windowX - start.windowX) > TAP_MAX_TRAVEL || Math.abs(touch.windowY - start.windowY) > TAP_MAX_TRAVEL;
@@ -92,10 +97,10 @@ export function createRowTouches(
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function showPress({ row, motion }: DrawnRow): void {
-    if (row.k === 'toggle') feedback.toggle.set(withTiming(1, { duration: TOGGLE_PRESS_MS }));
+    if (row.k === 'toggle') feedback.toggle.set(shownWhileTap(togglePress, togglePress));
     else if (row.k !== 'bookmark') {
       feedback.tintY.set(motion.y.get());
-      feedback.tint.set(withTiming(1, tintIn));
+      feedback.tint.set(shownWhileTap(tintIn, tintOut));
     }
   }
 
@@ -104,7 +109,7 @@ export function createRowTouches(
     if (!press) return;
     press = null;
     feedback.tint.set(withTiming(0, tintOut));
-    feedback.toggle.set(withTiming(0, { duration: TOGGLE_PRESS_MS }));
+    feedback.toggle.set(withTiming(0, togglePress));
   }
 
   /** One event for each tap: a completion is no row tap as well. */
@@ -139,6 +144,12 @@ export function createRowTouches(
     settings().onDragStart({ id });
   }
 
+  function endDrag(): void {
+    isDragging = false;
+    const drop = drag.end();
+    if (drop) settings().onReorder(drop);
+  }
+
   function longPress(): void {
     if (!press) return;
     press.isSpent = true;
@@ -167,9 +178,7 @@ export function createRowTouches(
     },
     onUp(touch) {
       if (isDragging) {
-        isDragging = false;
-        const drop = drag.end();
-        if (drop) settings().onReorder(drop);
+        endDrag();
         return;
       }
       const tapped = press;
@@ -177,7 +186,11 @@ export function createRowTouches(
       if (!tapped || tapped.isSpent || isFar(touch, tapped) || touch.time - tapped.start.time > TAP_MAX_MS) return;
       answer(tapped.id, tapped.parts, tapped.isOnCheckbox);
     },
-    onCancel: () => touches.cancel(),
+    // The device has taken the finger away: a dragged row stays where it had been brought.
+    onCancel() {
+      if (isDragging) endDrag();
+      letGo();
+    },
     onActivate(parts) {
       const id = rowAround(parts);
       if (id) answer(id, parts.slice(0, 1), rowPartFromId(parts[0]?.id ?? '')?.part === 'check');

@@ -156,6 +156,32 @@ test.each(LISTS)('each motion of $list may be interrupted by the next', async ({
   await soon(() => rowsAtRest(page)).toEqual(['from afar', 'one', 'five', 'three', 'seven', 'completed today · 2']);
 });
 
+test.each(LISTS)('nothing in $list moves under an edit that began right after a completion', async ({ isNative }) => {
+  const { page, finger } = await openPlan(
+    server.address,
+    NUMBERS.slice(0, 3).map((text) => ({ text })),
+  );
+  await dispatch(page, 'settings/setHideCompleted', true);
+  if (!isNative) await turnToRowsOfTheirOwn(page);
+  const checkbox = await middleOf(box(page, 'one'));
+  const [x, y] = await middleOf(page.getByRole('listitem', { name: 'three' }));
+
+  // The edit begins before the strike is drawn, which a busy machine may miss: so time goes on in steps.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
+  await page.touchscreen.tap(...checkbox);
+  await page.clock.runFor(50);
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
+  await page.clock.runFor(350);
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.clock.resume();
+  await page.getByRole('button', { name: 'More actions' }).waitFor();
+  await atRest(page, 1500);
+  expect(await rowsAtRest(page)).toEqual(['one', 'two', 'three']);
+
+  await page.keyboard.press('Escape');
+  await soon(() => rowsAtRest(page)).toEqual(['two', 'three', 'completed today · 1']);
+});
+
 test('what is read stays in place while rows come and go above it', async () => {
   const { page, finger } = await openPlan(
     server.address,

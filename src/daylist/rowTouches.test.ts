@@ -1,0 +1,67 @@
+import { makeMutable } from 'react-native-reanimated';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SurfaceTouch } from '../platform/listSurface';
+import { ROW_HEIGHT } from '../ui/metrics';
+import type { RowFragment } from './rowModel';
+import { RowStage } from './rowStage';
+import { createRowTouches, type RowTouches, type TouchSettings } from './rowTouches';
+
+const WIDTH = 390;
+const heard: string[] = [];
+const settings: TouchSettings = {
+  ...{ dragEnabled: true, tapCompletes: 'surface', editingId: '', topInset: 0, bottomInset: 0 },
+  onRowTap: ({ id }) => heard.push(`tap ${id}`),
+  onRowLongPress: ({ id }) => heard.push(`hold ${id}`),
+  onToggleComplete: ({ id }) => heard.push(`complete ${id}`),
+  onAttachmentPress() {},
+  onDragStart: ({ id }) => heard.push(`lift ${id}`),
+  onReorder: ({ order }) => heard.push(order.join(' ')),
+};
+const touchAt = (row: number, x = WIDTH - 20, time = 0): SurfaceTouch => {
+  const y = (row + 0.5) * ROW_HEIGHT;
+  return { x, y, windowX: x, windowY: y, width: WIDTH, time };
+};
+
+let touches: RowTouches;
+let tint: ReturnType<typeof makeMutable<number>>;
+let stage: RowStage<RowFragment>;
+beforeEach(() => {
+  vi.useFakeTimers();
+  heard.length = 0;
+  stage = new RowStage<RowFragment>();
+  const rows = ['a', 'b', 'c'].map((id): RowFragment => ({ id, k: 'task', t: id, a: id, dr: 1, r: 1 }));
+  stage.take({ v: 1, rows, transition: 'swap' });
+  tint = makeMutable(0);
+  touches = createRowTouches(
+    stage,
+    { tint, tintY: makeMutable(0), toggle: makeMutable(0) },
+    () => null,
+    () => settings,
+  );
+});
+afterEach(() => {
+  stage.close();
+  vi.useRealTimers();
+});
+
+test.each([
+  { end: 'the finger leaves', by: () => touches.onUp(touchAt(2)), order: ['b c a'] },
+  { end: 'the device takes the finger away', by: () => touches.onCancel(), order: ['b c a'] },
+  { end: 'a session begins', by: () => touches.cancel(), order: [] },
+])('a dragged row stays or goes home when $end', ({ by, order }) => {
+  touches.onDown(touchAt(0), []);
+  vi.advanceTimersByTime(150);
+  touches.onMove(touchAt(2));
+  by();
+  expect(heard).toEqual(['lift a', ...order]);
+});
+
+test('a press shows while it may still become a tap', () => {
+  touches.onDown(touchAt(0, 100), []);
+  vi.advanceTimersByTime(200);
+  expect(tint.get()).toBe(1);
+  vi.advanceTimersByTime(300);
+  expect(tint.get()).toBe(0);
+  touches.onUp(touchAt(0, 100, 500));
+  expect(heard).toEqual(['hold a']);
+});
