@@ -1,7 +1,12 @@
-import { type ComponentRef, type ComponentType, useMemo, useRef, useState } from 'react';
+import { type ComponentRef, type ComponentType, type ReactNode, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
-import Animated, { useAnimatedScrollHandler } from 'react-native-reanimated';
+import Animated, {
+  type SharedValue,
+  useAnimatedScrollHandler,
+  useAnimatedStyle,
+  useSharedValue,
+} from 'react-native-reanimated';
 import { AllClearBlock } from '../daylist/AllClearBlock';
 import { ALL_CLEAR_HEIGHT, ALL_CLEAR_PAD_TOP, isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/dayListView';
@@ -105,6 +110,12 @@ function rowCallbacks(page: { readonly current: Page }) {
   };
 }
 
+/** Comes after the rows, also when they make room for more. */
+function BelowRows({ offset, children }: { offset: SharedValue<number>; children: ReactNode }) {
+  const place = useAnimatedStyle(() => ({ transform: [{ translateY: offset.get() }] }));
+  return <Animated.View style={[styles.allClear, place]}>{children}</Animated.View>;
+}
+
 interface DayPageBodyProps extends PageProps {
   Rows: ComponentType<DayListRowsProps>;
 }
@@ -122,6 +133,7 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   const pageRef = useRef<View>(null);
   const scroll = useRef<ScrollHandle>(null);
   const list = useRef<DayListRowsHandle>(null);
+  const below = useSharedValue(0);
   const latest = useRef(page);
   latest.current = page;
   const [callbacks] = useState(() => rowCallbacks(latest));
@@ -204,11 +216,12 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
             sessionLive={isFocusSessionActive}
             topInset={FILTERS_HEIGHT}
             bottomInset={bottomChromeHeight}
+            below={below}
             {...callbacks}
           />
           {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
           {rows.length > 0 && allClearItem && (
-            <View style={styles.allClear}>
+            <BelowRows offset={below}>
               <AllClearBlock
                 key={allClearItem.token}
                 hint={allClearItem.hint}
@@ -216,7 +229,7 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
                 enters={allClearItem.enters}
                 onEntered={page.onAllClearEntered}
               />
-            </View>
+            </BelowRows>
           )}
         </Animated.ScrollView>
       </GestureDetector>

@@ -52,6 +52,8 @@ export interface RowListSettings extends RowSettingInputs, RowEvents {
   /** What the chrome covers of the page. */
   topInset: number;
   bottomInset: number;
+  /** Set to how far what the page draws below the list is from its place. */
+  below: SharedValue<number>;
   onVisibleRange(range: RowRange): void;
   onModelApplied(report: { v: number; ms: number; pool: number; configured: number }): void;
 }
@@ -141,6 +143,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
   const [{ list, ...first }] = useState(() => {
     const created = createList<Row>(feedback, () => latest.current);
     created.stage.isActive = false;
+    created.stage.below = props.below;
     return { list: created, model, configured: created.stage.take(model) };
   });
   const firstModel = useRef<{ model: StageModel<Row>; configured: number } | null>(first);

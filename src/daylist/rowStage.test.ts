@@ -97,6 +97,13 @@ test('a row goes home without passing over the others, which close up', () => {
   expect(stage.find('a')?.motion.shown.get()).toBe(1);
 });
 
+test('what stands below the list glides down when completed rows are opened above it', () => {
+  stage.take(model([a, b, c, task('done'), task('too')], { transition: 'expand' }));
+  expect([stage.height.get(), stage.below.get()]).toEqual([5 * ROW_HEIGHT, -2 * ROW_HEIGHT]);
+  vi.advanceTimersByTime(400);
+  expect(stage.below.get()).toBe(0);
+});
+
 test('a row that is taken back half gone returns from there', () => {
   const seq = stage.ask(a, true);
   stage.take(model([b, c], { ack: seq, fold: ['a'] }));

@@ -86,6 +86,8 @@ interface Drag {
  */
 export class RowStage<Row extends StagedRow = StagedRow> {
   readonly height: SharedValue<number> = makeMutable(0);
+  /** How far what stands below the list is from its place there. */
+  below: SharedValue<number> = makeMutable(0);
   stage: Stage<Row> = { rows: [], ruledId: null, liftedId: null };
   reduceMotion = false;
   /** A page out of view takes every change at once. */
@@ -246,10 +248,14 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   /** Takes out the rows that have left. */
   private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
 
-  /** What stands below the list follows the closing gap. */
+  /** What stands below the list follows when a gap closes or opens. The page can be scrolled to opened rows at once. */
   private setHeight(height: number, closes: boolean): void {
-    const shrinks = height < this.height.get();
-    this.height.set(closes && shrinks ? withTiming(height, CLOSING) : height);
+    const growth = height - this.height.get();
+    if (closes && growth > 0) {
+      this.below.set(this.below.get() - growth);
+      this.below.set(withTiming(0, CLOSING));
+    }
+    this.height.set(closes && growth < 0 ? withTiming(height, CLOSING) : height);
   }
 
   private show(change: Partial<Stage<Row>>): void {

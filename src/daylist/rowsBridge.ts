@@ -1,7 +1,7 @@
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions } from 'react-native';
-import { useDerivedValue } from 'react-native-reanimated';
+import { type SharedValue, useDerivedValue } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import { peekAvatar } from '../attachments/rowMedia';
 import { EMPTY_ROW_IDS } from '../notifications/unseenVisits';
@@ -77,6 +77,7 @@ export interface DayListRowsProps {
   sessionLive?: boolean;
   topInset?: number;
   bottomInset?: number;
+  below: SharedValue<number>;
   onRowTap(id: string, region: string, linkIndex: number): void;
   onRowLongPress(id: string): void;
   onToggleComplete(id: string, completed: boolean): void;
@@ -210,6 +211,7 @@ export function useRowsBridge(props: DayListRowsProps) {
     reduceMotion,
     topInset,
     bottomInset,
+    below: props.below,
     ...events.list,
   };
   return { view, frame, settings };
