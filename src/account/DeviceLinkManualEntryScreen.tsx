@@ -1,12 +1,13 @@
 import { StackActions, useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { StyleSheet, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { FormButton, FormScroller, NO_OUTLINE } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
-import { FONTS, MAX_FONT_MULTIPLIER, mono, sans } from '../ui/typography';
+import { MAX_FONT_MULTIPLIER, mono } from '../ui/typography';
 import { FormLink } from './FormPage';
+import { LinkWords } from './LinkWords';
 import { formatLinkCode, isWholeLinkCode } from './linkCodes';
 
 /** For a code that cannot be scanned. */
@@ -25,12 +26,7 @@ export function DeviceLinkManualEntryScreen() {
   return (
     <FormScroller bottomOffset={90}>
       <View style={{ height: top }} />
-      <Text role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.title, { color: colors.text }]}>
-        Enter link code
-      </Text>
-      <Text style={[styles.text, { color: colors.textDim }]}>
-        Type the 8-character code shown on your other device.
-      </Text>
+      <LinkWords title="Enter link code" text="Type the 8-character code shown on your other device." />
       <TextInput
         aria-label="Link code"
         placeholder="XXXX-XXXX"
@@ -57,8 +53,6 @@ export function DeviceLinkManualEntryScreen() {
 }
 
 const styles = StyleSheet.create({
-  title: { fontFamily: FONTS.display, fontSize: 26, textAlign: 'center' },
-  text: { ...sans(15), lineHeight: 21, textAlign: 'center', marginBottom: 8 },
   field: {
     ...mono(22, '600'),
     height: 56,

@@ -110,8 +110,3 @@ export function feedbackFailure(failure: unknown, hasImages: boolean) {
   console.warn('[feedback] submit failed', failure);
   return { key: hasImages ? 'feedback.uploadFailed' : 'feedback.genericError' } as const;
 }
-
-export function sizeText(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 1_048_576 ? `${Math.round(bytes / 1024)} KB` : `${(bytes / 1_048_576).toFixed(1)} MB`;
-}

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import type { CameraController, CameraFacing } from '../platform/camera';
 import { device as phone } from '../platform/device';
 import { useCameraDevice, useCameraPermission, useMicrophonePermission } from '../ui/useCamera';
@@ -7,15 +7,6 @@ import { videoLimitsFor } from './videoLimits';
 
 const PHOTO_RESOLUTION = { width: 3840, height: 2160 };
 const PHOTO_QUALITY = 0.9;
-
-function subscribeToLifecycle(onChange: () => void): () => void {
-  const subscription = phone().lifecycle.onChange(onChange);
-  return () => subscription.remove();
-}
-
-export function useAppIsActive(): boolean {
-  return useSyncExternalStore(subscribeToLifecycle, () => phone().lifecycle.current() === 'active');
-}
 
 /** Asks for the camera once for each opening of the screen. */
 function useAskedPermission() {

@@ -70,12 +70,11 @@ export interface ComposerFieldProps {
   onLockedPress?(): void;
 }
 
-function NativeComposerField(props: ComposerFieldProps) {
+function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isProbed: boolean }) {
   const { fieldRef, textRef, pill, onTag, submitBehavior, sizeSV, rowSV, restSV, inks } = props;
   const { View: Field } = device().composerField!;
   const view = useRef<ComposerFieldCommands>(null);
   const focused = useRef(false);
-  const isProbed = useFieldProbe();
   const tagNow = () => view.current?.tag ?? 0;
   const { fontScale } = useWindowDimensions();
   const [seed] = useState(() => JSON.stringify({ t: '', r: nextRevision() }));
@@ -239,7 +238,7 @@ export function ComposerField(props: ComposerFieldProps) {
   const isProbed = useFieldProbe();
   return (
     <>
-      {composerFieldAvailable() ? <NativeComposerField {...props} /> : <BehindField {...props} />}
+      {composerFieldAvailable() ? <NativeComposerField {...props} isProbed={isProbed} /> : <BehindField {...props} />}
       {isProbed && props.pill !== PILL_FLAP && <FieldKeyboardProbe />}
     </>
   );

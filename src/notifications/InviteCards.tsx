@@ -1,8 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { InviteRow } from '../sharing/InviteRow';
-import { inviteNames } from '../sharing/inviteNames';
 import type { ShareInvite } from '../sharing/records';
-import { useInviteAnswers } from '../sharing/useInviteAnswers';
+import { useInviteRows } from '../sharing/useInviteRows';
 import { settingsStyles } from '../ui/settingsParts';
 import { useTheme } from '../ui/theme';
 import type { NotificationItem } from './records';
@@ -16,25 +14,17 @@ interface InviteCardsProps {
 /** The invitations that wait for an answer, each on a card of its own above the feed. */
 export function InviteCards({ invites, rows }: InviteCardsProps) {
   const { colors } = useTheme();
-  const { busyId, accept, decline } = useInviteAnswers();
+  const inviteRows = useInviteRows(invites, rows);
   if (!invites.length) return null;
 
-  const names = inviteNames(rows, invites);
   return (
     <View style={styles.cards}>
-      {invites.map((invite) => (
+      {inviteRows.map((row) => (
         <View
-          key={invite.memberId}
+          key={row.key}
           style={[settingsStyles.card, { backgroundColor: colors.bgRaised, borderColor: colors.line3 }]}
         >
-          <InviteRow
-            invite={invite}
-            name={names.get(invite.shareId)}
-            busy={busyId === invite.memberId}
-            disabled={busyId !== null}
-            onAccept={accept}
-            onDecline={decline}
-          />
+          {row}
         </View>
       ))}
     </View>

@@ -1,4 +1,3 @@
-import { countUnsyncedChanges } from '../db/changeLog';
 import i18n from '../i18n/i18n';
 import { getTodayString } from '../lib/dates';
 import { device } from '../platform/device';
@@ -7,18 +6,14 @@ import { exportAccount } from '../sync/accountApi';
 import { ApiError } from '../sync/apiError';
 import { AuthManager } from '../sync/authManager';
 import { deleteExports, exportPath } from '../sync/exportFiles';
-import { syncNow } from '../sync/syncEngine';
+import { pushWhatWaits } from '../sync/syncEngine';
 import { toast } from '../ui/toast';
-
-/** The service makes the export, so it has to know of everything first. Without a connection the export fails anyway. */
-async function sendWhatWaits(): Promise<void> {
-  if (await countUnsyncedChanges()) await syncNow('push');
-}
 
 /** The name of the written file; null when there is none to show. */
 async function writeExport(): Promise<string | null> {
   const accountId = await AuthManager.accountId();
-  await sendWhatWaits();
+  // The service makes the export. Without a connection to tell it of the rest, the export fails anyway.
+  await pushWhatWaits();
   const data = await exportAccount();
   if (data == null) throw new Error('The service sent no export');
   const name = `${i18n.t('exportData.filenamePrefix')}-${getTodayString()}.json`;

@@ -1,21 +1,6 @@
 import { expect, test } from 'vitest';
 import { activityAlpha, activityColumns, cellSide } from './activityGrid';
-import { formatDayLabel, formatMonthYear, sizeText } from './userStats';
-
-test.each([
-  [0, '0 B'],
-  [-1, '0 B'],
-  [Number.NaN, '0 B'],
-  [1023, '1023 B'],
-  [1024, '1 KB'],
-  [1024 ** 2, '1.0 MB'],
-  [99.96 * 1024 ** 2, '100.0 MB'],
-  [150 * 1024 ** 2, '150 MB'],
-  [1024 ** 3, '1.0 GB'],
-  [5 * 1024 ** 5, '5120 TB'],
-])('%d bytes read "%s"', (bytes, text) => {
-  expect(sizeText(bytes)).toBe(text);
-});
+import { formatDayLabel, formatMonthYear } from './userStats';
 
 test('a week is a column from Sunday on', () => {
   const days = ['2026-12-16', '2026-12-17', '2026-12-18', '2026-12-19', '2026-12-20'].map((date) => ({

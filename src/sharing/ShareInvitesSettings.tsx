@@ -1,33 +1,19 @@
-import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useSelector } from 'react-redux';
 import { selectSharingInvites } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { InviteRow } from './InviteRow';
-import { inviteNames } from './inviteNames';
 import { SharingPage } from './SharingPage';
-import { useInviteAnswers } from './useInviteAnswers';
+import { useInviteRows } from './useInviteRows';
 
 /** The invitations that wait for the user's answer. */
 export function ShareInvitesSettings() {
   const { t } = useTranslation();
   const invites = useSelector(selectSharingInvites);
-  const items = useSelector((state: RootState) => state.notifications.items);
-  const names = useMemo(() => inviteNames(items, invites), [items, invites]);
-  const { busyId, accept, decline } = useInviteAnswers();
+  const feed = useSelector((state: RootState) => state.notifications.items);
+  const rows = useInviteRows(invites, feed);
   return (
     <SharingPage title={t('sharing.invites.title')} emptyText={t('sharing.invites.empty')}>
-      {invites.map((invite) => (
-        <InviteRow
-          key={invite.memberId}
-          invite={invite}
-          name={names.get(invite.shareId)}
-          busy={busyId === invite.memberId}
-          disabled={busyId !== null}
-          onAccept={accept}
-          onDecline={decline}
-        />
-      ))}
+      {rows}
     </SharingPage>
   );
 }

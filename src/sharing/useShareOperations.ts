@@ -1,10 +1,9 @@
 import { useRef, useState } from 'react';
-import { countUnsyncedChanges } from '../db/changeLog';
 import i18n from '../i18n/i18n';
 import { isolated } from '../lib/bidi';
 import { device } from '../platform/device';
 import { useTolvoStore } from '../store/useTolvoStore';
-import { syncNow } from '../sync/syncEngine';
+import { pushWhatWaits } from '../sync/syncEngine';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
 import { displayLabel } from './people';
@@ -23,11 +22,6 @@ function confirm(title: string, message: string, yes: string, run: () => void): 
       { text: yes, style: 'destructive', onPress: run },
     ],
   });
-}
-
-/** The service can share only what it has heard of, and the list may be new. */
-async function sendUnsentChanges(): Promise<void> {
-  if (await countUnsyncedChanges()) await syncNow('push');
 }
 
 interface ShareOperationsContext {
@@ -76,7 +70,8 @@ export function useShareOperations({ setMessage, leave }: ShareOperationsContext
 
     async start(resourceType: ResourceType, resourceId: string, target: InviteTarget, role: Role): Promise<boolean> {
       const isSent = await sendInvite('start', async () => {
-        await sendUnsentChanges();
+        // The service can share only what it has heard of, and the list may be new.
+        await pushWhatWaits();
         const share = await createShare(resourceType, resourceId);
         await inviteMember(share.id, target, role);
       });

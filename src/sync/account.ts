@@ -1,5 +1,4 @@
 import { type AsyncThunkPayloadCreator, createAsyncThunk } from '@reduxjs/toolkit';
-import { countUnsyncedChanges } from '../db/changeLog';
 import { isFirstUploadDue } from '../db/syncMeta';
 import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
@@ -28,7 +27,7 @@ import { selectEmailGated } from './emailGate';
 import { clearAccountState, clearForEndedSession, wipeLocalUserData } from './localWipe';
 import { unregisterPushToken } from './pushManager';
 import { clearSignOutLatch } from './sessionEvents';
-import { holdSyncs, syncNow } from './syncEngine';
+import { holdSyncs, pushWhatWaits } from './syncEngine';
 
 /** Callers branch on the failure itself, so it arrives as it was thrown. */
 const keepError = { serializeError: (error: unknown) => error as Error };
@@ -201,7 +200,7 @@ async function logoutFromService(): Promise<void> {
 
 async function pushBeforeLeaving(): Promise<void> {
   try {
-    if (!(await isFirstUploadDue()) && (await countUnsyncedChanges())) await syncNow('push');
+    if (!(await isFirstUploadDue())) await pushWhatWaits();
   } catch {
     // What did not get through is lost with the wipe; the user was told before.
   }

@@ -1,3 +1,4 @@
+import { countUnsyncedChanges } from '../db/changeLog';
 import { getSyncMeta, isFirstUploadDue } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
 import { sharingSeam } from '../seams/sharing';
@@ -234,6 +235,11 @@ export async function syncNow(mode: SyncMode = 'both'): Promise<void> {
   if (running || holds) return queueSync(mode);
   await runSync(mode);
   runQueuedSync();
+}
+
+/** For who needs the service to know of everything that is here. */
+export async function pushWhatWaits(): Promise<void> {
+  if (await countUnsyncedChanges()) await syncNow('push');
 }
 
 /** Keeps new syncs from starting; the returned release takes effect once. */

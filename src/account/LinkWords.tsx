@@ -1,0 +1,30 @@
+import { StyleSheet, Text } from 'react-native';
+import { useTheme } from '../ui/theme';
+import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+
+interface LinkWordsProps {
+  title: string;
+  text?: string;
+  /** The text tells of a failure. */
+  isAlert?: boolean;
+}
+
+/** What a page of the device link says first. */
+export function LinkWords({ title, text, isAlert = false }: LinkWordsProps) {
+  const { colors } = useTheme();
+  return (
+    <>
+      <Text role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.title, { color: colors.text }]}>
+        {title}
+      </Text>
+      <Text role={isAlert ? 'alert' : undefined} style={[styles.text, { color: colors.textDim }]}>
+        {text}
+      </Text>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { fontFamily: FONTS.display, fontSize: 26, textAlign: 'center' },
+  text: { ...sans(15), lineHeight: 21, textAlign: 'center', marginBottom: 8 },
+});
