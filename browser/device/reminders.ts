@@ -68,6 +68,17 @@ export function createReminders(notices: NoticeBoard): ReminderCalls & { startRi
   };
   const ringNow = () => void ring().catch((error) => console.warn('[reminders] not rung', error));
 
+  let isRingingSoon = false;
+  /** Once for all alarms that are set together. */
+  const ringSoon = () => {
+    if (isRingingSoon) return;
+    isRingingSoon = true;
+    setTimeout(() => {
+      isRingingSoon = false;
+      ringNow();
+    });
+  };
+
   const refreshDaily = () => {
     const { enabled, id, time } = readDailySetting();
     if (enabled && time) alarms.setDaily(id, time, new Date());
@@ -86,7 +97,7 @@ export function createReminders(notices: NoticeBoard): ReminderCalls & { startRi
       notices.withdraw(id);
       alarms.set({ id, text, time, offsetSec }, Date.now());
       // It may be due within this minute.
-      setTimeout(ringNow);
+      ringSoon();
     },
     removeNotification: async (id) => {
       notices.withdraw(id);

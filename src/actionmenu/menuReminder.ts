@@ -10,7 +10,7 @@ import {
   reminderDueMs,
   switchOnDate,
 } from '../notifications/reminderDates';
-import { cancelReminder } from '../store/reminders';
+import { cancelTaskNotification } from '../store/reminders';
 import type { TempTask } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
@@ -148,7 +148,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       if (type === 'edit') openings.restoreEditBaseline(store);
       else if (type === 'draft') {
         store.dispatch(setItem(NO_REMINDER));
-        cancelReminder(id);
+        cancelTaskNotification(id);
       }
     },
 
@@ -156,7 +156,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       hapticImpact('medium');
       const task = editedTask(store.getState());
       if (task) writeReminder(store, task, NO_REMINDER);
-      else cancelReminder(item().id);
+      else cancelTaskNotification(item().id);
       store.dispatch(setItem(NO_REMINDER));
       committedRef.current = true;
       closeAndRefocus();

@@ -2,7 +2,7 @@ import type { CommittedRef } from '../composer/actionHandlers';
 import { findEditedRow } from '../composer/editSession';
 import { normalizeAssigneeIds } from '../db/assignees';
 import type { Task } from '../db/records';
-import { cancelReminder, scheduleTaskNotification } from '../store/reminders';
+import { cancelTaskNotification, scheduleTaskNotification } from '../store/reminders';
 import { editKindOf } from '../store/sessionSelectors';
 import {
   type CalendarPickOriginal,
@@ -52,7 +52,7 @@ export function writeReminder(
   const { id, text, listId, dateString, completed } = task;
   if (!dispatch(updateTask({ id, dateString, newDateString, text, listId, ...reminder }))) return false;
   if (reminder.time && !completed) scheduleTaskNotification(id, text, reminder.time);
-  else cancelReminder(id);
+  else cancelTaskNotification(id);
   return true;
 }
 

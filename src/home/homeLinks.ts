@@ -2,10 +2,10 @@ import { returnHome } from '../app/navigation';
 import { parseTodayLink } from '../lib/todayLink';
 import { device } from '../platform/device';
 import { getState, getStore } from '../store/access';
-import { setSelectedDate } from '../store/appDaySlice';
 import { resolveDefaultListId } from '../store/listsSlice';
+import { findLiveTask, revealTask } from '../store/rowReveal';
 import { composerSessionOf } from '../store/sessionSelectors';
-import { setActiveFilter, setHighlightedTaskId } from '../store/sessionSlice';
+import { setActiveFilter } from '../store/sessionSlice';
 import { pullIntoStore } from '../sync/foregroundPass';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { closeSession } from './endHomeSession';
@@ -13,17 +13,12 @@ import { closeSession } from './endHomeSession';
 const TASK_LINK = 'tolvo://task/';
 
 /** Selects the task's day and list and flashes its row; false when the task is not here. */
-function revealTask(taskId: string): boolean {
-  const dispatch = getStore()?.dispatch;
-  for (const [day, tasks] of Object.entries(getState().tasks.tasks)) {
-    const task = tasks.find(({ id }) => id === taskId);
-    if (!task || !dispatch) continue;
-    dispatch(setSelectedDate(day));
-    dispatch(setHighlightedTaskId(taskId));
-    dispatch(setActiveFilter(task.listId ?? LIST_FILTER_ALL.id));
-    return true;
-  }
-  return false;
+function showTask(taskId: string): boolean {
+  const task = findLiveTask(getState(), taskId);
+  if (!task) return false;
+  getStore()?.dispatch(setActiveFilter(task.listId ?? LIST_FILTER_ALL.id));
+  revealTask(task);
+  return true;
 }
 
 /** A draft would follow to the link's day, and an open edit would cover it. */
@@ -44,10 +39,10 @@ export function handleDeepLink(link: string | null | undefined, onTodayPressed: 
   } else if (link.startsWith(TASK_LINK)) {
     const taskId = link.slice(TASK_LINK.length).split('?')[0];
     makeWay();
-    if (revealTask(taskId)) return;
+    if (showTask(taskId)) return;
     // A task that another device has just made.
     pullIntoStore()
-      .then(() => revealTask(taskId))
+      .then(() => showTask(taskId))
       .catch(() => {});
   }
 }

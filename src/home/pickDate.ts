@@ -5,7 +5,7 @@ import { device } from '../platform/device';
 import { dispatch, getState } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { moveNote } from '../store/notesSlice';
-import { cancelReminder, scheduleTaskNotification } from '../store/reminders';
+import { cancelTaskNotification, scheduleTaskNotification } from '../store/reminders';
 import { isRowsOwnDay } from '../store/sessionSelectors';
 import { followEditedRow, setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import { updateTask } from '../store/tasksSlice';
@@ -66,7 +66,7 @@ function performMove(row: TempTask & { id: string }, from: string, day: string):
   if (!isOn('tasks', day, id)) return;
 
   if (time) scheduleTaskNotification(id, text, time);
-  else if (moment) cancelReminder(id);
+  else if (moment) cancelTaskNotification(id);
   dispatch(followEditedRow({ id, fields: { dateString: day, ...fields } }));
   if (moment && !keepsReminder) {
     device().alerts.show({
@@ -86,7 +86,7 @@ function performMove(row: TempTask & { id: string }, from: string, day: string):
       dispatch(updateTask({ ...before, id, text: current, dateString: day, newDateString: from }));
       dispatch(followEditedRow({ id, fields: { dateString: from, ...before } }));
       if (before.time) scheduleTaskNotification(id, current, before.time);
-      else cancelReminder(id);
+      else cancelTaskNotification(id);
       dispatch(setSelectedDate(from));
     },
   });

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import Animated, {
-  ReduceMotion,
   type SharedValue,
   useAnimatedStyle,
   useSharedValue,
@@ -13,11 +12,11 @@ import { onColorFor } from '../ui/colors';
 import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { mono } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { FADE } from './entrance';
 
 /** The largest count shown in full. */
 export const BELL_COUNT_CAP = 9;
 const HIDDEN_SCALE = 0.4;
-const FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
 export type Badge = 'none' | 'count' | 'dot';
 

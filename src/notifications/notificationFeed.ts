@@ -1,7 +1,7 @@
 import { getCurrentDateTimeString } from '../lib/dates';
 import { getStore } from '../store/access';
 import type { TolvoStore } from '../store/state';
-import { AuthManager } from '../sync/authManager';
+import { StoreRefetch } from '../sync/storeRefetch';
 import { burstOf } from './burst';
 import * as service from './notificationsApi';
 import {
@@ -19,11 +19,6 @@ import type { NotificationItem, NotificationsPage } from './records';
 
 type ArrivalListener = (item: NotificationItem) => void;
 
-/** Raised by every clearing: answers to what was asked before it are dropped. */
-let generation = 0;
-let refetching = false;
-let runningRefetch: Promise<void> = Promise.resolve();
-let queuedRefetch: Promise<void> | null = null;
 /** An older page belongs below the first page that was there when it was asked for. */
 let firstPages = 0;
 let loadingMore = false;
@@ -48,66 +43,40 @@ function takeFirstPage(store: TolvoStore, page: NotificationsPage, userId: strin
   if (isIncomplete) void refetchNotificationsSince();
 }
 
-async function fetchFirstPage(store: TolvoStore, own: number): Promise<void> {
-  // Who asked: somebody else may be signed in by the time of the answer.
-  const userId = store.getState().auth.user?.id ?? null;
-  store.dispatch(setNotificationsStatus('loading'));
-  try {
+const firstPage = new StoreRefetch({
+  name: 'notificationFeed',
+  setStatus: setNotificationsStatus,
+  async load(store, isCurrent) {
+    isLive = true;
+    // Who asked: somebody else may be signed in by the time of the answer.
+    const userId = store.getState().auth.user?.id ?? null;
     const page = await service.getNotifications();
-    if (own === generation) takeFirstPage(store, page, userId);
-  } catch (error) {
-    if (own !== generation) return;
-    warn('refetch failed')(error);
-    store.dispatch(setNotificationsStatus('error'));
-  } finally {
-    if (own === generation) refetching = false;
-  }
-}
+    if (isCurrent()) takeFirstPage(store, page, userId);
+  },
+});
 
 /** Loads the newest page; does nothing while that is under way. */
-export async function refetchNotifications(): Promise<void> {
-  if (refetching) return;
-  const own = generation;
-  if (!(await AuthManager.isAuthenticated()) || own !== generation || refetching) return;
-  const store = getStore();
-  if (!store) return;
-
-  refetching = true;
-  isLive = true;
-  runningRefetch = fetchFirstPage(store, own);
-  await runningRefetch;
-}
-
-async function refetchAfterRunning(): Promise<void> {
-  await runningRefetch;
-  queuedRefetch = null;
-  await refetchNotifications();
-  // Somebody else may have begun one in between; it is as new.
-  if (refetching) await runningRefetch;
-}
+export const refetchNotifications = (): Promise<void> => firstPage.start();
 
 /** Resolves after a refetch that began later than this call. */
-export function refetchNotificationsSince(): Promise<void> {
-  queuedRefetch ??= refetchAfterRunning();
-  return queuedRefetch;
-}
+export const refetchNotificationsSince = (): Promise<void> => firstPage.startSince();
 
 export async function loadMoreNotifications(): Promise<void> {
   const store = getStore();
-  if (loadingMore || refetching || !store) return;
+  if (loadingMore || firstPage.isRunning() || !store) return;
   const { nextCursor, nextCursorId } = store.getState().notifications;
   if (!nextCursor) return;
 
-  const own = generation;
+  const isCurrent = firstPage.session();
   const below = firstPages;
   loadingMore = true;
   try {
     const page = await service.getNotifications({ before: nextCursor, beforeId: nextCursorId });
-    if (own === generation && below === firstPages) store.dispatch(notificationsPageAppended(page));
+    if (isCurrent() && below === firstPages) store.dispatch(notificationsPageAppended(page));
   } catch (error) {
     warn('next page failed')(error);
   } finally {
-    if (own === generation) loadingMore = false;
+    if (isCurrent()) loadingMore = false;
   }
 }
 
@@ -120,17 +89,17 @@ export async function markNotificationsRead(ids: readonly string[]): Promise<voi
   const unread = items.filter(({ id, readAt }) => !readAt && meant.has(id)).map(({ id }) => id);
   if (!unread.length) return;
 
-  const own = generation;
+  const isCurrent = firstPage.session();
   const readAt = getCurrentDateTimeString();
   store.dispatch(
     notificationsMarkedRead({ ids: unread, unreadCount: Math.max(0, unreadCount - unread.length), readAt }),
   );
   try {
     const left = await service.markNotificationsRead({ ids: unread });
-    if (own !== generation) return;
+    if (!isCurrent()) return;
     store.dispatch(notificationsMarkedRead({ ids: unread, readAt, ...left }));
     // That page may have been cut while they were unread.
-    if (refetching) void refetchNotificationsSince();
+    if (firstPage.isRunning()) void refetchNotificationsSince();
   } catch (error) {
     warn('mark read failed')(error);
   }
@@ -139,12 +108,12 @@ export async function markNotificationsRead(ids: readonly string[]): Promise<voi
 export async function markAllNotificationsRead(): Promise<void> {
   const store = getStore();
   if (!store) return;
-  const own = generation;
+  const isCurrent = firstPage.session();
   const readAt = getCurrentDateTimeString();
   store.dispatch(notificationsMarkedRead({ ids: 'all', unreadCount: 0, readAt }));
   try {
     const left = await service.markNotificationsRead({ all: true });
-    if (own === generation) store.dispatch(notificationsMarkedRead({ ids: 'all', readAt, ...left }));
+    if (isCurrent()) store.dispatch(notificationsMarkedRead({ ids: 'all', readAt, ...left }));
   } catch (error) {
     warn('mark all read failed')(error);
   }
@@ -168,7 +137,7 @@ export function receiveNotification(value: unknown): void {
   if (shown) arrivalListener?.(shown);
 
   if (!burstOf(item)) return;
-  if (refetching) missedBursts.add(item.id);
+  if (firstPage.isRunning()) missedBursts.add(item.id);
   else if (isNew && nextCursor !== null) void refetchNotificationsSince();
 }
 
@@ -190,8 +159,7 @@ export function onNotificationArrival(listener: ArrivalListener): () => void {
 
 /** Forgets everything at a sign-out, in a way that requests under way cannot undo. */
 export function clearNotifications(): void {
-  generation++;
-  refetching = false;
+  firstPage.forget();
   loadingMore = false;
   isLive = false;
   lastUserId = null;

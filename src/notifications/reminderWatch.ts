@@ -36,8 +36,10 @@ export function updateReminderWatch(transform: Transform): Promise<void> {
   if (!taskRemindersAvailable()) return Promise.resolve();
   const own = generation;
   return inOrder(async () => {
-    const next = await transform(parseWatch(await getFeedMeta(REMINDER_WATCH)));
-    if (next && own === generation) await setFeedMeta(REMINDER_WATCH, JSON.stringify(next));
+    const stored = await getFeedMeta(REMINDER_WATCH);
+    const next = await transform(parseWatch(stored));
+    const text = next && JSON.stringify(next);
+    if (text && text !== stored && own === generation) await setFeedMeta(REMINDER_WATCH, text);
   });
 }
 

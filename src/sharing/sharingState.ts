@@ -3,28 +3,28 @@ import { setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
 import { getStore } from '../store/access';
 import { applyListUserPrefs } from '../store/listsSlice';
 import type { TolvoStore } from '../store/state';
-import { AuthManager } from '../sync/authManager';
+import { StoreRefetch } from '../sync/storeRefetch';
 import { isSyncing, markFullRepullPull, requestFullRepull, syncNow } from '../sync/syncEngine';
 import { listPrefsLocalWriteSeq, mergeFetchedListPrefs, onPrefsRefused, pushDirtyListPrefs } from './listPrefsSync';
 import { getInvites, getMyShares, getSharedWithMe } from './sharesApi';
 import { clearSharingState, setSharingState, setSharingStatus } from './sharingSlice';
 
-/** Raised at every clearing: a refetch that began before it stores nothing any more. */
-let generation = 0;
-let inFlight: Promise<void> | null = null;
-
-async function mergePrefs(store: TolvoStore, listPrefs: unknown, own: number, writesBefore: number): Promise<void> {
+async function mergePrefs(
+  store: TolvoStore,
+  listPrefs: unknown,
+  isCurrent: () => boolean,
+  writesBefore: number,
+): Promise<void> {
   try {
     const prefs = await mergeFetchedListPrefs(listPrefs);
     // A preference changed during the fetch stays on screen; its own push follows.
-    if (prefs && own === generation && writesBefore === listPrefsLocalWriteSeq())
-      store.dispatch(applyListUserPrefs(prefs));
+    if (prefs && isCurrent() && writesBefore === listPrefsLocalWriteSeq()) store.dispatch(applyListUserPrefs(prefs));
   } catch (error) {
     console.warn('[sharingState] list prefs merge failed', error);
   }
 }
 
-async function fetchAndStore(store: TolvoStore, own: number): Promise<void> {
+async function fetchAndStore(store: TolvoStore, isCurrent: () => boolean): Promise<void> {
   try {
     await pushDirtyListPrefs();
   } catch (error) {
@@ -36,7 +36,7 @@ async function fetchAndStore(store: TolvoStore, own: number): Promise<void> {
     getInvites(),
     getSharedWithMe(),
   ]);
-  if (own !== generation) return;
+  if (!isCurrent()) return;
 
   const fetched = { ownedShares, invites, sharedWithMe, lastFetchedAt: Date.now() };
   store.dispatch(setSharingState(fetched));
@@ -45,54 +45,25 @@ async function fetchAndStore(store: TolvoStore, own: number): Promise<void> {
   } catch (error) {
     console.warn('[sharingState] snapshot save failed', error);
   }
-  if (own === generation) await mergePrefs(store, listPrefs, own, writesBefore);
+  if (isCurrent()) await mergePrefs(store, listPrefs, isCurrent, writesBefore);
 }
 
-async function refetch(store: TolvoStore, own: number): Promise<void> {
-  store.dispatch(setSharingStatus('loading'));
-  try {
-    await fetchAndStore(store, own);
-  } catch (error) {
-    if (own !== generation) return;
-    console.warn('[sharingState] refetch failed', error);
-    store.dispatch(setSharingStatus('error'));
-  } finally {
-    if (own === generation) inFlight = null;
-  }
-}
+const sharing = new StoreRefetch({ name: 'sharingState', setStatus: setSharingStatus, load: fetchAndStore });
 
 /** Brings the store's copy of the user's shares up to date; one refetch at a time, others are dropped. */
-export async function refetchSharingState(): Promise<void> {
-  if (inFlight) return;
-  const own = generation;
-  if (!(await AuthManager.isAuthenticated()) || own !== generation || inFlight) return;
-  const store = getStore();
-  if (!store) return;
-  inFlight = refetch(store, own);
-  await inFlight;
-}
-
-let followUp: Promise<void> | null = null;
+export const refetchSharingState = (): Promise<void> => sharing.start();
 
 /**
  * For who knows that a share has just changed: what is on its way at that moment may be older than the change, and would
  * stay on the screen. Resolves once the store has the change.
  */
-export function refetchChangedSharing(): Promise<void> {
-  followUp ??= Promise.resolve(inFlight).then(async () => {
-    followUp = null;
-    await refetchSharingState();
-    await inFlight;
-  });
-  return followUp;
-}
+export const refetchChangedSharing = (): Promise<void> => sharing.startSince();
 
 onPrefsRefused(refetchSharingState);
 
 /** Forgets everything at a sign-out, in a way that a refetch under way cannot undo. */
 export function clearSharing(): void {
-  generation++;
-  inFlight = null;
+  sharing.forget();
   getStore()?.dispatch(clearSharingState());
   clearSharingSnapshot().catch((error) => console.warn('[sharingState] snapshot delete failed', error));
 }

@@ -25,7 +25,7 @@ export function refreshAppBadgeNow(): void {
   recountBadge();
 }
 
-export function cancelReminder(taskId: string | null | undefined): void {
+export function cancelTaskNotification(taskId: string | null | undefined): void {
   if (!taskId) return;
   // A reminder that is not there any more is as good as cancelled.
   device()

@@ -1,15 +1,11 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { composer, openHome, type Phone, startPhone, startServer } from './browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { composer, flowServer, openHome, type Phone, startPhone } from './browser';
 
 const EMAIL = 'anna@example.com';
 const PASSWORD = 'correct horse battery';
 
-let server: Awaited<ReturnType<typeof startServer>>;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(() => server.stop());
+const server = flowServer();
 
 /** What the pages said on their consoles, had in their address bars and noted for diagnostics. */
 const seen: string[] = [];

@@ -1,13 +1,10 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { auth, button, look, PASSWORD, shown, showScreen, signUp, storedFiles } from './accounts';
-import { composer, openHome, startPhone, startServer } from './browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { PASSWORD } from '../../service/testDevice';
+import { auth, button, look, shown, showScreen, signUp, storedFiles } from './accounts';
+import { composer, flowServer, openHome, startPhone } from './browser';
 
-let server: Awaited<ReturnType<typeof startServer>>;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(() => server.stop());
+const server = flowServer();
 
 async function openSettings(username: string): Promise<Page> {
   const phone = await startPhone();

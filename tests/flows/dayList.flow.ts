@@ -1,13 +1,9 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { startPhone, startServer } from './browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { flowServer, startPhone } from './browser';
 import { LISTS, turnToRowsOfTheirOwn } from './dayLists';
 
-let server: Awaited<ReturnType<typeof startServer>>;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(() => server.stop());
+const server = flowServer();
 
 const TITLES = ['Pay the rent', 'Call the bank', 'Buy milk', 'Read www.example.com'];
 

@@ -1,12 +1,8 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { openHome, startPhone, startServer } from './browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { flowServer, openHome, startPhone } from './browser';
 
-let server: Awaited<ReturnType<typeof startServer>>;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(() => server.stop());
+const server = flowServer();
 
 const FIELD = '#composer-input';
 

@@ -1,13 +1,9 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { swipe } from '../bench/frames';
-import { appShown, atRest, composer, type Phone, startPhone, startServer } from './browser';
+import { appShown, atRest, composer, flowServer, type Phone, startPhone } from './browser';
 
-let server: Awaited<ReturnType<typeof startServer>>;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(() => server.stop());
+const server = flowServer();
 
 async function firstStart(): Promise<{ phone: Phone; page: Page }> {
   const phone = await startPhone();

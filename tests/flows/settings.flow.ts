@@ -1,15 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { PASSWORD as ACCOUNT_PASSWORD, changeOf, request, TestDevice, taskPayload } from '../../service/testDevice';
-import { button, look, PASSWORD, showScreen, signIn, signUp, storedFiles } from './accounts';
-import { appShown, atRest, composer, openHome, startPhone, startServer } from './browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
+import { button, look, openSignedIn, showScreen, signUp, storedFiles } from './accounts';
+import { appShown, atRest, composer, flowServer, openHome, startPhone } from './browser';
 
-let server: Awaited<ReturnType<typeof startServer>>;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(() => server.stop());
+const server = flowServer();
 
 test('every switch of the settings changes what it names, and a reload keeps it', async () => {
   const phone = await startPhone();
@@ -151,16 +147,13 @@ function doneTask(daysAgo: number) {
 }
 
 /** An account that began so many days ago and did one task on each. */
-async function accountWithDays(name: string, days: number): Promise<string> {
-  const email = `${name}@example.com`;
-  const { port } = new URL(server.address);
-  const account = { email, username: name, password: ACCOUNT_PASSWORD, flags: { debug_menu: true } };
+async function accountWithDays(name: string, days: number): Promise<void> {
+  const account = { email: `${name}@example.com`, username: name, password: PASSWORD, flags: { debug_menu: true } };
   const createdAt = `${dayKey(Math.max(0, days - 1))}T06:00:00.000Z`;
-  await request(Number(port), 'POST', '/__test/accounts', { ...account, createdAt });
-  const device = await TestDevice.signIn(Number(port), name);
+  await request(server.port, 'POST', '/__test/accounts', { ...account, createdAt });
+  const device = await TestDevice.signIn(server.port, name);
   const tasks = Array.from({ length: days }, (_, daysAgo) => doneTask(daysAgo));
   for (let start = 0; start < days; start += 500) await device.push(...tasks.slice(start, start + 500));
-  return email;
 }
 
 test.each([
@@ -168,11 +161,8 @@ test.each([
   { account: 'one day', days: 1, figures: ['1', '100%'] },
   { account: 'five years', days: 1826, figures: ['1826', '100%'] },
 ])('the figures of an account with $account', async ({ account, days, figures }) => {
-  const email = await accountWithDays(`stats${days}`, days);
-  const phone = await startPhone();
-  onTestFinished(() => phone.close());
-  const page = await openHome(phone, server.address);
-  await signIn(page, email, ACCOUNT_PASSWORD);
+  await accountWithDays(`stats${days}`, days);
+  const page = await openSignedIn(server, `stats${days}`);
   await showScreen(page, 'Settings');
   await page.context().setOffline(true);
   await button(page, 'Stats').tap();
@@ -231,11 +221,8 @@ test('an export holds all rows in one file, which the next export and the sign-o
 });
 
 test('the debug menu shows with its flag, and tells what it finds', async () => {
-  const email = await accountWithDays('debugger', 1);
-  const phone = await startPhone();
-  onTestFinished(() => phone.close());
-  const page = await openHome(phone, server.address);
-  await signIn(page, email, ACCOUNT_PASSWORD);
+  await accountWithDays('debugger', 1);
+  const page = await openSignedIn(server, 'debugger');
   await showScreen(page, 'Settings');
   await button(page, 'Debug menu').tap();
 

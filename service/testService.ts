@@ -1,0 +1,23 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll } from 'vitest';
+import { type RunningService, startService } from './startService';
+
+/** The service for the tests of one file: it runs from before the first of them until after the last. */
+export function testService(): { readonly port: number } {
+  const dataDir = mkdtempSync(join(tmpdir(), 'service-'));
+  let service: RunningService;
+  beforeAll(async () => {
+    service = await startService({ port: 0, dataDir, test: true });
+  });
+  afterAll(async () => {
+    await service.close();
+    rmSync(dataDir, { recursive: true });
+  });
+  return {
+    get port() {
+      return service.port;
+    },
+  };
+}
