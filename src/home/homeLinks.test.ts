@@ -4,6 +4,7 @@ import { changeOf, PASSWORD, TestDevice, taskPayload } from '../../service/testD
 import { testService } from '../../service/testService';
 import { openSyncedPhone } from '../../tests/syncedPhone';
 import { newId } from '../lib/ids';
+import { setViewMode } from '../store/sessionSlice';
 import { handleDeepLink } from './homeLinks';
 
 const service = testService();
@@ -19,8 +20,11 @@ test('a link to a task that another device has just made shows it the first time
   const laptop = await TestDevice.signIn(service.port, 'ona');
   await laptop.push(changeOf('task', id, 'insert', taskPayload({ dateString: day })));
 
+  // The notes stand in the tasks' place.
+  phone.dispatch(setViewMode('notes'));
   handleDeepLink(`tolvo://task/${id}`, () => {});
 
   await vi.waitFor(() => expect(phone.getState().nonPersistent.highlightedTaskId).toBe(id), 5000);
   expect(phone.getState().app.selectedDate).toBe(day);
+  expect(phone.getState().nonPersistent.viewMode).toBe('tasks');
 });
