@@ -188,6 +188,16 @@ function playAtRandom(seed: number): { wanted: string } {
       rows = rows.filter((row) => row !== before);
       return answer({ ack: seq, fold: [id] });
     },
+    function completeInSight() {
+      const drawn = stage.read().rows[below(rows.length)];
+      const at = rows.findIndex(({ id }) => id === drawn?.row.id);
+      if (!drawn || drawn.isLeaving || at < 0) return;
+      const completed = !drawn.completed;
+      const seq = stage.ask(drawn.row, completed);
+      const home = completed ? rows.length : 0;
+      rows = rows.toSpliced(at, 1).toSpliced(home, 0, task(drawn.row.id, { c: completed ? 1 : undefined }));
+      return answer({ ack: seq });
+    },
     function remove() {
       rows = rows.toSpliced(below(rows.length + 1), 1);
       return answer();
@@ -199,7 +209,7 @@ function playAtRandom(seed: number): { wanted: string } {
     function leaveAhead() {
       stage.fadeAhead(new Set(rows.slice(0, below(3)).map(({ id }) => id)));
       vi.advanceTimersByTime(below(400));
-      if (below(2)) deeds[below(3)]?.();
+      if (below(2)) deeds[below(4)]?.();
       return stage.takeBack();
     },
     function toggle() {
@@ -211,7 +221,7 @@ function playAtRandom(seed: number): { wanted: string } {
       const drawn = stage.read().rows[below(rows.length)];
       if (!drawn || !stage.lift(drawn.row.id)) return;
       stage.dragTo(below(400));
-      if (below(2)) deeds[1 + below(2)]?.();
+      if (below(2)) deeds[2 + below(2)]?.();
       vi.advanceTimersByTime(below(600));
       const drop = stage.drop();
       if (!drop) return;
