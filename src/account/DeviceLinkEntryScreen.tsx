@@ -11,7 +11,7 @@ import { useTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
 import { sans } from '../ui/typography';
 import { useAppIsActive } from '../ui/useAppIsActive';
-import { useCameraDevice, useCameraPermission } from '../ui/useCamera';
+import { useAskedCameraPermission, useCameraDevice, useCameraPermission } from '../ui/useCamera';
 import { FormLink } from './FormPage';
 import { LinkWords } from './LinkWords';
 import { ScannerFrame } from './ScannerFrame';
@@ -137,23 +137,12 @@ function CameraFace({ camera, isActive, onLinkCode, enterManually, cancel }: Cam
 /** Reads the code that another device shows. */
 export function DeviceLinkEntryScreen() {
   const navigation = useNavigation<NavigationProp<RootRoutes>>();
-  const status = useCameraPermission();
+  const { status, isAsking } = useAskedCameraPermission(warn);
   const camera = useCameraDevice('back');
   const isAppActive = useAppIsActive();
   // Beneath the typed entry the camera rests, or what it saw there would take the typed code's place.
   const isOnTop = useIsFocused();
   const [isLeaving, setLeaving] = useState(false);
-  const hasAsked = useRef(false);
-  // Where there is no camera the question gets no answer, and the permission stays open.
-  const [hasAnswer, setHasAnswer] = useState(false);
-  useEffect(() => {
-    if (status !== 'not-determined' || hasAsked.current) return;
-    hasAsked.current = true;
-    void device()
-      .camera?.permission.request()
-      .catch(warn)
-      .then(() => setHasAnswer(true));
-  }, [status]);
 
   const ways: Ways = {
     enterManually: () => {
@@ -163,7 +152,7 @@ export function DeviceLinkEntryScreen() {
     cancel: () => navigation.goBack(),
   };
   if (status !== 'granted' || !isAppActive || !camera) {
-    return <PermissionFace {...ways} isAsking={status === 'not-determined' && !hasAnswer} />;
+    return <PermissionFace {...ways} isAsking={isAsking} />;
   }
   return (
     <CameraFace

@@ -176,9 +176,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
             { key: VIDEO, label: t('camera.modeVideo') },
           ]}
           selected={mode}
-          modeSV={modeValues.modeSV}
-          spanSV={modeValues.spanSV}
-          fadeSV={modeValues.fadeSV}
+          {...modeValues}
           hiddenSV={recSV}
           hidden={isRecording}
           inkOn={mediaInk}

@@ -8,9 +8,9 @@ import Animated, {
   withSequence,
   withSpring,
 } from 'react-native-reanimated';
-import Svg, { Path } from 'react-native-svg';
 import { VIDEO } from '../db/attachmentKinds';
 import { hapticImpact } from '../ui/haptics';
+import { Drawing } from '../ui/icons';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 import { darkTheme } from '../ui/theme';
 import { mono, sans } from '../ui/typography';
@@ -26,15 +26,7 @@ const FLIP_SIZE = 52;
 const ADD_ENTER_SCALE = 0.9;
 const COUNT_POP_SCALE = 1.15;
 
-function FlipIcon({ color }: { color: string }) {
-  const line = { stroke: color, strokeWidth: 2, strokeLinecap: 'round', strokeLinejoin: 'round' } as const;
-  return (
-    <Svg width={24} height={24} viewBox="0 0 24 24" fill="none" aria-hidden>
-      <Path d="M4 8h11a4 4 0 0 1 4 4M20 16H9a4 4 0 0 1-4-4" {...line} />
-      <Path d="m7 5-3 3 3 3M17 13l3 3-3 3" {...line} />
-    </Svg>
-  );
-}
+const FLIP = { line: 'M4 8h11a4 4 0 0 1 4 4M20 16H9a4 4 0 0 1-4-4M7 5l-3 3 3 3M17 13l3 3-3 3', width: 2 };
 
 interface FlipButtonProps {
   /** 1 while a video is recorded. */
@@ -68,7 +60,7 @@ export function FlipButton({ recSV, isRecording, onFlip }: FlipButtonProps) {
         onPress={press}
       >
         <Animated.View style={glyph}>
-          <FlipIcon color={mediaInk} />
+          <Drawing shape={FLIP} color={mediaInk} />
         </Animated.View>
       </GlassButton>
     </View>

@@ -2,9 +2,8 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
-import Svg, { Path } from 'react-native-svg';
 import { hapticImpact } from '../ui/haptics';
-import { CrossIcon } from '../ui/icons';
+import { CrossIcon, Drawing } from '../ui/icons';
 import { darkTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
 import { TOP_CONTROL_SIZE } from './cameraLayout';
@@ -71,15 +70,12 @@ function GlassSwitch({ isOn, isActive, label, off, on, fade, onToggle }: SwitchP
   );
 }
 
-function FlashIcon({ on, color }: { on: boolean; color: string }) {
-  const line = { stroke: color, strokeWidth: 2, strokeLinecap: 'round', strokeLinejoin: 'round' } as const;
-  return (
-    <Svg width={20} height={20} viewBox="0 0 24 24" fill="none" aria-hidden>
-      <Path d="M13 2 4 14h6l-1 8 9-12h-6l1-8Z" fill={on ? color : 'none'} {...line} />
-      {!on && <Path d="M3 3 21 21" {...line} />}
-    </Svg>
-  );
-}
+const FLASH = 'M13 2 4 14h6l-1 8 9-12h-6l1-8Z';
+const FLASH_SHAPES = { on: { line: FLASH, fill: FLASH, width: 2 }, off: { line: `${FLASH}M3 3 21 21`, width: 2 } };
+
+const FlashIcon = ({ on = false, color }: { on?: boolean; color: string }) => (
+  <Drawing shape={FLASH_SHAPES[on ? 'on' : 'off']} size={20} color={color} />
+);
 
 interface ModeSwitchProps {
   isOn: boolean;
@@ -96,7 +92,7 @@ export function FlashSwitch({ modeSV, ...props }: ModeSwitchProps) {
     <GlassSwitch
       {...props}
       label={t(props.isOn ? 'camera.flashOn' : 'camera.flashOff')}
-      off={<FlashIcon on={false} color={mediaInk} />}
+      off={<FlashIcon color={mediaInk} />}
       on={<FlashIcon on color={onAccent} />}
       fade={fade}
     />

@@ -1,10 +1,8 @@
 import type { ReactNode } from 'react';
 import { Pressable, type PressableProps, type StyleProp, type ViewStyle } from 'react-native';
-import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
+import Animated from 'react-native-reanimated';
 import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
-import { useReduceMotion } from '../ui/useReduceMotion';
-
-export const PRESS_SCALE = 0.96;
+import { PRESS_SCALE, usePressShrink } from '../ui/pressShrink';
 
 export interface PressScaleProps {
   onPress(): void;
@@ -26,12 +24,7 @@ export function PressScale({
   accessibilityState: state,
   ...props
 }: PressScaleProps) {
-  const reducesMotion = useReduceMotion();
-  const press = useSharedValue(0);
-  const scaled = useAnimatedStyle(
-    () => ({ transform: [{ scale: reducesMotion ? 1 : 1 - (1 - PRESS_SCALE) * press.get() }] }),
-    [reducesMotion],
-  );
+  const { shrink, ...press } = usePressShrink(PRESS_SCALE, props.confirm ? SPRING_BOUNCY : SPRING_SNAPPY);
   return (
     <Pressable
       role={accessibilityRole}
@@ -41,10 +34,9 @@ export function PressScale({
       {...{ 'aria-pressed': state?.selected }}
       hitSlop={props.hitSlop}
       onPress={props.onPress}
-      onPressIn={() => press.set(withSpring(1, SPRING_SNAPPY))}
-      onPressOut={() => press.set(withSpring(0, props.confirm ? SPRING_BOUNCY : SPRING_SNAPPY))}
+      {...press}
     >
-      <Animated.View style={[props.style, scaled]}>{props.children}</Animated.View>
+      <Animated.View style={[props.style, shrink]}>{props.children}</Animated.View>
     </Pressable>
   );
 }

@@ -35,14 +35,21 @@ function readTake(recorder: FilmRecorder): Reading | null {
 
 type Limits = Pick<VideoLimits, 'maxDuration' | 'maxFileSize'>;
 
+type Timed = Pick<TakeTimerProps, 'recorder' | 'limits' | 'ringSV' | 'shown' | 'stopReason'>;
+
 /** Whole seconds of the recording; they stay when it has ended. Moves the shutter's ring with it. */
-function useTakeSeconds(recorder: FilmRecorder | null, limits: Limits, ringSV: SharedValue<number>): number {
+function useTakeSeconds({ recorder, limits, ringSV, shown, stopReason }: Timed): number {
   const [seconds, setSeconds] = useState(0);
+  // From the press on: the recorder can take a while to begin, and what the recording before left is not this one's.
+  const isUnderWay = shown && !stopReason;
   useEffect(() => {
-    if (!recorder) return;
+    if (!isUnderWay) return;
     setSeconds(0);
     cancelAnimation(ringSV);
     ringSV.set(0);
+  }, [isUnderWay, ringSV]);
+  useEffect(() => {
+    if (!recorder) return;
     const timer = setInterval(() => {
       const reading = readTake(recorder);
       if (!reading) return;
@@ -72,7 +79,7 @@ interface TakeTimerProps {
 /** How long a recording runs, and for a moment what ended it. */
 export function TakeTimer(props: TakeTimerProps) {
   const { recorder, limits, shown, stopReason, note, ink } = props;
-  const seconds = useTakeSeconds(recorder, limits, props.ringSV);
+  const seconds = useTakeSeconds(props);
   const shownSV = useFollowing(shown ? 1 : 0);
   const fade = useAnimatedStyle(() => ({ opacity: shownSV.get() }));
   // The last reading falls short of the limit.

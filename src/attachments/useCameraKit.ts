@@ -1,26 +1,14 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { CameraController, CameraFacing } from '../platform/camera';
 import { device as phone } from '../platform/device';
-import { useCameraDevice, useCameraPermission, useMicrophonePermission } from '../ui/useCamera';
+import { useAskedCameraPermission, useCameraDevice, useMicrophonePermission } from '../ui/useCamera';
 import { lensFacts, zoomStops } from './lensZoom';
 import { videoLimitsFor } from './videoLimits';
 
 const PHOTO_RESOLUTION = { width: 3840, height: 2160 };
 const PHOTO_QUALITY = 0.9;
 
-/** Asks for the camera once for each opening of the screen. */
-function useAskedPermission() {
-  const status = useCameraPermission();
-  const asked = useRef(false);
-  useEffect(() => {
-    if (status !== 'not-determined' || asked.current) return;
-    asked.current = true;
-    phone()
-      .camera!.permission.request()
-      .catch((error) => console.warn('[CameraCaptureScreen] the camera cannot be asked for', error));
-  }, [status]);
-  return status;
-}
+const warn = (error: unknown) => console.warn('[CameraCaptureScreen] the camera cannot be asked for', error);
 
 interface Options {
   facing: CameraFacing;
@@ -33,7 +21,7 @@ interface Options {
 
 /** The chosen camera with what it delivers. Only where there is a camera kit. */
 export function useCameraKit({ facing, isHd, records, isRecording }: Options) {
-  const permission = useAskedPermission();
+  const { status: permission } = useAskedCameraPermission(warn);
   const back = useCameraDevice('back');
   const front = useCameraDevice('front');
   const camera = facing === 'back' ? back : front;

@@ -1,13 +1,13 @@
 import { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
-import { SPRING_SNAPPY } from './motion';
+import { SPRING_SNAPPY, type Spring } from './motion';
 import { useReduceMotion } from './useReduceMotion';
 
-const PRESS_SCALE = 0.96;
+export const PRESS_SCALE = 0.96;
 /** Of the discs beside the composer. */
 export const MODE_PRESS_SCALE = 0.92;
 
-/** What some buttons do under the finger in place of dimming. */
-export function usePressShrink(scale = PRESS_SCALE) {
+/** What some buttons do under the finger in place of dimming. `release` brings them back. */
+export function usePressShrink(scale = PRESS_SCALE, release: Spring = SPRING_SNAPPY) {
   const press = useSharedValue(0);
   const reduceMotion = useReduceMotion();
   const shrink = useAnimatedStyle(
@@ -17,6 +17,6 @@ export function usePressShrink(scale = PRESS_SCALE) {
   return {
     shrink,
     onPressIn: () => press.set(withSpring(1, SPRING_SNAPPY)),
-    onPressOut: () => press.set(withSpring(0, SPRING_SNAPPY)),
+    onPressOut: () => press.set(withSpring(0, release)),
   };
 }

@@ -1,4 +1,4 @@
-import { useCallback, useSyncExternalStore } from 'react';
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { CameraDevice, CameraFacing, MediaPermission, MediaPermissionStatus } from '../platform/camera';
 import { device } from '../platform/device';
 
@@ -15,10 +15,27 @@ function usePermission(permission: MediaPermission | undefined): MediaPermission
   return useSyncExternalStore(subscribe, () => permission?.status() ?? 'restricted');
 }
 
-/** Ask with `device().camera?.permission.request()`. A device without a camera kit counts as "restricted". */
+/** A device without a camera kit counts as "restricted". */
 export const useCameraPermission = () => usePermission(device().camera?.permission);
 
 export const useMicrophonePermission = () => usePermission(device().camera?.microphone);
+
+/** Asks for the camera once for each opening of a screen. */
+export function useAskedCameraPermission(onFailed: (error: unknown) => void) {
+  const status = useCameraPermission();
+  const hasAsked = useRef(false);
+  // Where there is no camera the question gets no answer, and the permission stays open.
+  const [hasAnswer, setHasAnswer] = useState(false);
+  useEffect(() => {
+    if (status !== 'not-determined' || hasAsked.current) return;
+    hasAsked.current = true;
+    void device()
+      .camera?.permission.request()
+      .catch(onFailed)
+      .then(() => setHasAnswer(true));
+  }, [status, onFailed]);
+  return { status, isAsking: status === 'not-determined' && !hasAnswer };
+}
 
 function subscribeToDevices(onChange: () => void): () => void {
   const subscription = device().camera?.onDevicesChange(onChange) ?? NOTHING;

@@ -1,14 +1,15 @@
 import type { CodeOutput, ScannedCode } from '../../../src/platform/camera';
 import type { CameraPart, LiveCamera } from './liveCamera';
-import { MediaStreamTrackProcessor } from './trackStreams';
+import { MediaStreamTrackProcessor, unseenVideo } from './trackStreams';
 
 const LOOK_EVERY_MS = 250;
 
 /** For browsers that give no stream of frames to the page: pictures of the film, one at a time. */
 function sendPictures(track: MediaStreamTrack, worker: Worker): () => void {
-  const video = document.createElement('video');
-  Object.assign(video, { muted: true, playsInline: true, srcObject: new MediaStream([track]) });
-  void video.play();
+  const video = unseenVideo(track);
+  video.play().catch(() => {
+    // The camera has gone before it showed anything.
+  });
   let timer = 0;
   const send = async () => {
     const picture = await createImageBitmap(video).catch(() => undefined);

@@ -11,3 +11,9 @@ interface TrackStreams {
 }
 
 export const { MediaStreamTrackProcessor, MediaStreamTrackGenerator } = globalThis as TrackStreams;
+
+/** What such a browser has in their place: an element, on no page, that shows the picture once it is played. */
+export function unseenVideo(track: MediaStreamTrack): HTMLVideoElement {
+  const video = document.createElement('video');
+  return Object.assign(video, { muted: true, playsInline: true, srcObject: new MediaStream([track]) });
+}
