@@ -168,6 +168,23 @@ test('a note gets photos and films where its caret stands', async () => {
   await soon(() => takesLeft(page)).toEqual([]);
 }, 120_000);
 
+test('the time of a recording starts anew while the microphone still opens', async () => {
+  const { page } = await cameraPhone();
+  await openCamera(page, { kind: 'task', id: await addTask(page, 'Roof') });
+  await button(page, 'Video').tap();
+  await film(page, 2);
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    const held = new Promise((resolve) => Object.assign(globalThis, { openMicrophone: resolve }));
+    mediaDevices.getUserMedia = (wish) => held.then(() => open(wish));
+  });
+  await button(page, 'Record video').tap();
+  await page.getByLabel('Recording, 0:00').waitFor();
+  await page.evaluate(() => (globalThis as any).openMicrophone());
+  await page.getByLabel('Recording, 0:01').waitFor();
+}, 120_000);
+
 test('without the permission the user is told what to do, and the camera opens as soon as it may', async () => {
   const { phone, page } = await cameraPhone({ allowed: [] });
   const id = await addTask(page, 'Roof');
