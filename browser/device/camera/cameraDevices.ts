@@ -63,10 +63,20 @@ export function createCameraDevices(permission: MediaPermission) {
   }
   const refresh = () => void read().catch((error) => console.warn('[device] cameras cannot be listed', error));
 
-  permission.onChange(refresh);
-  navigator.mediaDevices?.addEventListener('devicechange', refresh);
+  /** Asking wakes the browser's camera process, which would weigh on every start of the app. */
+  let isWatched = false;
+  const watch = () => {
+    if (isWatched) return;
+    isWatched = true;
+    permission.onChange(refresh);
+    navigator.mediaDevices?.addEventListener('devicechange', refresh);
+    refresh();
+  };
   return {
-    find: (facing: CameraFacing) => found[facing] ?? null,
+    find: (facing: CameraFacing) => {
+      watch();
+      return found[facing] ?? null;
+    },
     onDevicesChange: (callback: () => void) => changes.add(callback),
     noteFlash: (id: string) => {
       if (withFlash.has(id)) return;
