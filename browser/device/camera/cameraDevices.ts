@@ -70,7 +70,7 @@ export function createCameraDevices(permission: MediaPermission) {
     isWatched = true;
     permission.onChange(refresh);
     navigator.mediaDevices?.addEventListener('devicechange', refresh);
-    refresh();
+    if (permission.status() === 'granted') refresh();
   };
   return {
     find: (facing: CameraFacing) => {
