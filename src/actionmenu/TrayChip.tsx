@@ -16,6 +16,7 @@ import { UserAvatar } from '../sharing/UserAvatar';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { CrossIcon } from '../ui/icons';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
+import { usePressShrink } from '../ui/pressShrink';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { ASSIGNEE_STRIP_HEIGHT } from './menuRoom';
@@ -110,26 +111,13 @@ function useOpenMotion(props: OpenMotionProps) {
   return { open, fade, full };
 }
 
-function usePressScale(reduceMotion: boolean) {
-  const press = useSharedValue(0);
-  const scaled = useAnimatedStyle(
-    () => ({ transform: [{ scale: reduceMotion ? 1 : 1 - (1 - TRAY_PRESS_SCALE) * press.get() }] }),
-    [reduceMotion],
-  );
-  return {
-    scaled,
-    onPressIn: () => press.set(withSpring(1, SPRING_SNAPPY)),
-    onPressOut: () => press.set(withSpring(0, SPRING_SNAPPY)),
-  };
-}
-
 /** Somebody who is assigned: an avatar that opens sideways to the name and a button that takes the person off. */
 export const TrayChip = memo(function TrayChip(props: TrayChipProps) {
-  const { id, person, name, detail, tokens, reduceMotion } = props;
+  const { id, person, name, detail, tokens } = props;
   const { open, fade, full } = useOpenMotion(props);
   const arriving = useStripItemArrival(props.arrival, props.index);
-  const { scaled: avatarScale, ...avatarPress } = usePressScale(reduceMotion);
-  const { scaled: removeScale, ...removePress } = usePressScale(reduceMotion);
+  const { shrink: avatarScale, ...avatarPress } = usePressShrink(TRAY_PRESS_SCALE);
+  const { shrink: removeScale, ...removePress } = usePressShrink(TRAY_PRESS_SCALE);
   const shield = useTapGesture({ cancelsTouchesInView: false, block: props.blockGestures });
 
   const cell = useAnimatedStyle(() => ({ width: trayCellWidth(full.get(), open.get()) }));
