@@ -3,19 +3,27 @@ import Animated from 'react-native-reanimated';
 import { PlainView } from '../ui/Plain';
 import type { RowSetting } from './faceProps';
 
+interface DragHandleProps {
+  setting: RowSetting;
+  style: StyleProp<ViewStyle>;
+  /** Comes from the right and leaves there. */
+  slides?: boolean;
+}
+
 /**
  * Shows where a drag may begin; the strip itself belongs to the list. The two lines of the drag icon are plain borders:
  * a vector picture in every row would cost more than all else that a page has to move.
  */
-export function DragHandle({ setting, style }: { setting: RowSetting; style: StyleProp<ViewStyle> }) {
-  const { handleStyle, look } = setting;
+export function DragHandle({ setting, style, slides }: DragHandleProps) {
+  const { handleStyle, handleSlide, look } = setting;
+  const lines = handleStyle ? (
+    <Animated.View style={[look.styles.fadingHandleLines, handleStyle]} />
+  ) : (
+    <PlainView style={look.styles.handleLines} />
+  );
   return (
     <PlainView style={style}>
-      {handleStyle ? (
-        <Animated.View style={[look.styles.fadingHandleLines, handleStyle]} />
-      ) : (
-        <PlainView style={look.styles.handleLines} />
-      )}
+      {slides && handleSlide ? <Animated.View style={handleSlide}>{lines}</Animated.View> : lines}
     </PlainView>
   );
 }

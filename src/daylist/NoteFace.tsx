@@ -26,7 +26,7 @@ export function NoteFace({ row, setting, editing }: FaceProps) {
         <PlainText numberOfLines={1} style={row.h ? styles.emptyTitle : styles.title}>
           {row.t}
         </PlainText>
-        {setting.dragEnabled && row.dr && !editing && <DragHandle setting={setting} style={styles.handle} />}
+        {setting.dragEnabled && row.dr && !editing && <DragHandle setting={setting} style={styles.handle} slides />}
       </PlainView>
       {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
     </>

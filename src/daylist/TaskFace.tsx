@@ -89,7 +89,7 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
               </Animated.View>
             )}
             {!!row.pl && <Text style={[styles.trailing, styles.planned]}>{row.pl}</Text>}
-            {dragEnabled && row.dr && <DragHandle setting={setting} style={styles.handle} />}
+            {dragEnabled && row.dr && <DragHandle setting={setting} style={styles.handle} slides />}
           </>
         )}
       </PlainView>

@@ -9,7 +9,7 @@ export type MovingStyle = ComponentProps<typeof Animated.View>['style'];
 /** What all rows of a list share: its look, the marks that are on, and styles that move in all rows at once. */
 export interface RowSetting {
   look: RowLook;
-  /** The list is sorted by hand, so rows that may be moved show their handle. */
+  /** The list is sorted by hand, or was a moment ago, so rows that may be moved show their handle. */
   dragEnabled: boolean;
   trailingBadge: boolean;
   trailingFill: boolean;
@@ -17,6 +17,8 @@ export interface RowSetting {
   fillStyle?: MovingStyle;
   /** While the handles come to rest; then their ink alone is faint. */
   handleStyle?: MovingStyle;
+  /** While the handles of tasks and notes come or go. */
+  handleSlide?: MovingStyle;
   pulseStyle?: MovingStyle;
   toggleStyle?: MovingStyle;
 }

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useState } from 'react';
-import { Easing, type SharedValue, useAnimatedStyle, withTiming } from 'react-native-reanimated';
+import { Easing, type SharedValue, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { DRAG_HANDLE_REST_OPACITY } from '../ui/metrics';
 import { dragHandleOpacitySV } from '../ui/sharedValues';
 import type { RowSetting } from './faceProps';
@@ -9,24 +9,41 @@ import { HANDLE_FADE_MS, TOGGLE_PRESS_OPACITY } from './rowMetrics';
 import type { RowPalette } from './rowPalette';
 import { useTrailingMarks } from './trailingMarks';
 
-/** The handles show themselves when the page turns to manual sorting, then fade to rest. */
-function useHandleStyle(dragEnabled: boolean) {
-  const style = useAnimatedStyle(() => ({ opacity: dragHandleOpacitySV.get() }));
+const HANDLE_SLIDE = 12;
+const HANDLE_SLIDE_MS = 200;
+
+/**
+ * The handles slide in when the page turns to manual sorting, bright at first, and out when it turns to another mode. They
+ * are drawn until they have left.
+ */
+function useHandles(dragEnabled: boolean) {
+  const presence = useSharedValue(dragEnabled ? 1 : 0);
+  const handleStyle = useAnimatedStyle(() => ({ opacity: dragHandleOpacitySV.get() }));
+  const handleSlide = useAnimatedStyle(() => ({
+    opacity: presence.get(),
+    transform: [{ translateX: HANDLE_SLIDE * (1 - presence.get()) }],
+  }));
   const [wasEnabled, setWasEnabled] = useState(dragEnabled);
-  const [isFading, setIsFading] = useState(false);
+  const [isMoving, setIsMoving] = useState(false);
   if (wasEnabled !== dragEnabled) {
     setWasEnabled(dragEnabled);
-    setIsFading(dragEnabled);
+    setIsMoving(true);
   }
   useLayoutEffect(() => {
-    if (!isFading) return;
-    const fade = { duration: HANDLE_FADE_MS, easing: Easing.out(Easing.quad) };
-    dragHandleOpacitySV.set(1);
-    dragHandleOpacitySV.set(withTiming(DRAG_HANDLE_REST_OPACITY, fade));
-    const timer = setTimeout(() => setIsFading(false), HANDLE_FADE_MS);
+    if (!isMoving) return;
+    const easing = Easing.out(Easing.quad);
+    presence.set(withTiming(dragEnabled ? 1 : 0, { duration: HANDLE_SLIDE_MS, easing }));
+    if (dragEnabled) {
+      dragHandleOpacitySV.set(1);
+      dragHandleOpacitySV.set(withTiming(DRAG_HANDLE_REST_OPACITY, { duration: HANDLE_FADE_MS, easing }));
+    }
+    const timer = setTimeout(() => setIsMoving(false), dragEnabled ? HANDLE_FADE_MS : HANDLE_SLIDE_MS);
     return () => clearTimeout(timer);
-  }, [isFading]);
-  return isFading ? style : undefined;
+  }, [isMoving, dragEnabled, presence]);
+  return useMemo(
+    () => ({ dragEnabled: dragEnabled || isMoving, ...(isMoving && { handleStyle, handleSlide }) }),
+    [dragEnabled, isMoving, handleStyle, handleSlide],
+  );
 }
 
 export interface RowSettingInputs {
@@ -48,22 +65,21 @@ export function useRowSetting(
   const { palette, fontScale, dragEnabled, trailingBadge, trailingFill, active } = inputs;
   const marks = useTrailingMarks();
   const look = useMemo(() => rowLookFor(palette, fontScale), [palette, fontScale]);
-  const handleStyle = useHandleStyle(dragEnabled);
+  const handles = useHandles(dragEnabled);
   const pulseStyle = useNewRowPulse(active && hasNewRows);
   const toggleStyle = useAnimatedStyle(() => ({ opacity: 1 - (1 - TOGGLE_PRESS_OPACITY) * togglePress.get() }));
   return useMemo(
     () => ({
       look,
-      dragEnabled,
+      ...handles,
       // A mark that was switched off is drawn until it has left.
       trailingBadge: trailingBadge || marks.showBadge,
       trailingFill: trailingFill || marks.showFill,
       badgeStyle: marks.badgeStyle,
       fillStyle: marks.fillStyle,
-      handleStyle,
       pulseStyle,
       toggleStyle,
     }),
-    [look, dragEnabled, trailingBadge, trailingFill, marks, handleStyle, pulseStyle, toggleStyle],
+    [look, handles, trailingBadge, trailingFill, marks, pulseStyle, toggleStyle],
   );
 }
