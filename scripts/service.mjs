@@ -38,13 +38,13 @@ export async function startService({
     },
     stdio: 'inherit',
   });
-  const exited = new Promise((resolve) => service.on('exit', resolve));
   const stop = () => {
     service.kill();
     return exited;
   };
   // Ends with this process, whatever ends that.
-  process.on('exit', () => service.kill());
+  process.on('exit', stop);
+  const exited = new Promise((resolve) => service.on('exit', resolve)).finally(() => process.off('exit', stop));
 
   const address = `http://localhost:${port}`;
   while (service.exitCode === null) {
