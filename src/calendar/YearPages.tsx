@@ -113,6 +113,7 @@ interface YearPageProps {
 }
 
 const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, onMonthPress }: YearPageProps) {
+  'use no memo';
   const { colors } = useTheme();
   const todayDate = useSelector(({ app }: RootState) => app.todayDate);
   const firstDayOfWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
@@ -192,6 +193,7 @@ const styles = StyleSheet.create({
     width: SCREEN_WIDTH,
     height: SCREEN_HEIGHT,
     paddingHorizontal: YEAR_CONTAINER_PADDING,
+    ...extraStyle<ViewStyle>({ contentVisibility: 'auto' }),
   },
   here: { position: 'absolute', borderRadius: YEAR_HERE_RADIUS },
   bands: { position: 'absolute', top: 0, left: 0, width: SCREEN_WIDTH, height: 2 * SCREEN_HEIGHT },

@@ -4,7 +4,7 @@ import type { TextStyle, ViewStyle } from 'react-native';
 
 interface StyleExtras {
   backgroundImage?: string;
-  contentVisibility?: 'visible' | 'hidden';
+  contentVisibility?: 'visible' | 'hidden' | 'auto';
   overflow?: 'clip';
   backgroundPositionY?: string;
   backgroundRepeat?: string;
@@ -13,6 +13,7 @@ interface StyleExtras {
   transitionDuration?: string;
   transitionProperty?: string;
   transitionTimingFunction?: string;
+  visibility?: 'visible' | 'hidden';
   whiteSpace?: string;
   willChange?: string;
 }

@@ -1,0 +1,35 @@
+interface Spare {
+  didTimeout: boolean;
+  timeRemaining(): number;
+}
+
+/** React Native has them as well; its types leave them out. */
+const {
+  requestIdleCallback: ask = (run: (spare?: Spare) => void) => Number(setTimeout(run, 0)),
+  cancelIdleCallback: forget = clearTimeout as (handle: number) => void,
+} = globalThis as unknown as {
+  requestIdleCallback?(run: (spare?: Spare) => void, options?: { timeout: number }): number;
+  cancelIdleCallback?(handle: number): void;
+};
+
+/** While something moves, no more than the rest of a frame is to spare. */
+const MOVING_MS = 20;
+
+/**
+ * Runs what is heavy and not needed yet once nothing moves on the screen, after `withinMs` in any case. Gives back what calls
+ * it off.
+ */
+export function whenStill(run: () => void, withinMs = Number.POSITIVE_INFINITY): () => void {
+  const endsAt = Date.now() + withinMs;
+  let handle = 0;
+  const look = (spare?: Spare) => {
+    if (!spare || spare.timeRemaining() > MOVING_MS || Date.now() >= endsAt) run();
+    else wait();
+  };
+  const wait = () => {
+    const left = endsAt - Date.now();
+    handle = ask(look, Number.isFinite(left) ? { timeout: Math.max(1, left) } : undefined);
+  };
+  wait();
+  return () => forget(handle);
+}
