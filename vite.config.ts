@@ -61,6 +61,14 @@ const preloadApp: Plugin = {
   },
 };
 
+/**
+ * The home screen draws again only what has changed. Compiled code may read nothing while it draws that changes without
+ * props, state or a hook; what has to do so says 'use no memo'.
+ */
+const drawsOnlyChanges = {
+  sources: (file: string) => /\/src\/(actionmenu|calendar|composer|day|daylist|home|lists|ui)\//.test(file),
+};
+
 /** The navigation hears of links from the device, as on a phone, and leaves the page's address and history alone. */
 const linksFromDevice: Plugin = {
   name: 'tolvo-links-from-device',
@@ -146,7 +154,9 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
   publicDir: at('browser/public'),
   cacheDir: at('node_modules/.vite'),
   plugins: [
-    react({ babel: { plugins: ['react-native-worklets/plugin'] } }),
+    react({
+      babel: { plugins: [['babel-plugin-react-compiler', drawsOnlyChanges], 'react-native-worklets/plugin'] },
+    }),
     linksFromDevice,
     plainTouchPlaces,
     movingLayers,

@@ -13,17 +13,21 @@ interface Motion extends AnimatedStyle {
   moves: boolean;
   fades: boolean;
   changedAt: number;
+  /** As page.css names it; null for what is no layer. */
+  layer: 'place' | 'light' | 'both' | null;
 }
 
 const motions = new Map<HTMLElement, Motion>();
-const layers = new Set<HTMLElement>();
+let layerCount = 0;
 
 function letRest(): void {
   const now = performance.now();
-  for (const [element, { changedAt }] of motions) {
+  for (const [element, { changedAt, layer }] of motions) {
     if (now - changedAt < REST_MS && element.isConnected) continue;
     motions.delete(element);
-    if (layers.delete(element)) delete element.dataset.moves;
+    if (!layer) continue;
+    layerCount--;
+    delete element.dataset.moves;
   }
   if (motions.size) setTimeout(letRest, REST_MS);
 }
@@ -33,23 +37,27 @@ function letRest(): void {
  * rests (see page.css): the browser then shifts a finished picture instead of putting all layers of the page together anew.
  */
 export function noteMotion(element: HTMLElement, { transform, opacity }: AnimatedStyle): void {
-  if (!element.dataset || (transform === undefined && opacity === undefined)) return;
-  const changedAt = performance.now();
   const motion = motions.get(element);
   if (!motion) {
+    if (!element.dataset || (transform === undefined && opacity === undefined)) return;
     if (!motions.size) setTimeout(letRest, REST_MS);
-    motions.set(element, { transform, opacity, moves: false, fades: false, changedAt });
+    const changedAt = performance.now();
+    motions.set(element, { transform, opacity, moves: false, fades: false, changedAt, layer: null });
     return;
   }
   const moved = motion.transform !== transform;
   const faded = motion.opacity !== opacity;
   if (!moved && !faded) return;
 
-  const moves = motion.moves || moved;
-  const fades = motion.fades || faded;
-  Object.assign(motion, { transform, opacity, moves, fades, changedAt });
-  if (!layers.has(element) && layers.size >= MOST_LAYERS) return;
-  layers.add(element);
-  const kind = moves && fades ? 'both' : moves ? 'place' : 'light';
-  if (element.dataset.moves !== kind) element.dataset.moves = kind;
+  motion.transform = transform;
+  motion.opacity = opacity;
+  motion.moves ||= moved;
+  motion.fades ||= faded;
+  motion.changedAt = performance.now();
+  if (!motion.layer && layerCount >= MOST_LAYERS) return;
+  const layer = motion.moves && motion.fades ? 'both' : motion.moves ? 'place' : 'light';
+  if (layer === motion.layer) return;
+  if (!motion.layer) layerCount++;
+  motion.layer = layer;
+  element.dataset.moves = layer;
 }

@@ -24,7 +24,7 @@ const GLIDE_GAP_MS = 100;
 const KEY_HOLD_MS = 450;
 
 function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
-  const scroller = scrollerAround(view);
+  let scroller: HTMLElement | null = null;
   const ending = new AbortController();
   const { signal } = ending;
   let pointer: number | null = null;
@@ -128,20 +128,34 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
     scrolledAt = timeStamp;
     handlers.onScroll();
   };
-  scroller?.addEventListener('scroll', onScroll, { signal, passive: true });
-  // The browser takes a finger away as soon as it scrolls.
-  scroller?.addEventListener('pointercancel', () => (hasScrolled = true), { signal });
-  const resizes = new ResizeObserver(handlers.onScroll);
-  if (scroller) resizes.observe(scroller);
+  const findScroller = () => {
+    if (scroller) return scroller;
+    scroller = scrollerAround(view);
+    scroller?.addEventListener('scroll', onScroll, { signal, passive: true });
+    // The browser takes a finger away as soon as it scrolls.
+    scroller?.addEventListener('pointercancel', () => (hasScrolled = true), { signal });
+    if (scroller) resizes.observe(scroller);
+    return scroller;
+  };
+  // Called first when the browser has just laid out the view: asked before, it would have to do so in the middle of a change.
+  const resizes = new ResizeObserver(() => {
+    findScroller();
+    handlers.onScroll();
+  });
+  resizes.observe(view);
 
   return {
-    scroll: () =>
-      scroller && {
-        offset: scroller.scrollTop,
-        range: scroller.scrollHeight - scroller.clientHeight,
-        viewport: scroller.clientHeight,
-        top: view.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop,
-      },
+    scroll: () => {
+      const found = findScroller();
+      return (
+        found && {
+          offset: found.scrollTop,
+          range: found.scrollHeight - found.clientHeight,
+          viewport: found.clientHeight,
+          top: view.getBoundingClientRect().top - found.getBoundingClientRect().top + found.scrollTop,
+        }
+      );
+    },
     // By a distance: a scroll view has put a method of its own in the place of the element's `scrollTo`.
     scrollTo: (offset, animated) =>
       scroller?.scrollBy({ top: offset - scroller.scrollTop, behavior: animated ? 'smooth' : 'instant' }),

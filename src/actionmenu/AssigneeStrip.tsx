@@ -80,9 +80,9 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
   useEffect(() => assigneeStripWantedSV.set(isWanted ? 1 : 0), [isWanted]);
 
   // While it fades out the strip goes on showing what it showed.
-  const current = useMemo<Shown>(() => ({ model, assigneeIds, listId }), [model, assigneeIds, listId]);
   const [shown, setShown] = useState(NOTHING);
-  if (isShown && shown !== current) setShown(current);
+  if (isShown && (shown.model !== model || shown.assigneeIds !== assigneeIds || shown.listId !== listId))
+    setShown({ model, assigneeIds, listId });
   useEffect(() => {
     if (isShown) return;
     const timer = setTimeout(() => setShown(NOTHING), GONE_MS);

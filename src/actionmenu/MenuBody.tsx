@@ -2,6 +2,7 @@ import { Component, type ReactNode, useEffect, useMemo, useReducer, useState } f
 import { StyleSheet } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
+import { whenStill } from '../lib/idle';
 import { hasReminder } from '../notifications/reminderDates';
 import { getState } from '../store/access';
 import { editKindOf } from '../store/sessionSelectors';
@@ -18,17 +19,10 @@ import { usePaneSlide } from './usePaneSlide';
 
 const IDLE_WAIT_MS = 3000;
 
-/** React Native has it as well; its types leave it out. */
-const { requestIdleCallback = (run) => run() } = globalThis as unknown as {
-  requestIdleCallback?: (run: () => void, options: { timeout: number }) => void;
-};
-
 /** True once the app has had a moment to spare since its start. */
 function useIdleOnce(): boolean {
   const [idle, setIdle] = useState(false);
-  useEffect(() => {
-    requestIdleCallback(() => setIdle(true), { timeout: IDLE_WAIT_MS });
-  }, []);
+  useEffect(() => whenStill(() => setIdle(true), IDLE_WAIT_MS), []);
   return idle;
 }
 
@@ -54,6 +48,7 @@ function useBackOut(menu: MenuSession, open: boolean): void {
 
 /** What the sheet holds: the grid of actions, and the pane that is pushed over it. */
 export function MenuBody({ seat, bottomInset }: { seat: number; bottomInset: number }) {
+  'use no memo';
   const menu = useMenuSession();
   const { open, pushed, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
   useBackOut(menu, open);

@@ -265,7 +265,6 @@ test('a new bookmark goes below the tasks of its day', async () => {
   const { createBookmark } = bindActions({
     item: item(),
     atAttachmentCap: false,
-    selectedDate: TODAY,
     committedRef: menu.committedRef,
   });
   createBookmark('Later');

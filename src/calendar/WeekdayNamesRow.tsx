@@ -37,6 +37,12 @@ const WEEKDAY_FADE = { duration: SELECTION_FADE_MS, reduceMotion: ReduceMotion.N
 const LIGHT_STEPS = 40;
 const DISABLED_OPACITY = 0.4;
 
+/** A spring ends in a long row of steps that nobody sees; each would be painted. */
+const inSteps = (light: number) => {
+  'worklet';
+  return Math.round(light * LIGHT_STEPS) / LIGHT_STEPS;
+};
+
 interface WeekdayNameProps {
   name: string;
   column: number;
@@ -53,7 +59,7 @@ function WeekdayName({ name, column, todayColumn, isDisabled, daySyncNode }: Wee
     () => {
       if (!daySyncNode) return 0;
       const light = weekdayLight(daySyncNode.get(), todayColumn, column, WINDOW_WIDTH);
-      return light * selectionOpacity(selectionShownSV.get());
+      return inSteps(light * selectionOpacity(selectionShownSV.get()));
     },
     (target, previous) => {
       if (target === previous) return;
@@ -62,8 +68,7 @@ function WeekdayName({ name, column, todayColumn, isDisabled, daySyncNode }: Wee
     },
     [daySyncNode, todayColumn, column, reduceMotion],
   );
-  // A spring ends in a long row of steps that nobody sees; each would be painted.
-  const light = useDerivedValue(() => Math.round(lit.get() * LIGHT_STEPS) / LIGHT_STEPS);
+  const light = useDerivedValue(() => inSteps(lit.get()));
   const look = useAnimatedStyle(() => ({
     color: interpolateColor(clamp(light.get(), 0, 1), [0, 1], [textMute, text]),
     transform: [{ scale: reduceMotion ? 1 : 1 + (WEEKDAY_LIT_SCALE - 1) * light.get() }],
@@ -87,6 +92,7 @@ interface WeekdayNamesRowProps {
 }
 
 export const WeekdayNamesRow = memo(function WeekdayNamesRow(props: WeekdayNamesRowProps) {
+  'use no memo';
   const { current = '', numberOfDays = 0, disabledDaysIndexes, daySyncNode = null } = props;
   // The names change with the language.
   useTranslation();

@@ -156,7 +156,7 @@ function useFlapDress(situation: { kind: RowKind | null; hasText: boolean; edite
   const reminder = useSelector(({ nonPersistent: { tempTask } }: RootState) =>
     Boolean(tempTask.scheduleOptionId || tempTask.time),
   );
-  const menuOpen = useSelector((state: RootState) => state.nonPersistent.scheduleMenuVisible);
+  const menuOpen = useSelector((state: RootState) => editing && state.nonPersistent.scheduleMenuVisible);
   const { action, available } = useQuickActionAvailability();
   const quickLeads = action === 'newTaskPosition';
 
@@ -205,7 +205,7 @@ function useFlapDress(situation: { kind: RowKind | null; hasText: boolean; edite
       if (worn?.edit === 1) flapDressSV.set({ ...worn, edit: 0, live: 0 });
     },
   );
-  return { dress, menuOpen: editing && menuOpen };
+  return { dress, menuOpen };
 }
 
 interface FlapComposerProps {

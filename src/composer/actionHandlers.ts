@@ -79,14 +79,10 @@ async function pickInto(
 }
 
 /** A draft's text becomes a new note; an edited task becomes the note itself. */
-function makeNote(
-  store: TolvoStore,
-  item: TempTask & { id: string },
-  selectedDate: string,
-  committed: CommittedRef,
-): void {
+function makeNote(store: TolvoStore, item: TempTask & { id: string }, committed: CommittedRef): void {
   const { dispatch } = store;
   const state = store.getState();
+  const { selectedDate } = state.app;
   const isDraft = item.type === 'draft';
   const dateString = newRowDay(item.dateString || selectedDate, state.app.todayDate);
   const newTaskPosition = state.settings.newTaskPosition || 'top';
@@ -128,12 +124,11 @@ function makeNote(
 interface Binding {
   item: TempTask;
   atAttachmentCap: boolean;
-  selectedDate: string;
   committedRef: CommittedRef;
 }
 
 /** The handlers do nothing without an item, but for those that open a pane. */
-export function bindActions({ item, atAttachmentCap, selectedDate, committedRef }: Binding) {
+export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
   const withItem = (run: (store: TolvoStore, item: TempTask & { id: string }) => void) => () => {
     const store = getStore();
     if (store && item.id) run(store, item as TempTask & { id: string });
@@ -173,7 +168,7 @@ export function bindActions({ item, atAttachmentCap, selectedDate, committedRef 
     }),
     newNote: withItem((store, owner) => {
       hapticImpact('light');
-      makeNote(store, owner, selectedDate, committedRef);
+      makeNote(store, owner, committedRef);
     }),
     addBookmark: opening('bookmark'),
     newList: opening('newList'),
@@ -188,6 +183,7 @@ export function bindActions({ item, atAttachmentCap, selectedDate, committedRef 
     committedRef.current = true;
     const { dispatch } = store;
     const state = store.getState();
+    const { selectedDate } = state.app;
     const { activeFilterId } = state.nonPersistent;
     const listId = activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
     const dateString = newRowDay(selectedDate, state.app.todayDate);

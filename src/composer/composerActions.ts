@@ -28,17 +28,16 @@ export function useComposerActions({
   committedRef?: CommittedRef;
 } = {}): ComposerActions {
   const item = useSelector((state: RootState) => state.nonPersistent.tempTask);
-  const selectedDate = useSelector((state: RootState) => state.app.selectedDate);
   const context = useSelector(sessionActionContext, shallowEqual);
   const { isViewerRow, atAttachmentCap } = context;
   return useMemo(
     () => ({
-      ...bindActions({ item, atAttachmentCap, selectedDate, committedRef }),
+      ...bindActions({ item, atAttachmentCap, committedRef }),
       enabledFor: (action) => canCarryOut(action) && actionEnabled(action, context),
       isViewerRow,
       atAttachmentCap,
     }),
-    [item, selectedDate, committedRef, context, isViewerRow, atAttachmentCap],
+    [item, committedRef, context, isViewerRow, atAttachmentCap],
   );
 }
 

@@ -121,7 +121,6 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
     },
     attach(view: View, onScroll: () => void): () => void {
       surface = device().listSurfaces?.attach(view, { ...touches, onScroll }) ?? null;
-      onScroll();
       return () => {
         touches.cancel();
         stage.close();
@@ -202,14 +201,13 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
     firstModel.current = null;
     const configured = taken?.model === model ? taken.configured : stage.take(model);
     if (model.reveal !== undefined) list.reveal(model.reveal);
-    followScroll();
     latest.current.onModelApplied({
       v: model.v,
       ms: monotonicNow() - startedAt,
       pool: stage.read().rows.length,
       configured,
     });
-  }, [model, stage, list, followScroll]);
+  }, [model, stage, list]);
 
   useImperativeHandle(
     ref,

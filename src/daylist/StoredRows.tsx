@@ -52,6 +52,7 @@ function useStoredModel(inputs: ModelInputs): StageModel<StoredRow> {
 
 /** What the row shows: its record, its attachments, and how long it has been overdue. */
 function useRowFragment({ item, env, nw }: StoredRow): RowFragment {
+  'use no memo';
   const attachments = useSelector((state: RootState) => selectAttachmentsForTask(state, item.id));
   const mediaVersion = useSyncExternalStore(subscribeRowMedia, rowMediaVersion, rowMediaVersion);
   useOverdueAge(item._kind === 'task' ? item : null, env.todayDate);

@@ -19,8 +19,14 @@ export interface RowLook {
   styles: ReturnType<typeof stylesFor>;
 }
 
+let last: { palette: RowPalette; fontScale: number; look: RowLook } | null = null;
+
 export function rowLookFor(palette: RowPalette, fontScale: number): RowLook {
-  return { palette, styles: stylesFor(palette, m.rowFontScale(fontScale)) };
+  if (last?.palette !== palette || last.fontScale !== fontScale) {
+    const look = { palette, styles: stylesFor(palette, m.rowFontScale(fontScale)) };
+    last = { palette, fontScale, look };
+  }
+  return last.look;
 }
 
 const boxed = (side: number) =>

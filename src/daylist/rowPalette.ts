@@ -43,7 +43,16 @@ export const ROW_PALETTE_PROPS = [
 
 export type RowPalette = Record<(typeof ROW_PALETTE_PROPS)[number], string>;
 
-export function rowPaletteFor({ dark, colors }: Theme): RowPalette {
+const palettes = new WeakMap<Theme, RowPalette>();
+
+/** The same one for all pages. */
+export function rowPaletteFor(theme: Theme): RowPalette {
+  let palette = palettes.get(theme);
+  if (!palette) palettes.set(theme, (palette = paletteFor(theme)));
+  return palette;
+}
+
+function paletteFor({ dark, colors }: Theme): RowPalette {
   return {
     inkColor: colors.textPrimary,
     doneInkColor: dark ? DONE_TITLE_INK_DARK : DONE_TITLE_INK_LIGHT,

@@ -130,7 +130,7 @@ export function useRowsBridge(props: DayListRowsProps) {
   const { fontScale } = useWindowDimensions();
   const reduceMotion = useReduceMotion();
   const theme = useTheme();
-  const palette = useMemo(() => rowPaletteFor(theme), [theme]);
+  const palette = rowPaletteFor(theme);
   const env = useRowEnv();
 
   const view = useRef<DayListCommands>(null);

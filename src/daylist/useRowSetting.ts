@@ -64,7 +64,7 @@ export function useRowSetting(
 ): RowSetting {
   const { palette, fontScale, dragEnabled, trailingBadge, trailingFill, active } = inputs;
   const marks = useTrailingMarks();
-  const look = useMemo(() => rowLookFor(palette, fontScale), [palette, fontScale]);
+  const look = rowLookFor(palette, fontScale);
   const handles = useHandles(dragEnabled);
   const pulseStyle = useNewRowPulse(active && hasNewRows);
   const toggleStyle = useAnimatedStyle(() => ({ opacity: 1 - (1 - TOGGLE_PRESS_OPACITY) * togglePress.get() }));

@@ -37,7 +37,7 @@ export interface SurfaceHandlers {
   onActivate(parts: TouchedPart[]): void;
   /** A key was held on a part, which stands for a long press. */
   onActivateHeld(parts: TouchedPart[]): void;
-  /** The page scrolled, or its visible part changed its size. */
+  /** The page was laid out, it scrolled, or the view or the visible part changed its size. */
   onScroll(): void;
 }
 

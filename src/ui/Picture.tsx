@@ -10,5 +10,6 @@ export interface PictureProps extends Omit<ImageProps, 'source' | 'src'> {
 
 /** Every picture of the app that is a file. */
 export function Picture({ uri, small, ...props }: PictureProps) {
+  'use no memo';
   return <Image {...props} source={{ uri: loadableAddress(uri, { small }) }} />;
 }
