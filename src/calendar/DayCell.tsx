@@ -44,7 +44,7 @@ interface CalendarDayProps extends DayHost, DayPlace {
   near: boolean;
 }
 
-type DayState = 'today' | 'selected' | 'disabled' | '';
+type DayState = 'today' | 'disabled' | '';
 
 /** A day of the calendar: its number, the dots of its lists, and the choice of it by a tap. */
 export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
@@ -60,8 +60,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
     [dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate],
   );
 
-  let state: DayState = isSelected ? 'selected' : '';
-  if (dayString === todayDate) state = 'today';
+  let state: DayState = dayString === todayDate ? 'today' : '';
   if (currentMonth && monthOfDay(dayString) !== monthOfDate(currentMonth)) state = 'disabled';
   return (
     <Day

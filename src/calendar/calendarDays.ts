@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
 import { createDayDotsSelector, type DayDot } from './dayDotsSelector';
@@ -23,5 +24,6 @@ export function useCalendarDays(days: readonly string[]): { dots: readonly Dots[
     sameDots,
   );
   const selectedDate = useSelector(({ app }: RootState) => (days.includes(app.selectedDate) ? app.selectedDate : null));
-  return { dots, selectedDate };
+  // A turned page goes first.
+  return { dots, selectedDate: useDeferredValue(selectedDate) };
 }

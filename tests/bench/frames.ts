@@ -14,6 +14,8 @@ export interface Frames {
 export async function startBench(): Promise<{ phone: Phone; address: string }> {
   const { address, stop } = await startServer();
   const phone = await startPhone();
+  // Nobody reads a phone's console. Here each line would reach the test with its whole stack, in the middle of a frame.
+  await phone.context.addInitScript(() => Object.assign(console, { log() {}, info() {}, debug() {} }));
   onTestFinished(async () => {
     await phone.close();
     await stop();
