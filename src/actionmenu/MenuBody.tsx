@@ -22,7 +22,7 @@ const IDLE_WAIT_MS = 3000;
 /** True once the app has had a moment to spare since its start. */
 function useIdleOnce(): boolean {
   const [idle, setIdle] = useState(false);
-  useEffect(() => whenStill(() => setIdle(true), IDLE_WAIT_MS), []);
+  useEffect(() => whenStill(() => setIdle(true), { within: IDLE_WAIT_MS }), []);
   return idle;
 }
 

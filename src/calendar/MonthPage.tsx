@@ -52,6 +52,7 @@ interface RowCircleProps {
 /** Each week has a circle of its own: one leaves its week at the right while the next comes in from the left. */
 function RowCircle({ row, travel, position, dotScale, collapseProgress, selectedWeekIndexSV }: RowCircleProps) {
   const still = useReduceMotion();
+  const x = useDerivedValue(() => circleX(position.get(), travel));
   const look = useAnimatedStyle(() => {
     const shown = selectionShownSV.get();
     const isSelectedWeek = !selectedWeekIndexSV || selectedWeekIndexSV.get() === row;
@@ -59,10 +60,7 @@ function RowCircle({ row, travel, position, dotScale, collapseProgress, selected
     return {
       backgroundColor: selectionFill.get(),
       opacity: selectionOpacity(shown) * interpolate(fold, [0, OTHER_WEEKS_GONE], [1, 0], Extrapolation.CLAMP),
-      transform: [
-        { translateX: circleX(position.get(), travel) },
-        { scale: dotScale.get() * selectionScale(shown, still) },
-      ],
+      transform: [{ translateX: x.get() }, { scale: dotScale.get() * selectionScale(shown, still) }],
     };
   });
   const top = WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + row * ROW_HEIGHT_CAL;

@@ -69,11 +69,13 @@ function WeekCircle({ travel, syncNode, dotScale }: WeekCircleProps) {
   const still = useReduceMotion();
   // In another week it waits beside the page.
   const x = useDerivedValue(() => (syncNode ? clamp(circleX(syncNode.get(), travel), -DAY_SIZE, SCREEN_WIDTH) : 0));
+  // An animated style follows every value that it names, so it does not name the pager's.
+  const follows = !!syncNode;
   const look = useAnimatedStyle(() => {
     const shown = selectionShownSV.get();
     return {
       backgroundColor: selectionFill.get(),
-      opacity: syncNode ? selectionOpacity(shown) : 0,
+      opacity: follows ? selectionOpacity(shown) : 0,
       transform: [{ translateX: x.get() }, { scale: dotScale.get() * selectionScale(shown, still) }],
     };
   });

@@ -71,16 +71,7 @@ interface YearCalendarProps {
 function useWarmth(progress: SharedValue<number>, isOpen: boolean): boolean {
   const [isWarm, setWarm] = useState(isOpen);
   if (isOpen && !isWarm) setWarm(true);
-  useEffect(() => {
-    let callOff = () => {};
-    const timer = setTimeout(() => {
-      callOff = whenStill(() => startTransition(() => setWarm(true)));
-    }, YEAR_WARM_UP_MS);
-    return () => {
-      clearTimeout(timer);
-      callOff();
-    };
-  }, []);
+  useEffect(() => whenStill(() => startTransition(() => setWarm(true)), { after: YEAR_WARM_UP_MS }), []);
   useAnimatedReaction(
     () => progress.get() > 0,
     (isSeen, wasSeen) => {

@@ -19,6 +19,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
+import { whenStill } from '../lib/idle';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/metrics';
@@ -179,12 +180,13 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
   });
   useEffect(() => {
     if (!active) return;
-    const timer = setTimeout(() => {
+    const drawMargin = () => {
       hasMargin.current = true;
       startTransition(followScroll);
-    }, REST_MS);
+    };
+    const callOff = whenStill(drawMargin, { after: REST_MS });
     return () => {
-      clearTimeout(timer);
+      callOff();
       hasMargin.current = false;
     };
   }, [active, followScroll]);

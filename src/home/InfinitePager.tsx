@@ -153,14 +153,16 @@ const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {
   const { pageWidthAnim, pageHeightAnim } = page;
   const pageAnim = isNear ? page.pageAnim : distantPosition;
   const focusAnim = useDerivedValue(() => (pageWidthAnim.get() ? index - pageAnim.get() : index - initialIndex));
-  // A page that has slid out of view stays where it is.
-  const reach = interpolator === PAGE_PRESETS.slide ? 1 : pageBuffer + 1;
+  // A page that has slid out of view stays where it is, and its style names nothing that goes on moving.
+  const slides = interpolator === PAGE_PRESETS.slide;
+  const reach = slides ? 1 : pageBuffer + 1;
+  const namedAnim = slides ? distantPosition : pageAnim;
   const placedFocus = useDerivedValue(() => clamp(focusAnim.get(), -reach, reach));
   const place = useAnimatedStyle(() => {
     const far = !pageWidthAnim.get() && index !== initialIndex;
     const placed = interpolator({
       focusAnim: placedFocus,
-      pageAnim,
+      pageAnim: namedAnim,
       pageWidth: far ? unmeasuredSize : pageWidthAnim,
       pageHeight: far ? unmeasuredSize : pageHeightAnim,
       index,

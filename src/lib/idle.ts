@@ -15,12 +15,16 @@ const {
 /** While something moves, no more than the rest of a frame is to spare. */
 const MOVING_MS = 20;
 
-/**
- * Runs what is heavy and not needed yet once nothing moves on the screen, after `withinMs` in any case. Gives back what calls
- * it off.
- */
-export function whenStill(run: () => void, withinMs = Number.POSITIVE_INFINITY): () => void {
-  const endsAt = Date.now() + withinMs;
+interface Wait {
+  /** Milliseconds before it looks at all. */
+  after?: number;
+  /** Milliseconds until it runs in any case. */
+  within?: number;
+}
+
+/** Runs what is heavy and not needed yet once nothing moves on the screen. Gives back what calls it off. */
+export function whenStill(run: () => void, { after = 0, within = Number.POSITIVE_INFINITY }: Wait = {}): () => void {
+  const endsAt = Date.now() + within;
   let handle = 0;
   const look = (spare?: Spare) => {
     if (!spare || spare.timeRemaining() > MOVING_MS || Date.now() >= endsAt) run();
@@ -30,6 +34,9 @@ export function whenStill(run: () => void, withinMs = Number.POSITIVE_INFINITY):
     const left = endsAt - Date.now();
     handle = ask(look, Number.isFinite(left) ? { timeout: Math.max(1, left) } : undefined);
   };
-  wait();
-  return () => forget(handle);
+  const timer = setTimeout(wait, after);
+  return () => {
+    clearTimeout(timer);
+    forget(handle);
+  };
 }

@@ -92,9 +92,8 @@ test('the action sheet opens and follows the finger', async () => {
     return perSecond;
   };
   console.log(`The action sheet, median of ${ROUNDS}, processor slowed ${SLOWED} times`);
-  report('opening', opening);
-  const perSecond = report('dragging', dragging);
+  const slowest = Math.min(report('opening', opening), report('dragging', dragging));
   console.log(`first movement in frame ${median(movements)} after the finger's`);
-  expect(perSecond).toBeGreaterThan(55);
+  expect(slowest).toBeGreaterThan(55);
   expect(median(movements)).toBe(1);
 }, 240_000);
