@@ -65,6 +65,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
   return (
     <Day
       dayString={dayString}
+      language={props.language}
       state={state}
       dots={dots}
       travel={props.travel}
@@ -76,7 +77,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
   );
 });
 
-interface DayProps extends DayPlace {
+interface DayProps extends DayPlace, Pick<DayHost, 'language'> {
   state: DayState;
   dots: DayDot[] | undefined;
   /** Left out for a day that the circle is not near. */
@@ -99,7 +100,7 @@ const Day = memo(function Day({ onPress, ...day }: DayProps) {
       }}
       onPress={pressUnmoved}
       role={state === 'disabled' ? undefined : 'button'}
-      aria-label={formatShortMonthDay(fromMarkingFormat(day.dayString).getTime())}
+      aria-label={formatShortMonthDay(fromMarkingFormat(day.dayString).getTime(), day.language)}
       style={[styles.day, state === 'today' && styles.today]}
     >
       {syncNode || monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />}

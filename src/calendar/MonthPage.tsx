@@ -1,4 +1,5 @@
 import { memo, useDeferredValue, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import Animated, {
   Extrapolation,
@@ -108,6 +109,7 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const { background } = useTheme().colors;
   const firstDayOfTheWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
   const todayDate = useSelector(({ app }: RootState) => app.todayDate);
+  const { language } = useTranslation().i18n;
   const { selectionEpoch, dotScale } = useCirclePop();
 
   const { days, travels } = useMemo(() => {
@@ -151,6 +153,7 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
             travels={travels}
             days={days}
             todayDate={todayDate}
+            language={language}
             infinitePagerRef={infinitePagerRef}
             secondSyncNode={secondSyncNode}
             selectionEpoch={selectionEpoch}

@@ -1,4 +1,5 @@
 import { memo, useEffect, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import Animated, {
   ReduceMotion,
@@ -89,6 +90,7 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
   const firstDayOfTheWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
   const todayDate = useSelector(({ app }: RootState) => app.todayDate);
   const pageIndex = useSelector(({ nonPersistent }: RootState) => nonPersistent.currentPageIndex);
+  const { language } = useTranslation().i18n;
   const { selectionEpoch, dotScale } = useCirclePop();
   const monthFade = useMonthFade(monthOfDate(addMonths(fromMarkingFormat(todayDate), pageIndex)));
 
@@ -113,6 +115,7 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
             key={dayString}
             dayString={dayString}
             todayDate={todayDate}
+            language={language}
             infinitePagerRef={infinitePagerRef}
             secondSyncNode={secondSyncNode}
             selectionEpoch={selectionEpoch}

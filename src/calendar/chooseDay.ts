@@ -13,6 +13,8 @@ import { monthOfDate, monthOfDay } from './monthFade';
 /** What a page of the calendar hands to all of its days. */
 export interface DayHost {
   todayDate: string;
+  /** Of the texts; the days are named in it. */
+  language: string;
   infinitePagerRef: RefObject<Pick<InfinitePagerHandle, 'incrementPage' | 'decrementPage'> | null>;
   /** The day pager's translation. */
   secondSyncNode?: SharedValue<number>;
@@ -22,7 +24,7 @@ export interface DayHost {
   onCalendarPickDate?(day: string): void;
 }
 
-interface Choice extends Omit<DayHost, 'todayDate' | 'secondSyncNode'> {
+interface Choice extends Omit<DayHost, 'todayDate' | 'language' | 'secondSyncNode'> {
   dayString: string;
   /** A date in the page's month: the choice of a day outside it turns the page. */
   currentMonth?: Date;

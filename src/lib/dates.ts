@@ -112,6 +112,7 @@ interface DateNames {
   monthDay: Intl.DateTimeFormat;
 }
 
+const knownNames = new Map<string, DateNames>();
 let names = namesIn('en');
 
 /** The language of day and month names; one that the device cannot write gives its default form. */
@@ -120,6 +121,12 @@ export function setDateLocale(code: string): void {
 }
 
 function namesIn(code: string): DateNames {
+  const known = knownNames.get(code) ?? writeNames(code);
+  knownNames.set(code, known);
+  return known;
+}
+
+function writeNames(code: string): DateNames {
   const locale = readableLocale(code);
   const weekdaysAs = (weekday: 'long' | 'short') => {
     const format = new Intl.DateTimeFormat(locale, { weekday });
@@ -172,6 +179,6 @@ export function getMonthNames(): string[] {
 }
 
 /** The local day of an instant in milliseconds, without the year: "Dec 20", "gruodžio 20 d.". */
-export function formatShortMonthDay(instant: number): string {
-  return names.monthDay.format(instant);
+export function formatShortMonthDay(instant: number, language?: string): string {
+  return (language ? namesIn(language) : names).monthDay.format(instant);
 }
