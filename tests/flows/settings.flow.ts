@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { button, look, openSignedIn, showScreen, signUp, storedFiles } from './accounts';
 import { appShown, atRest, composer, flowServer, openHome, startPhone } from './browser';
+import { openPlan, soon } from './planPage';
 
 const server = flowServer();
 
@@ -44,6 +45,41 @@ test('every switch of the settings changes what it names, and a reload keeps it'
   await page.getByRole('switch', { name: 'Garsai', exact: true }).waitFor();
   const stored = await settings();
   for (const field of Object.values(switches)) expect(!!stored[field], field).toBe(!before[field]);
+});
+
+/** What the home screen says and shows, also to somebody who only hears it. */
+const wordsShown = (page: Page) =>
+  page.evaluate(() => {
+    const words = [...document.querySelectorAll('#app *')].flatMap((element) => {
+      const { top, bottom, left, right } = element.getBoundingClientRect();
+      const isSeen = right > 0 && left < innerWidth && bottom > 0 && top < innerHeight && element.checkVisibility();
+      if (!isSeen) return [];
+      const own = [...element.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE);
+      return [element.getAttribute('aria-label'), ...own.map(({ nodeValue }) => nodeValue)];
+    });
+    return words.filter(Boolean).sort();
+  });
+
+test('the home screen speaks another language at once, in every word', async () => {
+  const { page } = await openPlan(server.address, [{ text: 'Pay the rent' }]);
+  await atRest(page);
+  const english = await wordsShown(page);
+  await showScreen(page, 'Settings');
+  await button(page, /^Language/).tap();
+  await page.getByRole('radio', { name: 'Lietuvių' }).tap();
+  for (const name of ['Kalba', 'Nustatymai']) {
+    await atRest(page);
+    await page.goBack({ waitUntil: 'commit' });
+    await page.getByRole('heading', { name }).waitFor({ state: 'detached' });
+  }
+  await atRest(page);
+  const changed = await wordsShown(page);
+  expect(changed).not.toEqual(english);
+
+  await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
+  await page.reload();
+  await appShown(page);
+  await soon(() => wordsShown(page)).toEqual(changed);
 });
 
 test('lists are added, renamed and reordered by finger and by key, and a reload keeps it', async () => {
