@@ -1,4 +1,4 @@
-import { Component, type ReactNode, useEffect, useMemo, useReducer, useState } from 'react';
+import { Component, type ReactNode, useDeferredValue, useEffect, useMemo, useReducer, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
@@ -54,6 +54,8 @@ export function MenuBody({ seat, bottomInset }: { seat: number; bottomInset: num
   useBackOut(menu, open);
 
   const tiles = useMenuTiles(menu);
+  // Nobody sees the closed sheet in the app's first picture.
+  const hasGrid = useDeferredValue(true, open);
   const isIdle = useIdleOnce();
   const showsReminder = useSelector((state: RootState) => {
     const item = state.nonPersistent.tempTask;
@@ -73,7 +75,9 @@ export function MenuBody({ seat, bottomInset }: { seat: number; bottomInset: num
       <Animated.View style={[styles.grid, gridStyle]} aria-hidden={!open || (!!pushed && !isLeaving)}>
         {/* A sheet that moves with the keyboard never changes its face on the way. */}
         <Still held={!open && sheetBodyHeld()}>
-          <MenuGrid {...look} seat={seat} tiles={tiles} reminder={showsReminder ? { date, isSet } : null} />
+          {hasGrid && (
+            <MenuGrid {...look} seat={seat} tiles={tiles} reminder={showsReminder ? { date, isSet } : null} />
+          )}
         </Still>
       </Animated.View>
       {pushed && (

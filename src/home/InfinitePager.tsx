@@ -4,6 +4,7 @@ import {
   type Ref,
   type RefObject,
   startTransition,
+  useDeferredValue,
   useEffect,
   useImperativeHandle,
   useReducer,
@@ -225,8 +226,10 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   const around = (index: number) => {
     for (let page = index - pageBuffer; page <= index + pageBuffer; page++) mountedPages.add(page);
   };
-  if (!mountedPages.size) around(initialIndex);
-  around(settledIndex);
+  // The first picture waits for the page in view alone; those beside it follow at once.
+  const hasNeighbours = useDeferredValue(true, false);
+  mountedPages.add(initialIndex);
+  if (hasNeighbours) around(settledIndex);
   mountedPages.add(curIndex);
 
   const latest = useRef(props);
