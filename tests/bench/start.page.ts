@@ -7,13 +7,21 @@ const RUNS = 5;
 
 test('a start waits for nothing, and 20,000 tasks hardly delay it', async () => {
   const { phone, address } = await startBench();
+  // The page notes its first picture with a text field itself: who waits from outside looks only every 100 to 500 ms.
+  await phone.context.addInitScript(() => {
+    new MutationObserver((_changes, observer) => {
+      if (!document.querySelector('#app textarea, #app [contenteditable]')) return;
+      observer.disconnect();
+      requestAnimationFrame(() => setTimeout(() => Object.assign(globalThis, { fieldDrawnAt: performance.now() })));
+    }).observe(document, { childList: true, subtree: true });
+  });
   const page = await phone.open(`${address}/?test`);
   const timeStart = async () => {
     const times: number[] = [];
     for (let run = 0; run < RUNS; run++) {
       await page.reload();
-      await page.getByRole('textbox').last().waitFor();
-      times.push(await page.evaluate(() => performance.now()));
+      const drawnAt = await page.waitForFunction(() => (globalThis as any).fieldDrawnAt);
+      times.push(await drawnAt.jsonValue());
     }
     return times.sort((a, b) => a - b)[Math.floor(RUNS / 2)];
   };
