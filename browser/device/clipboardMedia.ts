@@ -43,7 +43,7 @@ export async function readClipboardMedia(dir: string): Promise<string> {
   const copies = files.map(async (file) => {
     const { name: originalName, content } = file;
     const path = `${dir}/${crypto.randomUUID()}${extensionOf(file)}`;
-    await storeFile(path, content.stream());
+    await storeFile(path, content);
     return { path, mimeType: content.type || null, originalName, sizeBytes: content.size };
   });
   return JSON.stringify(await Promise.all(copies));

@@ -51,14 +51,28 @@ async function moveTo(path: string, file: MovableFile): Promise<void> {
   await file.move(await folderAt(names.slice(0, -1)), names.at(-1)!);
 }
 
+/** The browser copies a blob by itself; a stream's bytes all pass through the page, which a photo's hold up. */
+async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
+  const writable = await file.createWritable();
+  if (!(content instanceof Blob)) return content.pipeTo(writable);
+  try {
+    await writable.write(content);
+    await writable.close();
+  } catch (error) {
+    // Until then the unfinished file cannot be removed.
+    await writable.abort();
+    throw error;
+  }
+}
+
 /** Under its path the file is whole or absent, also when the page ends halfway. */
-export async function storeFile(path: string, content: ReadableStream<Uint8Array>): Promise<void> {
+export async function storeFile(path: string, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
   unfinished ??= emptyUnfinishedFolder();
   const folder = await unfinished;
   const name = crypto.randomUUID();
   const file = (await folder.getFileHandle(name, { create: true })) as MovableFile;
   try {
-    await content.pipeTo(await file.createWritable());
+    await write(file, content);
     await moveTo(path, file);
   } catch (error) {
     await folder.removeEntry(name);
@@ -88,7 +102,7 @@ async function succeeds(what: string, work: () => Promise<void>): Promise<boolea
 async function download(url: string, path: string, token: string): Promise<void> {
   const response = await fetch(url, token ? { headers: { Authorization: `Bearer ${token}` } } : {});
   if (!response.ok) throw new Error(`Status ${response.status}`);
-  await storeFile(path, response.body ?? new Blob().stream());
+  await storeFile(path, response.body ?? new Blob());
 }
 
 // Not imported: a module shared with the page would make the service worker's script two files, and it must be one.
@@ -140,7 +154,7 @@ export const fileCalls: Pick<
     }
   },
   fsMoveFile: (from, to) => succeeds('moving a file', async () => moveTo(to, await fileAt(from))),
-  fsCopyFile: (from, to) => succeeds('copying a file', async () => storeFile(to, (await readFile(from)).stream())),
+  fsCopyFile: (from, to) => succeeds('copying a file', async () => storeFile(to, await readFile(from))),
   fsDeleteFile: async (path) => {
     await whenRowsStored();
     try {
@@ -152,6 +166,6 @@ export const fileCalls: Pick<
       if (!isMissing(error)) console.warn('[device] deleting a file failed', error);
     }
   },
-  fsWriteFile: (path, text) => succeeds('writing a file', () => storeFile(path, new Blob([text]).stream())),
+  fsWriteFile: (path, text) => succeeds('writing a file', () => storeFile(path, new Blob([text]))),
   fsDownloadFile: (url, path, token) => succeeds('a download', () => download(url, path, token)),
 };

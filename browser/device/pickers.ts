@@ -27,7 +27,7 @@ async function copyToCaches(file: File, name: string): Promise<string> {
   const path = `${CACHES}/${name}`;
   cachesReady ??= emptyCaches();
   await cachesReady;
-  await storeFile(path, file.stream());
+  await storeFile(path, file);
   return `file://${path}`;
 }
 

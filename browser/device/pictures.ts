@@ -68,7 +68,7 @@ async function take(number: number, asked: Promise<{ width: number; height: numb
     crop: (edges) => draw(edges, edges.right - edges.left, edges.bottom - edges.top),
     save: async (fileUri, quality) => {
       const jpeg = await ask<Blob>({ do: 'encode', from: number, quality });
-      await storeFile(fileUri.replace(/^file:\/\//, ''), jpeg.stream());
+      await storeFile(fileUri.replace(/^file:\/\//, ''), jpeg);
     },
     release: () => {
       heldCount--;

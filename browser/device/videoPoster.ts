@@ -46,7 +46,7 @@ export async function videoPoster(path: string, poster: string, edge: number): P
     if (video.duration === Number.POSITIVE_INFINITY) await seek(video, FAR_SECONDS);
     const { videoWidth: width, videoHeight: height, duration } = video;
     await seek(video, Math.min(POSTER_SECONDS, duration / 2));
-    await storeFile(poster, (await drawPoster(video, edge)).stream());
+    await storeFile(poster, await drawPoster(video, edge));
     return JSON.stringify({ width, height, durationMs: Math.round(duration * 1000) });
   } finally {
     video.removeAttribute('src');

@@ -17,6 +17,6 @@ export async function newTake(extension: 'jpg' | 'mp4'): Promise<string> {
 
 export async function storeTake(content: Blob, extension: 'jpg' | 'mp4'): Promise<string> {
   const path = await newTake(extension);
-  await storeFile(path, content.stream());
+  await storeFile(path, content);
   return path;
 }
