@@ -135,7 +135,8 @@ test('a row leads to a task that is still on its way', async () => {
 test('weeks are read by scrolling, a day opens on the home screen, and no network shows what is here', async () => {
   const { page, jonas } = await openShared();
   const entries = Array.from({ length: 140 }, (_, index) => {
-    const at = new Date(Date.now() - (index + 1) * 3_600_000).toISOString();
+    // Few of them are of today, whatever the time is: yesterday stands in view.
+    const at = new Date(Date.now() - (index + 1) * 4 * 3_600_000).toISOString();
     const data = { taskId: randomUUID(), time: at, at, text: `Reminder ${index}` };
     return { type: 'reminder_rang', dedupeKey: `reminder:${index}`, title: `Reminder ${index}`, body: '', data };
   });
