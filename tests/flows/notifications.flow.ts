@@ -56,12 +56,7 @@ async function openShared() {
   return { page, ona, jonas, listId, assign };
 }
 
-/** With all that comes late on a busy machine: a row that still moves away loses its tap. */
-const openFeed = async (page: Page) => {
-  await showScreen(page, 'Notifications');
-  await heading(page, 'Notifications').waitFor();
-  await atRest(page, 500);
-};
+const openFeed = (page: Page) => showScreen(page, 'Notifications');
 const row = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 const heading = (page: Page, name: string) => page.getByRole('heading', { name });
 const close = (page: Page) => page.getByRole('button', { name: 'Close' }).last().tap();
@@ -192,6 +187,8 @@ test('the phone itself tells of its days and of what rang', async () => {
   await openFeed(page);
   await row(page, 'Today, 1 task · 1 carried over').waitFor();
   await row(page, 'Yesterday, 1 carried on').waitFor();
+  // A row that still moves away on a busy machine loses its tap.
+  await atRest(page, 500);
   await row(page, 'Call Ona, Reminder, 10:05').tap();
   await onHome(page, page.getByRole('listitem', { name: 'Call Ona' }));
 });
