@@ -157,8 +157,10 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
       );
     },
     // By a distance: a scroll view has put a method of its own in the place of the element's `scrollTo`.
-    scrollTo: (offset, animated) =>
-      scroller?.scrollBy({ top: offset - scroller.scrollTop, behavior: animated ? 'smooth' : 'instant' }),
+    scrollTo: (offset, animated) => {
+      const found = findScroller();
+      found?.scrollBy({ top: offset - found.scrollTop, behavior: animated ? 'smooth' : 'instant' });
+    },
     holdTouch: () => {
       if (pointer === null) return;
       isHeld = true;

@@ -228,7 +228,6 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   };
   // The first picture waits for the page in view alone; those beside it follow at once.
   const hasNeighbours = useDeferredValue(true, false);
-  mountedPages.add(initialIndex);
   if (hasNeighbours) around(settledIndex);
   mountedPages.add(curIndex);
 
