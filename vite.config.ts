@@ -49,7 +49,7 @@ const preloadApp: Plugin = {
     handler(_html, { bundle = {} }) {
       const files = new Set<string>();
       for (const part of Object.values(bundle)) {
-        if (part.type !== 'chunk' || !/\/(startPage|SQLiteGate)\.tsx?$/.test(part.facadeModuleId ?? '')) continue;
+        if (part.type !== 'chunk' || !/\/(startPage|startApp)\.ts$/.test(part.facadeModuleId ?? '')) continue;
         for (const file of [part.fileName, ...part.imports]) files.add(file);
       }
       return [...files].map((file) => ({
@@ -112,6 +112,26 @@ const measuredTogether: Plugin = {
   },
 };
 
+/** The styles of a screen turn into the page's own at its first drawing, not all of them at every start. */
+const stylesWhenDrawn: Plugin = {
+  name: 'tolvo-styles-when-drawn',
+  transform: {
+    filter: { id: /react-native-web\/dist\/exports\/StyleSheet\/index\.js/ },
+    handler(code) {
+      const steps = {
+        'compiledStyles = compileAndInsertAtomic(styleObj)': 'compiledStyles = null',
+        'var compiledStyle = staticStyleMap.get(style);': `$&
+      if (compiledStyle === null) staticStyleMap.set(style, compiledStyle = compileAndInsertAtomic(style));`,
+      };
+      for (const [step, later] of Object.entries(steps)) {
+        if (!code.includes(step)) this.error('React Native for the web makes its styles in another way now');
+        code = code.replace(step, later);
+      }
+      return { code, map: null };
+    },
+  },
+};
+
 /** Tells the page of every animated style that was written, so that it can draw what moves as layers. */
 const movingLayers: Plugin = {
   name: 'tolvo-moving-layers',
@@ -155,12 +175,19 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
   cacheDir: at('node_modules/.vite'),
   plugins: [
     react({
-      babel: { plugins: [['babel-plugin-react-compiler', drawsOnlyChanges], 'react-native-worklets/plugin'] },
+      babel: {
+        plugins: [
+          ['babel-plugin-react-compiler', drawsOnlyChanges],
+          // Elsewhere worklets take their source along, as text, to another runtime. A page has one.
+          ['react-native-worklets/plugin', { omitNativeOnlyData: true }],
+        ],
+      },
     }),
     linksFromDevice,
     plainTouchPlaces,
     movingLayers,
     measuredTogether,
+    stylesWhenDrawn,
     promptPinches,
     preloadApp,
     listAppFiles(),
@@ -181,7 +208,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     exclude: ['@sqlite.org/sqlite-wasm'],
     rolldownOptions: {
       resolve: { extensions },
-      plugins: [linksFromDevice, plainTouchPlaces, promptPinches, movingLayers, measuredTogether],
+      plugins: [linksFromDevice, plainTouchPlaces, promptPinches, movingLayers, measuredTogether, stylesWhenDrawn],
     },
   },
   build: isSsrBuild

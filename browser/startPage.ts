@@ -1,15 +1,9 @@
-import { AppRegistry } from 'react-native';
-import { provideDevice } from '../src/platform/device';
 import { startAppWorker } from './appWorker';
 import { claimDatabase, onTakeOverRequest, takeDatabaseOver } from './database/ownership';
 import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
-import { deleteFilesAfter } from './device/files';
-import { createPageDevice } from './device/pageDevice';
-import { launchScreen, showLaunchMessage } from './launchScreen';
+import { showLaunchMessage } from './launchScreen';
 import { pageTexts } from './pageTexts';
-import { followChosenTheme } from './pageTheme';
-import { installTestHooks } from './testHooks';
 
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
 async function loadFonts(): Promise<void> {
@@ -46,7 +40,7 @@ function showStorageRefusal(reason: unknown): void {
   document.body.append(notice);
 }
 
-async function openDatabase() {
+async function openStore(): Promise<PageStore> {
   await ownDatabase();
   const opening = PageStore.open(showStorageRefusal);
   onTakeOverRequest(async () => {
@@ -55,27 +49,23 @@ async function openDatabase() {
     dispatchEvent(new Event('pagehide'));
     await store.close();
   });
-  const store = await opening;
-  deleteFilesAfter(() => store.settled());
-  if (new URLSearchParams(location.search).has('test')) installTestHooks(store);
-  return createPageSqlite(store);
+  return opening;
 }
 
 export async function startPage(): Promise<void> {
   try {
     // Elsewhere browsers offer neither locks nor private files.
     if (!isSecureContext) throw new Error(pageTexts.insecure);
-    const [sqlite] = await Promise.all([openDatabase(), startAppWorker(), loadFonts()]);
-    provideDevice(createPageDevice(sqlite, launchScreen));
-    Object.assign(globalThis, { __tolvoLogicStartMs: performance.now() });
-    // Only now: the app's modules may ask for the device while they load.
-    const [{ default: SQLiteGate }, { onStoreReady }] = await Promise.all([
-      import('../src/app/SQLiteGate'),
-      import('../src/app/launch'),
+    const opening = openStore();
+    // The app's code gets ready while the browser reads the database.
+    const [store, sqlite, { startApp }] = await Promise.all([
+      opening,
+      createPageSqlite(opening),
+      import('./startApp'),
+      startAppWorker(),
+      loadFonts(),
     ]);
-    onStoreReady(followChosenTheme);
-    AppRegistry.registerComponent('tolvo', () => SQLiteGate);
-    AppRegistry.runApplication('tolvo', { rootTag: document.getElementById('app') as never });
+    startApp(store, sqlite);
     // Asked without a dialog; a browser short of space then spares what is stored here.
     void navigator.storage.persist();
   } catch (error) {

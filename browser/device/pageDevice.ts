@@ -71,7 +71,7 @@ const alarms: NativeTolvoAlarms = {
   openExactAlarmSettings: () => {},
 };
 
-/** The device that a page makes of the browser. To be made once, before any of the app's own code runs. */
+/** The device that a page makes of the browser. To be made once, before the app starts; its modules only load earlier. */
 export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScreen): Device {
   const back = createBackButton();
   const alerts = createAlerts(back);

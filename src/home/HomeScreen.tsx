@@ -41,6 +41,7 @@ import { PINCHED } from '../ui/moving';
 import { PortalHost } from '../ui/portal';
 import { composerHeightSV, notesViewSV, restingGapSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
+import { Unhurried } from '../ui/Unhurried';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { EditingScrim } from './EditingScrim';
 import { dismissSession } from './endHomeSession';
@@ -243,8 +244,10 @@ export function HomeScreen() {
         >
           <MonthHeader handle={calendarHeaderRef} daySyncNode={daySyncNode} />
         </UnderSession>
-        <MonthPickHint progress={hintProgress} topInset={insets.top} daySyncNode={daySyncNode} />
-        <ListReorderOverlay topInset={insets.top} />
+        <Unhurried>
+          <MonthPickHint progress={hintProgress} topInset={insets.top} daySyncNode={daySyncNode} />
+          <ListReorderOverlay topInset={insets.top} />
+        </Unhurried>
 
         <GestureDetector gesture={calendarGesture} touchAction="none">
           <UnderSession
@@ -338,7 +341,9 @@ export function HomeScreen() {
             pageWrapperStyle={styles.fills}
           />
           <ComposerAttachmentStrip tapGesture={gestures.tapGesture} onDismissTap={dismissSession} />
-          <FilterFootprint />
+          <Unhurried>
+            <FilterFootprint />
+          </Unhurried>
           <InitialSyncOverlay />
           <SelectionColorDriver />
           <NotesViewDriver />

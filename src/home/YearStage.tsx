@@ -5,6 +5,7 @@ import Animated, { type AnimatedStyle } from 'react-native-reanimated';
 import { YearCalendar } from '../calendar/YearCalendar';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { MOVING } from '../ui/moving';
+import { Unhurried } from '../ui/Unhurried';
 import { useShownMonth } from './useShownMonth';
 
 type YearProps = Omit<ComponentProps<typeof YearCalendar>, 'currentPageMonth'>;
@@ -28,7 +29,9 @@ export function YearStage({ gesture, style, years, children }: YearStageProps) {
     <GestureDetector gesture={gesture} touchAction="pan-y">
       <Animated.View {...MOVING} style={[styles.stage, style]}>
         {children}
-        <HomeYears {...years} />
+        <Unhurried>
+          <HomeYears {...years} />
+        </Unhurried>
       </Animated.View>
     </GestureDetector>
   );

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { fillDays, SLOWED, slowDown, startBench } from './frames';
 
 const START_MS = 500;
+const SLOWED_START_MS = 1300;
 const LIMIT_MS = 700;
 const RUNS = 5;
-const REST_MS = 2000;
+const REST_MS = 3000;
 
 test('a start waits for nothing, and 20,000 tasks hardly delay it', async () => {
   const { phone, address } = await startBench();
@@ -21,21 +22,24 @@ test('a start waits for nothing, and 20,000 tasks hardly delay it', async () => 
     const times: number[] = [];
     for (let run = 0; run < RUNS; run++) {
       await page.reload();
-      const drawnAt = await page.waitForFunction(() => (globalThis as any).fieldDrawnAt);
-      times.push(await drawnAt.jsonValue());
-      // Nobody ends the app in its first second; the browser needs it to keep the compiled code for the next start.
+      // Nobody ends the app in its first seconds; the browser needs them to keep the compiled code for the next start. And
+      // who asks sooner lets the page run a script of his own in the middle of its start.
       await page.waitForTimeout(REST_MS);
+      times.push(await page.evaluate(() => (globalThis as any).fieldDrawnAt));
     }
     return times.sort((a, b) => a - b)[Math.floor(RUNS / 2)];
   };
-  await fillDays(page, 400, 50);
-  const full = await timeStart();
+  // First the new phone: its database does not hold the room of 20,000 deleted tasks.
   await fillDays(page, 1, 0);
   const empty = await timeStart();
-  await slowDown(phone, page);
+  const session = await slowDown(phone, page);
   const slowed = await timeStart();
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await fillDays(page, 400, 50);
+  const full = await timeStart();
   console.log(`start with the processor slowed ${SLOWED} times: ${slowed.toFixed(0)} ms`);
   console.log(`start with 20,000 tasks: ${full.toFixed(0)} ms, with none ${empty.toFixed(0)} ms`);
   expect(empty).toBeLessThan(START_MS);
+  expect(slowed).toBeLessThan(SLOWED_START_MS);
   expect(full - empty).toBeLessThan(LIMIT_MS);
 }, 120_000);
