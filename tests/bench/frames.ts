@@ -25,6 +25,8 @@ export async function startBench(): Promise<{ phone: Phone; address: string }> {
 
 export async function slowDown(phone: Phone, page: Page): Promise<CDPSession> {
   const session = await phone.context.newCDPSession(page);
+  // A phone does not clear away what earlier starts have left while its user turns pages.
+  await session.send('HeapProfiler.collectGarbage');
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
   return session;
 }

@@ -15,48 +15,55 @@ const report = (what: string, { perSecond, longestMs }: Frames) =>
     `${what}, processor slowed ${SLOWED} times: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms`,
   );
 
-/** Each run begins with a fresh start of the app. */
-async function medianRun(phone: Phone, page: Page, work: (session: CDPSession) => Promise<void>): Promise<Frames> {
-  const runs: Frames[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    await page.reload();
-    await appShown(page);
-    await page.waitForTimeout(1500);
-    const session = await slowDown(phone, page);
-    runs.push(await countFrames(page, () => work(session)));
-  }
-  await page.close();
-  return runs.sort((a, b) => a.perSecond - b.perSecond)[1];
+interface Paging {
+  phone: Phone;
+  page: Page;
+  turn(page: Page, session: CDPSession): Promise<void>;
 }
 
-let bare: Frames | null = null;
+/** Each run begins with a fresh start of the app. */
+async function run({ phone, page, turn }: Paging): Promise<Frames> {
+  await page.bringToFront();
+  await page.reload();
+  await appShown(page);
+  await page.waitForTimeout(1500);
+  const session = await slowDown(phone, page);
+  return countFrames(page, () => turn(page, session));
+}
 
-test.each([
-  ['empty days', 0],
-  ['50 tasks a day', 50],
-])(
-  'paging through 30 days: %s',
-  async (name, perDay) => {
-    const { phone, address } = await startBench();
-    const page = await phone.open(`${address}/?test`);
-    await fillDays(page, DAYS, perDay);
-    const median = await medianRun(phone, page, async (session) => {
-      for (let day = 0; day < DAYS; day++) {
-        await swipe(session, [330, 650], [90, 650]);
-        await page.waitForTimeout(250);
-      }
-    });
-    report(name, median);
-    if (bare) {
-      expect(median.perSecond).toBeGreaterThan(KEPT * bare.perSecond);
-      return;
-    }
-    bare = median;
-    expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
-    expect(Math.round(median.longestMs)).toBeLessThanOrEqual(LONGEST_MS);
-  },
-  180_000,
-);
+const middleOf = (runs: Frames[]) => runs.toSorted((a, b) => a.perSecond - b.perSecond)[1];
+
+async function turnDays(page: Page, session: CDPSession): Promise<void> {
+  for (let day = 0; day < DAYS; day++) {
+    await swipe(session, [330, 650], [90, 650]);
+    await page.waitForTimeout(250);
+  }
+}
+
+async function filledDays(perDay: number): Promise<Paging> {
+  const { phone, address } = await startBench();
+  const page = await phone.open(`${address}/?test`);
+  await fillDays(page, DAYS, perDay);
+  return { phone, page, turn: turnDays };
+}
+
+test('paging through 30 days, empty and with 50 tasks each', async () => {
+  const bare = await filledDays(0);
+  const full = await filledDays(50);
+  const bareRuns: Frames[] = [];
+  const fullRuns: Frames[] = [];
+  // By turns, so that a machine that slows down for a while slows both.
+  for (let round = 0; round < RUNS; round++) {
+    bareRuns.push(await run(bare));
+    fullRuns.push(await run(full));
+  }
+  const median = middleOf(bareRuns);
+  report('empty days', median);
+  report('50 tasks a day', middleOf(fullRuns));
+  expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+  expect(Math.round(median.longestMs)).toBeLessThanOrEqual(LONGEST_MS);
+  expect(middleOf(fullRuns).perSecond).toBeGreaterThan(KEPT * median.perSecond);
+}, 300_000);
 
 test('paging months with 60 tasks a day', async () => {
   const { phone, address } = await startBench();
@@ -67,13 +74,16 @@ test('paging months with 60 tasks a day', async () => {
     getDb().runSync('UPDATE settings SET calendarCollapsed = 0');
     await stored();
   });
-  const median = await medianRun(phone, page, async (session) => {
+  const turn = async (_page: Page, session: CDPSession) => {
     for (let month = 0; month < 10; month++) {
       const [from, to] = month % 4 < 2 ? [330, 90] : [90, 330];
       await swipe(session, [from, 200], [to, 200]);
       await page.waitForTimeout(450);
     }
-  });
+  };
+  const runs: Frames[] = [];
+  for (let round = 0; round < RUNS; round++) runs.push(await run({ phone, page, turn }));
+  const median = middleOf(runs);
   report('months with 60 tasks a day', median);
   expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
 }, 120_000);

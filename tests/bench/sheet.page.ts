@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { atRest, openHome } from '../flows/browser';
 import { countFrames, type Frames, fillDays, SLOWED, slowDown, startBench, swipe } from './frames';
 
-const ROUNDS = 3;
+const ROUNDS = 5;
 const TASKS = 50;
 const SETTLE_MS = 500;
 
@@ -63,9 +63,12 @@ test('the action sheet opens and follows the finger', async () => {
   const dragging: Frames[] = [];
   const movements: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
+    // Looking for the button by its name costs the page a few frames, which no finger does.
+    const button = (await more.boundingBox())!;
+    const middle: [number, number] = [button.x + button.width / 2, button.y + button.height / 2];
     opening.push(
       await countFrames(page, async () => {
-        await more.tap();
+        await swipe(finger, middle, middle, 1);
         await pause();
       }),
     );
