@@ -40,7 +40,7 @@ function listAppFiles(): Plugin {
   };
 }
 
-/** The app's code waits for the database, which takes a while to open: the browser fetches and compiles it meanwhile. */
+/** The browser fetches the app's code with the page, before the first script asks for it. */
 const preloadApp: Plugin = {
   name: 'tolvo-preload-app',
   apply: 'build',
@@ -78,6 +78,15 @@ const linksFromDevice: Plugin = {
   },
 };
 
+/** Puts other steps into the code of a package. One that has changed them by an update fails the build. */
+function rewrite(code: string, steps: Record<string, string>) {
+  for (const [step, other] of Object.entries(steps)) {
+    if (!code.includes(step)) throw new Error(`The package does this in another way now: ${step}`);
+    code = code.replace(step, other);
+  }
+  return { code, map: null };
+}
+
 /**
  * For every pointer event the gesture package asks for computed styles, which makes the browser settle all styles first:
  * of all elements above, to undo rotations, and of its own wrappers. Nothing here is rotated where a finger moves, and the
@@ -88,15 +97,10 @@ const plainTouchPlaces: Plugin = {
   transform: {
     filter: { id: /react-native-gesture-handler\/lib\/module\/web\/utils\.js/ },
     handler(code) {
-      const readings = {
+      return rewrite(code, {
         'getViewLinearTransform(transformedView)': 'null',
         "|| getComputedStyle(view).display === 'contents'": '',
-      };
-      for (const [reading, plain] of Object.entries(readings)) {
-        if (!code.includes(reading)) this.error('The gesture package reads styles in another way now');
-        code = code.replace(reading, plain);
-      }
-      return { code, map: null };
+      });
     },
   },
 };
@@ -118,16 +122,11 @@ const stylesWhenDrawn: Plugin = {
   transform: {
     filter: { id: /react-native-web\/dist\/exports\/StyleSheet\/index\.js/ },
     handler(code) {
-      const steps = {
+      return rewrite(code, {
         'compiledStyles = compileAndInsertAtomic(styleObj)': 'compiledStyles = null',
         'var compiledStyle = staticStyleMap.get(style);': `$&
       if (compiledStyle === null) staticStyleMap.set(style, compiledStyle = compileAndInsertAtomic(style));`,
-      };
-      for (const [step, later] of Object.entries(steps)) {
-        if (!code.includes(step)) this.error('React Native for the web makes its styles in another way now');
-        code = code.replace(step, later);
-      }
-      return { code, map: null };
+      });
     },
   },
 };
@@ -139,12 +138,9 @@ const movingLayers: Plugin = {
     filter: { id: /react-native-reanimated\/lib\/module\/ReanimatedModule\/js-reanimated\/index\.js/ },
     handler(code) {
       const write = 'for (const key in domStyle) {';
-      if (!code.includes(write)) this.error('The animation package writes styles in another way now');
-      const noted = code.replace(write, `if (!isAnimatedProps) noteMotion(component, domStyle);\n  ${write}`);
-      return {
-        code: `import { noteMotion } from ${JSON.stringify(at('browser/movingLayers.ts'))};\n${noted}`,
-        map: null,
-      };
+      return rewrite(`import { noteMotion } from ${JSON.stringify(at('browser/movingLayers.ts'))};\n${code}`, {
+        [write]: `if (!isAnimatedProps) noteMotion(component, domStyle);\n  ${write}`,
+      });
     },
   },
 };
@@ -160,8 +156,7 @@ const promptPinches: Plugin = {
       const [slop, prompt] = id.includes('Detector')
         ? ['this.spanSlop = DEFAULT_TOUCH_SLOP * 2', 'this.spanSlop = 8']
         : ['spanSlop = DEFAULT_TOUCH_SLOP', 'spanSlop = 0'];
-      if (!code.includes(slop)) this.error('The gesture package begins pinches in another way now');
-      return { code: code.replace(slop, prompt), map: null };
+      return rewrite(code, { [slop]: prompt });
     },
   },
 };

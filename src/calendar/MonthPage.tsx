@@ -124,12 +124,9 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const end = travels[5].inputValues[0];
   const start = travels[0].inputValues[8];
   const position = useDerivedValue(() => clamp(secondSyncNode?.get() ?? start, end, start));
-  // Today's month is there at once unless the week strip lies over it, and so is one that the app turns to. The days of
-  // others are drawn between two frames, so that no swipe waits for them.
-  const [isAwaited] = useState(
-    () =>
-      (index === 0 && !collapseProgress?.get()) || (index !== 0 && index === getState().nonPersistent.currentPageIndex),
-  );
+  // Today's month is there at once, and so is one that the app turns to. The days of others are drawn between two frames,
+  // so that no swipe waits for them.
+  const [isAwaited] = useState(() => index === 0 || index === getState().nonPersistent.currentPageIndex);
   const hasGrid = useDeferredValue(true, isAwaited);
   const fold = useAnimatedStyle(() => ({
     transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * ROW_HEIGHT_CAL }],

@@ -18,33 +18,31 @@ const report = (what: string, { perSecond, longestMs }: Frames) =>
 interface Paging {
   phone: Phone;
   page: Page;
-  turn(page: Page, session: CDPSession): Promise<void>;
+  turn(session: CDPSession): Promise<void>;
 }
 
 /** Each run begins with a fresh start of the app. */
 async function run({ phone, page, turn }: Paging): Promise<Frames> {
-  await page.bringToFront();
   await page.reload();
   await appShown(page);
   await page.waitForTimeout(1500);
   const session = await slowDown(phone, page);
-  return countFrames(page, () => turn(page, session));
+  return countFrames(page, () => turn(session));
 }
 
 const middleOf = (runs: Frames[]) => runs.toSorted((a, b) => a.perSecond - b.perSecond)[1];
-
-async function turnDays(page: Page, session: CDPSession): Promise<void> {
-  for (let day = 0; day < DAYS; day++) {
-    await swipe(session, [330, 650], [90, 650]);
-    await page.waitForTimeout(250);
-  }
-}
 
 async function filledDays(perDay: number): Promise<Paging> {
   const { phone, address } = await startBench();
   const page = await phone.open(`${address}/?test`);
   await fillDays(page, DAYS, perDay);
-  return { phone, page, turn: turnDays };
+  const turn = async (session: CDPSession) => {
+    for (let day = 0; day < DAYS; day++) {
+      await swipe(session, [330, 650], [90, 650]);
+      await page.waitForTimeout(250);
+    }
+  };
+  return { phone, page, turn };
 }
 
 test('paging through 30 days, empty and with 50 tasks each', async () => {
@@ -74,7 +72,7 @@ test('paging months with 60 tasks a day', async () => {
     getDb().runSync('UPDATE settings SET calendarCollapsed = 0');
     await stored();
   });
-  const turn = async (_page: Page, session: CDPSession) => {
+  const turn = async (session: CDPSession) => {
     for (let month = 0; month < 10; month++) {
       const [from, to] = month % 4 < 2 ? [330, 90] : [90, 330];
       await swipe(session, [from, 200], [to, 200]);
