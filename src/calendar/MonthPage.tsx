@@ -5,9 +5,11 @@ import Animated, {
   Extrapolation,
   interpolate,
   type SharedValue,
+  useAnimatedReaction,
   useAnimatedStyle,
   useDerivedValue,
 } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
 import type { PageProps } from '../home/InfinitePager';
 import { daysBetween, fromMarkingFormat, monthPageDays, toMarkingFormat } from '../lib/dates';
@@ -103,6 +105,17 @@ const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: Gri
   ));
 });
 
+/** Stands in for days that are still to be drawn, and hurries them when the week strip begins to leave them open. */
+function DaysToCome({ collapseProgress, onOpen }: { collapseProgress?: SharedValue<number>; onOpen(): void }) {
+  useAnimatedReaction(
+    () => (collapseProgress?.get() ?? 1) < 1,
+    (opens, before) => {
+      if (opens && before === false) scheduleOnRN(onOpen);
+    },
+  );
+  return null;
+}
+
 /** One month of the calendar. While the calendar folds, the page moves up to the selected day's week. */
 export const Calendar = memo(function Calendar(props: CalendarProps) {
   const { index, infinitePagerRef, secondSyncNode, collapseProgress, selectedWeekIndexSV, onCalendarPickDate } = props;
@@ -124,10 +137,12 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const end = travels[5].inputValues[0];
   const start = travels[0].inputValues[8];
   const position = useDerivedValue(() => clamp(secondSyncNode?.get() ?? start, end, start));
-  // Today's month is there at once, and so is one that the app turns to. The days of others are drawn between two frames,
-  // so that no swipe waits for them.
-  const [isAwaited] = useState(() => index === 0 || index === getState().nonPersistent.currentPageIndex);
-  const hasGrid = useDeferredValue(true, isAwaited);
+  // Today's month is there at once unless the week strip lies over it, and so is one that the app turns to. The days of
+  // others are drawn between two frames, so that no swipe waits for them.
+  const [isAwaited, setAwaited] = useState(() =>
+    index === 0 ? !collapseProgress?.get() : index === getState().nonPersistent.currentPageIndex,
+  );
+  const hasGrid = useDeferredValue(true, isAwaited) || isAwaited;
   const fold = useAnimatedStyle(() => ({
     transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * ROW_HEIGHT_CAL }],
   }));
@@ -147,7 +162,7 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
             />
           ))}
         </View>
-        {hasGrid && (
+        {hasGrid ? (
           <MonthGrid
             index={index}
             travels={travels}
@@ -159,6 +174,8 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
             selectionEpoch={selectionEpoch}
             onCalendarPickDate={onCalendarPickDate}
           />
+        ) : (
+          index === 0 && <DaysToCome collapseProgress={collapseProgress} onOpen={() => setAwaited(true)} />
         )}
       </Animated.View>
     </View>
