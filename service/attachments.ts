@@ -62,14 +62,14 @@ export class Attachments {
   }
 
   async confirm(accountId: string, entityType: AttachmentHolder, attachmentId: string): Promise<StoredAttachment> {
-    const sizeBytes = await this.files.sizeOf(this.#announced(accountId, entityType, attachmentId).id);
-    const hasThumbnail = (await this.files.sizeOf(thumbnailOf(attachmentId))) !== null;
+    const { id } = this.#announced(accountId, entityType, attachmentId);
+    const [sizeBytes, thumbnailBytes] = await Promise.all([id, thumbnailOf(id)].map((name) => this.files.sizeOf(name)));
     const attachment = this.#announced(accountId, entityType, attachmentId);
     const item = this.#writable(accountId, entityType, attachment.entityId);
     if (sizeBytes === null) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');
     if (attachment.confirmed) return attachment;
     this.#checkRoom(accountId, item, sizeBytes);
-    const thumbnailMimeType = hasThumbnail ? attachment.thumbnailMimeType : null;
+    const thumbnailMimeType = thumbnailBytes === null ? null : attachment.thumbnailMimeType;
     const confirmed = { ...attachment, ownerId: item.ownerId, sizeBytes, thumbnailMimeType, confirmed: true };
     return this.tables.attachments.put(attachmentId, confirmed);
   }

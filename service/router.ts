@@ -26,8 +26,6 @@ const BEFORE_VERIFICATION = /^\/(auth|account)(\/|$)/;
 const refuseBody = () => {
   throw new Refusal(413, 'REQUEST_TOO_LARGE', 'The request is too large');
 };
-const limitSyncBody = bodyLimit({ maxSize: MAX_SYNC_BODY_BYTES, onError: refuseBody });
-const limitOtherBody = bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseBody });
 
 const keepOut = createMiddleware<Env>(async (c, next) => {
   if (visitorOf(c.env.incoming.headers) === 'foreign page')
@@ -35,6 +33,17 @@ const keepOut = createMiddleware<Env>(async (c, next) => {
   await next();
 });
 
+const limitBodyTo = (maxSize: number) => {
+  const countBody = bodyLimit({ maxSize, onError: refuseBody });
+  return createMiddleware<Env>((c, next) => {
+    const { 'transfer-encoding': encoding, 'content-length': length = 0 } = c.env.incoming.headers;
+    // Counting builds a web request around each call, which costs as much as most answers.
+    if (encoding) return countBody(c, next);
+    return Number(length) > maxSize ? refuseBody() : next();
+  });
+};
+const limitSyncBody = limitBodyTo(MAX_SYNC_BODY_BYTES);
+const limitOtherBody = limitBodyTo(MAX_BODY_BYTES);
 const limitBody = createMiddleware<Env>((c, next) =>
   c.req.path.startsWith(`${BASE_PATH}/sync/`) ? limitSyncBody(c, next) : limitOtherBody(c, next),
 );

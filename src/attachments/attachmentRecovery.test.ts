@@ -59,3 +59,16 @@ test('what the user adds meanwhile is left alone', async () => {
   expect(pendingNames().sort()).toEqual([`${staged.id}.jpg`, 'pasted.txt'].sort());
   expect(await getAttachmentById(staged.id)).toMatchObject({ status: 'pending' });
 });
+
+test('a photo whose row is still to be written when the leftovers are listed stays', async () => {
+  files.set('/files/taken', '40x30');
+  const { utils } = app.device;
+  const moveFile = utils.fsMoveFile;
+  utils.fsMoveFile = async (from, to) => {
+    const moved = await moveFile(from, to);
+    await recoverAttachments();
+    return moved;
+  };
+  const staged = await stageCapture({ taskId: 't', capturedPath: '/files/taken' });
+  expect(pendingNames()).toEqual([`${staged.id}.jpg`]);
+});

@@ -61,13 +61,13 @@ async function resumePhoto({ id, taskId, sortOrder }: PendingRow): Promise<void>
   show({ id, taskId, kind: PHOTO, status: 'ready', sortOrder, ...dates, ...result.meta });
 }
 
-/** Removes what nobody will come back for. Sources of known attachments stay. */
+/** Removes what nobody will come back for. Sources of known attachments stay, and those whose row is just being written. */
 async function reap(names: string[]): Promise<void> {
   if (!names.length) return;
   const rows = await loadAllAttachmentBasenames();
   const known = new Set(rows.flatMap(({ id }) => [pictureName(id), videoName(id)]));
   for (const name of names) {
-    if (known.has(name)) continue;
+    if (known.has(name) || isFromThisRun(name.slice(0, name.lastIndexOf('.')))) continue;
     console.info(`${TAG} reaping orphan _pending file ${name}`);
     await device().utils.fsDeleteFile(pendingPath(name));
   }

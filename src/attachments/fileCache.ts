@@ -9,6 +9,8 @@ const keyOf = (name: string) => (name.includes('.') ? name.slice(0, name.lastInd
 /** Everything that is forgotten when the cache is emptied; what was begun before then finds another one in its place. */
 const newMemory = () => ({
   names: new Map<string, string>(),
+  /** By file name: asking for all of them after each download would make a hundred downloads ten thousand questions. */
+  sizes: new Map<string, number>(),
   building: null as Promise<void> | null,
   downloads: new Map<string, Promise<string | null>>(),
 });
@@ -106,30 +108,33 @@ export class FileCache {
       return null;
     }
     memory.names.set(key, name);
+    memory.sizes.delete(name);
     void this.#evict(name);
     return fileUri(path);
   }
 
-  /** Deletes in the order of the listing until the rest fits, but not the file that was just asked for. */
+  async #sizeOf(name: string): Promise<number> {
+    const { sizes } = this.#memory;
+    const size = sizes.get(name) ?? (await device().utils.fsFileSize(this.#pathOf(name)));
+    if (size) sizes.set(name, size);
+    return size ?? 0;
+  }
+
+  /** Deletes what was found or stored first until the rest fits, but not the file that was just asked for. */
   async #evict(spared: string): Promise<void> {
     if (this.#isEvicting) return;
     this.#isEvicting = true;
-    const { fsListDir, fsFileSize, fsDeleteFile } = device().utils;
     const { names, downloads } = this.#memory;
     try {
       const files = await Promise.all(
-        (await fsListDir(this.#pathOf())).map(async (name) => ({
-          name,
-          size: (await fsFileSize(this.#pathOf(name))) ?? 0,
-        })),
+        [...names].map(async ([key, name]) => ({ key, name, size: await this.#sizeOf(name) })),
       );
       let total = files.reduce((sum, { size }) => sum + size, 0);
-      for (const { name, size } of files) {
+      for (const { key, name, size } of files) {
         if (total <= this.budgetBytes) break;
-        const key = keyOf(name);
-        if (name === spared || name.endsWith(UNFINISHED) || downloads.has(key)) continue;
+        if (name === spared || downloads.has(key)) continue;
         names.delete(key);
-        await fsDeleteFile(this.#pathOf(name));
+        await device().utils.fsDeleteFile(this.#pathOf(name));
         total -= size;
       }
     } catch (error) {

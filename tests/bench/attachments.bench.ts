@@ -96,7 +96,9 @@ test('100 photos from one phone to another', async () => {
     }
   const sent = await timed(async () => {
     await first.uploader.recoverPendingUploads();
-    while ((await first.table.loadUnsentAttachments()).length) await new Promise((resolve) => setTimeout(resolve, 20));
+    // Asked so that the asking costs nothing.
+    const unsent = "SELECT 1 FROM attachments WHERE uploadStatus IS NOT 'confirmed' LIMIT 1";
+    while ((await first.rows(unsent)).length) await new Promise((resolve) => setTimeout(resolve, 5));
   });
   first.stop();
 
