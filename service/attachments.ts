@@ -63,7 +63,7 @@ export class Attachments {
 
   async confirm(accountId: string, entityType: AttachmentHolder, attachmentId: string): Promise<StoredAttachment> {
     const { id } = this.#announced(accountId, entityType, attachmentId);
-    const [sizeBytes, thumbnailBytes] = await Promise.all([id, thumbnailOf(id)].map((name) => this.files.sizeOf(name)));
+    const [sizeBytes, thumbnailBytes] = [id, thumbnailOf(id)].map((name) => this.files.sizeOf(name));
     const attachment = this.#announced(accountId, entityType, attachmentId);
     const item = this.#writable(accountId, entityType, attachment.entityId);
     if (sizeBytes === null) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');

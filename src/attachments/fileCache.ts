@@ -113,29 +113,29 @@ export class FileCache {
     return fileUri(path);
   }
 
-  async #sizeOf(name: string): Promise<number> {
-    const { sizes } = this.#memory;
-    const size = sizes.get(name) ?? (await device().utils.fsFileSize(this.#pathOf(name)));
-    if (size) sizes.set(name, size);
-    return size ?? 0;
+  async #totalBytes(): Promise<number> {
+    const { names, sizes } = this.#memory;
+    let total = 0;
+    for (const name of names.values()) {
+      if (!sizes.has(name)) sizes.set(name, (await device().utils.fsFileSize(this.#pathOf(name))) ?? 0);
+      total += sizes.get(name)!;
+    }
+    return total;
   }
 
   /** Deletes what was found or stored first until the rest fits, but not the file that was just asked for. */
   async #evict(spared: string): Promise<void> {
     if (this.#isEvicting) return;
     this.#isEvicting = true;
-    const { names, downloads } = this.#memory;
+    const { names, sizes, downloads } = this.#memory;
     try {
-      const files = await Promise.all(
-        [...names].map(async ([key, name]) => ({ key, name, size: await this.#sizeOf(name) })),
-      );
-      let total = files.reduce((sum, { size }) => sum + size, 0);
-      for (const { key, name, size } of files) {
-        if (total <= this.budgetBytes) break;
+      let excess = (await this.#totalBytes()) - this.budgetBytes;
+      for (const [key, name] of names) {
+        if (excess <= 0) break;
         if (name === spared || downloads.has(key)) continue;
         names.delete(key);
         await device().utils.fsDeleteFile(this.#pathOf(name));
-        total -= size;
+        excess -= sizes.get(name) ?? 0;
       }
     } catch (error) {
       console.warn('[attachments] cache not cleaned', error);
