@@ -153,6 +153,8 @@ test('two phones write in one note, one of them offline for a while, and both ke
   await press(second, 'End', 'Enter');
   await second.keyboard.type('butter');
   await second.getByText('milk').click();
+  // Right after the focus the editor takes a caret at the very start for the browser's slip. Nobody is that quick.
+  await second.waitForTimeout(300);
   await press(second, 'Home');
   await second.keyboard.type('oat ');
   await second.waitForTimeout(1000);
