@@ -11,7 +11,7 @@ import { addBookmark } from '../store/bookmarksSlice';
 import { deleteList, moveList, updateList } from '../store/listsSlice';
 import { setEditOnTap, setFirstDayOfTheWeek, setLanguage, setSoundEnabled, setThemeMode } from '../store/settingsSlice';
 import { addTask, updateTask } from '../store/tasksSlice';
-import { deleteAccountAndWipe, fetchAccount, loginUser, logoutUser, registerUser } from './account';
+import { deleteAccountAndWipe, fetchAccount, loginUser, logoutUser, registerUser, updateProfile } from './account';
 import { endSessionLocally } from './endedSession';
 import { handleSynced, syncAndRehydrate } from './foregroundPass';
 import { clearSignOutLatch, onSessionRefused } from './sessionEvents';
@@ -380,6 +380,26 @@ test('a refusal meant for the session before does not end the next one', async (
   expect(app.device.seen.alerts).toEqual([]);
   expect(texts()).toEqual(['Next']);
   expect(await countUnsyncedChanges()).toBe(0);
+});
+
+test.each([
+  { late: 'an answer', answer: (id: string) => ({ status: 200, data: { id, displayName: 'Anna' } }) },
+  { late: 'a refusal', answer: () => ({}) },
+])('$late to the user before changes nothing of the next one', async ({ answer }) => {
+  await signUp();
+  await syncAndRehydrate();
+  await plan({ path: '/account', method: 'PATCH', hold: true, ...answer(app.getState().auth.user!.id) });
+  const late = app.dispatch(updateProfile({ displayName: 'Anna' }));
+  await control('held', { path: '/account' });
+  await app.dispatch(logoutUser()).unwrap();
+
+  name = `${name}next`;
+  await signUp();
+  await release();
+  await late;
+  expect(app.getState().auth.user).toMatchObject({ username: name, displayName: null });
+  await app.dispatch(fetchAccount()).unwrap();
+  expect(app.getState().auth.user).toMatchObject({ username: name, displayName: null });
 });
 
 test.each([

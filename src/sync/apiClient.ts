@@ -54,6 +54,8 @@ export function endpointTemplate(path: string): string {
 }
 
 let refreshInFlight: Promise<string> | null = null;
+/** Counts the sessions that began here. */
+let session = 0;
 
 async function refreshTokens(): Promise<string> {
   const refreshToken = await AuthManager.getRefreshToken();
@@ -93,9 +95,10 @@ function refreshOnce(): Promise<string> {
   return own;
 }
 
-/** A new session does not wait for the tokens of the one before. */
-export function forgetRefresh(): void {
+/** A new session neither waits for the tokens of the one before nor lends it its own. */
+export function beginSession(): void {
   refreshInFlight = null;
+  session++;
 }
 
 /** Renews the token even when the stored one is still good. */
@@ -139,6 +142,7 @@ function toApiError(envelope: ApiEnvelope, status: number): ApiError {
 export async function apiRequest<T = any>(path: string, options: ApiRequestOptions = {}): Promise<ApiEnvelope<T>> {
   const { method = 'GET', body, skipAuth = false, bare = false } = options;
   if (!skipAuth && isSignOutLatched()) throw notAuthenticated();
+  const ownSession = session;
 
   const headers: Record<string, string> = { 'Content-Type': 'application/json', ...options.headers };
   const authorize = (token: string) => {
@@ -159,6 +163,8 @@ export async function apiRequest<T = any>(path: string, options: ApiRequestOptio
     throw error;
   }
   if (response.status === 401 && !skipAuth) {
+    // Sent again, it would do to the next user what the one before wanted.
+    if (ownSession !== session) throw notAuthenticated();
     authorize(await refreshOnce());
     response = await send();
   }
