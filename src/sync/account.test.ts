@@ -11,7 +11,15 @@ import { addBookmark } from '../store/bookmarksSlice';
 import { deleteList, moveList, updateList } from '../store/listsSlice';
 import { setEditOnTap, setFirstDayOfTheWeek, setLanguage, setSoundEnabled, setThemeMode } from '../store/settingsSlice';
 import { addTask, updateTask } from '../store/tasksSlice';
-import { deleteAccountAndWipe, fetchAccount, loginUser, logoutUser, registerUser, updateProfile } from './account';
+import {
+  abandonSignIn,
+  deleteAccountAndWipe,
+  fetchAccount,
+  loginUser,
+  logoutUser,
+  registerUser,
+  updateProfile,
+} from './account';
 import { endSessionLocally } from './endedSession';
 import { handleSynced, syncAndRehydrate } from './foregroundPass';
 import { clearSignOutLatch, onSessionRefused } from './sessionEvents';
@@ -400,6 +408,29 @@ test.each([
   expect(app.getState().auth.user).toMatchObject({ username: name, displayName: null });
   await app.dispatch(fetchAccount()).unwrap();
   expect(app.getState().auth.user).toMatchObject({ username: name, displayName: null });
+});
+
+test.each([
+  { way: 'sign-out', path: '/auth/logout', leave: () => app.dispatch(logoutUser()) },
+  { way: 'sign-in that was given up', path: '/auth/logout', leave: () => app.dispatch(abandonSignIn()) },
+  { way: 'deletion', path: '/account', leave: () => app.dispatch(deleteAccountAndWipe({ currentPassword: PASSWORD })) },
+])('a $way that hung takes nothing from who signed in meanwhile', async ({ path, leave }) => {
+  await signUp();
+  await syncAndRehydrate();
+  await plan({ path, method: path === '/account' ? 'DELETE' : 'POST', hold: true, status: 200 });
+  const hanging = leave();
+  await control('held', { path });
+  await app.dispatch(logoutUser()).unwrap();
+
+  name = `${name}next`;
+  await signUp();
+  await syncAndRehydrate();
+  write(task(1), 'Next');
+  await release();
+  await hanging;
+  expect(texts()).toEqual(['Next']);
+  expect(app.getState().auth).toMatchObject({ isAuthenticated: true, user: { username: name } });
+  await app.dispatch(fetchAccount()).unwrap();
 });
 
 test.each([

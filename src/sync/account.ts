@@ -19,7 +19,7 @@ import {
   setPassword,
   updateAccount,
 } from './accountApi';
-import { beginSession, ensureFreshAccessToken } from './apiClient';
+import { beginSession, ensureFreshAccessToken, sameSession } from './apiClient';
 import { ApiError } from './apiError';
 import { AuthManager } from './authManager';
 import type { AuthUser } from './authSlice';
@@ -195,10 +195,14 @@ export const setAccountPassword = account(
   },
 );
 
+const LOGOUT_PATIENCE_MS = 3000;
+
 async function logoutFromService(): Promise<void> {
   try {
     const refreshToken = await AuthManager.getRefreshToken();
-    if (refreshToken) await logout(refreshToken);
+    // A service that never answers keeps nobody signed in.
+    const patience = new Promise<void>((end) => setTimeout(end, LOGOUT_PATIENCE_MS));
+    if (refreshToken) await Promise.race([logout(refreshToken), patience]);
   } catch {
     // The service lets the token run out.
   }
@@ -213,11 +217,13 @@ async function pushBeforeLeaving(): Promise<void> {
 }
 
 export const logoutUser = account('auth/logout', async () => {
+  const assertSameSession = sameSession();
   await pushBeforeLeaving();
   const release = holdSyncs();
   try {
     await unregisterPushToken();
     await logoutFromService();
+    assertSameSession();
     // What never reached the account is nowhere but here, and stays.
     await clearForEndedSession();
     await AuthManager.clearTokens();
@@ -228,8 +234,10 @@ export const logoutUser = account('auth/logout', async () => {
 
 /** Signs out and leaves this phone's data in place. */
 export const abandonSignIn = account('auth/abandonSignIn', async () => {
+  const assertSameSession = sameSession();
   await unregisterPushToken();
   await logoutFromService();
+  assertSameSession();
   clearAccountState();
   await AuthManager.clearTokens();
 });
@@ -241,11 +249,13 @@ const isAccountGone = (error: unknown) =>
 export const deleteAccountAndWipe = account(
   'auth/deleteAccount',
   async ({ currentPassword }: { currentPassword?: string }) => {
+    const assertSameSession = sameSession();
     try {
       await deleteAccount(currentPassword);
     } catch (error) {
       if (!isAccountGone(error)) throw error;
     }
+    assertSameSession();
     const release = holdSyncs();
     try {
       await unregisterPushToken();

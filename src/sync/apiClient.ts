@@ -101,6 +101,14 @@ export function beginSession(): void {
   session++;
 }
 
+/** Gives what fails once another session has begun: what is done from then on would be done to the next user. */
+export function sameSession(): () => void {
+  const own = session;
+  return () => {
+    if (own !== session) throw notAuthenticated();
+  };
+}
+
 /** Renews the token even when the stored one is still good. */
 export async function ensureFreshAccessToken(): Promise<string> {
   if (isSignOutLatched()) throw notAuthenticated();
@@ -142,7 +150,7 @@ function toApiError(envelope: ApiEnvelope, status: number): ApiError {
 export async function apiRequest<T = any>(path: string, options: ApiRequestOptions = {}): Promise<ApiEnvelope<T>> {
   const { method = 'GET', body, skipAuth = false, bare = false } = options;
   if (!skipAuth && isSignOutLatched()) throw notAuthenticated();
-  const ownSession = session;
+  const assertSameSession = sameSession();
 
   const headers: Record<string, string> = { 'Content-Type': 'application/json', ...options.headers };
   const authorize = (token: string) => {
@@ -163,8 +171,7 @@ export async function apiRequest<T = any>(path: string, options: ApiRequestOptio
     throw error;
   }
   if (response.status === 401 && !skipAuth) {
-    // Sent again, it would do to the next user what the one before wanted.
-    if (ownSession !== session) throw notAuthenticated();
+    assertSameSession();
     authorize(await refreshOnce());
     response = await send();
   }
