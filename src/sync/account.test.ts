@@ -369,6 +369,20 @@ test('what never reached the account stays on the phone at a sign-out, and goes 
   expect(app.device.seen.alerts).toEqual([]);
 });
 
+test('a sign-out uncovers the planner while the first sync still waits for its answer', async () => {
+  const isCovered = () => app.getState().nonPersistent.initialSyncOverlayVisible;
+  await signUp();
+  const asking = await hold('/sync/account-status');
+  const pass = syncAndRehydrate();
+  await asking();
+  expect(isCovered()).toBe(true);
+  await app.dispatch(logoutUser()).unwrap();
+  expect(isCovered()).toBe(false);
+  await release();
+  await pass;
+  expect(isCovered()).toBe(false);
+});
+
 test('a refusal meant for the session before does not end the next one', async () => {
   await signUp();
   await syncAndRehydrate();
