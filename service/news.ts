@@ -1,11 +1,12 @@
 import { normalizeAssigneeIds } from '../src/db/assignees';
+import { resolveAssignmentsGrouped } from '../src/db/notifyPrefs';
 import type { EntityType } from '../src/db/records';
 import type { Accounts } from './accounts';
 import type { Applied } from './changes';
 import type { Frame, LiveChannel } from './live';
 import type { Notifications } from './notifications';
 import type { Rights } from './rights';
-import type { SyncRecord, Tables } from './tables';
+import { recordKey, SETTINGS_ID, type SyncRecord, type Tables } from './tables';
 import type { UnseenItems } from './unseen';
 
 const MAX_BURST_TASKS = 20;
@@ -62,10 +63,18 @@ export class News {
       const added = normalizeAssigneeIds(after.payload.assigneeUserIds).filter((id) => !known.includes(id));
       for (const id of added) if (id !== writerId && !after.deletedAt) listIn(assigned, id).push(after);
     }
-    for (const [accountId, tasks] of assigned) this.notifications.tell(accountId, this.#assignment(writerId, tasks));
+    for (const [accountId, tasks] of assigned) {
+      const groups = this.#wantsGroups(accountId) ? [tasks] : tasks.map((task) => [task]);
+      for (const group of groups) this.notifications.tell(accountId, this.#assignment(writerId, group));
+    }
   }
 
-  /** Tasks assigned at one go make one notification. */
+  /** Whether tasks that are assigned at one go make one notification, as the user likes it. */
+  #wantsGroups(accountId: string): boolean {
+    const settings = this.tables.records(accountId).get(recordKey('settings', SETTINGS_ID));
+    return resolveAssignmentsGrouped(settings?.payload.notifyAssignmentsGrouped);
+  }
+
   #assignment(actorId: string, tasks: SyncRecord[]) {
     const [{ entityId, payload }] = tasks;
     const shown = tasks.slice(0, MAX_BURST_TASKS).map((task) => ({

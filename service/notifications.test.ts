@@ -45,7 +45,7 @@ test('what two phones of a user post of one thing is one quiet entry', async () 
   expect(loud.data.notifications).toEqual([]);
 });
 
-test('assignments at one go are one notification, read on one phone and so on all', async () => {
+test('assignments at one go are one notification where the user groups them, read on one phone and so on all', async () => {
   const [ona, jonas] = [await newUser(), await newUser()];
   const listId = randomUUID();
   await ona.push(changeOf('list', listId, 'insert', { list: 'Home', color: '#7BA5FF', sortKey: 'a5' }));
@@ -57,6 +57,15 @@ test('assignments at one go are one notification, read on one phone and so on al
       'insert',
       taskPayload({ text, listId, assigneeUserIds: [jonas.user.id], assigneesUpdatedAt: new Date().toISOString() }),
     );
+  await ona.push(task('Bake'), task('Wash'));
+  const single = (await feedOf(jonas)).notifications.slice(0, 2);
+  expect(single.map(({ body, data }: any) => [body, data.count]).sort()).toEqual([
+    ['Bake', undefined],
+    ['Wash', undefined],
+  ]);
+  await jonas.call('POST', '/notifications/read', { all: true });
+
+  await jonas.push(changeOf('settings', '1', 'update', { notifyAssignmentsGrouped: true }));
   await ona.push(task('Bake'), task('Wash'));
   const before = await feedOf(jonas);
   expect(before.notifications[0]).toMatchObject({

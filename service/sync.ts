@@ -6,10 +6,9 @@ import type { Feeds } from './feeds';
 import type { Fields } from './fields';
 import { hasRowClock, instantOf } from './merge';
 import type { News } from './news';
-import { recordKey, type Session, type Tables } from './tables';
+import { recordKey, SETTINGS_ID, type Session, type Tables } from './tables';
 
 const ENTITY_TYPES: readonly EntityType[] = ['task', 'list', 'note', 'bookmark', 'schedule_option', 'settings'];
-const SETTINGS_ID = '1';
 const OPERATIONS = ['insert', 'update', 'delete'];
 
 /** Lists come before what lies in them. */

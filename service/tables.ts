@@ -185,4 +185,7 @@ export class Tables {
   }
 }
 
+/** Each account has one record of settings. */
+export const SETTINGS_ID = '1';
+
 export const recordKey = (entityType: EntityType, entityId: string) => `${entityType}:${entityId}`;

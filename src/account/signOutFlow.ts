@@ -5,6 +5,7 @@ import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
 import type { RootState } from '../store/state';
 import { abandonSignIn, logoutUser } from '../sync/account';
+import { isSessionLoss } from '../sync/apiClient';
 import { accountReachedPhone } from '../sync/localWipe';
 
 type Dispatch = ThunkDispatch<RootState, undefined, UnknownAction>;
@@ -24,7 +25,8 @@ export function signOutMessage(email: string | null | undefined, unsynced: numbe
 /** Signs out and wipes the phone, or says that this failed. */
 export async function signOut(dispatch: Dispatch): Promise<void> {
   const outcome = await dispatch(logoutUser());
-  if (logoutUser.fulfilled.match(outcome)) return;
+  // Who signed out twice may have signed in again before the first time was through.
+  if (logoutUser.fulfilled.match(outcome) || isSessionLoss(outcome.error)) return;
   device().alerts.show({ title: i18n.t('auth.signOutFailed.title'), message: i18n.t('auth.signOutFailed.body') });
 }
 

@@ -31,6 +31,16 @@ export interface ListEdits {
   hiddenFromAll: boolean;
 }
 
+/** What was left alone may have been changed on another phone since, and a translated name is not the stored one. */
+function changedEdits(edits: ListEdits, shown: List): Partial<ListEdits> {
+  const { list, color, hiddenFromAll } = edits;
+  return {
+    ...(list !== shown.list && { list }),
+    ...(color !== shown.color && { color }),
+    ...(hiddenFromAll !== !!shown.hiddenFromAll && { hiddenFromAll }),
+  };
+}
+
 interface ListEditSheetProps {
   ref?: Ref<BottomSheetHandle>;
   /** Null while nothing is edited. A new list comes as the record that it will be. */
@@ -40,8 +50,8 @@ interface ListEditSheetProps {
   /** The user's only list cannot be deleted. */
   isLast: boolean;
   autoFocusName?: boolean;
-  /** For the user's own lists; preferences for another owner's list are stored here. */
-  onSave(id: string, edits: ListEdits): void;
+  /** For the user's own lists; preferences for another owner's list are stored here. Of a new list it gets everything. */
+  onSave(id: string, edits: Partial<ListEdits>): void;
   /** Also for leaving another owner's list. */
   onDelete(list: List): void;
   onDismiss(): void;
@@ -112,7 +122,8 @@ function EditForm({ list, isNew, placeholder, isLast, nameField, close, onSave, 
     const given = nameToSave(name, list, isNew, placeholder);
     if (!given) return;
     hapticImpact('light');
-    onSave(list.id, { list: given, color, hiddenFromAll: hidden });
+    const edits: ListEdits = { list: given, color, hiddenFromAll: hidden };
+    onSave(list.id, isNew ? edits : changedEdits(edits, { ...list, list: displayName }));
     close();
   };
 

@@ -125,7 +125,7 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
       navigation.navigate('ManageShare', { resourceType: 'list', resourceId: list.id });
   };
 
-  const onSave = (id: string, changes: ListEdits) => {
+  const onSave = (id: string, changes: Partial<ListEdits>) => {
     const store = getStore();
     if (!store || !edit) return;
     if (!edit.isNew) {

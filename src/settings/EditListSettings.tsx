@@ -68,7 +68,7 @@ export function EditListSettings() {
     setPlaceholder(pickPlaceholder());
     setEdit({ list: newListAfter(null, lists), isNew: true });
   };
-  const onSave = (id: string, edits: ListEdits) => {
+  const onSave = (id: string, edits: Partial<ListEdits>) => {
     const isNew = edit?.isNew && edit.list.id === id;
     getStore()?.dispatch(isNew ? addList({ ...edit.list, ...edits }) : updateList({ id, ...edits }));
   };

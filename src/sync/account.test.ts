@@ -11,7 +11,15 @@ import { addBookmark } from '../store/bookmarksSlice';
 import { deleteList, moveList, updateList } from '../store/listsSlice';
 import { setEditOnTap, setFirstDayOfTheWeek, setLanguage, setSoundEnabled, setThemeMode } from '../store/settingsSlice';
 import { addTask, updateTask } from '../store/tasksSlice';
-import { deleteAccountAndWipe, fetchAccount, loginUser, logoutUser, registerUser } from './account';
+import {
+  abandonSignIn,
+  deleteAccountAndWipe,
+  fetchAccount,
+  loginUser,
+  logoutUser,
+  registerUser,
+  updateProfile,
+} from './account';
 import { endSessionLocally } from './endedSession';
 import { handleSynced, syncAndRehydrate } from './foregroundPass';
 import { clearSignOutLatch, onSessionRefused } from './sessionEvents';
@@ -361,6 +369,20 @@ test('what never reached the account stays on the phone at a sign-out, and goes 
   expect(app.device.seen.alerts).toEqual([]);
 });
 
+test('a sign-out uncovers the planner while the first sync still waits for its answer', async () => {
+  const isCovered = () => app.getState().nonPersistent.initialSyncOverlayVisible;
+  await signUp();
+  const asking = await hold('/sync/account-status');
+  const pass = syncAndRehydrate();
+  await asking();
+  expect(isCovered()).toBe(true);
+  await app.dispatch(logoutUser()).unwrap();
+  expect(isCovered()).toBe(false);
+  await release();
+  await pass;
+  expect(isCovered()).toBe(false);
+});
+
 test('a refusal meant for the session before does not end the next one', async () => {
   await signUp();
   await syncAndRehydrate();
@@ -380,6 +402,49 @@ test('a refusal meant for the session before does not end the next one', async (
   expect(app.device.seen.alerts).toEqual([]);
   expect(texts()).toEqual(['Next']);
   expect(await countUnsyncedChanges()).toBe(0);
+});
+
+test.each([
+  { late: 'an answer', answer: (id: string) => ({ status: 200, data: { id, displayName: 'Anna' } }) },
+  { late: 'a refusal', answer: () => ({}) },
+])('$late to the user before changes nothing of the next one', async ({ answer }) => {
+  await signUp();
+  await syncAndRehydrate();
+  await plan({ path: '/account', method: 'PATCH', hold: true, ...answer(app.getState().auth.user!.id) });
+  const late = app.dispatch(updateProfile({ displayName: 'Anna' }));
+  await control('held', { path: '/account' });
+  await app.dispatch(logoutUser()).unwrap();
+
+  name = `${name}next`;
+  await signUp();
+  await release();
+  await late;
+  expect(app.getState().auth.user).toMatchObject({ username: name, displayName: null });
+  await app.dispatch(fetchAccount()).unwrap();
+  expect(app.getState().auth.user).toMatchObject({ username: name, displayName: null });
+});
+
+test.each([
+  { way: 'sign-out', path: '/auth/logout', leave: () => app.dispatch(logoutUser()) },
+  { way: 'sign-in that was given up', path: '/auth/logout', leave: () => app.dispatch(abandonSignIn()) },
+  { way: 'deletion', path: '/account', leave: () => app.dispatch(deleteAccountAndWipe({ currentPassword: PASSWORD })) },
+])('a $way that hung takes nothing from who signed in meanwhile', async ({ path, leave }) => {
+  await signUp();
+  await syncAndRehydrate();
+  await plan({ path, method: path === '/account' ? 'DELETE' : 'POST', hold: true, status: 200 });
+  const hanging = leave();
+  await control('held', { path });
+  await app.dispatch(logoutUser()).unwrap();
+
+  name = `${name}next`;
+  await signUp();
+  await syncAndRehydrate();
+  write(task(1), 'Next');
+  await release();
+  await hanging;
+  expect(texts()).toEqual(['Next']);
+  expect(app.getState().auth).toMatchObject({ isAuthenticated: true, user: { username: name } });
+  await app.dispatch(fetchAccount()).unwrap();
 });
 
 test.each([

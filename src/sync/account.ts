@@ -19,7 +19,7 @@ import {
   setPassword,
   updateAccount,
 } from './accountApi';
-import { ensureFreshAccessToken, forgetRefresh } from './apiClient';
+import { beginSession, ensureFreshAccessToken, sameSession } from './apiClient';
 import { ApiError } from './apiError';
 import { AuthManager } from './authManager';
 import type { AuthUser } from './authSlice';
@@ -65,9 +65,9 @@ export function userOfAuthResponse(response: AuthResponse): AuthUser {
 
 async function completeSignIn(response: AuthResponse): Promise<AuthUser> {
   const user = userOfAuthResponse(response);
+  beginSession();
   await AuthManager.setTokens(response.accessToken, response.refreshToken);
   await AuthManager.setUser(user);
-  forgetRefresh();
   clearSignOutLatch();
   getStore()?.dispatch(setJustSignedIn(true));
   return user;
@@ -141,14 +141,19 @@ export const appleSignIn = account('auth/appleSignIn', async () => {
   return completeSignIn(await oauthApple(answer.identityToken, answer.nonce));
 });
 
+/** Signed out meanwhile: the profile of who left must not stand in the next user's place. */
+async function assertSignedIn({ id }: AuthUser): Promise<void> {
+  const current = await AuthManager.accountId();
+  if (!(await AuthManager.isAuthenticated()) || (current && current !== id)) throw new Error('Not authenticated');
+}
+
 /** Reloads the profile. Once the address is confirmed, later calls must carry a token issued after that. */
 export const fetchAccount = account(
   'auth/fetchAccount',
   async (options: { afterGateRefusal?: boolean } | undefined) => {
     const wasGated = selectEmailGated(getState()) || options?.afterGateRefusal === true;
     const user = profileToUser(await getAccount());
-    // Signed out meanwhile: the profile of who left must not stand in the next user's place.
-    if (!(await AuthManager.isAuthenticated())) throw new Error('Not authenticated');
+    await assertSignedIn(user);
     if (wasGated && !user.emailVerificationRequired) await ensureFreshAccessToken();
     await AuthManager.setUser(user);
     return user;
@@ -157,6 +162,7 @@ export const fetchAccount = account(
 
 async function storeProfile(profile: AuthUser): Promise<AuthUser> {
   const user = profileToUser(profile);
+  await assertSignedIn(user);
   await AuthManager.setUser(user);
   return user;
 }
@@ -189,10 +195,14 @@ export const setAccountPassword = account(
   },
 );
 
+const LOGOUT_PATIENCE_MS = 3000;
+
 async function logoutFromService(): Promise<void> {
   try {
     const refreshToken = await AuthManager.getRefreshToken();
-    if (refreshToken) await logout(refreshToken);
+    // A service that never answers keeps nobody signed in.
+    const patience = new Promise<void>((end) => setTimeout(end, LOGOUT_PATIENCE_MS));
+    if (refreshToken) await Promise.race([logout(refreshToken), patience]);
   } catch {
     // The service lets the token run out.
   }
@@ -207,11 +217,13 @@ async function pushBeforeLeaving(): Promise<void> {
 }
 
 export const logoutUser = account('auth/logout', async () => {
+  const assertSameSession = sameSession();
   await pushBeforeLeaving();
   const release = holdSyncs();
   try {
     await unregisterPushToken();
     await logoutFromService();
+    assertSameSession();
     // What never reached the account is nowhere but here, and stays.
     await clearForEndedSession();
     await AuthManager.clearTokens();
@@ -222,8 +234,10 @@ export const logoutUser = account('auth/logout', async () => {
 
 /** Signs out and leaves this phone's data in place. */
 export const abandonSignIn = account('auth/abandonSignIn', async () => {
+  const assertSameSession = sameSession();
   await unregisterPushToken();
   await logoutFromService();
+  assertSameSession();
   clearAccountState();
   await AuthManager.clearTokens();
 });
@@ -235,11 +249,13 @@ const isAccountGone = (error: unknown) =>
 export const deleteAccountAndWipe = account(
   'auth/deleteAccount',
   async ({ currentPassword }: { currentPassword?: string }) => {
+    const assertSameSession = sameSession();
     try {
       await deleteAccount(currentPassword);
     } catch (error) {
       if (!isAccountGone(error)) throw error;
     }
+    assertSameSession();
     const release = holdSyncs();
     try {
       await unregisterPushToken();

@@ -54,6 +54,8 @@ export function endpointTemplate(path: string): string {
 }
 
 let refreshInFlight: Promise<string> | null = null;
+/** Counts the sessions that began here. */
+let session = 0;
 
 async function refreshTokens(): Promise<string> {
   const refreshToken = await AuthManager.getRefreshToken();
@@ -93,9 +95,18 @@ function refreshOnce(): Promise<string> {
   return own;
 }
 
-/** A new session does not wait for the tokens of the one before. */
-export function forgetRefresh(): void {
+/** A new session neither waits for the tokens of the one before nor lends it its own. */
+export function beginSession(): void {
   refreshInFlight = null;
+  session++;
+}
+
+/** Gives what fails once another session has begun: what is done from then on would be done to the next user. */
+export function sameSession(): () => void {
+  const own = session;
+  return () => {
+    if (own !== session) throw notAuthenticated();
+  };
 }
 
 /** Renews the token even when the stored one is still good. */
@@ -139,6 +150,7 @@ function toApiError(envelope: ApiEnvelope, status: number): ApiError {
 export async function apiRequest<T = any>(path: string, options: ApiRequestOptions = {}): Promise<ApiEnvelope<T>> {
   const { method = 'GET', body, skipAuth = false, bare = false } = options;
   if (!skipAuth && isSignOutLatched()) throw notAuthenticated();
+  const assertSameSession = sameSession();
 
   const headers: Record<string, string> = { 'Content-Type': 'application/json', ...options.headers };
   const authorize = (token: string) => {
@@ -159,6 +171,7 @@ export async function apiRequest<T = any>(path: string, options: ApiRequestOptio
     throw error;
   }
   if (response.status === 401 && !skipAuth) {
+    assertSameSession();
     authorize(await refreshOnce());
     response = await send();
   }

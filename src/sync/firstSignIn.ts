@@ -12,7 +12,7 @@ import { device } from '../platform/device';
 import type { AlertButton } from '../platform/system';
 import { getStore } from '../store/access';
 import { forgetList } from '../store/listsSlice';
-import { setActiveFilter, setInitialSyncOverlayVisible } from '../store/sessionSlice';
+import { setActiveFilter } from '../store/sessionSlice';
 import { abandonSignIn } from './account';
 import { statusOf } from './apiError';
 import { AuthManager } from './authManager';
@@ -71,12 +71,9 @@ async function wipeForAccountData(): Promise<void> {
   clearFilter();
 }
 
-const hideOverlay = () => getStore()?.dispatch(setInitialSyncOverlayVisible(false));
-
 async function signOutKeepingData(): Promise<void> {
   // The service may have ended the session while the question stood.
   if (await AuthManager.isAuthenticated()) await getStore()?.dispatch(abandonSignIn()).unwrap();
-  hideOverlay();
 }
 
 /** Null when the service does not say. Fails where nothing could be sent either, so that nothing is settled yet. */

@@ -6,7 +6,7 @@ import { attachmentsSeam } from '../seams/attachments';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
 import { getStore } from '../store/access';
-import { resetAll, setActiveFilter } from '../store/sessionSlice';
+import { resetAll, setActiveFilter, setInitialSyncOverlayVisible } from '../store/sessionSlice';
 import { AuthManager } from './authManager';
 import type { forceSignOut } from './authSlice';
 import { followDailySummary, NO_DAILY_SUMMARY } from './dailySummary';
@@ -121,6 +121,8 @@ export function accountReachedPhone(meta: SyncMeta | null): boolean {
 
 export function clearAccountState(): void {
   void deleteExports();
+  // The first sync may still wait for its answer, and nothing comes that the planner had to be covered for.
+  getStore()?.dispatch(setInitialSyncOverlayVisible(false));
   sharingSeam.call.clearSharing();
   notificationsSeam.call.clearNotifications();
   notificationsSeam.call.clearUnseenState();

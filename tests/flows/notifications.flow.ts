@@ -30,6 +30,7 @@ async function openShared() {
   const listId = randomUUID();
   await ona.push(changeOf('list', listId, 'insert', { list: 'Cottage', color: '#61BD65', sortKey: 'a5' }));
   await ona.share(listId, jonas, 'editor');
+  await jonas.push(changeOf('settings', '1', 'update', { notifyAssignmentsGrouped: true }));
   const page = await openSignedIn(server, names[1]);
   await feedLoaded(page);
   await soon(() => inState<any[]>(page, 'lists.lists').then((lists) => lists.map(({ id }) => id))).toContain(listId);

@@ -102,12 +102,24 @@ test('lists are added, renamed and reordered by finger and by key, and a reload 
   await page.getByRole('button', { name: 'Save' }).tap();
   await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
 
-  await dragBy(page, 'Reorder Garden', -3 * 58);
-  await expect.poll(order).toEqual(['Garden', 'Work', 'Personal', 'Groceries']);
+  // Another phone gives a new name while this one picks a colour.
+  await page.getByRole('button', { name: 'Garden', exact: true }).tap();
+  await page.evaluate(() => {
+    const { dispatch, getState } = (globalThis as any).__tolvoTest.getStore();
+    const { id } = getState().lists.lists.find(({ list }: { list: string }) => list === 'Garden');
+    dispatch({ type: 'lists/updateList', payload: { id, list: 'Orchard' } });
+  });
+  await page.getByRole('radio', { name: /^Colou?r 2 / }).tap();
+  await page.getByRole('button', { name: 'Save' }).tap();
+  await expect.poll(order).toEqual(['Work', 'Personal', 'Groceries', 'Orchard']);
+  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
+
+  await dragBy(page, 'Reorder Orchard', -3 * 58);
+  await expect.poll(order).toEqual(['Orchard', 'Work', 'Personal', 'Groceries']);
   await page.getByRole('button', { name: 'Reorder Work' }).focus();
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('ArrowDown');
-  const wanted = ['Garden', 'Personal', 'Groceries', 'Work'];
+  const wanted = ['Orchard', 'Personal', 'Groceries', 'Work'];
   await expect.poll(order).toEqual(wanted);
 
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
