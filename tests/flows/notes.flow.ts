@@ -165,7 +165,7 @@ test('a reload and a power cut right after the last key keep what was written', 
 });
 
 // The service takes no other ids.
-const [SHARED, PHOTOS] = [randomUUID(), randomUUID()];
+const [SHARED, PHOTOS, SLOW] = [randomUUID(), randomUUID(), randomUUID()];
 test('two phones write in one note, one of them offline for a while, and both keep both texts', async () => {
   const [first, second] = await Promise.all([newPhone(), newPhone()]);
   const name = newName();
@@ -227,6 +227,29 @@ test('a photo stands in the note at once and reaches the other phone', async () 
     .waitFor()
     .catch(() => {});
   await second.waitForTimeout(1000);
+});
+
+test('all pasted pictures stand in the note at once, however slow the connection', async () => {
+  const page = await newPhone();
+  await signUp(page, newName());
+  await addNote(page, SLOW, { title: 'Photos' });
+  await openNote(page, SLOW);
+  await page.route('**/api/v1/files/**', () => {
+    // Never answered.
+  });
+  await body(page).click();
+  await page.evaluate(async () => {
+    const clipboardData = new DataTransfer();
+    const canvas = new OffscreenCanvas(300, 200);
+    canvas.getContext('2d')!.fillRect(0, 0, 200, 200);
+    const picture = await canvas.convertToBlob();
+    for (const name of ['a.png', 'b.png', 'c.png'])
+      clipboardData.items.add(new File([picture], name, { type: 'image/png' }));
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  });
+  await soon(() => body(page).locator('img').count()).toBe(3);
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect((await storedNote(page, SLOW))?.body.match(/<img/g)).toHaveLength(3);
 });
 
 test('what this editor cannot hold is shown and stays as it is, and nothing in it runs', async () => {
