@@ -2,13 +2,9 @@ import { isVideo, VIDEO } from '../db/attachmentKinds';
 import i18n from '../i18n/i18n';
 import { getStore } from '../store/access';
 import { toast } from '../ui/toast';
-import {
-  finalizeAttachment,
-  insertAttachment,
-  pushDraftAttachment,
-  removeAttachmentPlaceholder,
-} from './attachmentsSlice';
+import { finalizeAttachment, removeAttachmentPlaceholder } from './attachmentsSlice';
 import { type CameraShot, deleteShotFiles, finishInTurn, stageShots } from './cameraShots';
+import { showStandIn } from './standIn';
 import { finishCapture, finishVideo, stageCapture, stageVideo } from './taskAttachments';
 
 const TAG = '[CameraCaptureScreen]';
@@ -43,18 +39,17 @@ const tellNotSaved = () => toast.error(i18n.t('camera.commitFailed'));
 
 /** Stand-ins show in the task while the camera is still open; the slow work follows once it has closed. */
 async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, leave: () => void): Promise<void> {
-  const dispatch = getStore()?.dispatch;
-  if (!dispatch) return;
+  const store = getStore();
+  if (!store) return;
 
+  const { dispatch } = store;
   let failures = 0;
   const staged = await stageShots(shots, {
     stage: (shot) => {
       const take = { ...shot, taskId: id, capturedPath: shot.path };
       return shot.kind === VIDEO ? stageVideo(take) : stageCapture(take);
     },
-    onStaged: (attachment) => {
-      dispatch(kind === 'draft' ? pushDraftAttachment({ draftId: id, attachment }) : insertAttachment(attachment));
-    },
+    onStaged: (attachment) => showStandIn(store, attachment, { isDraft: kind === 'draft' }),
     onFailed: (shot, error) => {
       failures++;
       console.error(`${TAG} stage failed`, error);

@@ -3,10 +3,9 @@ import { MAX_FILE_SIZE_BYTES } from '../attachments/attachmentFiles';
 import {
   type AttachmentRecord,
   finalizeAttachment,
-  insertAttachment,
-  pushDraftAttachment,
   removeAttachmentPlaceholder,
 } from '../attachments/attachmentsSlice';
+import { showStandIn } from '../attachments/standIn';
 import { pickAndCommitFile, pickAndCommitGalleryImage } from '../attachments/taskAttachments';
 import { newRowDay, newRowSortKey } from '../day/rowPlacement';
 import type { SlotAction } from '../db/composerSlots';
@@ -59,15 +58,15 @@ function tellPickFailure(
 
 /** The session may end while the user picks; the file then belongs to the task that the draft has become. */
 async function pickInto(
-  { dispatch }: TolvoStore,
+  store: TolvoStore,
   item: TempTask & { id: string },
   pick: typeof pickAndCommitFile,
 ): Promise<void> {
+  const { dispatch } = store;
   let staged: AttachmentRecord | undefined;
   const onStaged = (attachment: AttachmentRecord) => {
     staged = attachment;
-    if (item.type === 'draft') dispatch(pushDraftAttachment({ draftId: item.id, attachment }));
-    else dispatch(insertAttachment(attachment));
+    showStandIn(store, attachment, { isDraft: item.type === 'draft' });
   };
   try {
     const attachment = await pick({ taskId: item.id, onStaged });

@@ -1,8 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { ensureAttachmentDirs } from '../attachments/attachmentFiles';
-import { selectDraftAttachments } from '../attachments/attachmentsSlice';
+import {
+  moveDraftAttachmentsToTask,
+  selectAttachmentsForTask,
+  selectDraftAttachments,
+} from '../attachments/attachmentsSlice';
 import { initI18n } from '../i18n/i18n';
+import { addTask } from '../store/tasksSlice';
 import { toast } from '../ui/toast';
 import { createPasteReceiver, type PasteSituation } from './pasteReceiver';
 
@@ -81,4 +86,21 @@ test('what is left when the session ends is removed, and a second paste meanwhil
   expect(recover).not.toHaveBeenCalled();
   await first;
   expect([added(), pendingFiles()]).toEqual([['image ready'], []]);
+});
+
+test('a task that is sent off during a paste gets all of it, and the next one nothing', async () => {
+  const sendOff = () => {
+    app.dispatch(addTask({ id: 'd', text: 'Fence', dateString: '2026-12-22' } as never));
+    app.dispatch(moveDraftAttachmentsToTask({ draftId: 'd', realTaskId: 'd' }));
+    situation = { ...situation, target: { id: 'next', isDraft: true } };
+  };
+  copied('1x1', '2x1');
+  const { readClipboardMedia } = app.device.utils;
+  app.device.utils.readClipboardMedia = async (dir) => {
+    sendOff();
+    return readClipboardMedia(dir);
+  };
+  await paste();
+  expect(selectAttachmentsForTask(app.getState(), 'd').map(({ status }) => status)).toEqual(['ready', 'ready']);
+  expect(app.getState().attachments.draftByDraftId).toEqual({});
 });

@@ -2,15 +2,15 @@ import { checkFileSize, MAX_ATTACHMENTS_PER_TASK, MAX_FILE_SIZE_BYTES } from '..
 import {
   type AttachmentRecord,
   finalizeAttachment,
-  insertAttachment,
-  pushDraftAttachment,
   removeAttachmentPlaceholder,
 } from '../attachments/attachmentsSlice';
 import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
+import { showStandIn } from '../attachments/standIn';
 import { commitCapture, commitPastedFile } from '../attachments/taskAttachments';
 import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
-import { getStore } from '../store/access';
+import { getState, getStore } from '../store/access';
+import { findLiveTask } from '../store/rowReveal';
 import { toast } from '../ui/toast';
 
 export interface PasteTarget {
@@ -62,16 +62,16 @@ function tellFailure(error: unknown): void {
 
 /** Whether the item became an attachment; if not, nothing of it stays. */
 async function attach(item: ClipboardMediaItem, { id, isDraft }: PasteTarget): Promise<boolean> {
-  const dispatch = getStore()?.dispatch;
-  // The session has ended meanwhile.
-  if (!id || !dispatch) {
+  const store = getStore();
+  if (!id || !store) {
     await drop(item);
     return false;
   }
+  const { dispatch } = store;
   let staged: AttachmentRecord | undefined;
   const onStaged = (attachment: AttachmentRecord) => {
     staged = attachment;
-    dispatch(isDraft ? pushDraftAttachment({ draftId: id, attachment }) : insertAttachment(attachment));
+    showStandIn(store, attachment, { isDraft });
   };
   try {
     dispatch(finalizeAttachment({ attachment: await commit(item, id, onStaged) }));
@@ -84,7 +84,12 @@ async function attach(item: ClipboardMediaItem, { id, isDraft }: PasteTarget): P
   }
 }
 
+/** The field may write another task by now: the paste stays with its own, and with a draft while that is written. */
+const isStillWanted = ({ id }: PasteTarget, now: PasteTarget | null) =>
+  now?.id === id || !!findLiveTask(getState(), id ?? '');
+
 async function receive(situation: () => PasteSituation, heldBackText: boolean): Promise<void> {
+  const { target, room } = situation();
   const items = await readItems();
   if (!items.length) {
     if (!heldBackText) return;
@@ -95,7 +100,6 @@ async function receive(situation: () => PasteSituation, heldBackText: boolean): 
     }
     return;
   }
-  const { room } = situation();
   const taken = items.slice(0, room);
   const left = items.slice(room);
   await Promise.all(left.map(drop));
@@ -104,7 +108,10 @@ async function receive(situation: () => PasteSituation, heldBackText: boolean): 
     return;
   }
   let added = 0;
-  for (const item of taken) if (await attach(item, situation().target ?? { isDraft: true })) added++;
+  for (const item of taken) {
+    if (!target || !isStillWanted(target, situation().target)) await drop(item);
+    else if (await attach(item, target)) added++;
+  }
   if (left.length && added)
     toast.info(i18n.t('attachments.pasteTruncated', { added, total: items.length, limit: MAX_ATTACHMENTS_PER_TASK }));
 }

@@ -87,11 +87,17 @@ class NoteInserts {
   }
 
   /** Resolves when the upload has ended, whatever its end. */
-  private async insert(media: NoteMediaFile, kind: NoteMediaKind): Promise<void> {
+  private async insert(media: NoteMediaFile, kind: NoteMediaKind, before?: Promise<void>): Promise<void> {
     const { noteId, isViewer, editorRef, onError } = this.options();
     if (!noteId || isViewer) return;
     const { id, originalName, fileName, fileSize } = media;
+    // At once, or who leaves during a slow upload would lose what waits for it.
     this.show(media, kind);
+    if (before) {
+      await before;
+      if (!this.isOpen) return;
+      if (this.writeRefused) return editorRef.current?.removeAttachmentBlock(id);
+    }
     this.inFlight.add(id);
     try {
       await uploadNoteImage({
@@ -120,9 +126,11 @@ class NoteInserts {
     }
   }
 
-  private async commitBatch(items: ClipboardMediaItem[], { waits = true } = {}): Promise<number> {
+  /** The uploads run one after the other, or side by side. */
+  private async commitBatch(items: ClipboardMediaItem[], { inTurn = true } = {}): Promise<number> {
     this.writeRefused = false;
     let count = 0;
+    let last: Promise<void> | undefined;
     for (const { path, isImage, sizeBytes, originalName, mimeType } of items) {
       if (!this.isOpen || this.writeRefused) {
         removeFile(path);
@@ -135,8 +143,7 @@ class NoteInserts {
           ? await commitNoteImageCapture({ capturedPath: path })
           : await commitNoteFile({ srcPath: path, originalName, mimeType });
         if (!this.isOpen) continue;
-        const inserted = this.insert(media, kind);
-        if (waits) await inserted;
+        last = this.insert(media, kind, inTurn ? last : undefined);
         count++;
       } catch (error) {
         removeFile(path);
@@ -144,6 +151,7 @@ class NoteInserts {
         this.options().onError(error, kind);
       }
     }
+    if (inTurn) await last;
     return count;
   }
 
@@ -175,7 +183,7 @@ class NoteInserts {
       const { items, tooLarge, failed } = await pickNoteFiles();
       if (tooLarge) onError(Object.assign(new Error('FILE_TOO_LARGE'), { code: 'FILE_TOO_LARGE' }), 'file');
       if (failed) onError(new Error('PICKED_FILE_UNREADABLE'), 'file');
-      await this.commitBatch(items, { waits: false });
+      await this.commitBatch(items, { inTurn: false });
     } catch (error) {
       warn('file pick failed', error);
       onError(error, 'file');

@@ -2,11 +2,13 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
 import { countUnsyncedChanges } from '../db/changeLog';
 import { whenWritesSettled } from '../db/queue';
 import { getSyncMeta } from '../db/syncMeta';
 import { initI18n } from '../i18n/i18n';
 import { provideDevice } from '../platform/device';
+import { attachmentsSeam } from '../seams/attachments';
 import { addBookmark } from '../store/bookmarksSlice';
 import { deleteList, moveList, updateList } from '../store/listsSlice';
 import { setEditOnTap, setFirstDayOfTheWeek, setLanguage, setSoundEnabled, setThemeMode } from '../store/settingsSlice';
@@ -191,13 +193,18 @@ describe('signing in where the account already has data', () => {
   test('the account’s data replaces the phone’s only after a second question', async () => {
     for (const choice of [setThemeMode('dark'), setSoundEnabled(false), setLanguage('lt'), setEditOnTap(true)])
       app.dispatch(choice);
+    attachmentsSeam.join({ ...attachmentsSeam.call, deleteAllAttachmentFiles });
+    const { texts: files } = app.device.files;
+    const photo = '/files/attachments/a.jpg';
+    files.set(photo, '40x30');
     const pass = signInWithBoth();
     await until(() => app.device.act.answerAlert('Use account data'));
     await until(() => expect(app.device.seen.alerts).toHaveLength(2));
-    expect(texts()).toEqual(['Mine']);
+    expect([texts(), files.has(photo)]).toEqual([['Mine'], true]);
     app.device.act.answerAlert('Delete and use account data');
     await await pass;
     await until(() => expect(texts()).toEqual(['Theirs']));
+    expect(files.has(photo)).toBe(false);
     await expectSeeds();
     const kept = { themeMode: 'dark', soundEnabled: 0, language: 'lt', editOnTap: 1 };
     expect(await app.row('settings', 1)).toMatchObject(kept);

@@ -18,7 +18,7 @@ import { statusOf } from './apiError';
 import { AuthManager } from './authManager';
 import { isEmailGateRefusal } from './emailGate';
 import { hasLocalUserData } from './initialUpload';
-import { wipeWithAlarms } from './localWipe';
+import { wipeWithAlarmsAndFiles } from './localWipe';
 import { rehydrateFromDatabase } from './rehydrate';
 import { syncApi } from './syncApi';
 
@@ -65,7 +65,7 @@ const clearFilter = () => getStore()?.dispatch(setActiveFilter(null));
 async function wipeForAccountData(): Promise<void> {
   const store = getStore();
   const accountId = await AuthManager.accountId();
-  await wipeWithAlarms(() => clearLocalDataForAccount(accountId));
+  await wipeWithAlarmsAndFiles(() => clearLocalDataForAccount(accountId));
   // Until the store shows the emptied database, what is written would belong to the data just deleted.
   if (store) await rehydrateFromDatabase(store);
   clearFilter();

@@ -44,8 +44,16 @@ async function cancelReminders(): Promise<void> {
   }
 }
 
-/** Empties the database and rids the device of the alarms, which hold the texts of the user who leaves. */
-export async function wipeWithAlarms(wipe: () => Promise<void>): Promise<void> {
+async function deleteAttachedFiles(): Promise<void> {
+  try {
+    await attachmentsSeam.call.deleteAllAttachmentFiles();
+  } catch (error) {
+    console.warn('[auth] deleting the attached files failed', error);
+  }
+}
+
+/** Empties the database and rids the device of what belonged to its rows: alarms, which hold their texts, and files. */
+export async function wipeWithAlarmsAndFiles(wipe: () => Promise<void>): Promise<void> {
   const settings = getStore()?.getState().settings ?? NO_DAILY_SUMMARY;
   // Its id goes with the wipe, so it has to be cancelled before.
   followDailySummary(settings, NO_DAILY_SUMMARY);
@@ -56,14 +64,7 @@ export async function wipeWithAlarms(wipe: () => Promise<void>): Promise<void> {
     throw error;
   }
   await cancelReminders();
-}
-
-async function deleteAttachedFiles(): Promise<void> {
-  try {
-    await attachmentsSeam.call.deleteAllAttachmentFiles();
-  } catch (error) {
-    console.warn('[auth] deleting the attached files failed', error);
-  }
+  await deleteAttachedFiles();
 }
 
 function clearMemory(): void {
@@ -94,8 +95,7 @@ async function clearTokens(): Promise<boolean> {
  */
 export async function wipeLocalUserData(): Promise<void> {
   const store = getStore();
-  await wipeWithAlarms(wipeDatabase);
-  await deleteAttachedFiles();
+  await wipeWithAlarmsAndFiles(wipeDatabase);
   clearMemory();
   // Before the planner shows empty: what is written there must not look like the work of who is leaving.
   const isSignedOut = await clearTokens();

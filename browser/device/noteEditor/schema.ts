@@ -5,10 +5,23 @@ import { openableAddress } from './openableAddress';
 
 const text = (tag: string): Pick<NodeSpec, 'toDOM'> => ({ toDOM: () => [tag, 0] });
 
+/** A blank line, as mail programs copy it. */
+const isBlankLine = ({ childNodes: [first, second] }: HTMLElement) => first?.nodeName === 'BR' && !second;
+
 const nodes: Record<string, NodeSpec> = {
   doc: { content: '(inner | blockquote)+' },
   // The first of its group: what a new line becomes where nothing else is said.
-  paragraph: { group: 'inner', content: 'inline*', parseDOM: [{ tag: 'p' }], ...text('p') },
+  paragraph: {
+    group: 'inner',
+    content: 'inline*',
+    parseDOM: [
+      { tag: 'p' },
+      { tag: 'div', getAttrs: (div) => isBlankLine(div) && null },
+      // A blank line between the lines of a text program.
+      { tag: ':is(p, ul, ol) + br', priority: 60 },
+    ],
+    ...text('p'),
+  },
   heading: {
     group: 'inner',
     content: 'inline*',
@@ -120,7 +133,15 @@ const marks: Record<string, MarkSpec> = {
     ],
     toDOM: ({ attrs }) => ['a', { 'data-href': attrs.href }, 0],
   },
-  bold: mark('strong', 'b', 'font-weight=bold', 'font-weight=700', 'font-weight=600'),
+  bold: {
+    parseDOM: [
+      { tag: 'strong' },
+      // Some programs wrap all that is copied in a "b" that is not bold.
+      { tag: 'b', getAttrs: ({ style }) => style.fontWeight !== 'normal' && null },
+      { style: 'font-weight', getAttrs: (weight) => /^(bold|[67]00)$/.test(weight) && null },
+    ],
+    toDOM: () => ['strong', 0],
+  },
   italic: mark('em', 'i', 'font-style=italic'),
   underline: mark('u', 'text-decoration=underline'),
   strike: mark('s', 'del', 'strike', 'text-decoration=line-through'),
