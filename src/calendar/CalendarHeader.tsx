@@ -35,8 +35,8 @@ export interface CalendarHeaderHandle {
 
 interface CalendarHeaderProps {
   ref?: Ref<CalendarHeaderHandle>;
-  /** A date in the month that the calendar shows. */
-  month: Date;
+  /** The month that the calendar shows, counted through. */
+  month: number;
   /** Months from today's month. */
   pageIndex?: number;
   /** The day pager's translation. */

@@ -10,8 +10,8 @@ import { PICK_HINT_KEYS, type PickKind, selectPickKind } from './pickKind';
 interface CalendarPickHintProps {
   progress: SharedValue<number>;
   topInset: number;
-  /** A date in the month that the calendar shows. */
-  month: Date;
+  /** The month that the calendar shows, counted through. */
+  month: number;
   pageIndex: number;
   daySyncNode: SharedValue<number>;
 }

@@ -20,7 +20,7 @@ import { DayDots } from './DayDots';
 import { CIRCLE_FAR, CIRCLE_RADIUS, type CircleNear, isFar, nearOffset, wrapFor } from './dayDotsGeometry';
 import type { DayDot } from './dayDotsSelector';
 import { NO_CIRCLE, useDotWrap } from './dotWrap';
-import { type MonthFade, monthOfDate, monthOfDay, monthShare } from './monthFade';
+import { type MonthFade, monthOfDay, monthShare } from './monthFade';
 import { selectionInk, selectionOpacity, selectionScale } from './selectionCircle';
 
 const OTHER_MONTH_DIM = 0.3;
@@ -38,8 +38,8 @@ interface DayPlace {
 interface CalendarDayProps extends DayHost, DayPlace {
   dots: DayDot[] | undefined;
   isSelected: boolean;
-  /** A date in the page's month: a day outside it is dimmed, and choosing it turns the page. */
-  currentMonth?: Date;
+  /** The page's month, counted through: a day outside it is dimmed, and choosing it turns the page. */
+  currentMonth?: number;
   /** The selection circle is within a day of this one. */
   near: boolean;
 }
@@ -61,7 +61,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
   );
 
   let state: DayState = dayString === todayDate ? 'today' : '';
-  if (currentMonth && monthOfDay(dayString) !== monthOfDate(currentMonth)) state = 'disabled';
+  if (currentMonth !== undefined && monthOfDay(dayString) !== currentMonth) state = 'disabled';
   return (
     <Day
       dayString={dayString}

@@ -12,7 +12,7 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
 import type { PageProps } from '../home/InfinitePager';
-import { daysBetween, fromMarkingFormat, monthPageDays, toMarkingFormat } from '../lib/dates';
+import { daysFrom, fromMarkingFormat, monthPageDays, toMarkingFormat } from '../lib/dates';
 import { clamp } from '../lib/rubberBand';
 import { getState } from '../store/access';
 import type { RootState } from '../store/state';
@@ -31,6 +31,7 @@ import { useCalendarDays } from './calendarDays';
 import type { DayHost } from './chooseDay';
 import { type CircleTravel, circleX, columnX, monthTravels, pageMonthOf } from './circleTravel';
 import { CalendarDay } from './DayCell';
+import { monthOfDay } from './monthFade';
 import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
@@ -42,6 +43,15 @@ type CalendarProps = Pick<
   PageProps,
   'index' | 'infinitePagerRef' | 'secondSyncNode' | 'collapseProgress' | 'selectedWeekIndexSV' | 'onCalendarPickDate'
 >;
+
+/** Apart from the view, which would keep the date of today for the next time, perhaps in another time zone. */
+function monthOnPage(todayDate: string, index: number, firstDayOfWeek: number) {
+  const today = fromMarkingFormat(todayDate);
+  return {
+    days: monthPageDays(pageMonthOf(today, index), firstDayOfWeek).map(toMarkingFormat),
+    travels: monthTravels(today, index, firstDayOfWeek),
+  };
+}
 
 interface RowCircleProps {
   row: number;
@@ -77,11 +87,9 @@ interface GridProps extends DayHost {
 }
 
 const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: GridProps) {
-  const today = fromMarkingFormat(host.todayDate);
   const { dots, selectedDate } = useCalendarDays(days);
-  const daysToFirst = daysBetween(today, fromMarkingFormat(days[0]));
+  const daysToFirst = daysFrom(host.todayDate, days[0]);
   const isNear = useDaysNearCircle(host.secondSyncNode, daysToFirst, daysToFirst + days.length - 1);
-  const currentMonth = useMemo(() => pageMonthOf(fromMarkingFormat(host.todayDate), index), [host.todayDate, index]);
   const rows = Array.from({ length: days.length / 7 }, (_, row) => days.slice(row * 7, row * 7 + 7));
   return rows.map((week, row) => (
     <View key={row} style={styles.week}>
@@ -92,7 +100,7 @@ const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: Gri
             key={dayString}
             {...host}
             dayString={dayString}
-            currentMonth={currentMonth}
+            currentMonth={monthOfDay(host.todayDate) + index}
             travel={travels[row]}
             columnX={columnX(column)}
             dots={dots[place]}
@@ -125,13 +133,10 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const { language } = useTranslation().i18n;
   const { selectionEpoch, dotScale } = useCirclePop();
 
-  const { days, travels } = useMemo(() => {
-    const today = fromMarkingFormat(todayDate);
-    return {
-      days: monthPageDays(pageMonthOf(today, index), firstDayOfTheWeek).map(toMarkingFormat),
-      travels: monthTravels(today, index, firstDayOfTheWeek),
-    };
-  }, [todayDate, index, firstDayOfTheWeek]);
+  const { days, travels } = useMemo(
+    () => monthOnPage(todayDate, index, firstDayOfTheWeek),
+    [todayDate, index, firstDayOfTheWeek],
+  );
 
   // Held at the page's ends, so that the circles of other months rest while the pager moves.
   const end = travels[5].inputValues[0];

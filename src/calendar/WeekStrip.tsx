@@ -12,7 +12,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import type { PageProps } from '../home/InfinitePager';
-import { addDays, addMonths, daysBetween, fromMarkingFormat, startOfWeek, toMarkingFormat } from '../lib/dates';
+import { addDays, daysBetween, fromMarkingFormat, startOfWeek, toMarkingFormat } from '../lib/dates';
 import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
 import {
@@ -30,13 +30,25 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 import { useCalendarDays } from './calendarDays';
 import { type CircleTravel, circleX, columnX, weekTravel } from './circleTravel';
 import { CalendarDay } from './DayCell';
-import { type MonthFade, monthFadeFrom, monthOfDate } from './monthFade';
+import { type MonthFade, monthFadeFrom, monthOfDay } from './monthFade';
 import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { CALENDAR_CROSSFADE, selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
 const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
 
 type WeekStripProps = Pick<PageProps, 'index' | 'infinitePagerRef' | 'secondSyncNode' | 'onCalendarPickDate'>;
+
+/** Apart from the view, which would keep the date of today for the next time, perhaps in another time zone. */
+function weekOf(todayDate: string, index: number, firstDayOfWeek: number) {
+  const today = fromMarkingFormat(todayDate);
+  const first = addDays(startOfWeek(today, firstDayOfWeek), 7 * index);
+  const daysToFirst = daysBetween(today, first);
+  return {
+    days: Array.from({ length: 7 }, (_, column) => toMarkingFormat(addDays(first, column))),
+    travel: weekTravel(daysToFirst),
+    daysToFirst,
+  };
+}
 
 function useMonthFade(shownMonth: number): MonthFade {
   const from = useSharedValue(shownMonth);
@@ -92,17 +104,12 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
   const pageIndex = useSelector(({ nonPersistent }: RootState) => nonPersistent.currentPageIndex);
   const { language } = useTranslation().i18n;
   const { selectionEpoch, dotScale } = useCirclePop();
-  const monthFade = useMonthFade(monthOfDate(addMonths(fromMarkingFormat(todayDate), pageIndex)));
+  const monthFade = useMonthFade(monthOfDay(todayDate) + pageIndex);
 
-  const { days, travel, daysToFirst } = useMemo(() => {
-    const today = fromMarkingFormat(todayDate);
-    const first = addDays(startOfWeek(today, firstDayOfTheWeek), 7 * index);
-    return {
-      days: Array.from({ length: 7 }, (_, column) => toMarkingFormat(addDays(first, column))),
-      travel: weekTravel(daysBetween(today, first)),
-      daysToFirst: daysBetween(today, first),
-    };
-  }, [todayDate, firstDayOfTheWeek, index]);
+  const { days, travel, daysToFirst } = useMemo(
+    () => weekOf(todayDate, index, firstDayOfTheWeek),
+    [todayDate, firstDayOfTheWeek, index],
+  );
   const { dots, selectedDate } = useCalendarDays(days);
   const isNear = useDaysNearCircle(secondSyncNode, daysToFirst, daysToFirst + 6);
 

@@ -59,8 +59,8 @@ interface YearCalendarProps {
   pulse: SharedValue<number>;
   pinch: YearPinch;
   topInset: number;
-  /** A date in the month that the month calendar shows. */
-  currentPageMonth: Date;
+  /** The month that the month calendar shows, counted through. */
+  currentPageMonth: number;
   expandCalendar(): void;
   setCurrentPageMonthAndIndex(index: number, month: Date): void;
   tapGesture: AnyGesture;
@@ -114,8 +114,8 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
   const herePop = useHerePop(progress, flair.here, reduceMotion);
   const layout = useMemo(() => ({ screenWidth: SCREEN_WIDTH, screenHeight: SCREEN_HEIGHT, topInset }), [topInset]);
 
-  const centreYear = currentPageMonth.getFullYear();
-  const centreMonth = currentPageMonth.getMonth();
+  const centreYear = Math.floor(currentPageMonth / 12);
+  const centreMonth = currentPageMonth % 12;
   const [window, setWindow] = useState(() => yearRangeFor(centreYear));
   const seat = yearSeatIndex(centreYear, window);
   if (seat < 0) setWindow(yearRangeFor(centreYear));

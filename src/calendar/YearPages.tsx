@@ -119,7 +119,6 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
   const firstDayOfWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
   // The names follow it, and they are asked for anew with each drawing.
   useSelector(({ settings }: RootState) => settings.language);
-  const today = useMemo(() => fromMarkingFormat(todayDate), [todayDate]);
   const size = useMemo(() => yearGridSize(layout), [layout]);
   const names = getMonthNames();
   return (
@@ -127,7 +126,8 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
       {herePop && centreMonth !== null && <HereHighlight pop={herePop} month={centreMonth} layout={layout} />}
       <YearView
         year={year}
-        todayDate={today}
+        // Kept, it would be another day in another time zone.
+        todayDate={fromMarkingFormat(todayDate)}
         onMonthPress={onMonthPress}
         highlightCurrentDay
         highlightCurrentMonth

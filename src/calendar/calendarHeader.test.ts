@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
 import { formatDateHeader } from './dateHeaderFormats';
 import { monthFadeFrom, monthShare } from './monthFade';
 import { monthRowText } from './monthRowText';
@@ -13,6 +14,17 @@ test.each([
   { format: 'no such format', en: 'Sunday, December 20', lt: 'gruodžio 20 d., sekmadienis' },
 ])('today as $format', ({ format, en, lt }) => {
   expect([formatDateHeader(TODAY, format, 'en'), formatDateHeader(TODAY, format, 'lt')]).toEqual([en, lt]);
+});
+
+test.each(['Asia/Tokyo', 'America/Los_Angeles'])('dates keep their names on a journey to %s', (timeZone) => {
+  const texts = () => {
+    const today = fromMarkingFormat('2026-12-01');
+    return [formatDateHeader(today, 'weekdayLong', 'en'), formatShortMonthDay(today.getTime(), 'en')];
+  };
+  const atHome = texts();
+  vi.stubEnv('TZ', timeZone);
+  expect(texts()).toEqual(atHome);
+  vi.unstubAllEnvs();
 });
 
 test.each([
@@ -31,7 +43,7 @@ test.each([
     expected: { dayNumber: null, rest: 'December 2025' },
   },
 ])('the month drum on $row', ({ month: [year, month], format, expected }) => {
-  expect(monthRowText(new Date(year, month, 1), TODAY, { dateHeaderFormat: format, language: 'en' })).toEqual(expected);
+  expect(monthRowText(year * 12 + month, '2026-12-20', { dateHeaderFormat: format, language: 'en' })).toEqual(expected);
 });
 
 test('the light on the weekdays goes around the week', () => {

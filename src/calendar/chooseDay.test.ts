@@ -12,7 +12,7 @@ import { telemetry } from '../telemetry/telemetry';
 import { chooseDay } from './chooseDay';
 
 const SELECTED = '2026-12-20';
-const DECEMBER = new Date(2026, 11, 20);
+const DECEMBER = 2026 * 12 + 11;
 
 function openCalendar(session: object = {}) {
   const reducer = combineReducers({ app, nonPersistent });

@@ -8,7 +8,7 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import { clearActiveFilter } from '../store/sessionSlice';
 import { hapticImpact } from '../ui/haptics';
 import { LIST_FILTER_ALL } from '../ui/metrics';
-import { monthOfDate, monthOfDay } from './monthFade';
+import { monthOfDay } from './monthFade';
 
 /** What a page of the calendar hands to all of its days. */
 export interface DayHost {
@@ -26,8 +26,8 @@ export interface DayHost {
 
 interface Choice extends Omit<DayHost, 'todayDate' | 'language' | 'secondSyncNode'> {
   dayString: string;
-  /** A date in the page's month: the choice of a day outside it turns the page. */
-  currentMonth?: Date;
+  /** The page's month, counted through: the choice of a day outside it turns the page. */
+  currentMonth?: number;
 }
 
 /** A tap on a day. While something is written or edited only the day for it can be chosen. */
@@ -37,7 +37,7 @@ export function chooseDay(choice: Choice): void {
   if (composerSessionOf(session) && !session.calendarPickMode) return;
 
   hapticImpact('light');
-  const months = currentMonth ? monthOfDay(dayString) - monthOfDate(currentMonth) : 0;
+  const months = currentMonth === undefined ? 0 : monthOfDay(dayString) - currentMonth;
   if (months > 0) void infinitePagerRef.current?.incrementPage({ animated: true });
   if (months < 0) void infinitePagerRef.current?.decrementPage({ animated: true });
   selectionEpoch.set(selectionEpoch.get() + 1);

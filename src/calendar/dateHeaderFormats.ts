@@ -1,3 +1,5 @@
+import { utcDay } from '../lib/dates';
+
 const WEEKDAY_LONG = { weekday: 'long', month: 'long', day: 'numeric' } as const;
 
 /** In the order in which the settings offer them. */
@@ -20,9 +22,10 @@ const formatters = new Map<string, Intl.DateTimeFormat>();
 /** Without a locale the text is in the device's own. */
 function textOf(date: Date, options: Intl.DateTimeFormatOptions, locale?: string | null): string {
   const key = JSON.stringify([locale, options]);
-  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale || undefined, options);
+  const formatter =
+    formatters.get(key) ?? new Intl.DateTimeFormat(locale || undefined, { ...options, timeZone: 'UTC' });
   formatters.set(key, formatter);
-  return formatter.format(date);
+  return formatter.format(utcDay(date));
 }
 
 /** An unknown format reads as "weekdayLong". */

@@ -1,7 +1,8 @@
 import type { SharedValue } from 'react-native-reanimated';
 
 // The week strip dims the days outside the month shown. When that month changes, the looks cross-fade. Months are
-// counted through: year × 12 + month from 0.
+// counted through: year × 12 + month from 0. Views keep them so, and never as dates: a date stands for another day, and
+// often for another month, as soon as the phone is in another time zone.
 
 export interface MonthFadeRecord {
   from: number;
@@ -14,6 +15,11 @@ export type MonthFade = { [Key in keyof MonthFadeRecord]: SharedValue<number> };
 
 export function monthOfDay(dateString: string): number {
   return Number(dateString.slice(0, 4)) * 12 + Number(dateString.slice(5, 7)) - 1;
+}
+
+/** The other way round, for what needs a date. */
+export function firstOfMonth(month: number): Date {
+  return new Date(Math.floor(month / 12), month % 12, 1);
 }
 
 export function monthOfDate(date: Date): number {

@@ -1,11 +1,12 @@
 import type { AppSettings } from '../db/records';
-import { isSameMonth, isSameYear } from '../lib/dates';
+import { fromMarkingFormat, isSameYear } from '../lib/dates';
 import {
   DEFAULT_DATE_HEADER_FORMAT,
   formatDateHeader,
   formatMonthHeader,
   formatMonthYearHeader,
 } from './dateHeaderFormats';
+import { firstOfMonth, monthOfDay } from './monthFade';
 
 /** A row of the header's month drum. */
 export interface MonthRowText {
@@ -18,12 +19,14 @@ const FORMATS_WITH_NUMBER = ['monthDayCompact', 'monthDay'];
 
 /** Today's month shows today's date, any other its name, with the year when that is not today's. */
 export function monthRowText(
-  month: Date,
-  today: Date,
+  month: number,
+  todayDate: string,
   { dateHeaderFormat, language }: Pick<AppSettings, 'dateHeaderFormat' | 'language'>,
 ): MonthRowText {
-  if (!isSameYear(month, today)) return { dayNumber: null, rest: formatMonthYearHeader(month, language) };
-  if (!isSameMonth(month, today)) return { dayNumber: null, rest: formatMonthHeader(month, language) };
+  const first = firstOfMonth(month);
+  const today = fromMarkingFormat(todayDate);
+  if (!isSameYear(first, today)) return { dayNumber: null, rest: formatMonthYearHeader(first, language) };
+  if (month !== monthOfDay(todayDate)) return { dayNumber: null, rest: formatMonthHeader(first, language) };
 
   const format = dateHeaderFormat || DEFAULT_DATE_HEADER_FORMAT;
   const text = formatDateHeader(today, format, language);

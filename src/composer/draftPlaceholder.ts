@@ -1,4 +1,4 @@
-import { daysBetween, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
+import { daysFrom, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
 
 // The composer's placeholder says where a new task will go. When that changes, only the words that differ roll.
 
@@ -19,8 +19,6 @@ export interface PlaceholderRoll {
 }
 
 const NO_ROLL: PlaceholderRoll = Object.freeze({ roll: 0, stay: 0 });
-
-const daysFrom = (a: string, b: string) => daysBetween(fromMarkingFormat(a), fromMarkingFormat(b));
 
 /** Null for today. */
 export function draftDayWhen(day: Day, today: Day): { key: string; params?: { date: string } } | null {

@@ -58,8 +58,16 @@ export function daysBetween(from: Date, to: Date): number {
   return (utcDay(to) - utcDay(from)) / DAY_MS;
 }
 
-// Days are counted in UTC, where each of them is 24 hours long.
-const utcDay = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
+/** The same for two day keys. */
+export function daysFrom(from: string, to: string): number {
+  return daysBetween(fromMarkingFormat(from), fromMarkingFormat(to));
+}
+
+/**
+ * A date's local day as midnight in UTC. There each day is 24 hours long, and a format, which keeps the time zone that it was
+ * made in, writes the right day also after a journey.
+ */
+export const utcDay = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
 
 /** Calendar months from the month of the first date to that of the second. */
 export function monthsBetween(from: Date, to: Date): number {
@@ -68,10 +76,6 @@ export function monthsBetween(from: Date, to: Date): number {
 
 export function isSameYear(a: Date, b: Date): boolean {
   return a.getFullYear() === b.getFullYear();
-}
-
-export function isSameMonth(a: Date, b: Date): boolean {
-  return monthsBetween(a, b) === 0;
 }
 
 export function startOfMonth(date: Date): Date {
@@ -140,7 +144,11 @@ function writeNames(code: string): DateNames {
     weekdays: weekdaysAs('long'),
     shortWeekdays: weekdaysAs('short'),
     months: Array.from({ length: 12 }, (_, month) => months.format(new Date(2026, month, 1))),
-    monthDay: new Intl.DateTimeFormat(locale, { month: hasShortMonths ? 'short' : 'long', day: 'numeric' }),
+    monthDay: new Intl.DateTimeFormat(locale, {
+      month: hasShortMonths ? 'short' : 'long',
+      day: 'numeric',
+      timeZone: 'UTC',
+    }),
   };
 }
 
@@ -180,5 +188,5 @@ export function getMonthNames(): string[] {
 
 /** The local day of an instant in milliseconds, without the year: "Dec 20", "gruodžio 20 d.". */
 export function formatShortMonthDay(instant: number, language?: string): string {
-  return (language ? namesIn(language) : names).monthDay.format(instant);
+  return (language ? namesIn(language) : names).monthDay.format(utcDay(new Date(instant)));
 }

@@ -60,7 +60,7 @@ export async function startPhone(profile = newProfile(), args: string[] = []): P
     viewport: PHONE,
     hasTouch: true,
     locale: 'en-GB',
-    timezoneId: 'Europe/Vilnius',
+    // The time zone comes from TZ: one set here could not be changed any more, and flows travel.
     args,
   });
   context.on('weberror', (failure) => console.error('[page]', failure.error()));
