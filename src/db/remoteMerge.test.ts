@@ -157,12 +157,18 @@ describe('a remote delete', () => {
     expect(await db.row('tasks', 'x')).toMatchObject({ text: 'Theirs', completed: 0, pinned: 0, deletedAt: null });
   });
 
-  test('that this device has sent itself spares a record restored since', async () => {
+  test.each([
+    { story: 'with an answer', isAnswered: true },
+    { story: 'without ever hearing of it', isAnswered: false },
+    { story: 'without hearing of it but by a pull', isAnswered: false, isPulled: true },
+  ])('that this device has sent itself, $story, spares a record restored since', async ({ isAnswered, isPulled }) => {
     await db.insert('tasks', { id: 'x', ...DAY, updatedDate: at(1) });
     logTaskChange('delete', 'x', null);
     await whenWritesSettled();
     const [sent] = await getPendingChanges();
-    await markChangesSynced(sent.coveredIds);
+    if (isAnswered) await markChangesSynced(sent.coveredIds);
+    if (isPulled) await applyRemoteChange(sent);
+    await db.run("UPDATE tasks SET deletedAt = NULL WHERE id = 'x'");
     logTaskChange('insert', 'x', {});
     await whenWritesSettled();
 

@@ -109,14 +109,14 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<Lo
 }
 
 /**
- * A pull may bring back a delete that this device has sent. If the user has undone it since, the record stays: the undo
- * goes out with the next push or has gone already.
+ * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived. If the user has
+ * undone it since, the record stays: the undo goes out with the next push or has gone already.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
     `SELECT 1 FROM change_log AS sent JOIN change_log AS undo USING (entityType, entityId)
-     WHERE entityType = ? AND entityId = ? AND sent.operation = 'delete' AND sent.synced = 1
-       AND sent.clientTimestamp = ? AND undo.operation = 'insert' AND undo.id > sent.id`,
+     WHERE entityType = ? AND entityId = ? AND sent.operation = 'delete' AND sent.clientTimestamp = ?
+       AND undo.operation = 'insert' AND undo.id > sent.id`,
     [entityType, entityId, toIsoUtc(clientTimestamp)],
   );
   return rows.length > 0;
@@ -135,6 +135,11 @@ async function deleteRow({ entityType, entityId }: SyncChange, deletedAt: SqlVal
 /** A delete always wins. */
 async function mergeDelete(change: SyncChange): Promise<void> {
   if (await isUndoneHere(change)) return;
+  // This device's own delete has arrived, whatever became of the answer. An undo will need to find it.
+  await getDb().run(
+    "UPDATE change_log SET synced = 1 WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND clientTimestamp = ?",
+    [change.entityType, change.entityId, toIsoUtc(change.clientTimestamp)],
+  );
   await deleteRow(change, change.clientTimestamp || getCurrentDateTimeString());
 }
 
