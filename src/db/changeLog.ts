@@ -51,15 +51,10 @@ export async function logChange(
   entityId: string,
   operation: Operation,
   payload?: ChangePayload | null,
+  stamp = getCurrentDateTimeString(),
 ): Promise<void> {
   try {
-    const values = [
-      entityType,
-      entityId,
-      operation,
-      payload ? JSON.stringify(payload) : null,
-      getCurrentDateTimeString(),
-    ];
+    const values = [entityType, entityId, operation, payload ? JSON.stringify(payload) : null, stamp];
     // No await before the statement: the entry follows the row that was written just before.
     await timedDb('logChange', () => submitWriter(() => append(values)));
   } catch (error) {
@@ -67,9 +62,10 @@ export async function logChange(
   }
 }
 
-const loggerOf = (entityType: EntityType) => (operation: Operation, id: string, payload?: ChangePayload | null) => {
-  void logChange(entityType, id, operation, payload);
-};
+const loggerOf =
+  (entityType: EntityType) => (operation: Operation, id: string, payload?: ChangePayload | null, stamp?: string) => {
+    void logChange(entityType, id, operation, payload, stamp);
+  };
 
 export const logTaskChange = loggerOf('task');
 export const logListChange = loggerOf('list');
