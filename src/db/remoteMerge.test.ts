@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
-import { logSettingsChange, logTaskChange, markChangesSynced } from './changeLog';
+import { logListChange, logSettingsChange, logTaskChange, markChangesSynced } from './changeLog';
 import { getPendingChanges } from './pendingChanges';
 import { whenWritesSettled, withDbTransaction } from './queue';
 import type { EntityType, SyncChange } from './records';
@@ -199,6 +199,32 @@ test.each([
   await merge('list', payload);
 
   expect(await db.row('lists', 'x')).toMatchObject({ ...expected, isDefault: 1 });
+});
+
+describe('a list, whose name has no stamp,', () => {
+  beforeEach(() => db.insert('lists', { id: 'x', list: 'Home', color: '#111111' }));
+
+  test('keeps the name given here until the service has answered to it', async () => {
+    await db.run("UPDATE lists SET list = 'House' WHERE id = 'x'");
+    logListChange('update', 'x', { list: 'House' });
+    await whenWritesSettled();
+
+    await merge('list', { list: 'Home', color: '#222222' });
+    expect(await db.row('lists', 'x')).toMatchObject({ list: 'House', color: '#222222' });
+
+    await markChangesSynced((await getPendingChanges())[0].coveredIds);
+    await merge('list', { list: 'Cottage' });
+    expect(await db.row('lists', 'x')).toMatchObject({ list: 'Cottage' });
+  });
+
+  test('can be renamed after a device with a fast clock has done so', async () => {
+    const ahead = '2999-01-01T00:00:00.000Z';
+    await merge('list', { list: 'Cottage' }, { clientTimestamp: ahead });
+    logListChange('update', 'x', { list: 'House' });
+    await whenWritesSettled();
+
+    expect((await getPendingChanges())[0].clientTimestamp >= ahead).toBe(true);
+  });
 });
 
 describe('settings', () => {
