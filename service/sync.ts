@@ -134,7 +134,7 @@ export class Sync {
   }
 
   /**
-   * Fields without a clock are replaced by whatever a device pulls, its own unsent edit included. When the record was
+   * A device may let whatever it pulls replace fields without a clock, its own unsent edit included. When the record was
    * sent to the device after the edit, the device gets the outcome back.
    */
   #mayHoldOlderValue(session: Session, { entityType, entityId, operation, clientTimestamp }: SyncChange): boolean {

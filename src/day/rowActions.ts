@@ -14,6 +14,7 @@ import {
 } from '../daylist/undoStack';
 import type { Task } from '../db/records';
 import { DBUpdateTaskSortKeysBatch } from '../db/taskRows';
+import { stampAfter } from '../db/values';
 import i18n from '../i18n/i18n';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { unseenRowTouched } from '../notifications/unseenVisits';
@@ -300,7 +301,8 @@ export function createRowActions(
     const itemById = new Map(items.map((item) => [item.id, item]));
     const ordered = orderedRows.filter(({ id }) => itemById.has(id));
     const known = new Set(ordered.map(({ id }) => id));
-    const stamp = getCurrentDateTimeString();
+    // One time for the whole order, after every one that the rows bear.
+    const stamp = items.reduce((latest, row) => stampAfter(row.updatedDate, latest), getCurrentDateTimeString());
     const { rows, changed } = planReorder(
       {
         ids,

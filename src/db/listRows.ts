@@ -5,6 +5,7 @@ import { ownerListColor, ownerListHidden } from './listPrefRules';
 import { submitWrite, submitWriter } from './queue';
 import { reassignBookmarksAndLog, reassignNotesAndLog, reassignTasksAndLog } from './reassign';
 import type { EntityType, List } from './records';
+import { stampAfter } from './values';
 
 // The table holds the owner's colour and flag; the user's own values live in their preferences.
 
@@ -63,10 +64,10 @@ const deleteEntry = (entityType: EntityType, id: string, stamp: string): SqlStat
 
 async function softDeleteTasksForListAndLog(listId: string, stamp: string): Promise<void> {
   const db = getDb();
-  const { rows } = await db.run('SELECT id FROM tasks WHERE listId = ? AND deletedAt IS NULL', [listId]);
-  for (const { id } of rows) {
+  const { rows } = await db.run('SELECT id, updatedDate FROM tasks WHERE listId = ? AND deletedAt IS NULL', [listId]);
+  for (const { id, updatedDate } of rows) {
     await db.run('UPDATE tasks SET deletedAt = ? WHERE id = ?', [stamp, id]);
-    await db.run(...deleteEntry('task', id, stamp));
+    await db.run(...deleteEntry('task', id, stampAfter(updatedDate, stamp)));
   }
 }
 

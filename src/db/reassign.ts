@@ -1,18 +1,20 @@
 import type { SqlConnection } from '../platform/sqlite';
 import { normalizeAssigneeIds } from './assignees';
 import { type DayEntity, tableOf, updateAndLog } from './loggedUpdate';
+import { stampAfter } from './values';
 
 // Moving what a list holds to another list, or to none. Each moved row gets its entry in the change log.
 
-type Reassign = (db: SqlConnection, fromListId: string, toListId: string | null, stamp: string) => Promise<void>;
+type Reassign = (db: SqlConnection, fromListId: string, toListId: string | null, movedAt: string) => Promise<void>;
 
 const liveRows = async (db: SqlConnection, kind: DayEntity, columns: string, listId: string) =>
   (await db.run(`SELECT ${columns} FROM ${tableOf(kind)} WHERE listId = ? AND deletedAt IS NULL`, [listId])).rows;
 
 /** People are assigned within a list, so a task that leaves it has nobody. */
-export const reassignTasksAndLog: Reassign = async (db, fromListId, toListId, stamp) => {
-  const rows = await liveRows(db, 'task', 'id, assigneeUserIds, assigneesUpdatedAt', fromListId);
-  for (const { id, assigneeUserIds, assigneesUpdatedAt } of rows) {
+export const reassignTasksAndLog: Reassign = async (db, fromListId, toListId, movedAt) => {
+  const rows = await liveRows(db, 'task', 'id, assigneeUserIds, assigneesUpdatedAt, updatedDate', fromListId);
+  for (const { id, assigneeUserIds, assigneesUpdatedAt, updatedDate } of rows) {
+    const stamp = stampAfter(updatedDate, movedAt);
     const hadAssignees = normalizeAssigneeIds(assigneeUserIds).length > 0;
     const columns = {
       listId: toListId,
@@ -25,9 +27,11 @@ export const reassignTasksAndLog: Reassign = async (db, fromListId, toListId, st
 
 const reassignKind =
   (kind: DayEntity): Reassign =>
-  async (db, fromListId, toListId, stamp) => {
-    for (const { id } of await liveRows(db, kind, 'id', fromListId))
+  async (db, fromListId, toListId, movedAt) => {
+    for (const { id, updatedDate } of await liveRows(db, kind, 'id, updatedDate', fromListId)) {
+      const stamp = stampAfter(updatedDate, movedAt);
       await updateAndLog(db, kind, id, { columns: { listId: toListId }, stamp });
+    }
   };
 
 export const reassignNotesAndLog = reassignKind('note');

@@ -8,6 +8,7 @@ import { listToPayload } from './payloads';
 import { submitWriter } from './queue';
 import type { List, Operation } from './records';
 import { LEGACY_SCHEDULE_OPTION_IDS } from './seeds';
+import { stampAfter } from './values';
 
 // Rows name their list and their preset. The service refuses a name that is no id of its own form, or that it does not
 // know.
@@ -36,7 +37,7 @@ async function takeOutOfList(kind: DayEntity, id: string, operation: Operation):
   const row = (await db.run(`SELECT * FROM ${tableOf(kind)} WHERE id = ?`, [id])).rows[0];
   if (!row || (operation === 'update' && row.listId === null)) return false;
 
-  const stamp = getCurrentDateTimeString();
+  const stamp = stampAfter(row.updatedDate);
   if (row.listId && (await sendMissingList(db, row.listId, stamp)))
     return updateAndLog(db, kind, id, { columns: {}, stamp, operation, withDocument: true });
   const columns: Columns = { listId: null };

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
-import { logSettingsChange, logTaskChange, markChangesSynced } from './changeLog';
+import { logListChange, logSettingsChange, logTaskChange, markChangesSynced } from './changeLog';
 import { getPendingChanges } from './pendingChanges';
 import { whenWritesSettled, withDbTransaction } from './queue';
 import type { EntityType, SyncChange } from './records';
@@ -157,12 +157,18 @@ describe('a remote delete', () => {
     expect(await db.row('tasks', 'x')).toMatchObject({ text: 'Theirs', completed: 0, pinned: 0, deletedAt: null });
   });
 
-  test('that this device has sent itself spares a record restored since', async () => {
+  test.each([
+    { story: 'with an answer', isAnswered: true },
+    { story: 'without ever hearing of it', isAnswered: false },
+    { story: 'without hearing of it but by a pull', isAnswered: false, isPulled: true },
+  ])('that this device has sent itself, $story, spares a record restored since', async ({ isAnswered, isPulled }) => {
     await db.insert('tasks', { id: 'x', ...DAY, updatedDate: at(1) });
     logTaskChange('delete', 'x', null);
     await whenWritesSettled();
     const [sent] = await getPendingChanges();
-    await markChangesSynced(sent.coveredIds);
+    if (isAnswered) await markChangesSynced(sent.coveredIds);
+    if (isPulled) await applyRemoteChange(sent);
+    await db.run("UPDATE tasks SET deletedAt = NULL WHERE id = 'x'");
     logTaskChange('insert', 'x', {});
     await whenWritesSettled();
 
@@ -193,6 +199,32 @@ test.each([
   await merge('list', payload);
 
   expect(await db.row('lists', 'x')).toMatchObject({ ...expected, isDefault: 1 });
+});
+
+describe('a list, whose name has no stamp,', () => {
+  beforeEach(() => db.insert('lists', { id: 'x', list: 'Home', color: '#111111' }));
+
+  test('keeps the name given here until the service has answered to it', async () => {
+    await db.run("UPDATE lists SET list = 'House' WHERE id = 'x'");
+    logListChange('update', 'x', { list: 'House' });
+    await whenWritesSettled();
+
+    await merge('list', { list: 'Home', color: '#222222' });
+    expect(await db.row('lists', 'x')).toMatchObject({ list: 'House', color: '#222222' });
+
+    await markChangesSynced((await getPendingChanges())[0].coveredIds);
+    await merge('list', { list: 'Cottage' });
+    expect(await db.row('lists', 'x')).toMatchObject({ list: 'Cottage' });
+  });
+
+  test('can be renamed after a device with a fast clock has done so', async () => {
+    const ahead = '2999-01-01T00:00:00.000Z';
+    await merge('list', { list: 'Cottage' }, { clientTimestamp: ahead });
+    logListChange('update', 'x', { list: 'House' });
+    await whenWritesSettled();
+
+    expect((await getPendingChanges())[0].clientTimestamp >= ahead).toBe(true);
+  });
 });
 
 describe('settings', () => {

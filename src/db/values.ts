@@ -1,4 +1,4 @@
-import { getTodayString } from '../lib/dates';
+import { getCurrentDateTimeString, getTodayString } from '../lib/dates';
 
 // Rules for stored values that several readers and writers share.
 
@@ -20,6 +20,18 @@ export function toIsoUtc(value: unknown): string | null {
   if (!value) return null;
   const date = new Date(parseUtcMillis(value));
   return Number.isNaN(date.getTime()) ? (value as string) : date.toISOString();
+}
+
+const LAST_INSTANT = 8.64e15;
+
+/**
+ * The stamp of a change to what was last changed at `before`: `now`, or right after `before` when that lies ahead. Then it
+ * comes from a device whose clock is fast, and as the later stamp wins everywhere, the change would vanish with the next
+ * sync.
+ */
+export function stampAfter(before: unknown, now = getCurrentDateTimeString()): string {
+  const earlier = parseUtcMillis(before);
+  return earlier > Date.parse(now) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : now;
 }
 
 const DEFAULT_LIST_COLOR = '#7BA5FF';

@@ -7,11 +7,12 @@ import {
 import { logBookmarkChange } from '../db/changeLog';
 import { bookmarkToPayload } from '../db/payloads';
 import type { Bookmark } from '../db/records';
+import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { bookmarkSlice } from './bookmarksSlice';
 import { changedRow, leftDay, type RowRef } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
-import { givenList, placeOf, type Rights, storedOrGivenList } from './rights';
+import { givenList, placeOf, type Rights, storedOrGivenList, storedRow } from './rights';
 
 const ADDS: Rights<RowRef> = { touches: givenList };
 const CHANGES: Rights<RowRef> = { touches: storedOrGivenList('bookmarks') };
@@ -44,7 +45,7 @@ export const bookmarksDuties = dutiesOf(bookmarkSlice, {
       if (!leftDay(ref, before.bookmarks.bookmarks, after.bookmarks.bookmarks)) return;
 
       void softDeleteBookmarkInDatabase(ref.id, getCurrentDateTimeString());
-      logBookmarkChange('delete', ref.id, null);
+      logBookmarkChange('delete', ref.id, null, stampAfter(storedRow('bookmarks')(before, ref)?.updatedDate));
     },
     sends: 'push',
   },

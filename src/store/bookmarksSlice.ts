@@ -1,5 +1,6 @@
 import { createSelector, createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { Bookmark, DayBuckets } from '../db/records';
+import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { keyed } from '../lib/keyed';
 import { bucketOf, findInDay, forEachBucket, keyAfterAll, type RowRef, removeWhere, takeFromDay } from './dayBuckets';
@@ -64,14 +65,14 @@ export const bookmarkSlice = createSlice({
       if (label === bookmark.label && listId === (bookmark.listId ?? null)) return;
       bookmark.label = label;
       bookmark.listId = listId;
-      bookmark.updatedDate = getCurrentDateTimeString();
+      bookmark.updatedDate = stampAfter(bookmark.updatedDate);
     },
 
     setBookmarkSortKey(state, { payload }: PayloadAction<RowRef & { sortKey: string; sortKeyUpdatedAt?: string }>) {
       const bookmark = findInDay(state.bookmarks, payload);
       if (!bookmark || typeof payload.sortKey !== 'string' || !payload.sortKey) return;
 
-      const stamp = payload.sortKeyUpdatedAt || getCurrentDateTimeString();
+      const stamp = stampAfter(bookmark.updatedDate, payload.sortKeyUpdatedAt || undefined);
       bookmark.sortKey = payload.sortKey;
       bookmark.sortKeyUpdatedAt = stamp;
       bookmark.updatedDate = stamp;

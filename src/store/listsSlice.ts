@@ -15,6 +15,7 @@ import {
   resolveListSortMode,
 } from '../db/listPrefRules';
 import type { List, ListPrefField, ListUserPrefs } from '../db/records';
+import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { parseTodayLink } from '../lib/todayLink';
 import { LIST_FILTER_ALL } from '../ui/metrics';
@@ -106,7 +107,7 @@ export const lists = createSlice({
       const list = find(state, payload.id);
       if (!list) return;
       list.sortKey = payload.sortKey;
-      list.sortKeyUpdatedAt = payload.stampedAt;
+      list.sortKeyUpdatedAt = stampAfter(list.sortKeyUpdatedAt, payload.stampedAt);
       state.lists.sort(compareListSortKeys);
     },
 
@@ -146,7 +147,7 @@ export const lists = createSlice({
       const list = find(state, payload.id);
       if (!list) return;
       list.sortMode = payload.sortMode ?? null;
-      list.sortModeUpdatedAt = getCurrentDateTimeString();
+      list.sortModeUpdatedAt = stampAfter(list.sortModeUpdatedAt);
     },
   },
 });

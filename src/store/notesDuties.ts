@@ -9,6 +9,7 @@ import {
 } from '../db/noteRows';
 import { noteToPayload } from '../db/payloads';
 import type { Note } from '../db/records';
+import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { telemetry } from '../telemetry/telemetry';
 import { changedRow, leftDay, type RowRef } from './dayBuckets';
@@ -60,7 +61,7 @@ export const notesDuties = dutiesOf(noteSlice, {
       if (!leftDay(ref, before.notes.notes, after.notes.notes)) return;
 
       void softDeleteNoteInDatabase(ref.id, getCurrentDateTimeString());
-      logNoteChange('delete', ref.id, null);
+      logNoteChange('delete', ref.id, null, stampAfter(storedRow('notes')(before, ref)?.updatedDate));
     },
     sends: 'push',
   },

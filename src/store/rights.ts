@@ -24,6 +24,7 @@ export const ANYONE: Rights = {};
 interface StoredRow extends RightsRow {
   id: string;
   sortKey?: string | null;
+  updatedDate?: string;
 }
 
 type Rows = 'tasks' | 'notes' | 'bookmarks';

@@ -1,5 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { ScheduleOption } from '../db/records';
+import { stampAfter } from '../db/values';
 import { newId } from '../lib/ids';
 import { keysBetween } from '../lib/sortKeys';
 import { bySortKey } from './dayBuckets';
@@ -52,7 +53,7 @@ export const schedule = createSlice({
       if (!option) return;
 
       option.sortKey = payload.sortKey;
-      option.sortKeyUpdatedAt = payload.stampedAt;
+      option.sortKeyUpdatedAt = stampAfter(option.sortKeyUpdatedAt, payload.stampedAt);
       state.scheduleOptions.sort(bySortKey);
     },
   },

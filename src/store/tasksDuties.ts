@@ -11,6 +11,7 @@ import {
   updateTaskInDatabase,
   updateTaskListIdInDatabase,
 } from '../db/taskRows';
+import { stampAfter } from '../db/values';
 import { telemetry } from '../telemetry/telemetry';
 import { changedRow, type RowRef } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
@@ -71,9 +72,10 @@ export const tasksDuties = dutiesOf(taskSlice, {
   removeTask: {
     rights: CHANGES,
     // Also for a task that is not in the named day: the row is addressed by its id alone.
-    writes({ id }) {
+    writes(ref, before) {
+      const { id } = ref;
       void removeTaskFromDatabase(id);
-      logTaskChange('delete', id, null);
+      logTaskChange('delete', id, null, stampAfter(storedRow('tasks')(before, ref)?.updatedDate));
       cancelTaskNotification(id);
       telemetry.count('task.delete');
       refreshAppBadge();

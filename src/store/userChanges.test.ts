@@ -161,6 +161,10 @@ const STEPS: Array<[type: string, payload: unknown]> = [
   ['attachments/deleteAttachment', attachment],
 ];
 const WRITES = [...CHANGES, ...STEPS].map(([type, payload]) => [type, payload] as const);
+/** A reorder brings stamps of its own. */
+const CHANGES_OF_ROWS = WRITES.filter(([type]) =>
+  /^(tasks|notes|bookmarks)\/(?!add|setTasksForDate|removeList)|^lists\/deleteList/.test(type),
+);
 
 /** Their entries leave with the next push, whatever starts it. */
 const WAITING = ['settings/setComposerSlot', 'settings/setDefaultListId', 'settings/setTelemetryEnabled'];
@@ -181,6 +185,19 @@ describe('every action that writes', () => {
     if ((await app.changes()).length && !WAITING.includes(type)) unsent.push('changes');
     if ((await getDirtyListUserPrefs()).length) unsent.push('list preferences');
     expect(started).toEqual(unsent);
+  });
+
+  test.each(CHANGES_OF_ROWS)('%s lasts although the device before had a fast clock', async (type, payload) => {
+    vi.setSystemTime('2026-11-30T10:00:00.000Z');
+    const app = await openTestApp(ROWS);
+    app.dispatch({ type, payload });
+    await app.changes();
+
+    const stamps = await app.rows(
+      "SELECT COALESCE(payload ->> 'updatedDate', clientTimestamp) AS stamp FROM change_log WHERE entityType <> 'list'",
+    );
+    expect(stamps.length).toBeGreaterThan(0);
+    for (const { stamp } of stamps) expect(stamp > OLD, stamp).toBe(true);
   });
 
   test.each(WRITES)('%s leaves a list alone that the user may only read', async (type, payload) => {
