@@ -104,6 +104,8 @@ export class News {
       const isCompleted = before && !before.payload.completed && payload.completed && !after.deletedAt;
       const isAssigned = normalizeAssigneeIds(payload.assigneeUserIds).length > 0;
       if (!isCompleted || !isAssigned || !authorUserId || authorUserId === writerId) continue;
+      // Who wrote the task may have left the list since.
+      if (!this.rights.accessTo(after, authorUserId)) continue;
       this.notifications.tell(authorUserId, {
         type: 'assigned_task_completed',
         title: `${this.#nameOf(writerId)} completed a task`,

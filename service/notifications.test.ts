@@ -79,3 +79,23 @@ test('assignments at one go are one notification where the user groups them, rea
   await jonas.call('POST', '/notifications/read', { ids: [...others, before.notifications[0].id] });
   expect((await feedOf(await TestDevice.signIn(service.port, `person${people}`))).unreadCount).toBe(0);
 });
+
+test('who has left a list hears nothing more of the tasks written there', async () => {
+  const [ona, jonas] = [await newUser(), await newUser()];
+  const [listId, id] = [randomUUID(), randomUUID()];
+  await ona.push(changeOf('list', listId, 'insert', { list: 'Home', color: '#7BA5FF', sortKey: 'a5' }));
+  const { shareId, memberId } = await ona.share(listId, jonas, 'editor');
+  const assigned = { assigneeUserIds: [ona.user.id], assigneesUpdatedAt: new Date().toISOString() };
+  await jonas.push(changeOf('task', id, 'insert', taskPayload({ text: 'Bake', listId, ...assigned })));
+  const complete = (text: string, completed: boolean) => {
+    const at = new Date().toISOString();
+    return ona.push(changeOf('task', id, 'update', taskPayload({ text, listId, completed, completedUpdatedAt: at })));
+  };
+  await complete('Bake', true);
+  expect((await feedOf(jonas)).notifications[0]).toMatchObject({ type: 'assigned_task_completed', body: 'Bake' });
+
+  await complete('Bake', false);
+  await ona.call('DELETE', `/shares/${shareId}/members/${memberId}`);
+  await complete('A surprise for Jonas', true);
+  expect((await feedOf(jonas)).notifications[0]).toMatchObject({ type: 'share_removed' });
+});

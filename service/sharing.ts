@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isKnownListSortMode } from '../src/db/listSortModes';
 import type { ListPrefField, ListUserPrefs } from '../src/db/records';
-import type { ResourceType, Role } from '../src/sharing/records';
+import type { Person, ResourceType, Role } from '../src/sharing/records';
 import type { Accounts } from './accounts';
 import type { Feeds } from './feeds';
 import type { Fields } from './fields';
@@ -106,7 +106,7 @@ export class Sharing {
     if (!account && 'accountId' in target) throw notFound('User');
     if (account?.id === caller.accountId) throw new Refusal(400, 'SELF_INVITE', "You can't invite yourself.");
 
-    const email = account?.email ?? ('email' in target ? target.email : null);
+    const email = 'email' in target ? target.email : null;
     const before = this.rights
       .membersOf(shareId)
       .find((member) => (account ? member.accountId === account.id : member.email === email));
@@ -195,13 +195,7 @@ export class Sharing {
       const key = member.accountId ?? member.email;
       if (shareIds.has(member.shareId) && key && !hidden.get(key)) invited.set(key, member);
     }
-    return [...invited.values()]
-      .reverse()
-      .map(({ accountId: id, email }) =>
-        id
-          ? this.accounts.personOf(id, { withEmail: true })
-          : { email, displayName: null, username: null, avatarUrl: null },
-      );
+    return [...invited.values()].reverse().map((member) => this.#invited(member));
   }
 
   prefsOf(accountId: string) {
@@ -263,8 +257,15 @@ export class Sharing {
     return { id, resourceType, resourceId, reorderPolicy, members };
   }
 
-  #shownMember({ id, accountId, email, status, role, canReorder }: Member) {
-    return { ...this.accounts.personOf(accountId, { withEmail: true }), email, id, status, role, canReorder };
+  #shownMember(member: Member) {
+    const { id, status, role, canReorder } = member;
+    return { ...this.#invited(member), id, status, role, canReorder };
+  }
+
+  /** Anybody can be found and invited by name. The address stays with who has not joined, unless it was typed. */
+  #invited({ accountId, email, status }: Member): Person {
+    const person = this.accounts.personOf(accountId, { withEmail: status === 'accepted' });
+    return { ...person, email: person.email ?? email };
   }
 
   #shareOwnedBy({ accountId }: Caller, shareId: string): Share {

@@ -1,5 +1,7 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { keyed } from '../lib/keyed';
+import { isRecord } from '../sync/completeAnswer';
+import { readInvite, readJoinedShare, readMember, readOwnedShare } from './readShares';
 import type { OwnedShare, SharedWithMeEntry, ShareInvite, ShareMember } from './records';
 
 export interface SharingState {
@@ -25,8 +27,8 @@ const initialState: SharingState = {
   lastFetchedAt: 0,
 };
 
-const withResource = <T>(entries: T[]): T[] =>
-  entries.filter((entry) => typeof (entry as { resourceId?: unknown } | null)?.resourceId === 'string');
+const withResource = (entries: unknown[]) =>
+  entries.filter(isRecord).filter(({ resourceId }) => typeof resourceId === 'string');
 
 /** The state that a stored or fetched record stands for; the initial one when the record is not what it should be. */
 export function sharingStateFromSnapshot(snapshot: unknown): SharingState {
@@ -34,11 +36,11 @@ export function sharingStateFromSnapshot(snapshot: unknown): SharingState {
   const { ownedShares, invites, sharedWithMe, lastFetchedAt } = record;
   if (!Array.isArray(ownedShares) || !Array.isArray(invites) || !Array.isArray(sharedWithMe)) return initialState;
 
-  const owned = withResource(ownedShares);
-  const joined = withResource(sharedWithMe);
+  const owned = withResource(ownedShares).map(readOwnedShare);
+  const joined = withResource(sharedWithMe).map(readJoinedShare);
   return {
     ownedShares: owned,
-    invites: withResource(invites),
+    invites: withResource(invites).map(readInvite),
     sharedWithMe: joined,
     roleByResourceId: keyed(joined.map(({ resourceId, role }) => [resourceId, role] as const)),
     sharedResourceIds: keyed([...owned, ...joined].map(({ resourceId }) => [resourceId, true] as const)),
@@ -61,13 +63,13 @@ export const sharingSlice = createSlice({
     ownedShareUpdated(state, { payload }: PayloadAction<OwnedShare>) {
       if (typeof payload?.resourceId !== 'string' || !Array.isArray(payload.members)) return;
       const index = state.ownedShares.findIndex(({ id }) => id === payload.id);
-      if (index >= 0) state.ownedShares[index] = payload;
+      if (index >= 0) state.ownedShares[index] = readOwnedShare(payload);
     },
     ownedShareMemberUpdated(state, { payload }: PayloadAction<{ shareId: string; member: ShareMember }>) {
       const { shareId, member } = payload;
       const members = state.ownedShares.find(({ id }) => id === shareId)?.members;
       const index = typeof member?.id === 'string' ? (members?.findIndex(({ id }) => id === member.id) ?? -1) : -1;
-      if (members && index >= 0) members[index] = member;
+      if (members && index >= 0) members[index] = readMember(member);
     },
     clearSharingState: () => initialState,
   },
