@@ -15,6 +15,8 @@ import {
 import type { NoteMediaEntry } from '../attachments/noteMediaMeta';
 import { device } from '../platform/device';
 import { refetchSharingState } from '../sharing/sharingState';
+import { addToClosedNote } from './closedNote';
+import type { FileChipBlock } from './noteDoc';
 import type { NoteMediaKind } from './noteErrors';
 import { cancelNoteImageUpload, isTerminalNoteUploadFailure, uploadNoteImage } from './noteUpload';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
@@ -45,10 +47,16 @@ const FAILED: Record<NoteMediaKind, string> = {
   video: 'video upload failed',
 };
 
-/** Brings photos, videos and files into one open note and to the service. */
+function blockOf(media: NoteMediaFile, kind: NoteMediaKind): FileChipBlock | { type: 'image'; attachmentId: string } {
+  const { id: attachmentId, originalName, fileName, fileSize, mimeType } = media;
+  if (kind === 'image') return { type: 'image', attachmentId };
+  const facts = { fileName: originalName || fileName, fileSize: fileSize ?? 0, fileMime: mimeType || UNKNOWN_MIME };
+  return { type: 'fileChip', attachmentId, ...facts };
+}
+
+/** Brings photos, videos and files into one note, opened in the editor, and to the service. */
 class NoteInserts {
   private readonly inFlight = new Set<string>();
-  private isOpen = true;
   /** Sharing refused an upload of this batch: the rest would fare no better. */
   private writeRefused = false;
 
@@ -56,34 +64,32 @@ class NoteInserts {
 
   /** Aborted uploads leave their blocks in the note. */
   close(): void {
-    this.isOpen = false;
     for (const id of this.inFlight) cancelNoteImageUpload(id);
     this.inFlight.clear();
   }
 
-  open(): void {
-    this.isOpen = true;
-  }
-
-  private show(media: NoteMediaFile, kind: NoteMediaKind): void {
-    const { editorRef, registerLocalUri, registerLocalMeta } = this.options();
-    const { id, photoFile, thumbFile, originalName, fileName, fileSize, mimeType } = media;
+  /** False when the note takes nothing any more. */
+  private show(media: NoteMediaFile, kind: NoteMediaKind): boolean {
+    const { noteId, editorRef, registerLocalUri, registerLocalMeta } = this.options();
+    const { id, photoFile, thumbFile, fileName } = media;
     if (kind !== 'video') {
       const extension = fileName.includes('.') ? fileName.split('.').at(-1) : null;
       seedCacheFromLocalFile(id, photoFile, extension).catch(() => {
         // The file itself stays on this device.
       });
     }
-    if (kind === 'image') {
-      registerLocalUri(id, fileUri(photoFile));
-      editorRef.current?.insertImage(id);
-      return;
-    }
+    if (kind === 'image') registerLocalUri(id, fileUri(photoFile));
     if (kind === 'video') {
       if (thumbFile) registerLocalUri(id, fileUri(thumbFile));
       registerLocalMeta(id, media);
     }
-    editorRef.current?.insertFileChip(id, originalName || fileName, fileSize ?? 0, mimeType || UNKNOWN_MIME);
+    const block = blockOf(media, kind);
+    const editor = editorRef.current;
+    // Preparing a photo takes its time, and the user may have left meanwhile.
+    if (!editor) return addToClosedNote(noteId, block);
+    if (block.type === 'image') editor.insertImage(id);
+    else editor.insertFileChip(id, block.fileName, block.fileSize, block.fileMime);
+    return true;
   }
 
   /** Resolves when the upload has ended, whatever its end. */
@@ -91,13 +97,14 @@ class NoteInserts {
     const { noteId, isViewer, editorRef, onError } = this.options();
     if (!noteId || isViewer) return;
     const { id, originalName, fileName, fileSize } = media;
-    // At once, or who leaves during a slow upload would lose what waits for it.
-    this.show(media, kind);
-    if (before) {
-      await before;
-      if (!this.isOpen) return;
-      if (this.writeRefused) return editorRef.current?.removeAttachmentBlock(id);
+    // Before the upload that it waits for, which can take long.
+    if (!this.show(media, kind)) {
+      removeFile(media.photoFile);
+      removeFile(media.thumbFile);
+      return;
     }
+    if (before) await before;
+    if (before && this.writeRefused) return editorRef.current?.removeAttachmentBlock(id);
     this.inFlight.add(id);
     try {
       await uploadNoteImage({
@@ -132,7 +139,7 @@ class NoteInserts {
     let count = 0;
     let last: Promise<void> | undefined;
     for (const { path, isImage, sizeBytes, originalName, mimeType } of items) {
-      if (!this.isOpen || this.writeRefused) {
+      if (this.writeRefused) {
         removeFile(path);
         continue;
       }
@@ -142,7 +149,6 @@ class NoteInserts {
         const media = isImage
           ? await commitNoteImageCapture({ capturedPath: path })
           : await commitNoteFile({ srcPath: path, originalName, mimeType });
-        if (!this.isOpen) continue;
         last = this.insert(media, kind, inTurn ? last : undefined);
         count++;
       } catch (error) {
@@ -197,20 +203,12 @@ class NoteInserts {
         removeFile(take.path);
         removeFile(take.posterPath);
       };
-      if (!this.isOpen) {
-        drop();
-        continue;
-      }
       const isVideo = take.kind === 'video';
       try {
         const media = await (isVideo
           ? commitNoteVideo({ ...take, capturedPath: take.path })
           : commitNoteImageCapture({ capturedPath: take.path }));
-        if (this.isOpen) void this.insert(media, take.kind);
-        else if (isVideo) {
-          removeFile(media.photoFile);
-          removeFile(media.thumbFile);
-        }
+        void this.insert(media, take.kind);
       } catch (error) {
         drop();
         warn('camera commit failed', error);
@@ -224,9 +222,6 @@ export function useNoteImageInsert(options: NoteInsertOptions) {
   const latest = useRef(options);
   latest.current = options;
   const inserts = useMemo(() => new NoteInserts(() => latest.current), []);
-  useEffect(() => {
-    inserts.open();
-    return () => inserts.close();
-  }, [inserts]);
+  useEffect(() => () => inserts.close(), [inserts]);
   return inserts;
 }

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { toHtml } from '../../src/notes/noteHtml';
 import { signIn, signUp } from './accounts';
 import { atRest, composer, flowServer, newHome, newProfile, openHome, startPhone } from './browser';
+import { drawPhoto } from './media';
 import { dispatch, TODAY } from './planPage';
 
 const server = flowServer();
@@ -250,6 +251,21 @@ test('all pasted pictures stand in the note at once, however slow the connection
   await soon(() => body(page).locator('img').count()).toBe(3);
   await page.getByRole('button', { name: 'Done' }).click();
   expect((await storedNote(page, SLOW))?.body.match(/<img/g)).toHaveLength(3);
+});
+
+test('who leaves a note while its photos are prepared finds them all in it', async () => {
+  const page = await newPhone();
+  await addNote(page, 'n9', { title: 'Photos', body: '<p>look</p>' });
+  await openNote(page, 'n9');
+  await body(page).click();
+  const photo = { mimeType: 'image/jpeg', buffer: Buffer.from(await drawPhoto(page, 4032, 3024), 'base64') };
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Attach file' }).click();
+  await (await chooser).setFiles(['a.jpg', 'b.jpg', 'c.jpg'].map((name) => ({ ...photo, name })));
+  await page.getByRole('button', { name: 'Done' }).click();
+  await soon(async () => (await storedNote(page, 'n9'))?.body.match(/<img/g)?.length).toBe(3);
+  await openNote(page, 'n9');
+  await soon(() => body(page).locator('img').count()).toBe(3);
 });
 
 test('what this editor cannot hold is shown and stays as it is, and nothing in it runs', async () => {
