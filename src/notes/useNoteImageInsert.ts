@@ -15,6 +15,7 @@ import {
 import type { NoteMediaEntry } from '../attachments/noteMediaMeta';
 import { device } from '../platform/device';
 import { refetchSharingState } from '../sharing/sharingState';
+import { AuthManager } from '../sync/authManager';
 import { addToClosedNote } from './closedNote';
 import type { FileChipBlock } from './noteDoc';
 import type { NoteMediaKind } from './noteErrors';
@@ -105,6 +106,8 @@ class NoteInserts {
     }
     if (before) await before;
     if (before && this.writeRefused) return editorRef.current?.removeAttachmentBlock(id);
+    // Without an account there is nowhere to send it, and nothing to complain about.
+    if (!(await AuthManager.isAuthenticated())) return;
     this.inFlight.add(id);
     try {
       await uploadNoteImage({

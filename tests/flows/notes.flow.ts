@@ -253,7 +253,7 @@ test('all pasted pictures stand in the note at once, however slow the connection
   expect((await storedNote(page, SLOW))?.body.match(/<img/g)).toHaveLength(3);
 });
 
-test('who leaves a note while its photos are prepared finds them all in it', async () => {
+test('who leaves a note while its photos are prepared finds them all in it, also without an account', async () => {
   const page = await newPhone();
   await addNote(page, 'n9', { title: 'Photos', body: '<p>look</p>' });
   await openNote(page, 'n9');
@@ -266,6 +266,7 @@ test('who leaves a note while its photos are prepared finds them all in it', asy
   await soon(async () => (await storedNote(page, 'n9'))?.body.match(/<img/g)?.length).toBe(3);
   await openNote(page, 'n9');
   await soon(() => body(page).locator('img').count()).toBe(3);
+  expect(await page.getByText('Image upload failed').count()).toBe(0);
 });
 
 test('what this editor cannot hold is shown and stays as it is, and nothing in it runs', async () => {
