@@ -61,7 +61,23 @@ class NoteInserts {
   /** Sharing refused an upload of this batch: the rest would fare no better. */
   private writeRefused = false;
 
+  private running = 0;
+
   constructor(private readonly options: () => NoteInsertOptions) {}
+
+  /** Whether something is still on its way into the note. */
+  get isBusy(): boolean {
+    return this.running > 0;
+  }
+
+  private async during<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.running++;
+    try {
+      return await work();
+    } finally {
+      this.running--;
+    }
+  }
 
   /** Aborted uploads leave their blocks in the note. */
   close(): void {
@@ -164,7 +180,12 @@ class NoteInserts {
     return count;
   }
 
-  readonly handlePaste = async ({ suppressedText = false }): Promise<number> => {
+  readonly handlePaste = (paste: { suppressedText?: boolean }) => this.during(() => this.paste(paste));
+  readonly handlePickGalleryImage = () => this.during(() => this.pickPhoto());
+  readonly handlePickFiles = () => this.during(() => this.pickFiles());
+  readonly handleCameraCaptured = (items: CapturedItem[]) => this.during(() => this.takeOver(items));
+
+  private async paste({ suppressedText = false }): Promise<number> {
     if (this.options().isViewer) return 0;
     const items = await readClipboardMedia().catch((error) => {
       warn('clipboard read failed', error);
@@ -173,9 +194,9 @@ class NoteInserts {
     if (items.length) return this.commitBatch(items);
     if (suppressedText) this.options().editorRef.current?.recoverSuppressedPaste();
     return 0;
-  };
+  }
 
-  readonly handlePickGalleryImage = async (): Promise<void> => {
+  private async pickPhoto(): Promise<void> {
     try {
       const photo = await pickAndCommitNoteGalleryImage();
       if (photo) await this.insert(photo, 'image');
@@ -183,9 +204,9 @@ class NoteInserts {
       warn('gallery pick failed', error);
       this.options().onError(error);
     }
-  };
+  }
 
-  readonly handlePickFiles = async (): Promise<void> => {
+  private async pickFiles(): Promise<void> {
     const { isViewer, onError } = this.options();
     if (isViewer) return;
     try {
@@ -197,9 +218,9 @@ class NoteInserts {
       warn('file pick failed', error);
       onError(error, 'file');
     }
-  };
+  }
 
-  readonly handleCameraCaptured = async (items: CapturedItem[]): Promise<void> => {
+  private async takeOver(items: CapturedItem[]): Promise<void> {
     for (const take of items) {
       if (!take.path) continue;
       const drop = () => {
@@ -218,7 +239,7 @@ class NoteInserts {
         this.options().onError(error, isVideo ? 'video' : undefined);
       }
     }
-  };
+  }
 }
 
 export function useNoteImageInsert(options: NoteInsertOptions) {

@@ -255,15 +255,22 @@ test('all pasted pictures stand in the note at once, however slow the connection
 
 test('who leaves a note while its photos are prepared finds them all in it, also without an account', async () => {
   const page = await newPhone();
-  await addNote(page, 'n9', { title: 'Photos', body: '<p>look</p>' });
-  await openNote(page, 'n9');
-  await body(page).click();
   const photo = { mimeType: 'image/jpeg', buffer: Buffer.from(await drawPhoto(page, 4032, 3024), 'base64') };
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Attach file' }).click();
-  await (await chooser).setFiles(['a.jpg', 'b.jpg', 'c.jpg'].map((name) => ({ ...photo, name })));
-  await page.getByRole('button', { name: 'Done' }).click();
-  await soon(async () => (await storedNote(page, 'n9'))?.body.match(/<img/g)?.length).toBe(3);
+  // A new note that is left empty would go again.
+  for (const [id, fresh] of [
+    ['n9', false],
+    ['n10', true],
+  ] as const) {
+    await addNote(page, id);
+    await openNote(page, id, fresh);
+    await body(page).click();
+    const chooser = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: 'Attach file' }).click();
+    await (await chooser).setFiles(['a.jpg', 'b.jpg', 'c.jpg'].map((name) => ({ ...photo, name })));
+    await page.getByRole('button', { name: 'Done' }).click();
+    await soon(async () => (await storedNote(page, id))?.body.match(/<img/g)?.length).toBe(3);
+    await atRest(page);
+  }
   await openNote(page, 'n9');
   await soon(() => body(page).locator('img').count()).toBe(3);
   expect(await page.getByText('Image upload failed').count()).toBe(0);
