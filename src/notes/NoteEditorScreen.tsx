@@ -183,9 +183,9 @@ export default function NoteEditorScreen() {
     () => () => {
       const isStillOpen = navigation.getState()?.routes.some(({ key }) => key === route.key);
       const doc = editor.current?.binding.doc();
-      if (fresh && !isStillOpen && doc) removeIfBlank(noteId, doc);
+      if (fresh && !isStillOpen && doc && !inserts.isBusy) removeIfBlank(noteId, doc);
     },
-    [fresh, noteId, navigation, route.key],
+    [fresh, noteId, navigation, route.key, inserts],
   );
 
   const { height: keyboardHeight } = keyboard;

@@ -7,7 +7,7 @@ import { noteBodyEditable } from './bodyEditable';
 import { MIN_EDITOR_HEIGHT } from './bodyMetrics';
 import { noteEditorEdits } from './editorAvailable';
 import { noteEditorContract } from './editorContract';
-import { NoteYDocBinding } from './noteBinding';
+import { type NoteYDocBinding, openBody } from './noteBinding';
 import type { NoteDoc } from './noteDoc';
 
 export interface NoteSelection extends Omit<NativeSelection, 'activeMarks'> {
@@ -54,12 +54,6 @@ interface Shown {
   open: boolean;
 }
 
-function openNote(bodyCrdt: string | null | undefined, html: string): NoteYDocBinding {
-  const binding = new NoteYDocBinding();
-  if (!binding.seedFromCrdt(bodyCrdt)) binding.seedFromHtml(html);
-  return binding;
-}
-
 function shownOf(binding: NoteYDocBinding, contract: number): Shown {
   const blocksJson = JSON.stringify(binding.doc());
   try {
@@ -80,7 +74,7 @@ function parseBlocks(blocksJson: string): NoteDoc | null {
 
 /** The note's body: the native editor, bound to the document that merges with other devices. */
 export function TolvoNoteEditor({ ref, initialBodyCrdt, initialHtml, remoteBodyCrdt, ...props }: TolvoNoteEditorProps) {
-  const [binding] = useState(() => openNote(initialBodyCrdt, initialHtml));
+  const [binding] = useState(() => openBody(initialBodyCrdt, initialHtml));
   const [contract] = useState(noteEditorContract);
   const [shown, setShown] = useState(() => shownOf(binding, contract));
   const [contentHeight, setContentHeight] = useState(0);

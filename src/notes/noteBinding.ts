@@ -156,3 +156,10 @@ export class NoteYDocBinding {
     this.ydoc.destroy();
   }
 }
+
+/** The body as a note stores it, which clients without a collaborative document write as text alone. */
+export function openBody(bodyCrdt: string | null | undefined, html: string): NoteYDocBinding {
+  const binding = new NoteYDocBinding();
+  if (!binding.seedFromCrdt(bodyCrdt)) binding.seedFromHtml(html);
+  return binding;
+}

@@ -15,6 +15,9 @@ import {
 import type { NoteMediaEntry } from '../attachments/noteMediaMeta';
 import { device } from '../platform/device';
 import { refetchSharingState } from '../sharing/sharingState';
+import { AuthManager } from '../sync/authManager';
+import { addToClosedNote } from './closedNote';
+import type { FileChipBlock } from './noteDoc';
 import type { NoteMediaKind } from './noteErrors';
 import { cancelNoteImageUpload, isTerminalNoteUploadFailure, uploadNoteImage } from './noteUpload';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
@@ -45,45 +48,65 @@ const FAILED: Record<NoteMediaKind, string> = {
   video: 'video upload failed',
 };
 
-/** Brings photos, videos and files into one open note and to the service. */
+function blockOf(media: NoteMediaFile, kind: NoteMediaKind): FileChipBlock | { type: 'image'; attachmentId: string } {
+  const { id: attachmentId, originalName, fileName, fileSize, mimeType } = media;
+  if (kind === 'image') return { type: 'image', attachmentId };
+  const facts = { fileName: originalName || fileName, fileSize: fileSize ?? 0, fileMime: mimeType || UNKNOWN_MIME };
+  return { type: 'fileChip', attachmentId, ...facts };
+}
+
+/** Brings photos, videos and files into one note, opened in the editor, and to the service. */
 class NoteInserts {
   private readonly inFlight = new Set<string>();
-  private isOpen = true;
   /** Sharing refused an upload of this batch: the rest would fare no better. */
   private writeRefused = false;
 
+  private running = 0;
+
   constructor(private readonly options: () => NoteInsertOptions) {}
+
+  /** Whether something is still on its way into the note. */
+  get isBusy(): boolean {
+    return this.running > 0;
+  }
+
+  private async during<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.running++;
+    try {
+      return await work();
+    } finally {
+      this.running--;
+    }
+  }
 
   /** Aborted uploads leave their blocks in the note. */
   close(): void {
-    this.isOpen = false;
     for (const id of this.inFlight) cancelNoteImageUpload(id);
     this.inFlight.clear();
   }
 
-  open(): void {
-    this.isOpen = true;
-  }
-
-  private show(media: NoteMediaFile, kind: NoteMediaKind): void {
-    const { editorRef, registerLocalUri, registerLocalMeta } = this.options();
-    const { id, photoFile, thumbFile, originalName, fileName, fileSize, mimeType } = media;
+  /** False when the note takes nothing any more. */
+  private show(media: NoteMediaFile, kind: NoteMediaKind): boolean {
+    const { noteId, editorRef, registerLocalUri, registerLocalMeta } = this.options();
+    const { id, photoFile, thumbFile, fileName } = media;
     if (kind !== 'video') {
       const extension = fileName.includes('.') ? fileName.split('.').at(-1) : null;
       seedCacheFromLocalFile(id, photoFile, extension).catch(() => {
         // The file itself stays on this device.
       });
     }
-    if (kind === 'image') {
-      registerLocalUri(id, fileUri(photoFile));
-      editorRef.current?.insertImage(id);
-      return;
-    }
+    if (kind === 'image') registerLocalUri(id, fileUri(photoFile));
     if (kind === 'video') {
       if (thumbFile) registerLocalUri(id, fileUri(thumbFile));
       registerLocalMeta(id, media);
     }
-    editorRef.current?.insertFileChip(id, originalName || fileName, fileSize ?? 0, mimeType || UNKNOWN_MIME);
+    const block = blockOf(media, kind);
+    const editor = editorRef.current;
+    // Preparing a photo takes its time, and the user may have left meanwhile.
+    if (!editor) return addToClosedNote(noteId, block);
+    if (block.type === 'image') editor.insertImage(id);
+    else editor.insertFileChip(id, block.fileName, block.fileSize, block.fileMime);
+    return true;
   }
 
   /** Resolves when the upload has ended, whatever its end. */
@@ -91,13 +114,16 @@ class NoteInserts {
     const { noteId, isViewer, editorRef, onError } = this.options();
     if (!noteId || isViewer) return;
     const { id, originalName, fileName, fileSize } = media;
-    // At once, or who leaves during a slow upload would lose what waits for it.
-    this.show(media, kind);
-    if (before) {
-      await before;
-      if (!this.isOpen) return;
-      if (this.writeRefused) return editorRef.current?.removeAttachmentBlock(id);
+    // Before the upload that it waits for, which can take long.
+    if (!this.show(media, kind)) {
+      removeFile(media.photoFile);
+      removeFile(media.thumbFile);
+      return;
     }
+    if (before) await before;
+    if (before && this.writeRefused) return editorRef.current?.removeAttachmentBlock(id);
+    // Without an account there is nowhere to send it, and nothing to complain about.
+    if (!(await AuthManager.isAuthenticated())) return;
     this.inFlight.add(id);
     try {
       await uploadNoteImage({
@@ -132,7 +158,7 @@ class NoteInserts {
     let count = 0;
     let last: Promise<void> | undefined;
     for (const { path, isImage, sizeBytes, originalName, mimeType } of items) {
-      if (!this.isOpen || this.writeRefused) {
+      if (this.writeRefused) {
         removeFile(path);
         continue;
       }
@@ -142,7 +168,6 @@ class NoteInserts {
         const media = isImage
           ? await commitNoteImageCapture({ capturedPath: path })
           : await commitNoteFile({ srcPath: path, originalName, mimeType });
-        if (!this.isOpen) continue;
         last = this.insert(media, kind, inTurn ? last : undefined);
         count++;
       } catch (error) {
@@ -155,7 +180,12 @@ class NoteInserts {
     return count;
   }
 
-  readonly handlePaste = async ({ suppressedText = false }): Promise<number> => {
+  readonly handlePaste = (paste: { suppressedText?: boolean }) => this.during(() => this.paste(paste));
+  readonly handlePickGalleryImage = () => this.during(() => this.pickPhoto());
+  readonly handlePickFiles = () => this.during(() => this.pickFiles());
+  readonly handleCameraCaptured = (items: CapturedItem[]) => this.during(() => this.takeOver(items));
+
+  private async paste({ suppressedText = false }): Promise<number> {
     if (this.options().isViewer) return 0;
     const items = await readClipboardMedia().catch((error) => {
       warn('clipboard read failed', error);
@@ -164,9 +194,9 @@ class NoteInserts {
     if (items.length) return this.commitBatch(items);
     if (suppressedText) this.options().editorRef.current?.recoverSuppressedPaste();
     return 0;
-  };
+  }
 
-  readonly handlePickGalleryImage = async (): Promise<void> => {
+  private async pickPhoto(): Promise<void> {
     try {
       const photo = await pickAndCommitNoteGalleryImage();
       if (photo) await this.insert(photo, 'image');
@@ -174,9 +204,9 @@ class NoteInserts {
       warn('gallery pick failed', error);
       this.options().onError(error);
     }
-  };
+  }
 
-  readonly handlePickFiles = async (): Promise<void> => {
+  private async pickFiles(): Promise<void> {
     const { isViewer, onError } = this.options();
     if (isViewer) return;
     try {
@@ -188,45 +218,34 @@ class NoteInserts {
       warn('file pick failed', error);
       onError(error, 'file');
     }
-  };
+  }
 
-  readonly handleCameraCaptured = async (items: CapturedItem[]): Promise<void> => {
+  private async takeOver(items: CapturedItem[]): Promise<void> {
     for (const take of items) {
       if (!take.path) continue;
       const drop = () => {
         removeFile(take.path);
         removeFile(take.posterPath);
       };
-      if (!this.isOpen) {
-        drop();
-        continue;
-      }
       const isVideo = take.kind === 'video';
       try {
         const media = await (isVideo
           ? commitNoteVideo({ ...take, capturedPath: take.path })
           : commitNoteImageCapture({ capturedPath: take.path }));
-        if (this.isOpen) void this.insert(media, take.kind);
-        else if (isVideo) {
-          removeFile(media.photoFile);
-          removeFile(media.thumbFile);
-        }
+        void this.insert(media, take.kind);
       } catch (error) {
         drop();
         warn('camera commit failed', error);
         this.options().onError(error, isVideo ? 'video' : undefined);
       }
     }
-  };
+  }
 }
 
 export function useNoteImageInsert(options: NoteInsertOptions) {
   const latest = useRef(options);
   latest.current = options;
   const inserts = useMemo(() => new NoteInserts(() => latest.current), []);
-  useEffect(() => {
-    inserts.open();
-    return () => inserts.close();
-  }, [inserts]);
+  useEffect(() => () => inserts.close(), [inserts]);
   return inserts;
 }

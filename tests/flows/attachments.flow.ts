@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { signIn, signUp } from './accounts';
 import { atRest, composer, flowServer, openHome, type Phone, startPhone } from './browser';
 import { drawPhoto } from './media';
-import { dispatch, soon } from './planPage';
+import { dispatch, middleOf, soon } from './planPage';
 
 interface FilePayload {
   name: string;
@@ -69,6 +69,11 @@ test('a photo of 12 megapixels goes from a draft to its task and on to another p
   await signIn(other, 'rasa');
   await row(other).locator('img').waitFor({ state: 'attached' });
   expect(await row(other).locator('img').getAttribute('src')).toContain('/api/v1/files/');
+
+  await otherPhone.context.setOffline(true);
+  await atRest(other);
+  await other.touchscreen.tap(...(await middleOf(row(other).locator('img'))));
+  await other.getByText('Photo not available').waitFor();
 }, 180_000);
 
 test('a file that is no picture is refused, and no name of a file becomes a path', async () => {

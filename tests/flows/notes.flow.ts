@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { toHtml } from '../../src/notes/noteHtml';
 import { signIn, signUp } from './accounts';
 import { atRest, composer, flowServer, newHome, newProfile, openHome, startPhone } from './browser';
+import { drawPhoto } from './media';
 import { dispatch, TODAY } from './planPage';
 
 const server = flowServer();
@@ -252,6 +253,29 @@ test('all pasted pictures stand in the note at once, however slow the connection
   await soon(() => body(page).locator('img').count()).toBe(3);
   await page.getByRole('button', { name: 'Done' }).click();
   expect((await storedNote(page, SLOW))?.body.match(/<img/g)).toHaveLength(3);
+});
+
+test('who leaves a note while its photos are prepared finds them all in it, also without an account', async () => {
+  const page = await newPhone();
+  const photo = { mimeType: 'image/jpeg', buffer: Buffer.from(await drawPhoto(page, 4032, 3024), 'base64') };
+  // A new note that is left empty would go again.
+  for (const [id, fresh] of [
+    ['n9', false],
+    ['n10', true],
+  ] as const) {
+    await addNote(page, id);
+    await openNote(page, id, fresh);
+    await body(page).click();
+    const chooser = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: 'Attach file' }).click();
+    await (await chooser).setFiles(['a.jpg', 'b.jpg', 'c.jpg'].map((name) => ({ ...photo, name })));
+    await page.getByRole('button', { name: 'Done' }).click();
+    await soon(async () => (await storedNote(page, id))?.body.match(/<img/g)?.length).toBe(3);
+    await atRest(page);
+  }
+  await openNote(page, 'n9');
+  await soon(() => body(page).locator('img').count()).toBe(3);
+  expect(await page.getByText('Image upload failed').count()).toBe(0);
 });
 
 test('what this editor cannot hold is shown and stays as it is, and nothing in it runs', async () => {
