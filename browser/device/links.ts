@@ -55,10 +55,6 @@ export function createLinks(alerts: Alerts): Links & { arrive(link: string): voi
     addressed.history.back();
   });
   addEventListener(LINK_EVENT, (event) => arrive(String((event as CustomEvent).detail)));
-  // A tapped notification, where the service worker shows them.
-  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (typeof data?.link === 'string') arrive(data.link);
-  });
 
   return {
     arrive,

@@ -3,6 +3,7 @@ import type { Device } from '../../src/platform/device';
 import type { SqliteBinding } from '../../src/platform/sqlite';
 import type { LaunchScreen } from '../../src/platform/system';
 import type { NativeTolvoAlarms, NativeTolvoUtils } from '../../src/platform/utils';
+import { takeNotificationTaps } from '../notificationTaps';
 import { createAccessibility } from './accessibility';
 import { createAccountChooser } from './accountChooser';
 import { createAlerts } from './alerts';
@@ -48,6 +49,7 @@ function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
     ...reminders,
     readClipboardMedia,
     videoPoster,
+    takePendingNotificationLink: () => takeNotificationTaps(openLink),
     // The service reaches a page through the live channel only.
     setNotificationArrivalsHandled: async () => {},
     registerForRemotePush: async () => {},

@@ -87,7 +87,8 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
   function takeTaskAlong(due: Date): void {
     const task = editedTask(store.getState());
     const day = toMarkingFormat(due);
-    if (!task || day === item().dateString || !reminderDayTakesRow(due)) return;
+    // A reminder that another phone has set moves no task: that phone knows where the task lies.
+    if (!task || task.time === item().time || day === item().dateString || !reminderDayTakesRow(due)) return;
     if (writeReminder(store, task, reminderOf(item()), day)) store.dispatch(setItem({ dateString: day }));
   }
 

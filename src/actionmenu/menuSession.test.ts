@@ -13,6 +13,7 @@ import type { SessionRow } from '../store/sessionSelectors';
 import { beginEdit, requestActionMenuPane, setScheduleMenuVisible } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { setTaskCompleted, updateTask } from '../store/tasksSlice';
+import { rehydrateFromDatabase } from '../sync/rehydrate';
 import { toast } from '../ui/toast';
 import { createMenuSession, type MenuSession } from './menuSession';
 
@@ -172,6 +173,20 @@ test('closing the sheet unchanged writes nothing over what another phone changed
   menu.leave();
   expect(await taskAfterReload('milk')).toMatchObject({ time: '2026-03-10T20:00:00.000Z', completed: true });
   expect(await app.changes()).toHaveLength(before);
+});
+
+test.each([
+  { pane: 'the grid', open: () => openOn('a stored task') },
+  { pane: 'the reminder pane', open: () => openOn('a stored task', 'reminder') },
+])('Done in $pane keeps the reminder that another phone has set meanwhile', async ({ open }) => {
+  await start({ time: TONIGHT });
+  open();
+  const tomorrow = '2026-03-11T06:00:00.000Z';
+  await app.rows(`UPDATE tasks SET time = '${tomorrow}'`);
+  await rehydrateFromDatabase(app.store);
+  expect(menu.reminder.date().toISOString()).toBe(tomorrow);
+  menu.onDonePress();
+  expect(await app.row('tasks', 'milk')).toMatchObject({ time: tomorrow, dateString: TODAY });
 });
 
 test('switched off and on again in one opening, a reminder is the same', async () => {

@@ -11,6 +11,8 @@ export interface RowEnvInputs {
   t: RowEnv['t'];
   language: string;
   todayDate: string;
+  /** The rows name times of day. */
+  journeys: number;
   theme: Theme;
   lists: RootState['lists']['lists'];
   roleByResourceId: RootState['sharing']['roleByResourceId'];

@@ -11,6 +11,7 @@ import { selectActiveSortMode } from '../store/listsSlice';
 import type { RootState } from '../store/state';
 import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
+import { useJourneys } from '../ui/useJourneys';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
 import type { DayRow } from './dayRow';
@@ -92,6 +93,7 @@ function useRowEnv(): RowEnv {
     t: i18n.t as RowEnv['t'],
     language: i18n.language,
     todayDate: useSelector((state: RootState) => state.app.todayDate),
+    journeys: useJourneys(),
     theme: useTheme(),
     lists: useSelector((state: RootState) => state.lists.lists),
     roleByResourceId: useSelector((state: RootState) => state.sharing.roleByResourceId),

@@ -78,6 +78,17 @@ test('midnight in the open app carries what is left to today, once, and leaves t
   expect(await app.changes()).toEqual([]);
 });
 
+test('a midnight in the background leaves the greeting for the return of the user', async () => {
+  app.device.act.setLifecycle('background');
+  vi.setSystemTime(`${TUESDAY}T00:00:01`);
+  await rollOver();
+  expect(shownDays()[TUESDAY]).toEqual(['edited', 'open']);
+  expect(greeted).toEqual([]);
+  app.device.act.setLifecycle('active');
+  await rollOver('foreground');
+  expect(greeted).toEqual([TUESDAY]);
+});
+
 test('another selected day stays selected', async () => {
   app.dispatch(setSelectedDate('2026-03-20'));
   vi.setSystemTime(`${TUESDAY}T07:00:00Z`);

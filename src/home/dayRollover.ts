@@ -3,6 +3,7 @@ import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../
 import { getAllBookmarksFromDatabase, getAllNotesFromDatabase, getTodayValuesFromDatabase } from '../db/preload';
 import type { DayBuckets } from '../db/records';
 import { getTodayString } from '../lib/dates';
+import { device } from '../platform/device';
 import { notificationsSeam } from '../seams/notifications';
 import { getState, getStore } from '../store/access';
 import { setLastTolvoDate, setSelectedDate, setTodayDate } from '../store/appDaySlice';
@@ -72,7 +73,9 @@ async function rollOver(trigger: RolloverTrigger, screen: RolloverScreen): Promi
   if (dayChanged) refreshAppBadge();
 
   const cardHoldMs = dayChanged ? screen.playDayChange(oldToday, today).cardHoldMs : 0;
-  const greeting = showDailyGreetingIfNeeded(screen.t, cardHoldMs);
+  // Nobody would see it come and go in the background; the pass that follows on the user's return greets.
+  const isSeen = device().lifecycle.current() === 'active';
+  const greeting = isSeen && showDailyGreetingIfNeeded(screen.t, cardHoldMs);
   if (greeting)
     notificationsSeam.call
       .recordGreetedDay(greeting)

@@ -22,7 +22,7 @@ test('a link to a task that another device has just made shows it the first time
 
   // The notes stand in the tasks' place.
   phone.dispatch(setViewMode('notes'));
-  handleDeepLink(`tolvo://task/${id}`, () => {});
+  handleDeepLink(`tolvo://task/${id}`, { onTodayPressed() {}, async daysSettled() {} });
 
   await vi.waitFor(() => expect(phone.getState().nonPersistent.highlightedTaskId).toBe(id), 5000);
   expect(phone.getState().app.selectedDate).toBe(day);

@@ -26,7 +26,13 @@ function makeWay(): void {
   if (composerSessionOf(getState().nonPersistent)) closeSession();
 }
 
-export function handleDeepLink(link: string | null | undefined, onTodayPressed: () => void): void {
+interface LinkHost {
+  onTodayPressed(): void;
+  /** Resolves when no task is on its way from a past day to today. */
+  daysSettled(): Promise<unknown>;
+}
+
+export function handleDeepLink(link: string | null | undefined, { onTodayPressed, daysSettled }: LinkHost): void {
   if (!link) return;
   const today = parseTodayLink(link);
   if (today) {
@@ -39,18 +45,17 @@ export function handleDeepLink(link: string | null | undefined, onTodayPressed: 
   } else if (link.startsWith(TASK_LINK)) {
     const taskId = link.slice(TASK_LINK.length).split('?')[0];
     makeWay();
-    if (showTask(taskId)) return;
-    // A task that another device has just made.
-    pullIntoStore()
-      .then(() => showTask(taskId))
+    daysSettled()
+      // A task that another device has just made comes with a pull.
+      .then(() => showTask(taskId) || pullIntoStore().then(() => showTask(taskId)))
       .catch(() => {});
   }
 }
 
 /** Handles the link that opened the app, and each later one; gives back what ends that. */
-export function followLinks(onTodayPressed: () => void): () => void {
+export function followLinks(host: LinkHost): () => void {
   const { links, utils } = device();
-  const handle = (link: string | null) => handleDeepLink(link, onTodayPressed);
+  const handle = (link: string | null) => handleDeepLink(link, host);
   links.initial().then(handle, () => {});
   const subscription = links.onLink(handle);
   const pending = utils.takePendingNotificationLink?.();

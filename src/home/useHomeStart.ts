@@ -92,7 +92,14 @@ export function useHomeStart(host: HomeStart): void {
       drainCountersFromYesterday().catch(() => {});
     });
     events?.setListenersSetup();
-    const endLinks = followLinks(() => latest.current.onTodayPressed());
+    const endLinks = followLinks({
+      onTodayPressed: () => latest.current.onTodayPressed(),
+      // A link that opens the app comes just before the first pass begins.
+      daysSettled: async () => {
+        await null;
+        await rolloverInFlight;
+      },
+    });
     utils.setupTaskCarrier().catch((error) => console.warn('[home] reminders cannot ring', error));
     rollOverAndReconcile('cold').catch(reportReconcile);
     refreshAppBadgeNow();

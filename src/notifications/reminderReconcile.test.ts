@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { notificationsSeam } from '../seams/notifications';
 import { scheduleTaskNotification } from '../store/reminders';
+import { beginEdit, endSession } from '../store/sessionSlice';
 import { setDefaultNotifyBefore } from '../store/settingsSlice';
 import { addTask, setTaskCompleted } from '../store/tasksSlice';
 import { AuthManager } from '../sync/authManager';
@@ -54,6 +55,17 @@ test('what another device changed reaches the alarms', async () => {
   await reconcileReminders('pull');
   expect(alarms()).toEqual(['moved 12:00', 'new 13:00']);
   expect(await watched()).toEqual(['moved 12:00', 'new 13:00']);
+});
+
+test('what another device changed of the row being edited reaches its alarm when the edit ends', async () => {
+  plan('moved', '12:00');
+  const [item] = app.getState().tasks.tasks[DAY];
+  app.dispatch(beginEdit({ item }));
+  await app.rows(`UPDATE tasks SET time = '${at('10:00')}' WHERE id = 'moved'`);
+  await reconcileReminders('pull');
+  expect(alarms()).toEqual(['moved 12:00']);
+  app.dispatch(endSession());
+  await vi.waitFor(() => expect(alarms()).toEqual(['moved 10:00']));
 });
 
 test('another advance notice moves every alarm', async () => {

@@ -3,6 +3,7 @@ import { getTaskReminderRows } from '../db/taskRows';
 import { device } from '../platform/device';
 import { getStore } from '../store/access';
 import { notifyBeforeSeconds, scheduleOnDevice } from '../store/reminders';
+import type { TolvoStore } from '../store/state';
 import { recordFeedEntries } from './feedOutbox';
 import {
   askForExactAlarmsInContext,
@@ -51,6 +52,20 @@ async function recordRang(rang: ReminderWatchEntry[], nowMs: number): Promise<Re
   }
 }
 
+let awaitedEdit: string | null = null;
+
+/** The edited row's alarm is left to its edit, which does not know what other devices have changed meanwhile. */
+function reconcileAfterEdit({ getState, subscribe }: TolvoStore, editingId: string): void {
+  if (awaitedEdit === editingId) return;
+  awaitedEdit = editingId;
+  const stop = subscribe(() => {
+    if (getState().nonPersistent.currentlyEditingTaskId === editingId) return;
+    stop();
+    if (awaitedEdit === editingId) awaitedEdit = null;
+    void reconcileReminders('edit');
+  });
+}
+
 async function reconcileWatch(trigger: string, watch: ReminderWatchEntry[]): Promise<ReminderWatchEntry[] | null> {
   const { utils } = device();
   const permission = await getNotificationPermission();
@@ -64,11 +79,13 @@ async function reconcileWatch(trigger: string, watch: ReminderWatchEntry[]): Pro
   // Read last: by an older row, a reminder that the user has just moved or done away with would be set again.
   await whenWritesSettled();
   const rows = await getTaskReminderRows();
-  const state = getStore()?.getState();
-  if (!state) return [...unrecorded, ...watchAfter(pending, rows, { watch, nowMs })];
+  const store = getStore();
+  const state = store?.getState();
+  if (!store || !state) return [...unrecorded, ...watchAfter(pending, rows, { watch, nowMs })];
 
   const offsetSec = notifyBeforeSeconds();
   const editingId = state.nonPersistent.currentlyEditingTaskId;
+  if (editingId) reconcileAfterEdit(store, editingId);
   const plan = planReminderReconcile({ rows, pending, nowMs, myUserId: state.auth.user?.id, offsetSec, editingId });
   const { schedule, cancel } = plan;
   for (const id of cancel) void utils.removeNotification(id);

@@ -1,6 +1,7 @@
 import type { setAttachments } from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { acceptWrites } from '../db/queue';
+import type { Task } from '../db/records';
 import { changeLanguage } from '../i18n/i18n';
 import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
@@ -9,6 +10,7 @@ import { setLists } from '../store/listsSlice';
 import { setAllNotes } from '../store/notesSlice';
 import refs from '../store/refManager';
 import { refreshAppBadge } from '../store/reminders';
+import { findLiveTask } from '../store/rowReveal';
 import { setScheduleOptions } from '../store/scheduleSlice';
 import { followEditedRow } from '../store/sessionSlice';
 import { setAll } from '../store/settingsSlice';
@@ -76,6 +78,20 @@ function followOpenEdit({ dispatch, getState }: TolvoStore): void {
   if (day) dispatch(followEditedRow({ id, fields: { dateString: day } }));
 }
 
+const editedTask = (state: RootState) => {
+  const id = state.nonPersistent.currentlyEditingTaskId;
+  return id ? findLiveTask(state, id) : null;
+};
+
+/** What the sheet shows of the reminder is written at its Done, so it must not be older than what the user has left alone. */
+function followReminder({ dispatch, getState }: TolvoStore, before: Task | null): void {
+  const task = editedTask(getState());
+  if (!before || task?.id !== before.id || task.time === before.time) return;
+  const { id, time, scheduleOptionId } = task;
+  const isLeftAlone = (getState().nonPersistent.tempTask.time ?? null) === (before.time ?? null);
+  if (isLeftAlone) dispatch(followEditedRow({ id, fields: { time, scheduleOptionId } }));
+}
+
 /** Replaces the store's synced slices with what the database holds. With `arrivals` the day list shows what changed. */
 export async function rehydrateFromDatabase(store: TolvoStore, options: { arrivals?: boolean } = {}): Promise<void> {
   const read = () => readStable(store);
@@ -84,8 +100,10 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
     : { data: await read(), settle: () => {} };
   let completed = false;
   try {
+    const edited = editedTask(store.getState());
     dispatchRehydrate(store, data);
     followOpenEdit(store);
+    followReminder(store, edited);
     completed = true;
   } finally {
     settle(completed);
