@@ -74,6 +74,8 @@ test('days are turned by swipes, picked in the week and the month, and left by t
 
   expect(await day(page, '31').count()).toBe(0);
   await swipe(finger, [195, WEEK_Y], [0, 220]);
+  // In the month's first row, where the folded week stands otherwise.
+  await pickDay(page, '1', '2026-12-01');
   await pickDay(page, '31', '2026-12-31');
   await soon(() => rowsShown(page)).toEqual(['Plan the year']);
   await reload(page);
