@@ -93,12 +93,10 @@ function surroundingsOf(element: Element | undefined): Element[] {
  * not find: the focus would scroll hidden parts into sight.
  */
 function keepTabOnTop(): void {
-  document.addEventListener('keydown', ({ key }) => {
+  const stay = ({ key }: KeyboardEvent) => {
     if (key !== 'Tab') return;
     const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
-    const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')].filter(
-      (part) => !part.contains(document.activeElement),
-    );
+    const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')];
     const parts = [...hidden, ...surroundingsOf(dialog)].filter(
       (part): part is HTMLElement => part instanceof HTMLElement && !part.inert,
     );
@@ -107,7 +105,9 @@ function keepTabOnTop(): void {
     setTimeout(() => {
       for (const part of parts) part.inert = false;
     });
-  });
+  };
+  // Text fields keep their keys to themselves.
+  document.addEventListener('keydown', stay, true);
 }
 
 /** Longer than any long press of the app. */

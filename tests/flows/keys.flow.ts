@@ -96,6 +96,48 @@ test('a menu opened by a held key keeps the focus, and gives it back at Escape',
   await page.keyboard.press('Escape');
   await soon(() => page.getByRole('menu').count()).toBe(0);
   await soon(() => focused(page)).toBe('Work');
+
+  await holdReturn(page);
+  await page.getByRole('menuitem', { name: 'Reorder lists' }).press('Enter');
+  await page.getByRole('button', { name: 'Done reordering' }).first().waitFor();
+  await page.keyboard.press('Escape');
+  await soon(() => page.getByRole('button', { name: 'Done reordering' }).count()).toBe(0);
+});
+
+test('Escape leaves also a text field, and the focus is back where a sheet, a pane or a page was opened', async () => {
+  const { page } = await openPlan(server.address, []);
+  await page.getByRole('button', { name: 'Work' }).focus();
+  await holdReturn(page);
+  await page.getByRole('menuitem', { name: 'Edit list' }).press('Enter');
+  await page.getByRole('heading', { name: 'Edit List' }).waitFor();
+  // What is read out begins in the sheet.
+  await soon(() => page.evaluate(() => !!document.activeElement?.closest('[role="dialog"]'))).toBe(true);
+  await tabTo(page, 'List name, for example "Groceries"');
+  await page.keyboard.press('Escape');
+  await soon(() => focused(page)).toBe('Work');
+  await soon(() => page.getByRole('dialog').count()).toBe(0);
+
+  await composer(page).focus();
+  await atRest(page);
+  await page.getByRole('button', { name: 'More actions' }).press('Enter');
+  await page.getByRole('button', { name: 'Bookmark' }).press('Enter');
+  await atRest(page);
+  await page.keyboard.press('Tab');
+  expect(await focused(page)).toBe('Back');
+  await tabTo(page, 'Label');
+  await page.keyboard.press('Escape');
+  await soon(() => focused(page)).toBe('Bookmark');
+  await page.keyboard.press('Escape');
+  await soon(() => focused(page)).toBe('New task');
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Settings' }).press('Enter');
+  await page.getByRole('button', { name: /^Date format/ }).press('Enter');
+  await page.getByRole('radio').first().waitFor();
+  await page.keyboard.press('Escape');
+  await soon(() => focused(page)).toMatch(/^Date format/);
+  await page.keyboard.press('Escape');
+  await soon(() => focused(page)).toBe('Settings');
 });
 
 test('browser Back ends what is being written, not the app', async () => {
