@@ -80,6 +80,20 @@ function takeReturnForReturn(): void {
   );
 }
 
+const PRESSED_BY_SPACE = ['switch', 'radio', 'checkbox', 'menuitem'].map((role) => `[role="${role}"]`).join();
+
+/** The space bar presses a switch, where the parts drawn for phones know only the return key. */
+function takeSpaceForReturn(): void {
+  const take = (event: KeyboardEvent) => {
+    if (event.key !== ' ' || !(event.target as Element).matches(PRESSED_BY_SPACE)) return;
+    // The page would scroll.
+    event.preventDefault();
+    Object.defineProperty(event, 'key', { value: 'Enter' });
+  };
+  document.addEventListener('keydown', take, true);
+  document.addEventListener('keyup', take, true);
+}
+
 /** All that lies around an element, up to the page's body. */
 function surroundingsOf(element: Element | undefined): Element[] {
   const parts: Element[] = [];
@@ -134,6 +148,7 @@ export function adoptPhoneHabits(): void {
   takeTrackpadPinches();
   leavePointersToTexts();
   takeReturnForReturn();
+  takeSpaceForReturn();
   keepTabOnTop();
   holdByMenuKey();
 }

@@ -140,6 +140,23 @@ test('Escape leaves also a text field, and the focus is back where a sheet, a pa
   await soon(() => focused(page)).toBe('Settings');
 });
 
+test('the space bar ticks, switches and chooses', async () => {
+  const { page } = await openPlan(server.address, [{ text: 'Water the plants' }]);
+  await box(page, 'Water the plants').press('Space');
+  await soon(() => box(page, 'Water the plants').isChecked()).toBe(true);
+  // A day of the next month, beside which the pages out of view have it too.
+  await page.getByRole('button', { name: '23 December' }).press('Space');
+  await page.getByRole('button', { name: 'December 2026' }).press('Space');
+  await page.locator('[aria-label="Jan 1"]:not([aria-hidden="true"] *)').press('Enter');
+  await page.getByRole('button', { name: 'Jan 1', pressed: true }).waitFor();
+  await page.getByRole('button', { name: 'Settings' }).press('Space');
+  await page.getByRole('switch', { name: 'Sounds' }).press('Space');
+  await page.getByRole('switch', { name: 'Sounds', checked: false }).waitFor();
+  await page.getByRole('button', { name: /^Theme/ }).press('Space');
+  await page.getByRole('radio', { name: 'Dark' }).press('Space');
+  await page.getByRole('radio', { name: 'Dark', checked: true }).waitFor();
+});
+
 test('browser Back ends what is being written, not the app', async () => {
   const { page } = await openPlan(server.address, []);
   await composer(page).tap();
