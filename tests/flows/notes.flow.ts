@@ -153,6 +153,8 @@ test('two phones write in one note, one of them offline for a while, and both ke
   await press(second, 'End', 'Enter');
   await second.keyboard.type('butter');
   await second.getByText('milk').click();
+  // No finger is on the next key that soon, and the caret would still be on its way.
+  await atRest(second);
   await press(second, 'Home');
   await second.keyboard.type('oat ');
   await second.waitForTimeout(1000);
