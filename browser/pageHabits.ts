@@ -80,6 +80,20 @@ function takeReturnForReturn(): void {
   );
 }
 
+const PRESSED_BY_SPACE = ['switch', 'radio', 'checkbox', 'menuitem'].map((role) => `[role="${role}"]`).join();
+
+/** The space bar presses a switch, where the parts drawn for phones know only the return key. */
+function takeSpaceForReturn(): void {
+  const take = (event: KeyboardEvent) => {
+    if (event.key !== ' ' || !(event.target as Element).matches(PRESSED_BY_SPACE)) return;
+    // The page would scroll.
+    event.preventDefault();
+    Object.defineProperty(event, 'key', { value: 'Enter' });
+  };
+  document.addEventListener('keydown', take, true);
+  document.addEventListener('keyup', take, true);
+}
+
 /** All that lies around an element, up to the page's body. */
 function surroundingsOf(element: Element | undefined): Element[] {
   const parts: Element[] = [];
@@ -93,12 +107,10 @@ function surroundingsOf(element: Element | undefined): Element[] {
  * not find: the focus would scroll hidden parts into sight.
  */
 function keepTabOnTop(): void {
-  document.addEventListener('keydown', ({ key }) => {
+  const stay = ({ key }: KeyboardEvent) => {
     if (key !== 'Tab') return;
     const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
-    const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')].filter(
-      (part) => !part.contains(document.activeElement),
-    );
+    const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')];
     const parts = [...hidden, ...surroundingsOf(dialog)].filter(
       (part): part is HTMLElement => part instanceof HTMLElement && !part.inert,
     );
@@ -107,7 +119,9 @@ function keepTabOnTop(): void {
     setTimeout(() => {
       for (const part of parts) part.inert = false;
     });
-  });
+  };
+  // Text fields keep their keys to themselves.
+  document.addEventListener('keydown', stay, true);
 }
 
 /** Longer than any long press of the app. */
@@ -134,6 +148,7 @@ export function adoptPhoneHabits(): void {
   takeTrackpadPinches();
   leavePointersToTexts();
   takeReturnForReturn();
+  takeSpaceForReturn();
   keepTabOnTop();
   holdByMenuKey();
 }

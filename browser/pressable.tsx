@@ -15,10 +15,15 @@ function reachOf(slop: Slop) {
   return { position: 'absolute', top: -top, left: -left, bottom: -bottom, right: -right } as const;
 }
 
+/** A press by key comes as the browser's own event, and apps for phones look for it inside another. */
+const wrapped = (onPress: PressableProps['onPress']): PressableProps['onPress'] =>
+  onPress && ((event) => onPress(event.nativeEvent ? event : ({ nativeEvent: event } as unknown as typeof event)));
+
 /** A page takes presses only where something is drawn: here a clear part under the content is as large as the reach. */
 export function Pressable({ hitSlop, children, focusable, accessibilityHint, ...given }: PressableProps) {
   const props = {
     ...given,
+    onPress: wrapped(given.onPress),
     ...(focusable === false && { tabIndex: -1 as const }),
     ...(accessibilityHint && { 'aria-describedby': spokenHint(accessibilityHint) }),
   };

@@ -81,11 +81,17 @@ export function createBackButton(): BackButton {
     navigation.back();
   };
   const sync = bindBack(() => navigation.depth() + overlays, press);
-  const returnFocus = createFocusReturn();
-  // At a desk the key leaves what is on top, be it a layer or a screen.
-  document.addEventListener('keydown', ({ key, isComposing, repeat }) => {
-    if (key === 'Escape' && !isComposing && !repeat && overlays + navigation.depth() > 0) press();
-  });
+  const followFocus = createFocusReturn();
+  const overlayFocus = followFocus();
+  const screenFocus = followFocus();
+  // At a desk the key leaves what is on top, be it a layer or a screen. Text fields keep their keys to themselves.
+  document.addEventListener(
+    'keydown',
+    ({ key, isComposing, repeat }) => {
+      if (key === 'Escape' && !isComposing && !repeat && overlays + navigation.depth() > 0) press();
+    },
+    true,
+  );
 
   return {
     onPress: (handler) => {
@@ -95,12 +101,15 @@ export function createBackButton(): BackButton {
     },
     overlayChanged: (open) => {
       overlays += open ? 1 : -1;
-      returnFocus(open);
+      overlayFocus(overlays);
       sync();
     },
     followNavigation: (followed) => {
       navigation = followed;
-      return sync;
+      return () => {
+        screenFocus(navigation.depth());
+        sync();
+      };
     },
   };
 }

@@ -1,6 +1,9 @@
 /** On a composer's text field: it is told of a thin keyboard in its own way, and keeps its keyboard for a while. */
 export const COMPOSER_FIELD_MARK = 'data-composer-field';
 
+/** On another field with controls beside it: it keeps its keyboard while the focus is on one of them. */
+export const KEEPS_KEYBOARD_MARK = 'data-keeps-keyboard';
+
 const WITHOUT_KEYS = ['button', 'checkbox', 'color', 'date', 'file', 'radio', 'range', 'reset', 'submit', 'time'];
 
 export function textFieldIn(element: Element | null): HTMLElement | null {
@@ -18,7 +21,7 @@ function isInSight(element: Element | null): boolean {
   return !!found && (element.contains(found) || found.contains(element));
 }
 
-/** The composer's field while the focus is on a control beside it. */
+/** The field that is written in while the focus is on a control beside it. */
 let left: HTMLElement | null = null;
 
 let lastKey = '';
@@ -40,7 +43,7 @@ const hasTabbedOut = (active: Element | null) => lastKey === 'Tab' && active ===
 export function typingField(): HTMLElement | null {
   const active = document.activeElement;
   const field = textFieldIn(active);
-  if (field) left = field.hasAttribute(COMPOSER_FIELD_MARK) ? field : null;
+  if (field) left = field.matches(`[${COMPOSER_FIELD_MARK}], [${KEEPS_KEYBOARD_MARK}]`) ? field : null;
   else if (!isInSight(active) && !hasTabbedOut(active)) left = null;
   return field ?? left;
 }

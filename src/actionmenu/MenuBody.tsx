@@ -37,12 +37,11 @@ class Still extends Component<{ held: boolean; children: ReactNode }> {
 }
 
 /** Back, and Escape at a desk: from a pane to the grid, and from there to the keyboard. */
-function useBackOut(menu: MenuSession, open: boolean): void {
-  useLayer(open, () => {
-    const { actionMenuPane } = getState().nonPersistent;
-    if (actionMenuPane === 'reminder') menu.reminder.onPaneBack();
-    else if (actionMenuPane !== 'actions') menu.openPane('actions');
-    else menu.leave();
+function useBackOut(menu: MenuSession, open: boolean, showsPane: boolean): void {
+  useLayer(open, menu.leave);
+  useLayer(open && showsPane, () => {
+    if (getState().nonPersistent.actionMenuPane === 'reminder') menu.reminder.onPaneBack();
+    else menu.openPane('actions');
   });
 }
 
@@ -51,7 +50,7 @@ export function MenuBody({ seat, bottomInset }: { seat: number; bottomInset: num
   'use no memo';
   const menu = useMenuSession();
   const { open, pushed, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
-  useBackOut(menu, open);
+  useBackOut(menu, open, !!pushed && !isLeaving);
 
   const tiles = useMenuTiles(menu);
   // Nobody sees the closed sheet in the app's first picture.

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
@@ -35,7 +36,10 @@ function Bar({ side }: { side: 'left' | 'right' }) {
 }
 
 interface SheetChevronProps {
-  /** Without room under the tiles it keeps its place, but cannot be seen or pressed. */
+  /**
+   * Without room under the tiles it keeps its place, but cannot be seen or touched. Who cannot pull the sheet up still
+   * finds it by key or by ear: some of the actions show only then.
+   */
   fits: boolean;
   expanded: boolean;
   seat: number;
@@ -47,6 +51,7 @@ export function SheetChevron({ fits, expanded, seat, bottomInset }: SheetChevron
   const place = useAnimatedStyle(() => ({ transform: [{ translateY: chevronLiftFor(sheetDragSV.get()) }] }));
   const scale = useAnimatedStyle(() => ({ transform: [{ scale: grabberScaleFor(sheetGrabSV.get()) }] }));
   const height = chevronTouchHeightFor(bottomInset);
+  const [isFocused, setFocused] = useState(false);
   const toggle = () => {
     hapticImpact('light');
     if (!expanded) countGesture(GESTURE.detailsChevron);
@@ -55,14 +60,15 @@ export function SheetChevron({ fits, expanded, seat, bottomInset }: SheetChevron
   return (
     <Animated.View
       pointerEvents={fits ? 'box-none' : 'none'}
-      aria-hidden={!fits}
-      style={[styles.box, { top: seat - height, height, opacity: fits ? 1 : 0 }, place]}
+      style={[styles.box, { top: seat - height, height, opacity: fits || isFocused ? 1 : 0 }, place]}
     >
       <MenuPress
         role="button"
         aria-label={t(expanded ? 'actionMenu.hideDetails' : 'actionMenu.showDetails')}
         aria-expanded={expanded}
         onPress={toggle}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
         pressedScale={MENU_SMALL_PRESS_SCALE}
         style={[styles.press, { height }]}
         faceStyle={styles.slot}

@@ -72,6 +72,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
       columnX={props.columnX}
       monthFade={props.monthFade}
       syncNode={moves ? props.secondSyncNode : undefined}
+      isSelected={isSelected}
       onPress={onPress}
     />
   );
@@ -82,11 +83,12 @@ interface DayProps extends DayPlace, Pick<DayHost, 'language'> {
   dots: DayDot[] | undefined;
   /** Left out for a day that the circle is not near. */
   syncNode?: SharedValue<number>;
+  isSelected: boolean;
   onPress(): void;
 }
 
-const Day = memo(function Day({ onPress, ...day }: DayProps) {
-  const { state, syncNode, monthFade } = day;
+const Day = memo(function Day({ isSelected, onPress, ...day }: DayProps) {
+  const { state } = day;
   const down = useRef({ pageX: 0, pageY: 0 });
   // A short drag of the pager can end on the day that it began on.
   const pressUnmoved = ({ nativeEvent }: GestureResponderEvent) => {
@@ -101,14 +103,20 @@ const Day = memo(function Day({ onPress, ...day }: DayProps) {
       onPress={pressUnmoved}
       role={state === 'disabled' ? undefined : 'button'}
       aria-label={formatShortMonthDay(fromMarkingFormat(day.dayString).getTime(), day.language)}
+      {...{ 'aria-pressed': state === 'disabled' ? undefined : isSelected }}
       style={[styles.day, state === 'today' && styles.today]}
     >
-      {syncNode || monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />}
+      <Face {...day} />
     </Pressable>
   );
 });
 
-type DayFace = Omit<DayProps, 'onPress'>;
+type DayFace = Omit<DayProps, 'isSelected' | 'onPress'>;
+
+/** Apart from the choice, which changes with every turned page: the circle shows it without a drawing. */
+const Face = memo(function Face(day: DayFace) {
+  return day.syncNode || day.monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />;
+});
 
 /** Dimmed by the colour alone: an opacity would make each number a layer of its own. */
 interface NumberInks {

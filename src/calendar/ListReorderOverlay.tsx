@@ -8,6 +8,7 @@ import { getState } from '../store/access';
 import { setListReorderMode } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
+import { useLayer } from '../ui/layer';
 import { LAYER } from '../ui/layers';
 import { SCRIM_FADE_MS } from '../ui/motion';
 import { useTheme } from '../ui/theme';
@@ -36,6 +37,7 @@ export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }:
     hapticImpact('light');
     dispatch(setListReorderMode(false));
   };
+  useLayer(isOn, end);
   return (
     <>
       <GestureDetector gesture={drag} touchAction="none">
@@ -53,7 +55,8 @@ export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }:
               down.current = { pageX, pageY };
             }}
             onPress={({ nativeEvent: { pageX, pageY } }) => {
-              if (Math.hypot(pageX - down.current.pageX, pageY - down.current.pageY) < DRAG_TRAVEL) end();
+              // A press by a key has no place.
+              if (!(Math.hypot(pageX - down.current.pageX, pageY - down.current.pageY) >= DRAG_TRAVEL)) end();
             }}
           />
         </Animated.View>

@@ -258,7 +258,7 @@ export function HomeScreen() {
           >
             <Animated.View style={calendar.styles.zoom}>
               <Animated.View style={[styles.clip, calendar.styles.clip]}>
-                <CalendarLayer folded={false} style={calendar.styles.monthPager}>
+                <CalendarLayer folded={false} collapseProgress={collapseProgress} style={calendar.styles.monthPager}>
                   <InfinitePager
                     ref={pages.monthPagerRef}
                     debugTag="calendar"
@@ -274,7 +274,11 @@ export function HomeScreen() {
                     onCalendarPickDate={onCalendarPickDate}
                   />
                 </CalendarLayer>
-                <CalendarLayer folded style={[styles.week, background, weekLayer, calendar.styles.weekPager]}>
+                <CalendarLayer
+                  folded
+                  collapseProgress={collapseProgress}
+                  style={[styles.week, background, weekLayer, calendar.styles.weekPager]}
+                >
                   <InfinitePager
                     ref={pages.weekPagerRef}
                     debugTag="weekCalendar"

@@ -177,7 +177,8 @@ const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {
     <Animated.View
       {...MOVING}
       style={[styles.page, style, isActive && styles.activePage, !isNear && styles.farPage, place]}
-      pointerEvents={isActive ? 'auto' : 'none'}
+      // In a page of the browser an "auto" of its own would take touches also in a pager that is to take none.
+      pointerEvents={isActive ? undefined : 'none'}
       aria-hidden={!isActive}
     >
       <PageComponent {...page} index={index} isActive={isActive} focusAnim={focusAnim} />

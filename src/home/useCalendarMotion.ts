@@ -141,8 +141,6 @@ export function useCalendarMotion(
   const weekPager = useAnimatedStyle(() => ({
     opacity: collapseProgress.get() < 1 ? 0 : 1,
     pointerEvents: collapseProgress.get() < 1 ? 'none' : 'auto',
-    // Its page asks for touches itself, and would take those meant for the month's first week.
-    ...extraStyle<ViewStyle>({ visibility: collapseProgress.get() < 1 ? 'hidden' : 'visible' }),
   }));
   // Pages that the fold covers go on moving, but are not painted.
   const monthPages = useAnimatedStyle(() =>

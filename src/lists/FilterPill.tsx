@@ -17,6 +17,7 @@ import { useSelector } from 'react-redux';
 import { PRESS_TINT_IN_MS, PRESS_TINT_OUT_MS } from '../daylist/rowMetrics';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
+import { LIST_FILTER_ALL } from '../ui/metrics';
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 import { type BarValues, PILL_HEIGHT, PILL_MARGIN } from './barValues';
@@ -134,8 +135,12 @@ function usePillHold(id: string, { filter, bar }: Pick<FilterPillProps, 'filter'
   return { hold, pressScale, size, opened, openMenu };
 }
 
-const isPicked = ({ nonPersistent }: RootState, pillId: string) =>
-  String(composerSessionOf(nonPersistent) ? nonPersistent.tempTask?.listId : nonPersistent.activeFilterId) === pillId;
+function isPicked({ nonPersistent }: RootState, pillId: string): boolean {
+  const { tempTask, activeFilterId } = nonPersistent;
+  return (
+    String(composerSessionOf(nonPersistent) ? tempTask?.listId : (activeFilterId ?? LIST_FILTER_ALL.id)) === pillId
+  );
+}
 
 interface PillButtonProps extends PressableProps {
   pillId: string;

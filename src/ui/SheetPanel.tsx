@@ -89,7 +89,7 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
   }));
 
   return (
-    <View style={StyleSheet.absoluteFill} pointerEvents={isOpen ? 'auto' : 'none'}>
+    <View style={StyleSheet.absoluteFill} pointerEvents={isOpen ? 'auto' : 'none'} aria-hidden={!isOpen}>
       <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimMotion]} />
       <Pressable style={StyleSheet.absoluteFill} onPress={onClose} accessible={false} focusable={false} />
       <GestureDetector gesture={drag}>
@@ -97,7 +97,7 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
           style={[styles.panel, { backgroundColor: colors.bgRaised, height: tallest, maxHeight: highest }, panelMotion]}
           onLayout={(event) => setHeight(event.nativeEvent.layout.height)}
           role="dialog"
-          aria-modal
+          aria-modal={isOpen}
           aria-label={label}
         >
           <View style={[styles.below, { backgroundColor: colors.bgRaised }]} />
