@@ -11,7 +11,7 @@ import { noteLocalListPrefWrite } from '../src/sharing/listPrefsSync';
 import { forceFullRepull, refetchChangedSharing, refetchSharingState } from '../src/sharing/sharingState';
 import { initializeAuth, loginUser, registerUser } from '../src/sync/account';
 import { endSessionLocally } from '../src/sync/endedSession';
-import { handleSynced, syncAndRehydrate } from '../src/sync/foregroundPass';
+import { handleSynced, pullIntoStore, syncAndRehydrate } from '../src/sync/foregroundPass';
 import { onSessionRefused } from '../src/sync/sessionEvents';
 import { cancelPendingPush, onSynced, schedulePush, syncNow } from '../src/sync/syncEngine';
 import { WebSocketClient } from '../src/sync/webSocketClient';
@@ -80,6 +80,7 @@ export async function openSyncedPhone(serviceUrl: string) {
   return {
     ...app,
     syncNow,
+    pullIntoStore,
     async signUp(name: string, password: string) {
       await app.dispatch(registerUser({ email: `${name}@example.com`, password, username: name })).unwrap();
       await startSyncing();

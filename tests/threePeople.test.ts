@@ -159,6 +159,14 @@ test('a right taken away while the phone is still fetching what changed before i
   await soon(() => expect(carla.role(listId)).toBe('viewer'));
 });
 
+test('a right given while the phone had no connection is there once it has one again', async () => {
+  const { id } = await memberNamed('carla');
+  line.cut();
+  await anna.updateMember(shareId, id, { role: 'editor' });
+  line.mend();
+  await soon(() => expect(carla.role(listId)).toBe('editor'));
+});
+
 describe('everything that changes a list', () => {
   const note = () => ({ id: noteId, dateString: TODAY });
   const bookmark = () => ({ id: bookmarkId, dateString: TODAY });

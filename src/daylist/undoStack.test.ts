@@ -3,9 +3,10 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import type { List, Task } from '../db/records';
 import { initI18n } from '../i18n/i18n';
 import { addList, deleteList } from '../store/listsSlice';
+import { addNote, removeNote, setAllNotes } from '../store/notesSlice';
 import { findLiveTask, revealRow } from '../store/rowReveal';
 import { setActiveFilter } from '../store/sessionSlice';
-import { addTask, removeTask, updateTask } from '../store/tasksSlice';
+import { addTask, removeTask, setAllTasks, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef } from '../ui/toast';
 import { createToastQueue } from '../ui/toastQueue';
 import {
@@ -13,6 +14,7 @@ import {
   dropUndo,
   pushUndo,
   showListDeleteUndoToast,
+  showNoteDeleteUndoToast,
   showTaskDeleteUndoToast,
 } from './undoStack';
 
@@ -94,6 +96,23 @@ test.each([
 
   expect(findLiveTask(app.getState(), 't')).toMatchObject({ text: 'Water', time });
   expect(app.device.alarmList.pending().map(({ id }) => id)).toEqual(reminders);
+});
+
+test('an undo leaves a row alone that somebody else has written in and a sync has brought back', () => {
+  app.dispatch(addTask({ id: 't', text: 'Water', dateString: DAY }));
+  app.dispatch(addNote({ id: 'n', title: 'Seeds', dateString: DAY }));
+  const { tasks, notes } = app.getState();
+  app.dispatch(removeTask({ id: 't', dateString: DAY }));
+  showTaskDeleteUndoToast(tasks.tasks[DAY][0]);
+  app.dispatch(removeNote({ id: 'n', dateString: DAY }));
+  showNoteDeleteUndoToast(notes.notes[DAY][0]);
+  app.dispatch(setAllTasks({ tasks: { [DAY]: [{ ...tasks.tasks[DAY][0], text: 'Water the roses' }] } }));
+  app.dispatch(setAllNotes({ notes: { [DAY]: [{ ...notes.notes[DAY][0], title: 'Seeds and bulbs' }] } }));
+  queue.actionPressed();
+  queue.actionPressed();
+
+  expect(findLiveTask(app.getState(), 't')?.text).toBe('Water the roses');
+  expect(app.getState().notes.notes[DAY]).toMatchObject([{ title: 'Seeds and bulbs' }]);
 });
 
 test('a deleted list takes its moved tasks back, on whatever day they are now', () => {

@@ -121,9 +121,20 @@ export function scheduleReminderAgain(task: Pick<Task, 'id' | 'text' | 'time' | 
     scheduleTaskNotification(task.id, task.text, task.time);
 }
 
+// A sync may have brought a deleted row back before its undo, since somebody else was still writing in it. Their text stays
+// then: the copy holds the one from before.
+
 function restoreTaskCopy(copy: Task): void {
-  getStore()?.dispatch(restoreTask(copy));
+  const store = getStore();
+  if (!store || findLiveTask(store.getState(), copy.id)) return;
+  store.dispatch(restoreTask(copy));
   scheduleReminderAgain(copy);
+}
+
+function restoreNoteCopy(copy: Note): void {
+  const store = getStore();
+  const notes = Object.values(store?.getState().notes.notes ?? {}).flat();
+  if (store && !notes.some(({ id }) => id === copy.id)) store.dispatch(restoreNote(copy));
 }
 
 export function showTaskDeleteUndoToast(task: Task): void {
@@ -150,7 +161,7 @@ export function showNoteDeleteUndoToast(note: Note): void {
     message: copy.title,
     undo() {
       bustSortCaches(copy.dateString);
-      getStore()?.dispatch(restoreNote(copy));
+      restoreNoteCopy(copy);
       revealRow(copy);
     },
   });

@@ -3,6 +3,7 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import { getDb } from '../db/connection';
 import { whenWritesSettled } from '../db/queue';
 import type { List } from '../db/records';
+import { setInitialUploadCompleted } from '../db/syncMeta';
 import { initI18n } from '../i18n/i18n';
 import { setSharingState } from '../sharing/sharingSlice';
 import { addBookmark } from '../store/bookmarksSlice';
@@ -202,6 +203,14 @@ describe('leaving a shared list', () => {
     expect(toasts.at(-1)?.title).toBe('Not now');
     expect(app.getState().nonPersistent.activeFilterId).toBe('Home');
     expect(await listRow()).toEqual({ deletedAt: null });
+  });
+
+  test('what was written there last is sent before', async () => {
+    await setInitialUploadCompleted();
+    answer(200, { success: true, data: { accepted: [] } });
+    await runListLeave(home, {});
+    const paths = vi.mocked(fetch).mock.calls.map(([url]) => String(url).split('/api/v1')[1]);
+    expect(paths.slice(0, 2)).toEqual(['/sync/push', expect.stringContaining('/members/')]);
   });
 
   test('a membership that is gone already counts as left: all of the list goes, and no change is logged', async () => {

@@ -21,6 +21,7 @@ import { selectOwnedShareForResource, selectSharedWithMeEntryForResource } from 
 import type { RootState, TolvoStore } from '../store/state';
 import { reassignListTasks, removeListTasks } from '../store/tasksSlice';
 import { statusOf } from '../sync/apiError';
+import { pushWhatWaits } from '../sync/syncEngine';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
 import { toast } from '../ui/toast';
 import { FINISHED_EXIT, type PillExit } from './pillExit';
@@ -139,6 +140,8 @@ async function endMembership(store: TolvoStore, listId: string): Promise<string 
   if (!entryNow()) await refetchSharingState();
   const entry = entryNow();
   if (!entry) return i18n.t('sharing.genericError');
+  // Afterwards the service takes nothing more for the list, and the others would never see what was written last.
+  await pushWhatWaits();
   try {
     await removeMember(entry.shareId, entry.memberId);
   } catch (error) {

@@ -26,16 +26,25 @@ export function backoffDelay(attempt: number, random = Math.random()): number {
   return Math.max(BACKOFF_LEAST_MS, Math.floor(base + base * BACKOFF_JITTER * (2 * random - 1)));
 }
 
+/** What the service tells only those who listen at that moment. Missed changes of rows it tells by itself. */
+function fetchMissedNews(): void {
+  sharingSeam.call.refetchChangedSharing().catch(warn('[WS] sharing refetch after a reconnect failed'));
+  notificationsSeam.call.refetchNotifications().catch(warn('[WS] notification refetch after a reconnect failed'));
+  notificationsSeam.call.refetchUnseen().catch(warn('[WS] unseen refetch after a reconnect failed'));
+}
+
 /** The one channel for live signals while a verified user has the app in front. */
 class LiveChannel {
   private ws: WebSocket | null = null;
   private reconnectHandle: ReturnType<typeof setTimeout> | null = null;
   private reconnectAttempt = 0;
   private desiredConnected = false;
+  private mayHaveMissedNews = false;
 
   start(): void {
     if (this.desiredConnected) return;
     this.desiredConnected = true;
+    this.mayHaveMissedNews = false;
     this.open().catch(warn('[WS] open failed'));
   }
 
@@ -89,6 +98,7 @@ class LiveChannel {
   private scheduleReconnect(delay = backoffDelay(this.reconnectAttempt)): void {
     if (!this.desiredConnected) return;
     this.cancelReconnect();
+    this.mayHaveMissedNews = true;
     this.reconnectAttempt++;
     this.reconnectHandle = setTimeout(() => {
       this.reconnectHandle = null;
@@ -123,6 +133,8 @@ class LiveChannel {
       if (!current()) return;
       console.info('[WS] connected');
       this.reconnectAttempt = 0;
+      if (this.mayHaveMissedNews) fetchMissedNews();
+      this.mayHaveMissedNews = false;
     };
     socket.onmessage = (event) => {
       if (current() && typeof event.data === 'string') this.receive(event.data);
