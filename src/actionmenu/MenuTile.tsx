@@ -72,5 +72,6 @@ const styles = StyleSheet.create({
   card: { alignItems: 'center', justifyContent: 'center', gap: 8, paddingVertical: 7, paddingHorizontal: 4 },
   armed: { flex: 1, borderRadius: 16, borderWidth: 1.5, paddingVertical: 5.5, paddingHorizontal: 2.5 },
   glyph: { width: GLYPH_BOX, height: GLYPH_BOX, alignItems: 'center', justifyContent: 'center' },
-  label: { lineHeight: 16, textAlign: 'center', maxWidth: '100%' },
+  // Up to the card's edges: on a narrow phone the longest ones need that.
+  label: { lineHeight: 16, textAlign: 'center', marginHorizontal: -3, maxWidth: '112%' },
 });

@@ -14,6 +14,8 @@ import {
 import { WeekdayNamesRow } from './WeekdayNamesRow';
 
 export const HINT_LINES = 3;
+/** Holds the longest word of the hints, in either language. */
+const HINT_MIN_WIDTH = 80;
 
 interface HeaderHintCoverProps {
   /** The cover's opacity. */
@@ -90,7 +92,15 @@ const styles = StyleSheet.create({
     alignItems: 'center',
   },
   title: { flexShrink: 0, fontFamily: FONTS.sans.bold, fontSize: textMonthFontSize, letterSpacing: -0.5 },
-  hintSlot: { flexShrink: 1, marginLeft: 12, alignItems: 'flex-end' },
+  // It takes what the title leaves, so that its lines break before the month is cut.
+  hintSlot: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 0,
+    minWidth: HINT_MIN_WIDTH,
+    marginLeft: 12,
+    alignItems: 'flex-end',
+  },
   hint: {
     fontFamily: FONTS.sans.regular,
     fontSize: 11,

@@ -1,6 +1,16 @@
 import { expect, test, vi } from 'vitest';
 
-vi.mock('../ui/metrics', () => ({ WINDOW_WIDTH: 360, CALENDAR_PADDING: 5, DAY_ITEM_WIDTH: 50, DAY_PADDING: 9 }));
+function metrics(width: number) {
+  const column = (width - 10) / 7;
+  return {
+    WINDOW_WIDTH: width,
+    CALENDAR_PADDING: 5,
+    DAY_SIZE: 32,
+    DAY_ITEM_WIDTH: column,
+    DAY_PADDING: (column - 32) / 2,
+  };
+}
+vi.mock('../ui/metrics', () => metrics(360));
 
 import { circleX, monthTravels, weekTravel } from './circleTravel';
 
@@ -23,4 +33,12 @@ test.each([
 test('a week has one circle, which comes and goes on a straight line', () => {
   const travel = weekTravel(-6);
   expect([0, 1, 20].map((day) => circleX(-360 * day, travel))).toEqual([314, 364, 664]);
+});
+
+test('on the narrowest phones, too, a circle waits out of sight', async () => {
+  vi.resetModules();
+  vi.doMock('../ui/metrics', () => metrics(320));
+  const narrow = await import('./circleTravel');
+  const lastRow = narrow.monthTravels(TODAY, 0, MONDAY)[5];
+  expect(narrow.circleX(0, lastRow)).toBe(-32);
 });

@@ -1,6 +1,6 @@
 import { Extrapolation, interpolate } from 'react-native-reanimated';
 import { addMonths, daysBetween, startOfMonth, weekColumn, weekRowInMonth } from '../lib/dates';
-import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, WINDOW_WIDTH } from '../ui/metrics';
+import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, DAY_SIZE, WINDOW_WIDTH } from '../ui/metrics';
 
 // The selection circle follows the day pager. The pager's translation is −d page widths on the day d days after today,
 // and each week maps it to the place of its own circle.
@@ -12,7 +12,8 @@ export interface CircleTravel {
 }
 
 const PARKED_RIGHT = WINDOW_WIDTH + 2 * CALENDAR_PADDING + DAY_PADDING;
-const PARKED_LEFT = 3 * CALENDAR_PADDING - DAY_ITEM_WIDTH;
+// On a narrow screen a column is hardly wider than the circle, whose edge would look in.
+const PARKED_LEFT = Math.min(3 * CALENDAR_PADDING - DAY_ITEM_WIDTH, -DAY_SIZE);
 
 /** In place of the pager's translation where the calendar is covered: no day is near it, so nothing there moves. */
 export const CIRCLE_NOWHERE = 1e9;

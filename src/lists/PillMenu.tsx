@@ -1,6 +1,6 @@
 import { type ComponentType, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Pressable, ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { extraStyle } from '../daylist/styleExtras';
@@ -147,7 +147,8 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
 
   const backdropMotion = useAnimatedStyle(() => ({ opacity: backdrop.get() }));
   const cardMotion = useAnimatedStyle(() => cardStyleAt(progress.get()));
-  const place = menuPlaceFor(menu.anchor, rowCount, { width: WINDOW_WIDTH, height: WINDOW_HEIGHT });
+  const { fontScale } = useWindowDimensions();
+  const place = menuPlaceFor(menu.anchor, rowCount, { width: WINDOW_WIDTH, height: WINDOW_HEIGHT }, fontScale);
 
   return (
     <View style={StyleSheet.absoluteFill} role="dialog" aria-modal>
@@ -344,7 +345,7 @@ function Row({ icon: Icon, label, color, disabled = false, checked, isFirst, onP
     >
       <View style={[styles.rowFace, disabled && styles.disabled]}>
         {Icon && <Icon size={18} color={ink} />}
-        <RowText color={ink} style={styles.rowLabel}>
+        <RowText color={ink} style={[styles.rowLabel, !children && styles.aloneLabel]}>
           {label}
         </RowText>
         {children}
@@ -386,6 +387,7 @@ const styles = StyleSheet.create({
   row: { height: MENU_ROW_HEIGHT, paddingHorizontal: 16, justifyContent: 'center' },
   rowFace: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLabel: { flexGrow: 1, flexShrink: 0 },
+  aloneLabel: { flexShrink: 1 },
   // Closer to its neighbours than these are to each other, or most modes would be cut.
   sortMode: { ...sans(13), flexShrink: 1, marginLeft: -6, marginRight: -8 },
   disabled: { opacity: 0.35 },

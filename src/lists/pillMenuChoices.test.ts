@@ -87,7 +87,8 @@ test.each([
   { pill: 'in the middle', x: 60, y: 100, place: { left: 60, top: 154 } },
   { pill: 'at the right edge', x: 350, y: 100, place: { left: 132, top: 154 } },
   { pill: 'near the bottom', x: 60, y: 700, place: { left: 60, top: 456 } },
-])('the menu of a pill $pill stays inside the window', ({ x, y, place }) => {
+  { pill: 'with large texts', x: 60, y: 100, fontScale: 1.5, place: { left: 57, width: 325 } },
+])('the menu of a pill $pill stays inside the window', ({ x, y, fontScale, place }) => {
   const anchor = { x, y, width: 80, height: 44 };
-  expect(menuPlaceFor(anchor, 8, { width: 390, height: 844 })).toMatchObject(place);
+  expect(menuPlaceFor(anchor, 8, { width: 390, height: 844 }, fontScale)).toMatchObject(place);
 });

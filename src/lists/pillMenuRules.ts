@@ -1,6 +1,8 @@
 import { LIST_SORT_MODES, type ListSortMode } from '../db/listSortModes';
 import type { enTranslation } from '../i18n/en';
 import type { TextKey } from '../i18n/i18n';
+import { clamp } from '../lib/rubberBand';
+import { MAX_FONT_MULTIPLIER } from '../ui/typography';
 import type { ListFilter } from './slidingIndicator';
 
 export const PILL_MENU_RENAME = 0;
@@ -102,11 +104,17 @@ const MENU_PADDING = 12;
 const EDGE_GAP = 8;
 const ANCHOR_GAP = 10;
 
-/** Under the pill, but inside the window. */
-export function menuPlaceFor(anchor: PillAnchor, rowCount: number, window: { width: number; height: number }) {
+/** Under the pill, but inside the window, and as much wider as its texts are larger. */
+export function menuPlaceFor(
+  anchor: PillAnchor,
+  rowCount: number,
+  window: { width: number; height: number },
+  fontScale = 1,
+) {
+  const width = Math.min(MENU_WIDTH * clamp(fontScale, 1, MAX_FONT_MULTIPLIER), window.width - 2 * EDGE_GAP);
   const height = rowCount * MENU_ROW_HEIGHT + MENU_PADDING;
-  const left = Math.max(EDGE_GAP, Math.min(anchor.x, window.width - MENU_WIDTH - EDGE_GAP));
+  const left = Math.max(EDGE_GAP, Math.min(anchor.x, window.width - width - EDGE_GAP));
   const below = anchor.y + anchor.height + ANCHOR_GAP;
   const top = Math.max(EDGE_GAP, Math.min(below, window.height - height - EDGE_GAP));
-  return { left, top, width: MENU_WIDTH };
+  return { left, top, width };
 }

@@ -29,6 +29,7 @@ test.each([
   { where: 'with little sky', roomBottom: 330, fit: { y: 72, scale: 1, shift: 17 } },
   { where: 'in a room that is too low', roomBottom: 280, fit: { y: 72, scale: 196 / 244, shift: 42 } },
   { where: 'in a tiny room', roomBottom: 200, fit: { y: 200 - 12 - (244 * 44) / 60, scale: 44 / 60 } },
+  { where: 'that would stand out over the screen', roomBottom: 146, fit: { y: 12, scale: 0.5 } },
 ])('a panel $where', ({ roomBottom, fit }) => {
   const placed = panelFit({ ...room, roomBottom });
   for (const [name, value] of Object.entries(fit)) expect(placed[name as keyof typeof placed]).toBeCloseTo(value);

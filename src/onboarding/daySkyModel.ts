@@ -81,6 +81,8 @@ export function panelFit({ top, roomTop, roomBottom, height, minScale, band = SK
   let y = Math.min(Math.max(centred, lowestTop), bottomLimit - height);
   if (lowestTop > bottomLimit - height) {
     scale = Math.max((bottomLimit - lowestTop) / height, minScale);
+    // Smaller rows are still better than a heading beyond the screen's edge.
+    if (bottomLimit - height * scale < top) scale = Math.max(0, (bottomLimit - top - PANEL_MARGIN) / height);
     y = Math.min(lowestTop, bottomLimit - height * scale);
   }
   return { y, scale, shift: y - centred };

@@ -42,7 +42,8 @@ export function Drawing({
       height={height}
       viewBox={`${-margin} ${-margin} ${side} ${side}`}
       fill="none"
-      style={style}
+      // An element of the page would make room for a long text beside it.
+      style={[{ flexShrink: 0 }, style]}
       aria-hidden
     >
       <G transform={turn ? `rotate(${turn} 12 12)` : undefined} {...ROUND}>
