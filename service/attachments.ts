@@ -61,15 +61,15 @@ export class Attachments {
     return { attachmentId: id, uploadUrl, thumbnailUploadUrl: this.files.uploadUrl(origin, thumbnail) };
   }
 
-  async confirm(accountId: string, entityType: AttachmentHolder, attachmentId: string): Promise<StoredAttachment> {
-    const { id } = this.#announced(accountId, entityType, attachmentId);
-    const [sizeBytes, thumbnailBytes] = [id, thumbnailOf(id)].map((name) => this.files.sizeOf(name));
+  confirm(accountId: string, entityType: AttachmentHolder, attachmentId: string): StoredAttachment {
     const attachment = this.#announced(accountId, entityType, attachmentId);
     const item = this.#writable(accountId, entityType, attachment.entityId);
+    const sizeBytes = this.files.sizeOf(attachment.id);
     if (sizeBytes === null) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');
     if (attachment.confirmed) return attachment;
     this.#checkRoom(accountId, item, sizeBytes);
-    const thumbnailMimeType = thumbnailBytes === null ? null : attachment.thumbnailMimeType;
+    const hasThumbnail = this.files.sizeOf(thumbnailOf(attachment.id)) !== null;
+    const thumbnailMimeType = hasThumbnail ? attachment.thumbnailMimeType : null;
     const confirmed = { ...attachment, ownerId: item.ownerId, sizeBytes, thumbnailMimeType, confirmed: true };
     return this.tables.attachments.put(attachmentId, confirmed);
   }

@@ -30,7 +30,7 @@ export class Avatars {
 
   async confirm(accountId: string): Promise<void> {
     const staged = stagedName(accountId);
-    const size = await this.files.sizeOf(staged);
+    const size = this.files.sizeOf(staged);
     if (size === null) throw new Refusal(400, 'AVATAR_NOT_UPLOADED', 'The picture was not uploaded.');
     if (size > MAX_AVATAR_BYTES) throw new Refusal(413, 'AVATAR_TOO_LARGE', 'The picture can be at most 2 MB.');
     if (!pictureTypeOf(await this.files.firstBytes(staged, 12)))

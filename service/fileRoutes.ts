@@ -49,7 +49,7 @@ export function attachmentRoutes({ attachments }: Services) {
     );
     api.post(`${path}/confirm`, async (c) => {
       const id = textOf(await bodyOf(c), 'attachmentId', 100);
-      const { entityId } = await attachments.confirm(accountOf(c), holder, id);
+      const { entityId } = attachments.confirm(accountOf(c), holder, id);
       const { downloadUrl } = attachments.download(accountOf(c), holder, entityId, id, originOf(c));
       return answer(c, { attachmentId: id, downloadUrl });
     });

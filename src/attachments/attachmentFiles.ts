@@ -30,6 +30,9 @@ export const thumbPath = (name: string) => joinPath(getThumbsDir(), name);
 export const originThumbPath = (name: string) => joinPath(getOriginThumbsDir(), name);
 export const pendingPath = (name: string) => joinPath(getPendingDir(), name);
 
+/** Of a picture or film, this is its id. */
+export const withoutExtension = (name: string) => (name.includes('.') ? name.slice(0, name.lastIndexOf('.')) : name);
+
 export const pictureName = (id: string) => `${id}.jpg`;
 export const videoName = (id: string) => `${id}.${VIDEO_EXTENSION}`;
 export const videoPendingPath = (id: string) => pendingPath(videoName(id));

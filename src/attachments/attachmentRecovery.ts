@@ -16,6 +16,7 @@ import {
   videoFinalPath,
   videoName,
   videoPendingPath,
+  withoutExtension,
 } from './attachmentFiles';
 import { type AttachmentRecord, insertAttachment, selectAttachmentsForTask } from './attachmentsSlice';
 import { finishVideo, isFromThisRun, resumeCapture } from './taskAttachments';
@@ -67,7 +68,7 @@ async function reap(names: string[]): Promise<void> {
   const rows = await loadAllAttachmentBasenames();
   const known = new Set(rows.flatMap(({ id }) => [pictureName(id), videoName(id)]));
   for (const name of names) {
-    if (known.has(name) || isFromThisRun(name.slice(0, name.lastIndexOf('.')))) continue;
+    if (known.has(name) || isFromThisRun(withoutExtension(name))) continue;
     console.info(`${TAG} reaping orphan _pending file ${name}`);
     await device().utils.fsDeleteFile(pendingPath(name));
   }

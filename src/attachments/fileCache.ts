@@ -1,10 +1,8 @@
 import { device } from '../platform/device';
-import { fileUri, getAttachmentsRoot, joinPath } from './attachmentFiles';
+import { fileUri, getAttachmentsRoot, joinPath, withoutExtension } from './attachmentFiles';
 
 /** No file of the cache can have it for an extension, which is shorter. */
 const UNFINISHED = '.unfinished';
-
-const keyOf = (name: string) => (name.includes('.') ? name.slice(0, name.lastIndexOf('.')) : name);
 
 /** Everything that is forgotten when the cache is emptied; what was begun before then finds another one in its place. */
 const newMemory = () => ({
@@ -86,7 +84,7 @@ export class FileCache {
     await fsMkdirp(this.#pathOf());
     for (const name of await fsListDir(this.#pathOf())) {
       if (name.endsWith(UNFINISHED)) void fsDeleteFile(this.#pathOf(name));
-      else names.set(keyOf(name), name);
+      else names.set(withoutExtension(name), name);
     }
   }
 

@@ -7,7 +7,7 @@ import { restoreList } from '../store/listsSlice';
 import { restoreNote, updateNote } from '../store/notesSlice';
 import { bustSortCaches } from '../store/refManager';
 import { scheduleTaskNotification } from '../store/reminders';
-import { findLiveTask, revealRow } from '../store/rowReveal';
+import { findLiveNote, findLiveTask, revealRow } from '../store/rowReveal';
 import { setActiveFilter } from '../store/sessionSlice';
 import { restoreTask, setTaskList } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
@@ -133,8 +133,7 @@ function restoreTaskCopy(copy: Task): void {
 
 function restoreNoteCopy(copy: Note): void {
   const store = getStore();
-  const notes = Object.values(store?.getState().notes.notes ?? {}).flat();
-  if (store && !notes.some(({ id }) => id === copy.id)) store.dispatch(restoreNote(copy));
+  if (store && !findLiveNote(store.getState(), copy.id)) store.dispatch(restoreNote(copy));
 }
 
 export function showTaskDeleteUndoToast(task: Task): void {
@@ -209,13 +208,8 @@ function restoreDeletedList({ list, tasks, notes, wasActiveFilter }: ListDeleteS
     if (live) store.dispatch(setTaskList({ id: live.id, dateString: live.dateString, listId: list.id }));
   }
 
-  const liveNotes = new Map(
-    Object.values(store.getState().notes.notes)
-      .flat()
-      .map((note) => [note.id, note]),
-  );
   for (const { id } of notes) {
-    const live = liveNotes.get(id);
+    const live = findLiveNote(store.getState(), id);
     if (live) store.dispatch(updateNote({ id, dateString: live.dateString, listId: list.id }));
   }
   if (wasActiveFilter) store.dispatch(setActiveFilter(list.id));

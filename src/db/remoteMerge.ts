@@ -169,17 +169,15 @@ const UNSTAMPED = new Map<string, readonly string[]>([
 /**
  * What the user has changed here and the service has not heard of stays: the answer to the push tells which change counts.
  */
-async function withoutUnsentFields(change: SyncChange): Promise<SyncChange> {
+async function withoutUnsentFields(change: SyncChange, names: readonly string[]): Promise<SyncChange> {
   const { entityType, entityId, payload } = change;
-  const names = UNSTAMPED.get(entityType);
-  if (!names) return change;
   const { rows } = await getDb().run(
     "SELECT payload FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0 AND operation <> 'delete'",
     [entityType, entityId],
   );
-  if (!rows.length) return change;
+  const unsent = new Set(rows.flatMap((row) => Object.keys(parsePayload(row.payload) ?? {})));
   const kept = { ...payload };
-  for (const row of rows) for (const name of names) if (name in (parsePayload(row.payload) ?? {})) delete kept[name];
+  for (const name of names) if (unsent.has(name)) delete kept[name];
   return { ...change, payload: kept };
 }
 
@@ -191,8 +189,9 @@ async function mergeChange(received: SyncChange): Promise<void> {
   if (entityType === 'settings') return mergeSettings(received);
   const table = TABLES.get(entityType);
   if (!table || !entityId) return;
-  if (UNSTAMPED.has(entityType)) await noteFastClock(received.clientTimestamp);
-  const change = await withoutUnsentFields(received);
+  const unstamped = UNSTAMPED.get(entityType);
+  if (unstamped) await noteFastClock(received.clientTimestamp);
+  const change = unstamped ? await withoutUnsentFields(received, unstamped) : received;
   const local = await readLocal(table, entityId);
   let merged = table.merge(change, local);
   if (local?.deletedAt && !merged.deletedAt) {

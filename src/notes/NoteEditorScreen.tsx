@@ -9,6 +9,7 @@ import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { attachmentsSeam } from '../seams/attachments';
 import { getState } from '../store/access';
+import { findLiveNote } from '../store/rowReveal';
 import { selectIsItemShared, selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { pullIntoStore } from '../sync/foregroundPass';
@@ -26,7 +27,7 @@ import { NoteLightbox } from './NoteLightbox';
 import { caretScrollTarget } from './noteCaret';
 import { docsEqual, emptyDoc } from './noteDoc';
 import { noteHighlightFill } from './noteHighlight';
-import { findNote, NoteSaver, removeIfBlank } from './noteSaver';
+import { NoteSaver, removeIfBlank } from './noteSaver';
 import { type NoteEditorHandle, type NoteSelection, TolvoNoteEditor } from './TolvoNoteEditor';
 import { useNoteKeyboard } from './useNoteKeyboard';
 import { useNoteMedia } from './useNoteMedia';
@@ -39,7 +40,7 @@ interface Body {
 }
 
 const bodyOf = (noteId: string): Body => {
-  const note = findNote(getState(), noteId);
+  const note = findLiveNote(getState(), noteId);
   return { bodyCrdt: note?.bodyCrdt ?? null, html: note?.body ?? '' };
 };
 
@@ -117,7 +118,7 @@ export default function NoteEditorScreen() {
   const theme = useTheme();
   const { colors } = theme;
   const insets = useSafeAreaInsets();
-  const note = useSelector((state: RootState) => findNote(state, noteId));
+  const note = useSelector((state: RootState) => findLiveNote(state, noteId));
   const row = { _kind: 'note' as const, id: noteId, listId: note?.listId, ownerId: note?.ownerId };
   const isViewer = useSelector((state: RootState) => selectIsViewerForItem(state, row));
   const isShared = useSelector((state: RootState) => selectIsItemShared(state, row));

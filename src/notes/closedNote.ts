@@ -1,14 +1,14 @@
 import { getState, getStore } from '../store/access';
 import { updateNoteBody } from '../store/notesSlice';
+import { findLiveNote } from '../store/rowReveal';
 import { noteBodyEditable } from './bodyEditable';
 import { noteEditorContract } from './editorContract';
 import { openBody } from './noteBinding';
 import type { NoteBlock } from './noteDoc';
-import { findNote } from './noteSaver';
 
 /** Puts a block at the end of a note whose editor has closed. False when the note takes none. */
 export function addToClosedNote(noteId: string, block: NoteBlock): boolean {
-  const note = findNote(getState(), noteId);
+  const note = findLiveNote(getState(), noteId);
   const dispatch = getStore()?.dispatch;
   if (!note || !dispatch) return false;
   const binding = openBody(note.bodyCrdt, note.body);

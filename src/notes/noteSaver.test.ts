@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { addNote, moveNote, updateNoteBody } from '../store/notesSlice';
+import { findLiveNote } from '../store/rowReveal';
 import { NoteYDocBinding } from './noteBinding';
 import { emptyDoc } from './noteDoc';
-import { findNote, NOTE_SAVE_DEBOUNCE_MS, NoteSaver, removeIfBlank } from './noteSaver';
+import { NOTE_SAVE_DEBOUNCE_MS, NoteSaver, removeIfBlank } from './noteSaver';
 
 const DAY = '2026-12-22';
 const ref = { noteId: 'n', dateString: DAY };
@@ -11,7 +12,7 @@ let app: TestApp;
 let binding: NoteYDocBinding;
 let saver: NoteSaver;
 
-const note = () => findNote(app.store.getState(), 'n');
+const note = () => findLiveNote(app.store.getState(), 'n');
 const write = (html: string) => {
   binding.applyHtml(html);
   saver.editBody();
@@ -70,5 +71,5 @@ test.each([
 ])('a new note left $left stays: $stays', ({ title, body, doc, stays }) => {
   app.dispatch(addNote({ id: 'new', dateString: DAY, title, body }));
   removeIfBlank('new', doc);
-  expect(!!findNote(app.store.getState(), 'new')).toBe(stays);
+  expect(!!findLiveNote(app.store.getState(), 'new')).toBe(stays);
 });

@@ -1,22 +1,12 @@
-import type { Note } from '../db/records';
 import { getState, getStore } from '../store/access';
 import { removeNote, updateNoteBody, updateNoteTitle } from '../store/notesSlice';
-import type { RootState } from '../store/state';
+import { findLiveNote } from '../store/rowReveal';
 import type { NoteYDocBinding } from './noteBinding';
 import { isBlankNoteBody, type NoteDoc } from './noteDoc';
 import { fromHtml } from './noteHtml';
 
 /** The quiet time after the last change. */
 export const NOTE_SAVE_DEBOUNCE_MS = 300;
-
-/** By id alone: at midnight and by other devices a note moves to another day while it is open. */
-export function findNote(state: RootState, noteId: string): Note | undefined {
-  for (const notes of Object.values(state.notes.notes)) {
-    const note = notes.find(({ id }) => id === noteId);
-    if (note) return note.deletedAt ? undefined : note;
-  }
-  return undefined;
-}
 
 /** Keeps what is written in one open note until it is saved. */
 export class NoteSaver {
@@ -59,7 +49,7 @@ export class NoteSaver {
     const dispatch = getStore()?.dispatch;
     if (this.isViewer || !dispatch) return;
 
-    const note = findNote(getState(), this.ref.noteId);
+    const note = findLiveNote(getState(), this.ref.noteId);
     const place = { id: this.ref.noteId, dateString: note?.dateString ?? this.ref.dateString };
     if (title !== null && title !== (note?.title ?? '')) dispatch(updateNoteTitle({ ...place, title }));
     const binding = bodyEdited ? this.body() : null;
@@ -70,7 +60,7 @@ export class NoteSaver {
 
 /** Takes away a note that was opened to be written and was left empty, here and on every other device. */
 export function removeIfBlank(noteId: string, doc: NoteDoc): void {
-  const note = findNote(getState(), noteId);
+  const note = findLiveNote(getState(), noteId);
   if (!note || note.title.trim() || !isBlankNoteBody(doc) || !isBlankNoteBody(fromHtml(note.body))) return;
   getStore()?.dispatch(removeNote({ id: noteId, dateString: note.dateString }));
 }

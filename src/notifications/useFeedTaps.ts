@@ -5,7 +5,7 @@ import type { RootRoutes } from '../app/routes';
 import i18n from '../i18n/i18n';
 import { getState, getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
-import { findLiveTask, revealTask } from '../store/rowReveal';
+import { findLiveNote, findLiveTask, revealTask } from '../store/rowReveal';
 import type { RootState } from '../store/state';
 import { pullIntoStore } from '../sync/foregroundPass';
 import { hapticImpact } from '../ui/haptics';
@@ -14,9 +14,9 @@ import { markNotificationsRead } from './notificationFeed';
 import { isUnread, type OpenTarget, type TimelineRow } from './timeline';
 
 /** Whether a shared list or note is on this phone. */
-export function shareResourceHere({ lists, notes }: RootState, resourceType: string, resourceId: string): boolean {
-  if (resourceType === 'list') return lists.lists.some(({ id }) => id === resourceId);
-  return Object.values(notes.notes).some((day) => day?.some(({ id, deletedAt }) => id === resourceId && !deletedAt));
+export function shareResourceHere(state: RootState, resourceType: string, resourceId: string): boolean {
+  if (resourceType === 'list') return state.lists.lists.some(({ id }) => id === resourceId);
+  return !!findLiveNote(state, resourceId);
 }
 
 function feedTaps(navigation: NavigationProp<RootRoutes>) {

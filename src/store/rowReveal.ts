@@ -1,4 +1,4 @@
-import type { List, Task } from '../db/records';
+import type { List, Note, Task } from '../db/records';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { getStore } from './access';
 import { setSelectedDate } from './appDaySlice';
@@ -11,6 +11,15 @@ export function findLiveTask(state: RootState, taskId: string): Task | null {
     if (task) return task;
   }
   return null;
+}
+
+/** By id alone: at midnight and by other devices a note moves to another day while it is open. */
+export function findLiveNote(state: RootState, noteId: string): Note | undefined {
+  for (const notes of Object.values(state.notes.notes)) {
+    const note = notes.find(({ id }) => id === noteId);
+    if (note) return note.deletedAt ? undefined : note;
+  }
+  return undefined;
 }
 
 interface RowPlaceInStore {
