@@ -178,6 +178,9 @@ test('the tab key leads from the text of a note to its marks', async () => {
   await page.getByRole('button', { name: 'More actions' }).press('Enter');
   await page.getByRole('button', { name: 'New note', exact: true }).press('Enter');
   const text = page.getByRole('textbox', { name: 'Note' });
+  await text.waitFor();
+  // A new note gives the focus to its title once it stands.
+  await atRest(page);
   await text.focus();
   await page.keyboard.type('Light');
   await page.keyboard.press('Control+a');
