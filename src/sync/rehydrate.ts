@@ -1,14 +1,14 @@
-import type { setAttachments } from '../attachments/attachmentsSlice';
-import { getPreloadedValuesFromDatabase } from '../db/preload';
-import { acceptWrites } from '../db/queue';
-import type { Task } from '../db/records';
+import type { setAttachments, setTaskAttachments } from '../attachments/attachmentsSlice';
+import { getPreloadedValuesFromDatabase, readTouchedValues } from '../db/preload';
+import { acceptWrites, whenWritesSettled } from '../db/queue';
+import type { DayBuckets, Task } from '../db/records';
+import { forgetTouchedRows, getTouchedRows, type Touched } from '../db/touchedRows';
 import { changeLanguage } from '../i18n/i18n';
-import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
 import { setAllBookmarks } from '../store/bookmarksSlice';
 import { setLists } from '../store/listsSlice';
 import { setAllNotes } from '../store/notesSlice';
-import refs from '../store/refManager';
+import refs, { NOTES_VIEW_SORT_KEY } from '../store/refManager';
 import { refreshAppBadge } from '../store/reminders';
 import { findLiveTask } from '../store/rowReveal';
 import { setScheduleOptions } from '../store/scheduleSlice';
@@ -18,7 +18,7 @@ import type { RootState, TolvoStore } from '../store/state';
 import { setAllTasks } from '../store/tasksSlice';
 import { followDailySummary } from './dailySummary';
 import type { SyncSummary } from './syncRun';
-import { keepUnchanged, keepUnchangedRows } from './unchangedRows';
+import { keepUnchanged, keepUnchangedRows, withReadAgain } from './unchangedRows';
 
 const SLICES = ['tasks', 'lists', 'schedule', 'settings', 'notes', 'bookmarks', 'attachments'] as const;
 
@@ -27,28 +27,93 @@ export function rehydratedSlicesMoved(before: RootState, after: RootState): bool
   return SLICES.some((slice) => before[slice] !== after[slice]);
 }
 
+/** The store's slices with every row as the database has it. */
+async function readEverything(store: TolvoStore): Promise<RehydratedState> {
+  const data = await getPreloadedValuesFromDatabase();
+  const { tasks, lists, schedule, notes, bookmarks } = store.getState();
+  return {
+    ...data,
+    tasks: data.tasks && { tasks: keepUnchangedRows(tasks.tasks, data.tasks.tasks) },
+    lists: data.lists && { lists: keepUnchanged(lists.lists, data.lists.lists) },
+    schedule: data.schedule && {
+      scheduleOptions: keepUnchanged(schedule.scheduleOptions, data.schedule.scheduleOptions),
+    },
+    notes: data.notes && { notes: keepUnchangedRows(notes.notes, data.notes.notes) },
+    bookmarks: data.bookmarks && { bookmarks: keepUnchangedRows(bookmarks.bookmarks, data.bookmarks.bookmarks) },
+  };
+}
+
+/** Only what differs, so that the cost follows the change and not the account. */
+async function readTouched(store: TolvoStore, touched: NonNullable<Touched['rows']>): Promise<RehydratedState> {
+  const read = await readTouchedValues(touched);
+  const state = store.getState();
+  const tasks = read.tasks && withReadAgain(state.tasks.tasks, read.tasks);
+  const notes = read.notes && withReadAgain(state.notes.notes, read.notes);
+  const bookmarks = read.bookmarks && withReadAgain(state.bookmarks.bookmarks, read.bookmarks);
+  const lists = read.lists && keepUnchanged(state.lists.lists, read.lists);
+  const scheduleOptions = read.scheduleOptions && keepUnchanged(state.schedule.scheduleOptions, read.scheduleOptions);
+  return {
+    tasks: tasks && tasks !== state.tasks.tasks ? { tasks } : undefined,
+    notes: notes && notes !== state.notes.notes ? { notes } : undefined,
+    bookmarks: bookmarks && bookmarks !== state.bookmarks.bookmarks ? { bookmarks } : undefined,
+    lists: lists && lists !== state.lists.lists ? { lists } : undefined,
+    schedule: scheduleOptions && scheduleOptions !== state.schedule.scheduleOptions ? { scheduleOptions } : undefined,
+    settings: read.settings,
+    attachmentsOf: read.attachmentsOf,
+  };
+}
+
 const MAX_READS = 5;
 
+interface Reading {
+  data: RehydratedState;
+  touched: Touched;
+}
+
+async function readOnce(store: TolvoStore): Promise<Reading> {
+  await whenWritesSettled();
+  const touched = await getTouchedRows();
+  if (touched.rows) {
+    try {
+      return { data: await readTouched(store, touched.rows), touched };
+    } catch (error) {
+      console.warn('[rehydrate] reading what changed failed; reading everything', error);
+    }
+  }
+  return { data: await readEverything(store), touched };
+}
+
 /** Reads again when the store moved during the read: the old rows would take the user's edit off the screen. */
-async function readStable(store: TolvoStore): Promise<RehydratedState> {
+async function readStable(store: TolvoStore): Promise<Reading> {
   for (let reads = 1; ; reads++) {
     const before = store.getState();
-    const data = await getPreloadedValuesFromDatabase();
-    if (reads === MAX_READS || !rehydratedSlicesMoved(before, store.getState())) return data;
+    const reading = await readOnce(store);
+    if (reads === MAX_READS || !rehydratedSlicesMoved(before, store.getState())) return reading;
+  }
+}
+
+/** Days whose rows changed are put in order anew, and with any of them the notes view. */
+function forgetOrder(before: DayBuckets<unknown>, after: DayBuckets<unknown>): void {
+  const changed = Object.keys(after).filter((day) => before[day] !== after[day]);
+  const emptied = Object.keys(before).filter((day) => !after[day]);
+  if (!changed.length && !emptied.length) return;
+  for (const key of [...changed, ...emptied, NOTES_VIEW_SORT_KEY]) {
+    refs.previousSortOrders[key] = null;
+    refs.initiallyCompletedTasks[key] = null;
   }
 }
 
 function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedState): void {
   const before = getState();
+  if (data.tasks) forgetOrder(before.tasks.tasks, data.tasks.tasks);
+  if (data.notes) forgetOrder(before.notes.notes, data.notes.notes);
+  if (data.bookmarks) forgetOrder(before.bookmarks.bookmarks, data.bookmarks.bookmarks);
   if (data.tasks) {
-    refs.previousSortOrders = keyed();
-    refs.initiallyCompletedTasks = keyed();
-    dispatch(setAllTasks({ tasks: keepUnchangedRows(before.tasks.tasks, data.tasks.tasks) }));
+    dispatch(setAllTasks({ tasks: data.tasks.tasks }));
     refreshAppBadge();
   }
-  if (data.lists) dispatch(setLists(keepUnchanged(before.lists.lists, data.lists.lists)));
-  if (data.schedule)
-    dispatch(setScheduleOptions(keepUnchanged(before.schedule.scheduleOptions, data.schedule.scheduleOptions)));
+  if (data.lists) dispatch(setLists(data.lists.lists));
+  if (data.schedule) dispatch(setScheduleOptions(data.schedule.scheduleOptions));
   if (data.settings) {
     // Chosen on another phone. The names of days must have changed before the screens draw the new settings.
     const { language } = data.settings;
@@ -56,14 +121,18 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedS
     dispatch(setAll(data.settings));
     followDailySummary(before.settings, getState().settings);
   }
-  if (data.notes) dispatch(setAllNotes({ notes: keepUnchangedRows(before.notes.notes, data.notes.notes) }));
-  if (data.bookmarks)
-    dispatch(setAllBookmarks({ bookmarks: keepUnchangedRows(before.bookmarks.bookmarks, data.bookmarks.bookmarks) }));
+  if (data.notes) dispatch(setAllNotes({ notes: data.notes.notes }));
+  if (data.bookmarks) dispatch(setAllBookmarks({ bookmarks: data.bookmarks.bookmarks }));
   if (data.attachments)
     dispatch({
       type: 'attachments/setAttachments',
       payload: Object.values(data.attachments.byTaskId).flat(),
     } satisfies ReturnType<typeof setAttachments>);
+  if (data.attachmentsOf)
+    dispatch({
+      type: 'attachments/setTaskAttachments',
+      payload: data.attachmentsOf,
+    } satisfies ReturnType<typeof setTaskAttachments>);
 }
 
 /** An open edit follows its row to the day on which the database has it, or its saves would go nowhere. */
@@ -92,12 +161,19 @@ function followReminder({ dispatch, getState }: TolvoStore, before: Task | null)
   if (isLeftAlone) dispatch(followEditedRow({ id, fields: { time, scheduleOptionId } }));
 }
 
-/** Replaces the store's synced slices with what the database holds. With `arrivals` the day list shows what changed. */
+/** Brings the store's synced slices in line with the database. With `arrivals` the day list shows what changed. */
 export async function rehydrateFromDatabase(store: TolvoStore, options: { arrivals?: boolean } = {}): Promise<void> {
-  const read = () => readStable(store);
+  let touched: Touched = { rows: null, upTo: 0 };
+  const read = async () => {
+    const reading = await readStable(store);
+    touched = reading.touched;
+    return reading.data;
+  };
   const { data, settle } = options.arrivals
     ? await dayListSeam.call.animateArrivals(store, read)
     : { data: await read(), settle: () => {} };
+  // After a wipe the store has left the old user's data behind only when the emptied database could be read.
+  const readEmptied = !touched.rows && !!data.tasks;
   let completed = false;
   try {
     const edited = editedTask(store.getState());
@@ -107,9 +183,9 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
     completed = true;
   } finally {
     settle(completed);
-    // After a wipe the store has left the old user's data behind only when the emptied database could be read.
-    if (data.tasks) acceptWrites();
+    if (readEmptied) acceptWrites();
   }
+  if (touched.rows || data.tasks) await forgetTouchedRows(touched);
 }
 
 /** Whether a sync left the store's copy as good as the database's. */
