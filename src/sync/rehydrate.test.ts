@@ -45,7 +45,10 @@ test.each([
     'a list gets a colour of the user',
     "INSERT INTO list_user_prefs (listId, color, sortKey) VALUES ('l1', '#112233', 'Zz')",
   ],
-  ['a preset and a setting change', "UPDATE schedule_options SET text = 'Soon'; UPDATE settings SET firstDayOfTheWeek = 0"],
+  [
+    'a preset and a setting change',
+    "UPDATE schedule_options SET text = 'Soon'; UPDATE settings SET firstDayOfTheWeek = 0",
+  ],
   [
     'a file is there',
     "INSERT INTO attachments (id, taskId, status, createdDate, updatedDate, sortOrder) VALUES ('f', 't1', 'ready', '1', '1', 0)",

@@ -2,8 +2,9 @@ import type { setAttachments, setTaskAttachments } from '../attachments/attachme
 import { getPreloadedValuesFromDatabase, readTouchedValues } from '../db/preload';
 import { acceptWrites, whenWritesSettled } from '../db/queue';
 import type { DayBuckets, Task } from '../db/records';
-import { forgetTouchedRows, getTouchedRows, type Touched } from '../db/touchedRows';
+import { forgetTouchedRows, getTouchedRows, type Touched, type TouchedTable } from '../db/touchedRows';
 import { changeLanguage } from '../i18n/i18n';
+import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
 import { setAllBookmarks } from '../store/bookmarksSlice';
 import { setLists } from '../store/listsSlice';
@@ -92,22 +93,32 @@ async function readStable(store: TolvoStore): Promise<Reading> {
   }
 }
 
-/** Days whose rows changed are put in order anew, and with any of them the notes view. */
-function forgetOrder(before: DayBuckets<unknown>, after: DayBuckets<unknown>): void {
-  const changed = Object.keys(after).filter((day) => before[day] !== after[day]);
-  const emptied = Object.keys(before).filter((day) => !after[day]);
-  if (!changed.length && !emptied.length) return;
-  for (const key of [...changed, ...emptied, NOTES_VIEW_SORT_KEY]) {
-    refs.previousSortOrders[key] = null;
-    refs.initiallyCompletedTasks[key] = null;
-  }
+function forgetOrder(key: string): void {
+  refs.previousSortOrders[key] = null;
+  refs.initiallyCompletedTasks[key] = null;
 }
 
-function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedState): void {
+/** Days whose rows changed are put in order anew, and with any of them the notes view. */
+function forgetOrders(before: RootState, { tasks, notes, bookmarks }: RehydratedState, { rows }: Touched): void {
+  if (!rows) {
+    if (!tasks) return;
+    refs.previousSortOrders = keyed();
+    refs.initiallyCompletedTasks = keyed();
+    return;
+  }
+  const forgetChanged = (table: TouchedTable, was: DayBuckets<unknown>, is?: DayBuckets<unknown>) => {
+    if (!is) return;
+    for (const day of rows.get(table)?.places ?? []) if (was[day] !== is[day]) forgetOrder(day);
+    forgetOrder(NOTES_VIEW_SORT_KEY);
+  };
+  forgetChanged('tasks', before.tasks.tasks, tasks?.tasks);
+  forgetChanged('notes', before.notes.notes, notes?.notes);
+  forgetChanged('bookmarks', before.bookmarks.bookmarks, bookmarks?.bookmarks);
+}
+
+function dispatchRehydrate({ dispatch, getState }: TolvoStore, { data, touched }: Reading): void {
   const before = getState();
-  if (data.tasks) forgetOrder(before.tasks.tasks, data.tasks.tasks);
-  if (data.notes) forgetOrder(before.notes.notes, data.notes.notes);
-  if (data.bookmarks) forgetOrder(before.bookmarks.bookmarks, data.bookmarks.bookmarks);
+  forgetOrders(before, data, touched);
   if (data.tasks) {
     dispatch(setAllTasks({ tasks: data.tasks.tasks }));
     refreshAppBadge();
@@ -177,7 +188,7 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
   let completed = false;
   try {
     const edited = editedTask(store.getState());
-    dispatchRehydrate(store, data);
+    dispatchRehydrate(store, { data, touched });
     followOpenEdit(store);
     followReminder(store, edited);
     completed = true;
