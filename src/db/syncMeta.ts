@@ -32,6 +32,17 @@ export async function isFullPullDue(): Promise<boolean> {
   return (await getFeedMeta(FULL_PULL_DUE)) !== null;
 }
 
+const MORE_TO_PULL = 'moreToPull';
+
+/** Whether a pull has brought a part and broken off; kept with the part itself, in the transaction that stores it. */
+export async function setMoreToPull(isMore: boolean): Promise<void> {
+  await getDb().run('INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)', [MORE_TO_PULL, isMore ? '1' : null]);
+}
+
+export async function isMoreToPull(): Promise<boolean> {
+  return (await getFeedMeta(MORE_TO_PULL)) !== null;
+}
+
 export async function setInitialUploadCompleted(): Promise<void> {
   await getDb().run('UPDATE sync_meta SET initialUploadCompleted = 1 WHERE id = 1');
 }

@@ -6,7 +6,7 @@ import {
   getFirstMeeting,
   joinFirstLists,
 } from '../db/firstMeeting';
-import { getSyncMeta, isFirstUploadDue } from '../db/syncMeta';
+import { getSyncMeta, isFirstUploadDue, isMoreToPull } from '../db/syncMeta';
 import { clearLocalDataForAccount } from '../db/wipe';
 import { device } from '../platform/device';
 import type { AlertButton } from '../platform/system';
@@ -141,6 +141,7 @@ export async function finishFirstMeeting(): Promise<boolean> {
   const meeting = await getFirstMeeting();
   const meta = await getSyncMeta();
   if (!meeting || meeting.isOver || !meta?.initialUploadCompleted || meta.lastSyncedCursor === null) return false;
+  if (await isMoreToPull()) return false;
   const joined = await joinFirstLists(meeting);
   if (!meeting.isNewAccount) await removeUnusedLists();
   const restored = await restoreSeeds();

@@ -3,7 +3,14 @@ import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { withDbTransaction } from '../db/queue';
 import { applyRemoteChange } from '../db/remoteMerge';
-import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
+import {
+  getSyncMeta,
+  isFullPullDue,
+  isMoreToPull,
+  setFullPullDue,
+  setLastSyncedCursor,
+  setMoreToPull,
+} from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
 import { type SyncPullPage, syncApi } from './syncApi';
 import {
@@ -20,8 +27,19 @@ export const PULL_STUCK_PAGES = 3;
 
 type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
 
+let showPart: () => Promise<void> = async () => {};
+
+/** Called for each part of a long pull when it has been stored and the next is on its way. */
+export function onPartPulled(show: () => Promise<void>): void {
+  showPart = show;
+}
+
 /** A page's changes and the cursor that follows them arrive together or not at all. */
-async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen: PulledIds | null): Promise<void> {
+async function commitPage(
+  run: SyncRun,
+  { changes, cursor, hasMore }: SyncPullPage,
+  seen: PulledIds | null,
+): Promise<void> {
   await withDbTransaction(async () => {
     await assertSameClient(run.clientId);
     for (const change of changes) {
@@ -29,9 +47,13 @@ async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen:
       await applyRemoteChange(change);
     }
     if (cursor) await setLastSyncedCursor(cursor);
+    // A full pull on a phone that has everything brings nothing that anybody waits for.
+    if (hasMore && !run.full) await setMoreToPull(true);
   });
   if (cursor) noteKnownCursor(cursor);
 }
+
+const warnNotShown = (error: unknown) => console.warn('[SyncEngine] showing a part of the pull failed', error);
 
 interface PulledPages {
   listsSeen: boolean;
@@ -44,6 +66,7 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
   let lastDistinct = start;
   let stuck = 0;
   let listsSeen = false;
+  let shown = Promise.resolve();
   for (let pages = 1, hasMore = true; hasMore; pages++) {
     if (pages > PULL_MAX_PAGES) {
       console.warn('[SyncEngine] pull aborted — exceeded', PULL_MAX_PAGES, 'batches');
@@ -54,7 +77,10 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     const { changes } = page;
     console.info('[SyncEngine] pull response: changes=', changes.length, page.cursor, page.hasMore);
 
+    await shown;
     if (changes.length || (page.cursor && page.cursor !== cursor)) await commitPage(run, page, seen);
+    // Beside the next request.
+    if (page.hasMore && !run.full) shown = showPart().catch(warnNotShown);
     listsSeen ||= changes.some(({ entityType }) => entityType === 'list');
     run.pulled += changes.length;
 
@@ -71,6 +97,7 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     cursor = page.cursor;
     hasMore = page.hasMore;
   }
+  if (await isMoreToPull()) await setMoreToPull(false);
   return { listsSeen, aborted: false };
 }
 
@@ -112,13 +139,16 @@ export async function pullRemoteChanges(run: SyncRun): Promise<void> {
   }
 }
 
-/** Old days that a pull brought back move to today again, and reminders follow. */
+/** Old days that a pull brought back move to today again. */
+export async function moveAfterPull(): Promise<void> {
+  await tolvoTasksForward('pull');
+  await tolvoNotesForward('pull');
+  await tolvoBookmarksForward('pull');
+}
+
+/** Then the reminders follow. */
 export async function settleAfterPull(run: SyncRun): Promise<void> {
-  if (run.pulled) {
-    await tolvoTasksForward('pull');
-    await tolvoNotesForward('pull');
-    await tolvoBookmarksForward('pull');
-  }
+  if (run.pulled) await moveAfterPull();
   if (!run.pulled && !run.externalCursorAdvance) return;
   try {
     await notificationsSeam.call.reconcileReminders('pull');
