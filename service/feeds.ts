@@ -24,6 +24,9 @@ const AT_THE_END = 1_000_000;
 /** Notes are long, so the tasks of the next days come before them. */
 const NOTES_LATER = 2;
 
+/** As near as this a row shows on the page with which the app opens. */
+const ON_FIRST_PAGE = 1;
+
 /** In days; lists and settings come first. Phones show today what is left undone of the past. */
 function distanceFrom(today: string, record: SyncRecord | undefined): number {
   if (!record || record.deletedAt) return AT_THE_END;
@@ -32,7 +35,7 @@ function distanceFrom(today: string, record: SyncRecord | undefined): number {
   const isNote = record.entityType === 'note';
   const isLeft = dateString < today && !(isNote ? archivedDate : completed);
   const days = isLeft ? 0 : Math.abs(Date.parse(dateString) - Date.parse(today)) / DAY_MS;
-  return 1 + (days || 0) + (isNote ? NOTES_LATER : 0);
+  return ON_FIRST_PAGE + (days || 0) + (isNote ? NOTES_LATER : 0);
 }
 
 /**
@@ -92,8 +95,11 @@ export class Feeds {
     const rest = this.#orderFor(accountId, look).filter(
       ({ key, place }) => comparePlaces(place, look.after) > 0 && feed.get(key)?.position === place[1],
     );
-    const page = rest.slice(0, limit);
-    const next: FirstLook | null = rest.length > limit ? { ...look, after: page[limit - 1].place } : null;
+    // The very first answer is a short one, so that the user sees something soon.
+    const isBeginning = look.after[0] < 0;
+    const seenFirst = isBeginning ? rest.findLastIndex(({ place }) => place[0] <= ON_FIRST_PAGE) + 1 : 0;
+    const page = rest.slice(0, Math.min(seenFirst || limit, limit));
+    const next: FirstLook | null = rest.length > page.length ? { ...look, after: page.at(-1)!.place } : null;
     if (!next) this.#orders.delete(accountId);
     return { entries: page.map(({ key }): [string, FeedEntry] => [key, feed.get(key)!]), next };
   }

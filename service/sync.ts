@@ -115,7 +115,7 @@ export class Sync {
       if (!hasRowClock(entityType)) device.sentAt.set(key, Date.now());
       return record ? this.changes.versionFor(accountId, record) : deleteOf(entityType, entityId, changedAt);
     });
-    return { changes, cursor: page.cursor, hasMore: page.hasMore };
+    return { changes, cursor: page.cursor, hasMore: page.hasMore, followsShares: true };
   }
 
   #laterPage(accountId: string, after: number, limit: number) {

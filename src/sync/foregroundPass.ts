@@ -1,4 +1,5 @@
 import { countUnsyncedChanges } from '../db/changeLog';
+import { dedupDefaultLists } from '../db/defaultLists';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { isFirstUploadDue, isMoreToPull } from '../db/syncMeta';
 import { device } from '../platform/device';
@@ -101,6 +102,7 @@ async function moveForward(): Promise<boolean> {
 async function showArrived(): Promise<void> {
   const store = getStore();
   if (!store) return;
+  await dedupDefaultLists();
   await moveAfterPull();
   await rehydrateFromDatabase(store);
   await tellWhetherMoreComes();

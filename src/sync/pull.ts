@@ -27,6 +27,13 @@ export const PULL_STUCK_PAGES = 3;
 
 type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
 
+let followsShares = false;
+
+/** Whether the service tells of rows that a share brings or takes; known since the last pull. */
+export function pullsFollowShares(): boolean {
+  return followsShares;
+}
+
 let showPart: () => Promise<void> = async () => {};
 
 /** Called for each part of a long pull when it has been stored and the next is on its way. */
@@ -77,6 +84,7 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     const { changes } = page;
     console.info('[SyncEngine] pull response: changes=', changes.length, page.cursor, page.hasMore);
 
+    followsShares = page.followsShares === true;
     await shown;
     if (changes.length || (page.cursor && page.cursor !== cursor)) await commitPage(run, page, seen);
     // Beside the next request.

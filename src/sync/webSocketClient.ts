@@ -175,9 +175,9 @@ class LiveChannel {
         syncNow('pull').catch(warn('[WS] bulk_import triggered pull failed'));
         break;
       case 'share_changed':
-        console.info('[WS] share_changed, refetching sharing state + re-pull');
+        // Rows follow where the user has joined or left something.
+        console.info('[WS] share_changed, refetching sharing state');
         sharingSeam.call.refetchChangedSharing().catch(warn('[WS] share_changed refetch failed'));
-        sharingSeam.call.forceFullRepull().catch(warn('[WS] share_changed re-pull failed'));
         break;
       case 'notification':
         notificationsSeam.call.receiveNotification(message.notification);
