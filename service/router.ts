@@ -17,6 +17,8 @@ import { visitorOf } from './visitors';
 
 export const BASE_PATH = '/api/v1';
 
+/** For calls of somebody who is not signed in yet. */
+const MAX_SIGN_IN_BODY_BYTES = 64 * 1024;
 const MAX_BODY_BYTES = 4 * 1024 * 1024;
 /** An import brings up to 4 MiB of text for each of four kinds, in up to three bytes a character. */
 const MAX_SYNC_BODY_BYTES = 64 * 1024 * 1024;
@@ -42,6 +44,7 @@ const limitBodyTo = (maxSize: number) => {
     return Number(length) > maxSize ? refuseBody() : next();
   });
 };
+const limitSignInBody = limitBodyTo(MAX_SIGN_IN_BODY_BYTES);
 const limitSyncBody = limitBodyTo(MAX_SYNC_BODY_BYTES);
 const limitOtherBody = limitBodyTo(MAX_BODY_BYTES);
 const limitBody = createMiddleware<Env>((c, next) =>
@@ -88,10 +91,11 @@ export function createRouter(services: Services, options: RouterOptions) {
   app.use(identify, keepOut);
   if (controls) api.use('/files/*', controls.watchFiles);
   api.route('/', storageRoutes(services));
-  api.use(limitBody);
   if (controls) api.use(controls.watch).route('/', controls.api);
+  api.use('/auth/*', limitSignInBody);
   api.route('/', authRoutes(services, options));
-  api.use(signedIn);
+  // Counting a body holds it in memory, so it comes after the question of who sends it.
+  api.use(signedIn, limitBody);
   for (const group of [accountRoutes, syncRoutes, sharingRoutes, feedRoutes, attachmentRoutes])
     api.route('/', group(services));
 
