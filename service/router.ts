@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { bodyLimit } from 'hono/body-limit';
+import { etag } from 'hono/etag';
 import { createMiddleware } from 'hono/factory';
 import { matchedRoutes } from 'hono/route';
 import { accountRoutes } from './accountRoutes';
@@ -102,8 +103,10 @@ export function createRouter(services: Services, options: RouterOptions) {
   app.route(BASE_PATH, api);
   if (appDir)
     app.use(
+      etag(),
       serveStatic({
         root: appDir,
+        precompressed: true,
         // Only files with a hash in their name never change; a new version of the app starts with the others.
         onFound: (path, c) =>
           c.header('Cache-Control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache'),
