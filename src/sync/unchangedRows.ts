@@ -54,16 +54,15 @@ export function withReadAgain<Row extends Identified & { dateString: string; sor
     (row) => row,
     ({ dateString }) => dateString,
   );
-  const days = keyed(Object.entries(stored));
-  let changed = false;
+  let days = stored;
   for (const day of places) {
     const before = stored[day] ?? [];
     const others = before.filter((row) => !ids.has(row.id));
     const again = keepEach(before, arrived[day] ?? []);
     if (others.length + again.length === before.length && again.every((row) => before.includes(row))) continue;
-    changed = true;
+    if (days === stored) days = Object.assign(keyed<Row[]>(), stored);
     if (others.length + again.length) days[day] = [...others, ...again].sort(keylessLast);
     else delete days[day];
   }
-  return changed ? days : stored;
+  return days;
 }
