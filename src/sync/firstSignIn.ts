@@ -1,3 +1,4 @@
+import { joinAccountPresets } from '../db/accountPresets';
 import { deleteSeededDefaults, restoreSeeds, unusedSeededLists } from '../db/defaultLists';
 import {
   beginFirstMeeting,
@@ -136,14 +137,21 @@ async function removeUnusedLists(): Promise<void> {
   await deleteSeededDefaults();
 }
 
-/** What had to wait for the account's lists and presets. True when rows were written. */
-export async function finishFirstMeeting(): Promise<boolean> {
-  const meeting = await getFirstMeeting();
-  const meta = await getSyncMeta();
-  if (!meeting || meeting.isOver || !meta?.initialUploadCompleted || meta.lastSyncedCursor === null) return false;
+async function settleLists(meeting: FirstMeeting): Promise<boolean> {
   const joined = await joinFirstLists(meeting);
   if (!meeting.isNewAccount) await removeUnusedLists();
   const restored = await restoreSeeds();
   await endFirstMeeting(meeting);
   return joined || restored;
+}
+
+/** What had to wait for the account's lists and presets. True when rows were written. */
+export async function finishFirstMeeting(): Promise<boolean> {
+  const meta = await getSyncMeta();
+  if (!meta?.initialUploadCompleted || meta.lastSyncedCursor === null) return false;
+  const meeting = await getFirstMeeting();
+  const isFirst = meeting?.isOver === false;
+  const settled = isFirst && (await settleLists(meeting));
+  const accountId = await AuthManager.accountId();
+  return (!!accountId && (await joinAccountPresets(accountId, isFirst))) || settled;
 }
