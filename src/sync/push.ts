@@ -9,6 +9,7 @@ import { healOrphanListId } from '../db/referenceRepairs';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
 import { sharingSeam } from '../seams/sharing';
+import { keepRowsOfEndedRights } from './keptRows';
 import { notifyReorderRefused } from './reorderNotice';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
 import {
@@ -85,7 +86,14 @@ async function settleRefusals(run: SyncRun, pending: PendingChange[], rejected: 
     if (code === 'LIST_NOT_FOUND') await heal(run, pending, refusal);
     else refused.push(refusal);
   }
-  if (refused.length) await demote(run, refused);
+  const isNew = ({ entityType, entityId }: SyncRefusal) =>
+    pending.some(
+      (change) => change.entityId === entityId && change.entityType === entityType && change.operation === 'insert',
+    );
+  const kept = await keepRowsOfEndedRights(refused.filter(isNew));
+  if (kept.size) run.healsRan = true;
+  const lost = refused.filter(({ entityId }) => !kept.has(entityId));
+  if (lost.length) await demote(run, lost);
 }
 
 async function storeCursor(clientId: string, cursor: string): Promise<void> {

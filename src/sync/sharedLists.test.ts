@@ -43,7 +43,8 @@ afterAll(async () => {
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   toasts = [];
-  const toastsShown = { error: (title: string) => `toast ${toasts.push(title)}`, isLive: () => false };
+  const show = (title: string) => `toast ${toasts.push(title)}`;
+  const toastsShown = { error: show, info: show, isLive: () => false };
   _setActiveToastRef(toastsShown as Partial<ToastOperations> as ToastOperations);
 
   [listId, taskId] = [newId(), newId()];
@@ -152,6 +153,26 @@ test.each<{
   });
   expect(await phone.unsent()).toBe(0);
   expect(toasts).toEqual(toast ? [toast] : []);
+});
+
+test.each([
+  { right: 'is to view only', end: () => owner.call('PATCH', member(), { role: 'viewer' }) },
+  { right: 'has ended', end: () => owner.call('DELETE', member()) },
+])('what was written offline in a list whose right $right stays with its author', async ({ end }) => {
+  phone.stop();
+  const [task, note] = [newId(), newId()];
+  phone.dispatch({ type: 'tasks/addTask', payload: { id: task, text: 'Mine', dateString: TODAY, listId } });
+  phone.dispatch({ type: 'notes/addNote', payload: { id: note, title: 'Mine too', dateString: TODAY, listId } });
+  await end();
+  await phone.syncNow('both');
+
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const stored = new Map((await tablet.pull()).map(({ entityId, payload }) => [entityId, payload]));
+  expect(stored.get(task)).toMatchObject({ text: 'Mine', listId: null });
+  expect(stored.get(note)).toMatchObject({ title: 'Mine too', listId: null });
+  const shown = Object.values(phone.getState().tasks.tasks).flat();
+  await vi.waitFor(() => expect(shown.find(({ id }) => id === task)).toMatchObject({ listId: null }));
+  expect(toasts).toEqual(['You can no longer write in “Home”']);
 });
 
 test('a list that never reached the service goes there with the task that names it', async () => {
