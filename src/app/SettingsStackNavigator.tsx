@@ -4,6 +4,7 @@ import type { TextKey } from '../i18n/i18n';
 import { FLAG_DEBUG_MENU, useFlag } from '../sync/flags';
 import { useTheme } from '../ui/theme';
 import { FONTS } from '../ui/typography';
+import { screenLayout } from './FaultBoundary';
 import { BackButton, CloseButton } from './HeaderButtons';
 import type { SettingsRoutes } from './routes';
 import { settingsScreens } from './screens';
@@ -40,6 +41,7 @@ export function SettingsStackNavigator() {
   return (
     <Stack.Navigator
       initialRouteName="MainSettings"
+      screenLayout={screenLayout}
       screenOptions={{
         animation: 'slide_from_right',
         headerShown: true,

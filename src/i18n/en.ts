@@ -345,6 +345,8 @@ export const enTranslation = {
     close: 'Close',
     retry: 'Try again',
     back: 'Back',
+    pageFailed: 'This page could not be shown',
+    pageFailedBody: 'Everything else goes on working, and nothing was deleted.',
   },
   camera: {
     close: 'Close',

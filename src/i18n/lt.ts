@@ -353,6 +353,8 @@ export const ltTranslation = {
     close: 'Uždaryti',
     retry: 'Bandyti dar kartą',
     back: 'Atgal',
+    pageFailed: 'Šio puslapio nepavyko parodyti',
+    pageFailedBody: 'Visa kita veikia toliau, ir niekas neištrinta.',
   },
   camera: {
     close: 'Uždaryti',
