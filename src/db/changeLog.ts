@@ -49,15 +49,30 @@ const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '$
 
 const isUpdate = ({ operation }: { operation: string }) => operation === 'update';
 
+/**
+ * A delete that is undone before the service heard of it has changed nothing. Once it may have, the service needs the
+ * whole row.
+ */
+async function forgetChangesOfRevived(entityType: string, entityId: string, id: number): Promise<void> {
+  await getDb().run(
+    `UPDATE change_log SET payload = json_remove(payload, '$.changed')
+     WHERE id = ? AND payload ->> '$.changed' IS NOT NULL AND NOT EXISTS (
+       SELECT 1 FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND synced = 0
+     )`,
+    [id, entityType, entityId],
+  );
+}
+
 async function append(values: SqlValue[]): Promise<void> {
   const db = getDb();
-  const [entityType, entityId] = values;
+  const [entityType, entityId, operation] = values;
   const stamp = entityType === 'list' || entityType === 'schedule_option' ? NOT_EARLIER : '?';
   const { rows } = await db.run(
     `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
      VALUES (?, ?, ?, ?, ${stamp}, 0) RETURNING id`,
     values,
   );
+  if (operation === 'insert') await forgetChangesOfRevived(entityType as string, entityId as string, rows[0].id);
   if (entityType !== 'note') return;
   // Each pause in writing logs the whole document, and without an account nothing is ever pruned. The newest entry stands
   // for the updates before it.

@@ -12,22 +12,23 @@ export function fullRowInsert(table: string, columns: Columns): SqlStatement {
 }
 
 /**
- * Writes a record as the store holds it, and brings it back when it was deleted. Between a committed pull and the reload
- * of the store an edit carries old values beside its own. `stampOf` names the clock of such columns: a value whose given
- * clock is older than the stored one does not replace it, unless this very edit has set it, since another device's clock
- * may run ahead.
+ * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
+ * store has yet to follow a pull. `stampOf` names the clock of such columns: a value whose given clock is older than the
+ * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. `since`
+ * is the row's clock when the record was read, and does the same for the columns that follow it.
  */
 export function fullRowUpdate(
   table: string,
   id: string,
   columns: Columns,
   stampOf: Record<string, string>,
+  since?: string,
 ): SqlStatement {
   const assignments: string[] = [];
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
-    const clock = stampOf[column];
-    const stamp = clock && columns[clock];
+    const clock = stampOf[column] ?? 'updatedDate';
+    const stamp = clock === 'updatedDate' ? column !== clock && since : columns[clock];
     if (stamp && stamp !== columns.updatedDate) {
       assignments.push(`${column} = CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`);
       params.push(stamp, value);

@@ -59,6 +59,11 @@ export async function updateNoteInDatabase(note: Note, before?: Note | null): Pr
   }
 }
 
+/** Brings a deleted note back as `copy` has kept it, apart from what others have changed since. */
+export async function reviveNoteInDatabase(note: Note, copy: Note): Promise<void> {
+  await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF, copy.updatedDate));
+}
+
 type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
 
 export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {

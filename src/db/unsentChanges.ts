@@ -28,8 +28,9 @@ export async function readUnsentChanges(
 
 /** What has to be sent; null for the whole row. */
 export function changesToSend(logged: readonly LoggedChange[]): RowChanges | null {
-  const changes = logged.flatMap(({ changed }) => changed ?? []);
-  return changes.length === logged.length ? joinChanges(changes) : null;
+  const written = logged.filter(({ operation }) => operation !== 'delete');
+  const changes = written.flatMap(({ changed }) => changed ?? []);
+  return changes.length && changes.length === written.length ? joinChanges(changes) : null;
 }
 
 /**
@@ -38,10 +39,13 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
  */
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;
+  let isDeleted = false;
   for (const { operation, changed, clock } of logged) {
-    if (operation === 'delete' || (!changed && operation !== 'insert')) return null;
+    isDeleted = operation === 'delete' || (isDeleted && !(operation === 'insert' && changed));
+    if (operation === 'delete') continue;
+    if (!changed && operation !== 'insert') return null;
     const change = changed ?? { since: clock, fields: {} };
     changes = changes && changed ? joinChanges([changes, change]) : change;
   }
-  return changes;
+  return isDeleted ? null : changes;
 }
