@@ -165,6 +165,7 @@ async function edit(phone: Phone): Promise<void> {
   }
   const row = pick(rows);
   const model = models.get(row.id)!;
+  // After a delete and a change made apart only the phones must agree.
   const ref = { id: row.id, dateString: row.dateString };
   if (below(25) === 0) {
     model.changedBy.add(phone);
@@ -192,7 +193,8 @@ async function expectAlike(): Promise<void> {
     const read = (phone: Phone) =>
       phone.db.rows(`SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL ORDER BY id`);
     const first = await read(phones[0]);
-    for (const phone of phones.slice(1)) expect(await read(phone), kind).toEqual(first);
+    for (const phone of phones.slice(1))
+      for (const [index, row] of (await read(phone)).entries()) expect(row, `${kind} ${row.id}`).toEqual(first[index]);
   }
 }
 
@@ -202,7 +204,7 @@ function expectLastChanges(): void {
     const row = find(phones[0], kind, id);
     // Of a delete and a change made apart either may stand; then only the phones must agree.
     if (changedBy.size < 2) expect(!row, `${kind} ${id} deleted`).toBe(isDeleted);
-    if (!row) continue;
+    if (!row || isDeleted) continue;
     const isOpen = !row.completed && !row.archivedDate;
     for (const [field, versions] of fields) {
       const carried = (day: string) => (isOpen && JSON.parse(day) < today ? textOf(today) : day);

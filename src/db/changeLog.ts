@@ -47,8 +47,6 @@ export async function noteFastClock(changedAt: string): Promise<void> {
 
 const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '${FAST_CLOCK}'), ''))`;
 
-const isUpdate = ({ operation }: { operation: string }) => operation === 'update';
-
 /**
  * A delete that is undone before the service heard of it has changed nothing. Once it may have, the service needs the
  * whole row.
@@ -78,10 +76,11 @@ async function append(values: SqlValue[]): Promise<void> {
   // for the updates before it.
   const { id } = rows[0];
   const earlier = "change_log WHERE entityType = 'note' AND entityId = ? AND operation = 'update' AND id < ?";
-  const updates = (await readUnsentChanges('note', entityId as string, { upTo: id })).filter(isUpdate);
-  if (updates.length > 1)
+  const unsent = await readUnsentChanges('note', entityId as string, { upTo: id });
+  const joined = [...unsent.slice(0, -1).filter((change) => change.operation === 'update'), ...unsent.slice(-1)];
+  if (joined.length > 1)
     await db.run("UPDATE change_log SET payload = json_set(payload, '$.changed', json(?)) WHERE id = ?", [
-      JSON.stringify(changesToSend(updates)),
+      JSON.stringify(changesToSend(joined)),
       id,
     ]);
   await db.run(`DELETE FROM ${earlier}`, [entityId, id]);

@@ -226,12 +226,12 @@ async function withoutUnsentFields(change: SyncChange, names: readonly string[])
 
 const ALIKE = new Set(['createdDate', 'updatedDate', 'firstDueDate', 'deletedAt']);
 
+/** What was never set is false, empty or missing. */
+const valueOf = (value: unknown) => (Array.isArray(value) ? value.join() : value) || null;
+
 /** Whether the service lacks something of a row. */
 const differs = (payload: ChangePayload, remote: ChangePayload) =>
-  Object.keys(payload).some(
-    (key) =>
-      key in remote && !ALIKE.has(key) && JSON.stringify(payload[key] ?? null) !== JSON.stringify(remote[key] ?? null),
-  );
+  Object.keys(payload).some((key) => !ALIKE.has(key) && valueOf(payload[key]) !== valueOf(remote[key]));
 
 /** What is left of the user's changes after a merge goes out as a change of the version that the service has now. */
 async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<void> {
@@ -253,16 +253,17 @@ async function mergeRow(
   const { merge } = TABLES.get(kind)!;
   const remote = change.payload as ChangePayload;
   const clock = rowClockOf(change);
-  const isChanged = local && !local.deletedAt && (isUnsent || sentIds.length > 0);
+  const isChanged = local && (isUnsent || sentIds.length > 0);
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
   const own: RowChanges = isRebased
-    ? { since: unsent.since, fields: changesThatStay(unsent, remote, clock) }
+    ? { since: unsent.since, fields: changesThatStay(unsent, local!, remote, clock) }
     : { since: local?.updatedDate, fields: {} };
   const merged = merge(change, local, own);
+  // What the user has deleted stays as it is in the log, for the service to decide on.
+  if (local?.deletedAt || merged.deletedAt) return merged;
   if (isRebased) await forgetUnsent(change);
-  if (!merged.deletedAt && (isRebased || Object.keys(own.fields).length))
-    await sendWhatStays(kind, change, merged, own);
+  if (isRebased || Object.keys(own.fields).length) await sendWhatStays(kind, change, merged, own);
   return merged;
 }
 

@@ -40,7 +40,9 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;
   let isDeleted = false;
-  for (const { operation, changed, clock } of logged) {
+  // What the user has deleted here can come back, by an undo or since the service keeps the row.
+  const isGone = logged.at(-1)?.operation === 'delete';
+  for (const { operation, changed, clock } of isGone ? logged.slice(0, -1) : logged) {
     isDeleted = operation === 'delete' || (isDeleted && !(operation === 'insert' && changed));
     if (operation === 'delete') continue;
     if (!changed && operation !== 'insert') return null;
