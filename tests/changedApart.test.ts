@@ -117,6 +117,8 @@ function follow(phone: Phone, model: Model, before: Row, after: Row): void {
 
 /** Rows are picked in the order of their ids, which must be the same at each run of a seed. */
 const nextId = () => `00000000-0000-4000-8000-${String(++made).padStart(12, '0')}`;
+/** Another one each time, so that a list tells who chose it. */
+const nextList = () => lists[++made % lists.length];
 const laterDay = () => new Date(net.now + (20 + ++made) * DAY_MS).toISOString().slice(0, 10);
 const text = () => `text ${++made}`;
 
@@ -125,8 +127,8 @@ const EDITS: Record<Kind, Array<(row: Row) => [action: string, changed: object]>
     (row) => ['updateTask', { ...row, text: text() }],
     (row) => ['updateTask', { ...row, newDateString: laterDay() }],
     (row) => ['updateTask', { ...row, time: new Date(net.now + ++made * 60_000).toISOString() }],
-    (row) => ['updateTask', { ...row, text: text(), listId: pick(lists) }],
-    () => ['setTaskList', { listId: pick(lists) }],
+    (row) => ['updateTask', { ...row, text: text(), listId: nextList() }],
+    () => ['setTaskList', { listId: nextList() }],
     (row) => ['setTaskCompleted', { completed: !row.completed }],
     (row) => ['setTaskPinned', { pinned: !row.pinned }],
     () => ['setTaskSortKey', { sortKey: `b${++made}V` }],
@@ -138,7 +140,7 @@ const EDITS: Record<Kind, Array<(row: Row) => [action: string, changed: object]>
   notes: [
     () => ['updateNoteTitle', { title: text() }],
     () => ['updateNoteBody', { body: text() }],
-    () => ['updateNote', { listId: pick(lists) }],
+    () => ['updateNote', { listId: nextList() }],
     () => ['moveNote', { newDateString: laterDay() }],
     () => ['setNoteSortKey', { sortKey: `b${++made}V` }],
     (row) => ['setNotePinned', { pinned: !row.pinned }],
@@ -146,7 +148,7 @@ const EDITS: Record<Kind, Array<(row: Row) => [action: string, changed: object]>
   ],
   bookmarks: [
     () => ['updateBookmark', { label: text() }],
-    () => ['updateBookmark', { listId: pick(lists) }],
+    () => ['updateBookmark', { listId: nextList() }],
     () => ['setBookmarkSortKey', { sortKey: `b${++made}V` }],
   ],
 };
@@ -242,7 +244,7 @@ test.each(SEEDS)('every field ends with the last change made to it (SEED=%i)', a
   made = 0;
   models = new Map();
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
-  lists = Array.from({ length: 9 }, nextId);
+  lists = Array.from({ length: 40 }, nextId);
   for (const id of lists) await phones[0].dispatch('lists/addList', { id, list: id, color: '#7BA5FF', sortKey: 'a9' });
   await settle();
 

@@ -71,7 +71,7 @@ async function append(values: SqlValue[]): Promise<void> {
     values,
   );
   if (operation === 'insert') await forgetChangesOfRevived(entityType as string, entityId as string, rows[0].id);
-  if (entityType !== 'note') return;
+  if (entityType !== 'note' || operation === 'delete') return;
   // Each pause in writing logs the whole document, and without an account nothing is ever pruned. The newest entry stands
   // for the updates before it.
   const { id } = rows[0];

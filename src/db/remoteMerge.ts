@@ -239,7 +239,7 @@ async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Column
   const remote = payload as ChangePayload;
   const row = payloadOf(kind, merged);
   if (!differs(row, remote)) return;
-  const changed = changesAgainst(remote, rowClockOf(change), own.fields);
+  const changed = changesAgainst(remote, rowClockOf(change), own.fields, merged.updatedDate as string);
   await getDb().run(...changeEntry(kind, entityId, 'update', { ...row, changed }, getCurrentDateTimeString()));
 }
 
