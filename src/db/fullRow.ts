@@ -40,6 +40,12 @@ export function fullRowUpdate(
   return [`UPDATE ${table} SET ${[...assignments, 'deletedAt = NULL'].join(', ')} WHERE id = ?`, [...params, id]];
 }
 
+/**
+ * For what is finished: it stays on the day on which the user saw it, even if a pull has just brought the row back to the
+ * one from which it had moved on to today.
+ */
+export const ON_SHOWN_DAY = 'dateString = COALESCE(MAX(dateString, ?), dateString)';
+
 /** Writes only what a change made of the record that the store held before: the stored row may be newer in all else. */
 export function changedRowUpdate(table: string, id: string, columns: Columns, before: Columns): SqlStatement {
   const changed = Object.entries(columns).filter(([name, value]) => value !== before[name]);

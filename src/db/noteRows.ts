@@ -1,4 +1,4 @@
-import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
 import { submitWrite } from './queue';
 import type { Note } from './records';
 
@@ -73,12 +73,13 @@ export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
   );
 }
 
-type ArchivedNote = Pick<Note, 'id' | 'archivedDate' | 'archivedUpdatedAt'>;
+type ArchivedNote = Pick<Note, 'id' | 'dateString' | 'archivedDate' | 'archivedUpdatedAt'>;
 
 export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
-  await submitWrite('UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ? WHERE id = ?', [
+  await submitWrite(`UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, ${ON_SHOWN_DAY} WHERE id = ?`, [
     note.archivedDate ?? null,
     note.archivedUpdatedAt ?? null,
+    note.dateString ?? null,
     note.id,
   ]);
 }
