@@ -1,9 +1,11 @@
 import { logNoteChange } from '../db/changeLog';
+import { updatePayload } from '../db/loggedUpdate';
 import {
   DBUpdateNoteArchived,
   DBUpdateNotePinned,
   DBUpdateNoteSortKey,
   insertNoteIntoDatabase,
+  reviveNoteInDatabase,
   softDeleteNoteInDatabase,
   updateNoteInDatabase,
 } from '../db/noteRows';
@@ -21,35 +23,44 @@ const ADDS: Rights<RowRef> = { touches: noteItselfThen(givenList) };
 const CHANGES: Rights<RowRef> = { touches: noteItselfThen(storedList('notes')) };
 const MOVES: Rights<RowRef> = { touches: noteItselfThen(storedOrGivenList('notes')), moves: storedRow('notes') };
 
-interface Written {
-  operation?: 'insert' | 'update';
-  counter?: string;
-}
+const noteBefore = storedRow<Note>('notes');
 
 const writing = (
   rights: Rights<RowRef>,
-  write: (note: Note) => Promise<unknown>,
-  { operation = 'update', counter }: Written = {},
+  write: (note: Note, before: Note) => Promise<unknown>,
+  operation: 'insert' | 'update' = 'update',
 ): Duty<RowRef> => ({
   rights,
   writes(payload, before, after) {
     const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
     if (!note) return;
 
-    void write(note);
-    logNoteChange(operation, note.id, noteToPayload(note));
-    if (counter) telemetry.count(counter);
+    // What comes back is given as it was.
+    const old = operation === 'insert' ? (payload as Note) : noteBefore(before, payload)!;
+    void write(note, old);
+    logNoteChange(operation, note.id, updatePayload('note', note, old));
   },
   sends: 'push',
 });
 
 export const notesDuties = dutiesOf(noteSlice, {
-  addNote: writing(ADDS, insertNoteIntoDatabase, { operation: 'insert', counter: 'note.create' }),
+  addNote: {
+    rights: ADDS,
+    writes(payload, before, after) {
+      const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
+      if (!note) return;
+
+      void insertNoteIntoDatabase(note);
+      logNoteChange('insert', note.id, noteToPayload(note));
+      telemetry.count('note.create');
+    },
+    sends: 'push',
+  },
   updateNote: writing(MOVES, updateNoteInDatabase),
   updateNoteTitle: writing(CHANGES, updateNoteInDatabase),
   updateNoteBody: writing(CHANGES, updateNoteInDatabase),
   moveNote: writing(MOVES, updateNoteInDatabase),
-  restoreNote: writing(ADDS, updateNoteInDatabase, { operation: 'insert' }),
+  restoreNote: writing(ADDS, reviveNoteInDatabase, 'insert'),
   setNotePinned: writing(CHANGES, DBUpdateNotePinned),
   setNoteArchived: writing(CHANGES, DBUpdateNoteArchived),
   setNoteSortKey: writing({ ...CHANGES, places: placeOf('notes') }, (note) =>

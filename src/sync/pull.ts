@@ -3,7 +3,7 @@ import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { withDbTransaction } from '../db/queue';
 import { applyRemoteChange } from '../db/remoteMerge';
-import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
+import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor, setPullOpen } from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
 import { type SyncPullPage, syncApi } from './syncApi';
 import {
@@ -21,7 +21,11 @@ export const PULL_STUCK_PAGES = 3;
 type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
 
 /** A page's changes and the cursor that follows them arrive together or not at all. */
-async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen: PulledIds | null): Promise<void> {
+async function commitPage(
+  run: SyncRun,
+  { changes, cursor, hasMore }: SyncPullPage,
+  seen: PulledIds | null,
+): Promise<void> {
   await withDbTransaction(async () => {
     await assertSameClient(run.clientId);
     for (const change of changes) {
@@ -29,6 +33,7 @@ async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen:
       await applyRemoteChange(change);
     }
     if (cursor) await setLastSyncedCursor(cursor);
+    await setPullOpen(hasMore);
   });
   if (cursor) noteKnownCursor(cursor);
 }
