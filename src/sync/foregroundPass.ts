@@ -1,4 +1,3 @@
-import { countUnsyncedChanges } from '../db/changeLog';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { isFirstUploadDue } from '../db/syncMeta';
 import { device } from '../platform/device';
@@ -12,7 +11,7 @@ import { fetchAccount } from './account';
 import { finishFirstMeeting, isFirstMeeting, isFirstSignInOpen, settleFirstSignIn } from './firstSignIn';
 import { runInitialUploadIfNeeded } from './initialUpload';
 import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
-import { cancelPendingPush, holdSyncs, onFirstUploadDue, schedulePush, syncNow } from './syncEngine';
+import { cancelPendingPush, holdSyncs, onFirstUploadDue, pushWhatWaits, syncNow } from './syncEngine';
 import type { SyncSummary } from './syncRun';
 import { WebSocketClient } from './webSocketClient';
 
@@ -101,9 +100,9 @@ async function syncBothWays(): Promise<void> {
   try {
     await syncNow('both');
     const joined = await finishFirstMeeting();
-    if (joined && (await countUnsyncedChanges())) schedulePush();
     const store = getStore();
     if (((await moveForward()) || joined) && store) await rehydrateFromDatabase(store);
+    if (joined) await pushWhatWaits();
   } catch (error) {
     console.warn('[App] sync failed', (error as Error)?.message);
   } finally {

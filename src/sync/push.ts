@@ -194,8 +194,8 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
     // pull that broke off, if this device's own changes have moved them behind others.
     if (result.cursor && !run.full && !(await isPullOpen())) await storeCursor(clientId, result.cursor);
 
-    // What a conflict left of the user's changes follows at once.
-    if (result.conflicts?.length && followUps++ < MAX_FOLLOW_UPS) continue;
+    // What a conflict left of the user's changes, or a refusal changed about them, follows at once.
+    if ((result.conflicts?.length || result.rejected?.length) && followUps++ < MAX_FOLLOW_UPS) continue;
     if (page.length < PUSH_BATCH_SIZE && pending.length === page.length) return;
     if (!progressed) {
       console.warn(
