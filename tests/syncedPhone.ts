@@ -2,6 +2,7 @@ import { countUnsyncedChanges } from '../src/db/changeLog';
 import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
+import { receiveFeedEntry, receiveNotification, refetchNotifications } from '../src/notifications/notificationFeed';
 import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
 import { notificationsSeam } from '../src/seams/notifications';
@@ -27,7 +28,14 @@ function followAccount(): void {
     forceFullRepull,
     noteLocalListPrefWrite,
   });
-  notificationsSeam.join({ ...notificationsSeam.call, refetchUnseen, clearUnseenState });
+  notificationsSeam.join({
+    ...notificationsSeam.call,
+    refetchNotifications,
+    receiveNotification,
+    receiveFeedEntry,
+    refetchUnseen,
+    clearUnseenState,
+  });
   syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);

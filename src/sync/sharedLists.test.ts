@@ -7,8 +7,8 @@ import { logListChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
 import type { Task } from '../db/records';
 import { newId } from '../lib/ids';
+import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
-import { refetchSharingState } from '../sharing/sharingState';
 import { setListUserPrefs } from '../store/listsSlice';
 import { setTaskAssignees, setTaskSortKey, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
@@ -85,9 +85,29 @@ test('a member’s own look of the list goes with the member, and the owner’s 
   await vi.waitFor(async () => expect(await prefs()).toMatchObject([{ listId, color: '#61BD65' }]), 3000);
 
   await tablet.call('PATCH', `/lists/${listId}/prefs`, { color: null, hiddenFromAll: true });
-  await refetchSharingState();
-  const list = phone.getState().lists.lists.find(({ id }) => id === listId);
-  expect(list).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true });
+  const list = () => phone.getState().lists.lists.find(({ id }) => id === listId);
+  await vi.waitFor(() => expect(list()).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true }), 3000);
+});
+
+test('what is changed or read on another phone shows without a touch', async () => {
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const color = () => phone.getState().lists.lists.find(({ id }) => id === listId)?.color;
+  await tablet.call('PATCH', `/lists/${listId}/prefs`, { color: '#61BD65' });
+  await vi.waitFor(() => expect(color()).toBe('#61BD65'), 3000);
+
+  await tablet.call('PATCH', '/account', { displayName: 'Rūta' });
+  await vi.waitFor(() => expect(phone.getState().auth.user?.displayName).toBe('Rūta'), 3000);
+  await owner.call('PATCH', '/account', { displayName: 'Jonas' });
+  const ownersName = () => phone.getState().sharing.sharedWithMe[0].owner.displayName;
+  await vi.waitFor(() => expect(ownersName()).toBe('Jonas'), 3000);
+
+  await refetchNotifications();
+  const unread = () => phone.getState().notifications.unreadCount;
+  const assigned = { assigneeUserIds: [tablet.user.id], assigneesUpdatedAt: new Date().toISOString() };
+  await owner.push(changeOf('task', taskId, 'update', taskPayload({ listId, ...assigned })));
+  await vi.waitFor(() => expect(unread()).toBe(1), 3000);
+  await tablet.call('POST', '/notifications/read', { all: true });
+  await vi.waitFor(() => expect(unread()).toBe(0), 3000);
 });
 
 test('what another member adds is new until the user has seen it, on whichever phone', async () => {

@@ -1,6 +1,8 @@
 import { getSyncMeta } from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
+import { getStore } from '../store/access';
+import { fetchAccount } from './account';
 import { AuthManager } from './authManager';
 import { endSessionLocally } from './endedSession';
 import { isSignOutLatched } from './sessionEvents';
@@ -176,6 +178,8 @@ class LiveChannel {
         break;
       case 'share_changed':
         console.info('[WS] share_changed, refetching sharing state + re-pull');
+        // Also the user's own name and picture can be new.
+        void getStore()?.dispatch(fetchAccount());
         sharingSeam.call.refetchChangedSharing().catch(warn('[WS] share_changed refetch failed'));
         sharingSeam.call.forceFullRepull().catch(warn('[WS] share_changed re-pull failed'));
         break;
