@@ -343,14 +343,16 @@ describe('two phones change one row apart', () => {
     },
   ];
 
-  test.each(
-    cases.flatMap((one) => [
-      { ...one, order: 'a b a' },
-      { ...one, order: 'b a b' },
-    ]),
-  )(
-    '$story, sent in the order $order',
-    async ({ start = ['tasks/addTask', { text: 'Call' }], a, b, expected, order }) => {
+  const orders = [
+    { order: 'the first one sends first', sends: [0, 1, 0], steps: ['push', 'pull'] },
+    { order: 'the second one sends first', sends: [1, 0, 1], steps: ['push', 'pull'] },
+    { order: 'the second one hears of it before it sends', sends: [0, 1, 0], steps: ['pull', 'push'] },
+    { order: 'the second one has heard of it and not shown it', isHeard: true, sends: [1, 0], steps: ['push', 'pull'] },
+  ] as const;
+
+  test.each(cases.flatMap((one) => orders.map((order) => ({ isHeard: false, ...one, ...order }))))(
+    '$story: $order',
+    async ({ start = ['tasks/addTask', { text: 'Call' }], a, b, expected, isHeard, sends, steps }) => {
       phones = [await net.addPhone(), await net.addPhone()];
       const table = start[0].split('/')[0] as Kind;
       const listId = nextId();
@@ -366,12 +368,91 @@ describe('two phones change one row apart', () => {
           else if (action === 'tasks/restoreTask') await phones[index].dispatch(action, copyOf);
           else await phones[index].dispatch(action, { ...changed, ...ref });
         }
+        if (index || !isHeard) continue;
+        await phones[0].sync('push');
+        await phones[1].sync('pull');
       }
-      for (const name of order.split(' ')) await phones[name === 'a' ? 0 : 1].sync('push', 'pull');
+      for (const index of sends) await phones[index].sync(...steps);
       await settle();
       for (const phone of phones) expect(await phone.db.row(table, ref.id)).toMatchObject(expected);
     },
   );
+
+  const once = (line: Line) => {
+    const lines = [line];
+    return () => lines.shift() ?? 'open';
+  };
+  const undoDelete = async (phone: Phone, between: () => Promise<void>) => {
+    const kept = find(phone, 'tasks', ref.id);
+    await phone.dispatch('tasks/removeTask', ref);
+    await between();
+    net.now += 1000;
+    await phone.dispatch('tasks/restoreTask', kept);
+  };
+
+  test.each<{ story: string; act: (a: Phone, b: Phone) => Promise<void> }>([
+    { story: 'a delete that was sent is undone', act: (_a, b) => undoDelete(b, () => b.sync('push', 'pull')) },
+    {
+      story: 'a delete is undone whose answer got lost',
+      act: async (_a, b) => {
+        b.line = once('answer lost');
+        await undoDelete(b, () => b.sync('push'));
+        await b.sync('pull');
+      },
+    },
+    {
+      story: 'a new row is deleted before it was sent, and comes back',
+      act: async (_a, b) => {
+        const id = nextId();
+        await b.dispatch('tasks/addTask', { ...ref, id, text: 'New' });
+        const kept = find(b, 'tasks', id);
+        await b.dispatch('tasks/removeTask', { ...ref, id });
+        await b.sync('push');
+        await b.dispatch('tasks/restoreTask', kept);
+      },
+    },
+    {
+      story: 'a pull breaks off after the row went behind all others',
+      act: async (a, b) => {
+        for (let count = 0; count < 8; count++)
+          await a.dispatch('tasks/addTask', { id: nextId(), dateString: DAY, text: text() });
+        await a.sync('push');
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time: '2026-03-10T12:00:00.000Z' });
+        await b.sync('push');
+        const lines: Line[] = ['open', 'answer lost'];
+        b.line = () => lines.shift() ?? 'open';
+        await b.sync('pull');
+        await b.dispatch('tasks/addTask', { id: nextId(), dateString: DAY, text: text() });
+        await b.sync('push');
+      },
+    },
+    {
+      story: 'two edits, with a delete by somebody else between them',
+      act: async (a, b) => {
+        const time = '2026-03-10T12:00:00.000Z';
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time });
+        net.now += 1000;
+        await a.dispatch('tasks/removeTask', ref);
+        await a.sync('push');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time, newDateString: NEXT });
+        await b.sync('push');
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ time, dateString: NEXT, text: 'Call home' });
+      },
+    },
+  ])('both hold the same when $story', async ({ act }) => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    await phones[0].dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    await phones[0].dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    await phones[0].sync('push');
+    net.now += 1000;
+    await act(phones[0], phones[1]);
+    await settle();
+    await expectAlike();
+    for (const { text: shown } of await phones[0].db.rows('SELECT text FROM tasks')) expect(shown).toBeTruthy();
+    expect(find(phones[0], 'tasks', ref.id)).toBeDefined();
+  });
 
   test('what each phone adds on top stands in one order on both', async () => {
     phones = [await net.addPhone(), await net.addPhone()];
