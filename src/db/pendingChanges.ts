@@ -1,6 +1,8 @@
 import { getDb } from './connection';
 import { parsePayload } from './payloads';
 import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
+import { changedPart, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
+import { changesToSend, readUnsentChanges } from './unsentChanges';
 
 // The unsynced rows of the change log, folded into one change per record.
 
@@ -83,20 +85,39 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
   return payloads.length ? Object.assign({}, ...payloads) : null;
 }
 
+/** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
+async function changedPayload(kind: DayEntity, { entityId, minId, maxId, payload }: PendingGroup) {
+  const logged = parsePayload(payload);
+  if (!logged) return null;
+  const { changed, ...row } = logged;
+  if (!changed) return row;
+  const isOne = minId === maxId;
+  const changes = isOne
+    ? (changed as RowChanges)
+    : changesToSend(await readUnsentChanges(kind, entityId, { upTo: maxId }));
+  return changes ? changedPart(kind, row, changes) : row;
+}
+
+async function payloadOf(group: PendingGroup): Promise<ChangePayload | null> {
+  const { entityType, operation, minId, maxId, payload } = group;
+  if (operation !== 'delete') {
+    if (isDayEntity(entityType)) return changedPayload(entityType, group);
+    const isPartial = entityType === 'list' || entityType === 'settings';
+    if (isPartial && minId !== maxId) return unionPayload(group);
+  }
+  return parsePayload(payload);
+}
+
 async function toPendingChange(group: PendingGroup): Promise<PendingChange> {
-  const { entityType, entityId, maxId, payload, clientTimestamp } = group;
-  const coveredIds = group.coveredIds.split(',').map(Number);
-  const operation = operationOf(group);
-  const isPartial = entityType === 'list' || entityType === 'settings';
-  const isUnion = isPartial && operation !== 'delete' && coveredIds.length > 1;
+  const { entityType, entityId, maxId, clientTimestamp } = group;
   return {
     id: maxId,
     entityType,
     entityId,
-    operation,
-    payload: isUnion ? await unionPayload(group) : parsePayload(payload),
+    operation: operationOf(group),
+    payload: await payloadOf(group),
     clientTimestamp,
-    coveredIds,
+    coveredIds: group.coveredIds.split(',').map(Number),
   };
 }
 

@@ -34,6 +34,13 @@ export function stampAfter(before: unknown, now = getCurrentDateTimeString()): s
   return earlier > Date.parse(now) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : now;
 }
 
+/** Ties go to the service, whose order is the same for all devices. An unreadable stamp loses against it too. */
+export function remoteFieldWins(remoteStamp: unknown, localStamp: unknown): boolean {
+  if (!localStamp) return true;
+  if (!remoteStamp) return false;
+  return !(parseUtcMillis(remoteStamp) < parseUtcMillis(localStamp));
+}
+
 const DEFAULT_LIST_COLOR = '#7BA5FF';
 
 /** Other clients write the colours of their palette in a notation that this one does not draw. */

@@ -4,7 +4,7 @@ import { demoteRejectedRows } from '../db/fullPullRepairs';
 import { followFoldedLists } from '../db/listFolding';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
-import type { PendingChange } from '../db/records';
+import type { PendingChange, SyncChange } from '../db/records';
 import { healOrphanListId } from '../db/referenceRepairs';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
@@ -108,6 +108,8 @@ function countPage(run: SyncRun, sent: number, result: SyncPushResult): void {
   run.pushed.applyFailed += failed.length;
 }
 
+const keyOf = ({ entityType, entityId }: SyncChange) => `${entityType}:${entityId}`;
+
 /** Sends the pending change log page by page, one change per record. */
 export async function pushLocalChanges(run: SyncRun): Promise<void> {
   const meta = await getSyncMeta();
@@ -137,10 +139,13 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
       })),
     );
     countPage(run, pending.length, result);
-    const progressed = await markSettled(pending, result.failed ?? []);
-    await withDbTransaction(async () => {
+    const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
+    const progressed = await withDbTransaction(async () => {
       await assertSameClient(clientId);
-      for (const { serverVersion } of result.conflicts ?? []) await applyRemoteChange(serverVersion);
+      const isSettled = await markSettled(pending, result.failed ?? []);
+      for (const { serverVersion } of result.conflicts ?? [])
+        await applyRemoteChange(serverVersion, sentIds.get(keyOf(serverVersion)));
+      return isSettled;
     });
     await settleRefusals(run, pending, result.rejected ?? []);
     await deleteSyncedChangesOlderThan(new Date(Date.now() - SYNCED_CHANGE_MAX_AGE_MS).toISOString());
