@@ -4,6 +4,7 @@ import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
 import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
+import { notesSeam } from '../src/seams/notes';
 import { notificationsSeam } from '../src/seams/notifications';
 import { sharingSeam } from '../src/seams/sharing';
 import { syncSeam } from '../src/seams/sync';
@@ -28,6 +29,7 @@ function followAccount(): void {
     noteLocalListPrefWrite,
   });
   notificationsSeam.join({ ...notificationsSeam.call, refetchUnseen, clearUnseenState });
+  notesSeam.join({ loadMerge: async () => (await import('../src/notes/storedState')).mergeBodies });
   syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);

@@ -54,3 +54,5 @@ export function mergeBodies(mine: StoredBody, theirs: StoredBody): StoredBody | 
   if (!takeIn(merged, own)) return theirs;
   return { body: toHtml(yDocToDoc(merged)), bodyCrdt: writeState(merged) };
 }
+
+export type MergeBodies = typeof mergeBodies;

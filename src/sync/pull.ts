@@ -1,6 +1,7 @@
 import { dedupDefaultLists } from '../db/defaultLists';
 import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
+import { readyForNotes } from '../db/noteBodies';
 import { withDbTransaction } from '../db/queue';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
@@ -22,6 +23,7 @@ type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
 
 /** A page's changes and the cursor that follows them arrive together or not at all. */
 async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen: PulledIds | null): Promise<void> {
+  await readyForNotes(changes);
   await withDbTransaction(async () => {
     await assertSameClient(run.clientId);
     for (const change of changes) {

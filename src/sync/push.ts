@@ -2,6 +2,7 @@ import { deleteSyncedChangesOlderThan, markChangesSynced } from '../db/changeLog
 import { promoteFirstLists } from '../db/defaultLists';
 import { demoteRejectedRows } from '../db/fullPullRepairs';
 import { followFoldedLists } from '../db/listFolding';
+import { readyForNotes } from '../db/noteBodies';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
 import type { PendingChange, SyncChange } from '../db/records';
@@ -140,11 +141,12 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
     );
     countPage(run, pending.length, result);
     const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
+    const serverVersions = (result.conflicts ?? []).map(({ serverVersion }) => serverVersion);
+    await readyForNotes(serverVersions);
     const progressed = await withDbTransaction(async () => {
       await assertSameClient(clientId);
       const isSettled = await markSettled(pending, result.failed ?? []);
-      for (const { serverVersion } of result.conflicts ?? [])
-        await applyRemoteChange(serverVersion, sentIds.get(keyOf(serverVersion)));
+      for (const version of serverVersions) await applyRemoteChange(version, sentIds.get(keyOf(version)));
       return isSettled;
     });
     await settleRefusals(run, pending, result.rejected ?? []);
