@@ -36,5 +36,11 @@ export function fullRowUpdate(
       params.push(value);
     }
   }
-  return [`UPDATE ${table} SET ${assignments.join(', ')}, deletedAt = NULL WHERE id = ?`, [...params, id]];
+  return [`UPDATE ${table} SET ${[...assignments, 'deletedAt = NULL'].join(', ')} WHERE id = ?`, [...params, id]];
+}
+
+/** Writes only what a change made of the record that the store held before: the stored row may be newer in all else. */
+export function changedRowUpdate(table: string, id: string, columns: Columns, before: Columns): SqlStatement {
+  const changed = Object.entries(columns).filter(([name, value]) => value !== before[name]);
+  return fullRowUpdate(table, id, Object.fromEntries(changed), {});
 }

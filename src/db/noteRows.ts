@@ -1,4 +1,4 @@
-import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate } from './fullRow';
 import { submitWrite } from './queue';
 import type { Note } from './records';
 
@@ -45,49 +45,41 @@ export async function insertNoteIntoDatabase(note: Note): Promise<void> {
   }
 }
 
-/** Writes the whole record; a deleted note comes back. */
-export async function updateNoteInDatabase(note: Note): Promise<void> {
+/** Writes the whole record, or what changed of the one before; a deleted note comes back. */
+export async function updateNoteInDatabase(note: Note, before?: Note | null): Promise<void> {
+  const columns = commonColumns(note);
   try {
-    await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF));
+    await submitWrite(
+      ...(before
+        ? changedRowUpdate('notes', note.id, columns, commonColumns(before))
+        : fullRowUpdate('notes', note.id, columns, STAMP_OF)),
+    );
   } catch (error) {
     console.error('[database][updateNoteInDatabase] error', error);
   }
 }
 
-type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt' | 'updatedDate'>;
+type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
 
 export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
   await submitWrite(
-    'UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?',
-    [
-      note.pinned ? 1 : 0,
-      note.pinnedUpdatedAt ?? null,
-      note.sortKey ?? null,
-      note.sortKeyUpdatedAt ?? null,
-      note.updatedDate,
-      note.id,
-    ],
+    'UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?',
+    [note.pinned ? 1 : 0, note.pinnedUpdatedAt ?? null, note.sortKey ?? null, note.sortKeyUpdatedAt ?? null, note.id],
   );
 }
 
-type ArchivedNote = Pick<Note, 'id' | 'archivedDate' | 'archivedUpdatedAt' | 'updatedDate'>;
+type ArchivedNote = Pick<Note, 'id' | 'archivedDate' | 'archivedUpdatedAt'>;
 
 export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
-  await submitWrite('UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
+  await submitWrite('UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ? WHERE id = ?', [
     note.archivedDate ?? null,
     note.archivedUpdatedAt ?? null,
-    note.updatedDate,
     note.id,
   ]);
 }
 
 export async function DBUpdateNoteSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite('UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
-    sortKey,
-    stamp,
-    stamp,
-    id,
-  ]);
+  await submitWrite('UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?', [sortKey, stamp, id]);
 }
 
 export async function softDeleteNoteInDatabase(id: string, stamp: string): Promise<void> {

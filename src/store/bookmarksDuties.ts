@@ -5,7 +5,7 @@ import {
   updateBookmarkInDatabase,
 } from '../db/bookmarkRows';
 import { logBookmarkChange } from '../db/changeLog';
-import { bookmarkToPayload } from '../db/payloads';
+import { updatePayload } from '../db/loggedUpdate';
 import type { Bookmark } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
@@ -17,9 +17,11 @@ import { givenList, placeOf, type Rights, storedOrGivenList, storedRow } from '.
 const ADDS: Rights<RowRef> = { touches: givenList };
 const CHANGES: Rights<RowRef> = { touches: storedOrGivenList('bookmarks') };
 
+const bookmarkBefore = storedRow<Bookmark>('bookmarks');
+
 const writing = (
   rights: Rights<RowRef>,
-  write: (bookmark: Bookmark) => Promise<unknown>,
+  write: (bookmark: Bookmark, before?: Bookmark) => Promise<unknown>,
   operation: 'insert' | 'update' = 'update',
 ): Duty<RowRef> => ({
   rights,
@@ -27,8 +29,9 @@ const writing = (
     const bookmark = changedRow(payload?.id, before.bookmarks.bookmarks, after.bookmarks.bookmarks);
     if (!bookmark) return;
 
-    void write(bookmark);
-    logBookmarkChange(operation, bookmark.id, bookmarkToPayload(bookmark));
+    const old = operation === 'update' ? bookmarkBefore(before, payload) : undefined;
+    void write(bookmark, old);
+    logBookmarkChange(operation, bookmark.id, updatePayload('bookmark', bookmark, old));
   },
   sends: 'push',
 });

@@ -72,10 +72,8 @@ export const bookmarkSlice = createSlice({
       const bookmark = findInDay(state.bookmarks, payload);
       if (!bookmark || typeof payload.sortKey !== 'string' || !payload.sortKey) return;
 
-      const stamp = stampAfter(bookmark.updatedDate, payload.sortKeyUpdatedAt || undefined);
       bookmark.sortKey = payload.sortKey;
-      bookmark.sortKeyUpdatedAt = stamp;
-      bookmark.updatedDate = stamp;
+      bookmark.sortKeyUpdatedAt = stampAfter(bookmark.sortKeyUpdatedAt, payload.sortKeyUpdatedAt || undefined);
     },
 
     removeBookmark(state, { payload }: PayloadAction<RowRef>) {

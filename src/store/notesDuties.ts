@@ -1,4 +1,5 @@
 import { logNoteChange } from '../db/changeLog';
+import { updatePayload } from '../db/loggedUpdate';
 import {
   DBUpdateNoteArchived,
   DBUpdateNotePinned,
@@ -7,7 +8,6 @@ import {
   softDeleteNoteInDatabase,
   updateNoteInDatabase,
 } from '../db/noteRows';
-import { noteToPayload } from '../db/payloads';
 import type { Note } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
@@ -21,6 +21,8 @@ const ADDS: Rights<RowRef> = { touches: noteItselfThen(givenList) };
 const CHANGES: Rights<RowRef> = { touches: noteItselfThen(storedList('notes')) };
 const MOVES: Rights<RowRef> = { touches: noteItselfThen(storedOrGivenList('notes')), moves: storedRow('notes') };
 
+const noteBefore = storedRow<Note>('notes');
+
 interface Written {
   operation?: 'insert' | 'update';
   counter?: string;
@@ -28,7 +30,7 @@ interface Written {
 
 const writing = (
   rights: Rights<RowRef>,
-  write: (note: Note) => Promise<unknown>,
+  write: (note: Note, before?: Note) => Promise<unknown>,
   { operation = 'update', counter }: Written = {},
 ): Duty<RowRef> => ({
   rights,
@@ -36,8 +38,10 @@ const writing = (
     const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
     if (!note) return;
 
-    void write(note);
-    logNoteChange(operation, note.id, noteToPayload(note));
+    // A new note, or one that comes back, is told of as a whole.
+    const old = operation === 'update' ? noteBefore(before, payload) : undefined;
+    void write(note, old);
+    logNoteChange(operation, note.id, updatePayload('note', note, old));
     if (counter) telemetry.count(counter);
   },
   sends: 'push',

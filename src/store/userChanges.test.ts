@@ -17,16 +17,18 @@ const NOW = '2026-12-22T10:00:00.000Z';
 const OLD = '2026-12-01T10:00:00.000Z';
 
 const row = { dateString: DAY, createdDate: OLD, updatedDate: OLD };
+const marked = { ...row, sortKeyUpdatedAt: OLD, pinnedUpdatedAt: OLD };
+const task1 = { ...marked, completedUpdatedAt: OLD, assigneesUpdatedAt: OLD };
 const ROWS: Parameters<typeof openTestApp>[0] = {
   tasks: [
-    { ...row, id: 't1', text: 'One', sortKey: 'a1', listId: 'l1', assigneeUserIds: '["u1"]', firstDueDate: DAY },
+    { ...task1, id: 't1', text: 'One', sortKey: 'a1', listId: 'l1', assigneeUserIds: '["u1"]', firstDueDate: DAY },
     { ...row, id: 't2', text: 'Two', sortKey: 'a2', pinned: 1, firstDueDate: DAY },
   ],
   notes: [
-    { ...row, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1' },
+    { ...marked, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1', archivedUpdatedAt: OLD },
     { ...row, id: 'n2', title: 'Pinned', body: '', sortKey: 'a4', pinned: 1 },
   ],
-  bookmarks: [{ ...row, id: 'b1', label: 'Later', sortKey: 'a5', listId: 'l1' }],
+  bookmarks: [{ ...row, id: 'b1', label: 'Later', sortKey: 'a5', sortKeyUpdatedAt: OLD, listId: 'l1' }],
   lists: [
     { id: 'l1', list: 'Home', color: '#112233', sortKey: 'a1' },
     { id: 'l2', list: 'Garden', color: '#445566', sortKey: 'a2' },
@@ -193,11 +195,14 @@ describe('every action that writes', () => {
     app.dispatch({ type, payload });
     await app.changes();
 
-    const stamps = await app.rows(
-      "SELECT COALESCE(payload ->> 'updatedDate', clientTimestamp) AS stamp FROM change_log WHERE entityType <> 'list'",
-    );
-    expect(stamps.length).toBeGreaterThan(0);
-    for (const { stamp } of stamps) expect(stamp > OLD, stamp).toBe(true);
+    const entries = await app.rows("SELECT payload, clientTimestamp FROM change_log WHERE entityType <> 'list'");
+    expect(entries.length).toBeGreaterThan(0);
+    for (const { payload, clientTimestamp } of entries) {
+      const fields: Array<[string, string]> = payload ? Object.entries(JSON.parse(payload)) : [['', clientTimestamp]];
+      const stamps = fields.filter(([name, stamp]) => stamp && /^$|Updated(At|Date)$|^updatedDate$/.test(name));
+      expect(stamps.filter(([, stamp]) => stamp < OLD)).toEqual([]);
+      expect(stamps.some(([, stamp]) => stamp > OLD)).toBe(true);
+    }
   });
 
   test.each(WRITES)('%s leaves a list alone that the user may only read', async (type, payload) => {
