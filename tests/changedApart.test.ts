@@ -1,20 +1,237 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Note, Task } from '../src/db/records';
-import { newId } from '../src/lib/ids';
-import { type Phone, PhoneNet } from './phonesApart';
+import type { Bookmark, Note, Task } from '../src/db/records';
+import { type Line, type Phone, PhoneNet } from './phonesApart';
 
-// Two phones change the same row before they hear of each other.
+// Three phones change everything at random while their connections break, their clocks run apart and days pass. Beside
+// them stands a simple model: each field ends with the last change made to it. SEED repeats a run that failed.
 
-const DAY = '2026-03-10';
+const DAY_MS = 86_400_000;
+const SEEDS = process.env.SEED
+  ? [Number(process.env.SEED)]
+  : Array.from({ length: Number(process.env.RUNS ?? 10) }, (_, index) => index + 1);
+const ROUNDS = 4;
+const STEPS = 45;
+
+type Row = Partial<Task & Note & Bookmark> & { id: string; dateString: string };
+const KINDS = ['tasks', 'notes', 'bookmarks'] as const;
+type Kind = (typeof KINDS)[number];
+
+/** What follows the row's clock; of a reminder the time stands for both fields. */
+const FIELDS: Record<Kind, Array<keyof Row>> = {
+  tasks: ['text', 'dateString', 'listId', 'time'],
+  notes: ['title', 'body', 'dateString', 'listId'],
+  bookmarks: ['label', 'dateString', 'listId'],
+};
+const STAMPED: Array<[field: keyof Row, stamp: keyof Row]> = [
+  ['completed', 'completedUpdatedAt'],
+  ['pinned', 'pinnedUpdatedAt'],
+  ['sortKey', 'sortKeyUpdatedAt'],
+  ['assigneeUserIds', 'assigneesUpdatedAt'],
+  ['archivedDate', 'archivedUpdatedAt'],
+];
+
+let state = 1;
+function below(limit: number): number {
+  state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff;
+  return Math.floor((state / 2 ** 31) * limit);
+}
+const pick = <Item>(items: readonly Item[]): Item => items[below(items.length)];
+const textOf = (value: unknown) => JSON.stringify(value ?? null);
+
+/** The versions of one field. Who changes it replaces the version that their phone shows; two may do so apart. */
+class Versions {
+  private replaced = new Map<string, boolean>();
+  constructor(first: unknown) {
+    this.replaced.set(textOf(first), false);
+  }
+  has = (value: unknown) => this.replaced.has(textOf(value));
+  change(shown: unknown, value: unknown): void {
+    this.replaced.set(textOf(shown), true);
+    this.replaced.set(textOf(value), false);
+  }
+  last = () => [...this.replaced].filter(([, isReplaced]) => !isReplaced).map(([value]) => value);
+}
+
+interface Model {
+  kind: Kind;
+  fields: Map<keyof Row, Versions>;
+  /** The newest stamp of each field that has one, and the values that were given with it. */
+  stamped: Map<keyof Row, { stamp: string; values: Set<string> }>;
+  /** The day on which each phone last saw the row, but for the days to which it moved by itself. */
+  seenDay: Map<Phone, string>;
+  changedBy: Set<Phone>;
+  isDeleted: boolean;
+}
+
 let net: PhoneNet;
-let a: Phone;
-let b: Phone;
+let phones: Phone[];
+let models: Map<string, Model>;
+let lists: string[];
+let made = 0;
 
-beforeEach(async () => {
+const bucketsOf = (phone: Phone, kind: Kind) =>
+  (phone.store.getState()[kind] as unknown as Record<Kind, Record<string, Row[]>>)[kind];
+const rowsOf = (phone: Phone, kind: Kind) => Object.values(bucketsOf(phone, kind)).flat();
+const find = (phone: Phone, kind: Kind, id: string) => rowsOf(phone, kind).find((row) => row.id === id);
+
+const modelOf = (kind: Kind, row: Row): Model => ({
+  kind,
+  fields: new Map(FIELDS[kind].map((field) => [field, new Versions(row[field])])),
+  stamped: new Map(
+    STAMPED.map(([field, stamp]) => [
+      field,
+      { stamp: (row[stamp] as string) ?? '', values: new Set([textOf(row[field])]) },
+    ]),
+  ),
+  seenDay: new Map(phones.map((phone) => [phone, row.dateString])),
+  changedBy: new Set(),
+  isDeleted: false,
+});
+
+function noteSeenDays(phone: Phone): void {
+  for (const [id, model] of models) {
+    const day = find(phone, model.kind, id)?.dateString;
+    if (day && model.fields.get('dateString')!.has(day)) model.seenDay.set(phone, day);
+  }
+}
+
+function follow(phone: Phone, model: Model, before: Row, after: Row): void {
+  model.changedBy.add(phone);
+  const days = model.fields.get('dateString')!;
+  const isFinished = (row: Row) => !!row.completed || !!row.archivedDate;
+  for (const [field, versions] of model.fields) {
+    const isDay = field === 'dateString';
+    const shown = isDay ? model.seenDay.get(phone) : before[field];
+    // A row that went on to today by itself is done on that day.
+    const isDoneHere = isDay && isFinished(after) && !isFinished(before) && !days.has(after.dateString);
+    if (textOf(before[field]) !== textOf(after[field]) || isDoneHere) versions.change(shown, after[field]);
+  }
+  for (const [field, stampName] of STAMPED) {
+    const stamp = (after[stampName] as string) ?? '';
+    if (stamp === (before[stampName] ?? '')) continue;
+    const known = model.stamped.get(field)!;
+    if (stamp > known.stamp) model.stamped.set(field, { stamp, values: new Set([textOf(after[field])]) });
+    else if (stamp === known.stamp) known.values.add(textOf(after[field]));
+  }
+}
+
+/** Rows are picked in the order of their ids, which must be the same at each run of a seed. */
+const nextId = () => `00000000-0000-4000-8000-${String(++made).padStart(12, '0')}`;
+/** Another one each time, so that a list tells who chose it. */
+const nextList = () => lists[++made % lists.length];
+const laterDay = () => new Date(net.now + (20 + ++made) * DAY_MS).toISOString().slice(0, 10);
+const text = () => `text ${++made}`;
+
+const EDITS: Record<Kind, Array<(row: Row) => [action: string, changed: object]>> = {
+  tasks: [
+    (row) => ['updateTask', { ...row, text: text() }],
+    (row) => ['updateTask', { ...row, newDateString: laterDay() }],
+    (row) => ['updateTask', { ...row, time: new Date(net.now + ++made * 60_000).toISOString() }],
+    (row) => ['updateTask', { ...row, text: text(), listId: nextList() }],
+    () => ['setTaskList', { listId: nextList() }],
+    (row) => ['setTaskCompleted', { completed: !row.completed }],
+    (row) => ['setTaskPinned', { pinned: !row.pinned }],
+    () => ['setTaskSortKey', { sortKey: `b${++made}V` }],
+    (row) => [
+      'setTaskAssignees',
+      { assigneeUserIds: row.assigneeUserIds?.length ? [] : [phones[0].session.accountId] },
+    ],
+  ],
+  notes: [
+    () => ['updateNoteTitle', { title: text() }],
+    () => ['updateNoteBody', { body: text() }],
+    () => ['updateNote', { listId: nextList() }],
+    () => ['moveNote', { newDateString: laterDay() }],
+    () => ['setNoteSortKey', { sortKey: `b${++made}V` }],
+    (row) => ['setNotePinned', { pinned: !row.pinned }],
+    (row) => ['setNoteArchived', { archived: !row.archivedDate }],
+  ],
+  bookmarks: [
+    () => ['updateBookmark', { label: text() }],
+    () => ['updateBookmark', { listId: nextList() }],
+    () => ['setBookmarkSortKey', { sortKey: `b${++made}V` }],
+  ],
+};
+const NAME = { tasks: 'Task', notes: 'Note', bookmarks: 'Bookmark' };
+
+async function edit(phone: Phone): Promise<void> {
+  const kind = pick(KINDS);
+  const rows = rowsOf(phone, kind).sort((one, other) => (one.id < other.id ? -1 : 1));
+  if (rows.length < 3) {
+    const id = nextId();
+    const dateString = new Date(net.now).toISOString().slice(0, 10);
+    await phone.dispatch(`${kind}/add${NAME[kind]}`, { id, dateString, text: text(), title: text(), label: text() });
+    models.set(id, modelOf(kind, find(phone, kind, id)!));
+    models.get(id)!.changedBy.add(phone);
+    return;
+  }
+  const row = pick(rows);
+  const model = models.get(row.id)!;
+  // After a delete and a change made apart only the phones must agree.
+  const ref = { id: row.id, dateString: row.dateString };
+  if (below(25) === 0) {
+    model.changedBy.add(phone);
+    model.isDeleted = true;
+    await phone.dispatch(`${kind}/remove${NAME[kind]}`, ref);
+    if (kind === 'bookmarks' || below(2)) return;
+    await phone.dispatch(`${kind}/restore${NAME[kind]}`, row);
+    model.isDeleted = false;
+    return;
+  }
+  const [action, changed] = pick(EDITS[kind])(row);
+  await phone.dispatch(`${kind}/${action}`, { ...changed, ...ref });
+  follow(phone, model, row, find(phone, kind, row.id)!);
+  noteSeenDays(phone);
+}
+
+const COLUMNS: Record<Kind, string> = {
+  tasks: `text, dateString, listId, time, completed, completedDate, pinned, sortKey, assigneeUserIds, updatedDate`,
+  notes: `title, body, dateString, listId, pinned, sortKey, archivedDate, updatedDate`,
+  bookmarks: `label, dateString, listId, sortKey, updatedDate`,
+};
+
+async function expectAlike(): Promise<void> {
+  for (const kind of KINDS) {
+    const read = (phone: Phone) =>
+      phone.db.rows(`SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL ORDER BY id`);
+    const first = await read(phones[0]);
+    for (const phone of phones.slice(1))
+      for (const [index, row] of (await read(phone)).entries()) expect(row, `${kind} ${row.id}`).toEqual(first[index]);
+  }
+}
+
+function expectLastChanges(): void {
+  const today = new Date(net.now).toISOString().slice(0, 10);
+  for (const [id, { kind, fields, stamped, changedBy, isDeleted }] of models) {
+    const row = find(phones[0], kind, id);
+    // Of a delete and a change made apart either may stand; then only the phones must agree.
+    if (changedBy.size < 2) expect(!row, `${kind} ${id} deleted`).toBe(isDeleted);
+    if (!row || isDeleted) continue;
+    const isOpen = !row.completed && !row.archivedDate;
+    for (const [field, versions] of fields) {
+      const carried = (day: string) => (isOpen && JSON.parse(day) < today ? textOf(today) : day);
+      const allowed = field === 'dateString' ? versions.last().map(carried) : versions.last();
+      expect(allowed, `${kind} ${id} ${field}`).toContain(textOf(row[field]));
+    }
+    for (const [field, { values }] of stamped)
+      if (field in row) expect([...values], `${kind} ${id} ${field}`).toContain(textOf(row[field]));
+  }
+}
+
+/** All lines hold: after a few syncs nobody has anything left to say. */
+async function settle(): Promise<void> {
+  for (const phone of phones) phone.line = () => 'open';
+  for (let round = 0; round < 3; round++) for (const phone of phones) await phone.sync('push', 'pull');
+  for (const phone of phones) {
+    await phone.moveForward();
+    expect(await phone.unsent()).toBe(0);
+  }
+}
+
+beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  vi.spyOn(console, 'info').mockImplementation(() => {});
+  for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   net = new PhoneNet();
-  [a, b] = [await net.addPhone(), await net.addPhone()];
 });
 afterEach(() => {
   net.close();
@@ -22,18 +239,36 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('x', async () => {
-  const id = newId();
-  await a.dispatch('tasks/addTask', { id, dateString: DAY, text: 'Call' });
-  await a.sync('push', 'pull');
-  await b.sync('push', 'pull');
-  await b.show();
-  net.now += 1000;
-  await a.dispatch('tasks/updateTask', { id, dateString: DAY, text: 'Call home' });
-  net.now += 1000;
-  await b.dispatch('tasks/setTaskCompleted', { id, dateString: DAY, completed: true });
-  await a.sync('push', 'pull');
-  await b.sync('push', 'pull');
-  await a.sync('push', 'pull');
-  console.log(await a.db.row('tasks', id), await b.db.row('tasks', id), await a.unsent(), await b.unsent());
+test.each(SEEDS)('every field ends with the last change made to it (SEED=%i)', async (seed) => {
+  state = seed * 7919;
+  made = 0;
+  models = new Map();
+  phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
+  lists = Array.from({ length: 40 }, nextId);
+  for (const id of lists) await phones[0].dispatch('lists/addList', { id, list: id, color: '#7BA5FF', sortKey: 'a9' });
+  await settle();
+
+  const fault = (): Line => (below(4) ? 'open' : pick(['cut', 'answer lost']));
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const phone of phones) phone.line = fault;
+    for (let step = 0; step < STEPS; step++) {
+      net.now += 1 + below(3000);
+      const phone = pick(phones);
+      const what = below(20);
+      if (what < 13) await edit(phone);
+      else if (what < 17) await phone.sync(...pick([['push'], ['pull'], ['push', 'pull']] as const));
+      else if (what < 19) await phone.show();
+      else if (below(3) === 0) {
+        net.now += DAY_MS;
+        for (const each of phones) await each.moveForward();
+      }
+      noteSeenDays(phone);
+    }
+    await settle();
+    await expectAlike();
+    expectLastChanges();
+    models = new Map(
+      KINDS.flatMap((kind) => rowsOf(phones[0], kind).map((row) => [row.id, modelOf(kind, row)] as const)),
+    );
+  }
 });

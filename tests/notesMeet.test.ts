@@ -77,7 +77,9 @@ function change(phone: SyncedPhone): void {
     const place = places[below(places.length)];
     const word = `(${++words})`;
     const body = binding.applyHtml(
-      binding.toHtml().replace(/<p>|<\/p>/g, (tag, at) => (at !== place ? tag : tag === '<p>' ? `<p>${word}` : `${word}</p>`)),
+      binding
+        .toHtml()
+        .replace(/<p>|<\/p>/g, (tag, at) => (at !== place ? tag : tag === '<p>' ? `<p>${word}` : `${word}</p>`)),
     );
     phone.dispatch({ type: 'notes/updateNoteBody', payload: { ...ref, body, bodyCrdt: binding.encodedState() } });
   }
@@ -103,22 +105,24 @@ test(`each word of three phones stands in the note once (SEED=${SEED})`, { timeo
   }
 
   isLossy = false;
-  for (let round = 0; round < 3; round++)
-    for (const phone of phones)
-      await vi.waitFor(async () => {
-        await phone.syncNow('both');
-        expect(await phone.unsent()).toBe(0);
-      }, 5000);
-  // Whoever answers a state with the same one would go on for ever.
-  await wait(1500);
-  pushes = 0;
-  await wait(1500);
-  expect(pushes).toBe(0);
+  for (const phone of phones) await phone.syncNow('both');
+  // The rest goes by itself, and comes to an end: whoever answers a state with the same one would go on for ever.
+  await vi.waitFor(
+    async () => {
+      const before = pushes;
+      await wait(1500);
+      expect(pushes).toBe(before);
+    },
+    { timeout: 20_000, interval: 10 },
+  );
 
   const stored = await Promise.all(
-    phones.map((phone) => phone.rows(`SELECT title, body, bodyCrdt, pinned, archivedDate FROM notes WHERE id = '${NOTE}'`)),
+    phones.map((phone) =>
+      phone.rows(`SELECT title, body, bodyCrdt, pinned, archivedDate FROM notes WHERE id = '${NOTE}'`),
+    ),
   );
   expect(words).toBeGreaterThan(20);
+  for (const phone of phones) expect(await phone.unsent()).toBe(0);
   const body = stored[0][0].body as string;
   const counts = Array.from({ length: words }, (_, at) => [at + 1, body.split(`(${at + 1})`).length - 1]);
   expect(counts.filter(([, count]) => count !== 1)).toEqual([]);

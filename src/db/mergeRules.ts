@@ -4,7 +4,7 @@ import { serializeAssigneeIds } from './assignees';
 import type { Columns } from './fullRow';
 import type { SyncChange } from './records';
 import { columnsOf, type DayEntity, type RowChanges } from './rowChanges';
-import { parseUtcMillis, remoteFieldWins, toIsoUtc } from './values';
+import { parseUtcMillis, remoteFieldWins, stampPast, toIsoUtc } from './values';
 
 // What the merge of every kind of record obeys: the side that changed a field last keeps it. Fields that are edited
 // apart from the rest have a stamp of their own; all others follow the row's clock.
@@ -116,7 +116,9 @@ export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow
   const take = (key: string) =>
     rowWins && has(remote, key) && !ownColumns.has(key) ? remote[key] : (local?.[key] ?? null);
 
-  const localClock = parseUtcMillis(local?.updatedDate);
+  // What stays is sent again as the newer row. Once nothing does, the row is as old as the service's.
+  const ownClock = ownColumns.size ? stampPast(rowClock, local?.updatedDate) : own.since;
+  const localClock = parseUtcMillis(ownClock);
   const remoteIsLater = Number.isNaN(localClock) || parseUtcMillis(rowClock) > localClock;
   // A row without a day would show nowhere, so a damaged one leaves the local value.
   const day = take('dateString');
@@ -129,7 +131,7 @@ export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow
       createdDate: toIsoUtc(take('createdDate')) ?? local?.createdDate ?? toIsoUtc(remote.createdDate),
       listId: take('listId'),
       deletedAt: rowWins ? mergedDeletion(remote, local) : local.deletedAt,
-      updatedDate: remoteIsLater ? toIsoUtc(rowClock) : local?.updatedDate,
+      updatedDate: remoteIsLater ? toIsoUtc(rowClock) : ownClock,
       ...mergeSortKey(remote, local),
       ...resolveAttribution(remote, local),
     },

@@ -1,4 +1,4 @@
-import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
 import { submitWrite } from './queue';
 import type { Note } from './records';
 
@@ -59,6 +59,11 @@ export async function updateNoteInDatabase(note: Note, before?: Note | null): Pr
   }
 }
 
+/** Brings a deleted note back as `copy` has kept it, apart from what others have changed since. */
+export async function reviveNoteInDatabase(note: Note, copy: Note): Promise<void> {
+  await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF, copy.updatedDate));
+}
+
 type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
 
 export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
@@ -68,12 +73,13 @@ export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
   );
 }
 
-type ArchivedNote = Pick<Note, 'id' | 'archivedDate' | 'archivedUpdatedAt'>;
+type ArchivedNote = Pick<Note, 'id' | 'dateString' | 'archivedDate' | 'archivedUpdatedAt'>;
 
 export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
-  await submitWrite('UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ? WHERE id = ?', [
+  await submitWrite(`UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, ${ON_SHOWN_DAY} WHERE id = ?`, [
     note.archivedDate ?? null,
     note.archivedUpdatedAt ?? null,
+    note.dateString ?? null,
     note.id,
   ]);
 }

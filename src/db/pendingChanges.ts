@@ -1,7 +1,7 @@
 import { getDb } from './connection';
 import { parsePayload } from './payloads';
 import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
-import { changedPart, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
+import { changedParts, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 
 // The unsynced rows of the change log, folded into one change per record.
@@ -86,36 +86,38 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
 }
 
 /** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
-async function changedPayload(kind: DayEntity, { entityId, minId, maxId, payload }: PendingGroup) {
+async function rowParts(kind: DayEntity, { entityId, minId, maxId, payload }: PendingGroup) {
   const logged = parsePayload(payload);
-  if (!logged) return null;
+  if (!logged) return [null];
   const { changed, ...row } = logged;
-  if (!changed) return row;
+  if (!changed) return [row];
   const isOne = minId === maxId;
   const changes = isOne
     ? (changed as RowChanges)
     : changesToSend(await readUnsentChanges(kind, entityId, { upTo: maxId }));
-  return changes ? changedPart(kind, row, changes) : row;
+  return changes ? changedParts(kind, row, changes) : [row];
 }
 
-async function payloadOf(group: PendingGroup): Promise<ChangePayload | null> {
+async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {
   const { entityType, operation, minId, maxId, payload } = group;
   if (operation !== 'delete') {
-    if (isDayEntity(entityType)) return changedPayload(entityType, group);
+    if (isDayEntity(entityType)) return rowParts(entityType, group);
     const isPartial = entityType === 'list' || entityType === 'settings';
-    if (isPartial && minId !== maxId) return unionPayload(group);
+    if (isPartial && minId !== maxId) return [await unionPayload(group)];
   }
-  return parsePayload(payload);
+  return [parsePayload(payload)];
 }
 
 async function toPendingChange(group: PendingGroup): Promise<PendingChange> {
   const { entityType, entityId, maxId, clientTimestamp } = group;
+  const parts = await partsOf(group);
   return {
     id: maxId,
     entityType,
     entityId,
     operation: operationOf(group),
-    payload: await payloadOf(group),
+    payload: parts.at(-1)!,
+    ...(parts.length > 1 && { earlier: parts.slice(0, -1) as ChangePayload[] }),
     clientTimestamp,
     coveredIds: group.coveredIds.split(',').map(Number),
   };

@@ -161,6 +161,15 @@ async function forgetUnsent({ entityType, entityId }: SyncChange): Promise<void>
   ]);
 }
 
+/** The service has the delete after all, so that the undo has to bring the row back as it is here. */
+async function sendUndoWhole({ entityType, entityId }: SyncChange): Promise<void> {
+  await getDb().run(
+    `UPDATE change_log SET payload = json_remove(payload, '$.changed')
+     WHERE entityType = ? AND entityId = ? AND operation = 'insert' AND synced = 0`,
+    [entityType, entityId],
+  );
+}
+
 /** Takes the edits with it that the service has not heard of. */
 async function deleteRow(change: SyncChange, deletedAt: SqlValue): Promise<void> {
   const table = TABLES.get(change.entityType);
@@ -170,7 +179,7 @@ async function deleteRow(change: SyncChange, deletedAt: SqlValue): Promise<void>
 
 /** A delete always wins. */
 async function mergeDelete(change: SyncChange): Promise<void> {
-  if (await isUndoneHere(change)) return;
+  if (await isUndoneHere(change)) return sendUndoWhole(change);
   // This device's own delete has arrived, whatever became of the answer. An undo will need to find it.
   await getDb().run(
     "UPDATE change_log SET synced = 1 WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND clientTimestamp = ?",
@@ -217,12 +226,12 @@ async function withoutUnsentFields(change: SyncChange, names: readonly string[])
 
 const ALIKE = new Set(['createdDate', 'updatedDate', 'firstDueDate', 'deletedAt']);
 
+/** What was never set is false, empty or missing. */
+const valueOf = (value: unknown) => (Array.isArray(value) ? value.join() : value) || null;
+
 /** Whether the service lacks something of a row. */
 const differs = (payload: ChangePayload, remote: ChangePayload) =>
-  Object.keys(payload).some(
-    (key) =>
-      key in remote && !ALIKE.has(key) && JSON.stringify(payload[key] ?? null) !== JSON.stringify(remote[key] ?? null),
-  );
+  Object.keys(payload).some((key) => !ALIKE.has(key) && valueOf(payload[key]) !== valueOf(remote[key]));
 
 /** What is left of the user's changes after a merge goes out as a change of the version that the service has now. */
 async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<void> {
@@ -230,7 +239,7 @@ async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Column
   const remote = payload as ChangePayload;
   const row = payloadOf(kind, merged);
   if (!differs(row, remote)) return;
-  const changed = changesAgainst(remote, rowClockOf(change), own.fields);
+  const changed = changesAgainst(remote, rowClockOf(change), own.fields, merged.updatedDate as string);
   await getDb().run(...changeEntry(kind, entityId, 'update', { ...row, changed }, getCurrentDateTimeString()));
 }
 
@@ -244,16 +253,17 @@ async function mergeRow(
   const { merge } = TABLES.get(kind)!;
   const remote = change.payload as ChangePayload;
   const clock = rowClockOf(change);
-  const isChanged = local && !local.deletedAt && (isUnsent || sentIds.length > 0);
+  const isChanged = local && (isUnsent || sentIds.length > 0);
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
   const own: RowChanges = isRebased
-    ? { since: unsent.since, fields: changesThatStay(unsent, remote, clock) }
+    ? { since: unsent.since, fields: changesThatStay(unsent, local!, remote, clock) }
     : { since: local?.updatedDate, fields: {} };
   const merged = merge(change, local, own);
+  // What the user has deleted stays as it is in the log, for the service to decide on.
+  if (local?.deletedAt || merged.deletedAt) return merged;
   if (isRebased) await forgetUnsent(change);
-  if (!merged.deletedAt && (isRebased || Object.keys(own.fields).length))
-    await sendWhatStays(kind, change, merged, own);
+  if (isRebased || Object.keys(own.fields).length) await sendWhatStays(kind, change, merged, own);
   return merged;
 }
 

@@ -81,15 +81,24 @@ function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload
  * The changes that stay on top of the service's version: those of fields that nobody else has changed, and those that
  * are later than it.
  */
-export function changesThatStay({ fields }: RowChanges, remote: ChangePayload, remoteClock: unknown): FieldChanges {
+export function changesThatStay(
+  { fields }: RowChanges,
+  local: ChangePayload,
+  remote: ChangePayload,
+  remoteClock: unknown,
+): FieldChanges {
   const stays = ([field, change]: [string, FieldChange]) =>
-    !(field in remote) || isKnownHere(field, change, remote) || !remoteFieldWins(remoteClock, change.at);
+    versionOf(field, local) !== versionOf(field, remote) &&
+    (!(field in remote) || isKnownHere(field, change, remote) || !remoteFieldWins(remoteClock, change.at));
   return Object.fromEntries(Object.entries(fields).filter(stays));
 }
 
-/** What then is still to be sent is new against that version. */
-export function changesAgainst(remote: ChangePayload, since: string, fields: FieldChanges): RowChanges {
-  const rebased = Object.entries(fields).map(([field, { at }]) => [field, { at, from: [versionOf(field, remote)] }]);
+/** What then is still to be sent is new against that version, and later. */
+export function changesAgainst(remote: ChangePayload, since: string, fields: FieldChanges, now: string): RowChanges {
+  const rebased = Object.entries(fields).map(([field, { at }]) => [
+    field,
+    { at: remoteFieldWins(since, at) ? now : at, from: [versionOf(field, remote)] },
+  ]);
   return { since, fields: Object.fromEntries(rebased) };
 }
 
@@ -98,9 +107,21 @@ export function columnsOf(kind: DayEntity, fields: FieldChanges): Set<string> {
   return new Set(GROUPS[kind].filter(([field]) => field in fields).flat());
 }
 
-/** The payload without the fields that follow the row's clock and did not change. */
-export function changedPart(kind: DayEntity, payload: ChangePayload, { fields }: RowChanges): ChangePayload {
-  const part = { ...payload };
-  for (const group of GROUPS[kind]) if (!(group[0] in fields)) for (const field of group) delete part[field];
-  return part;
+/**
+ * What a payload tells of a row, without the fields that were left alone. The service knows one clock for all fields that
+ * have no stamp, so what was changed earlier goes first, by the clock of its own change.
+ */
+export function changedParts(kind: DayEntity, payload: ChangePayload, { fields }: RowChanges): ChangePayload[] {
+  const last = { ...payload };
+  const earlier = new Map<string, ChangePayload>();
+  for (const group of GROUPS[kind]) {
+    const at = fields[group[0]]?.at;
+    const part = at < (payload.updatedDate as string) ? (earlier.get(at) ?? { updatedDate: at }) : null;
+    if (part) earlier.set(at, part);
+    for (const field of group) {
+      if (part) part[field] = payload[field];
+      if (part || !at) delete last[field];
+    }
+  }
+  return [...[...earlier.keys()].sort().map((at) => earlier.get(at)!), last];
 }

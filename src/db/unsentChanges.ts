@@ -28,8 +28,9 @@ export async function readUnsentChanges(
 
 /** What has to be sent; null for the whole row. */
 export function changesToSend(logged: readonly LoggedChange[]): RowChanges | null {
-  const changes = logged.flatMap(({ changed }) => changed ?? []);
-  return changes.length === logged.length ? joinChanges(changes) : null;
+  const written = logged.filter(({ operation }) => operation !== 'delete');
+  const changes = written.flatMap(({ changed }) => changed ?? []);
+  return changes.length && changes.length === written.length ? joinChanges(changes) : null;
 }
 
 /**
@@ -38,10 +39,15 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
  */
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;
-  for (const { operation, changed, clock } of logged) {
-    if (operation === 'delete' || (!changed && operation !== 'insert')) return null;
+  let isDeleted = false;
+  // What the user has deleted here can come back, by an undo or since the service keeps the row.
+  const isGone = logged.at(-1)?.operation === 'delete';
+  for (const { operation, changed, clock } of isGone ? logged.slice(0, -1) : logged) {
+    isDeleted = operation === 'delete' || (isDeleted && !(operation === 'insert' && changed));
+    if (operation === 'delete') continue;
+    if (!changed && operation !== 'insert') return null;
     const change = changed ?? { since: clock, fields: {} };
     changes = changes && changed ? joinChanges([changes, change]) : change;
   }
-  return changes;
+  return isDeleted ? null : changes;
 }

@@ -5,9 +5,11 @@ import {
   DBUpdateNotePinned,
   DBUpdateNoteSortKey,
   insertNoteIntoDatabase,
+  reviveNoteInDatabase,
   softDeleteNoteInDatabase,
   updateNoteInDatabase,
 } from '../db/noteRows';
+import { noteToPayload } from '../db/payloads';
 import type { Note } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
@@ -23,37 +25,42 @@ const MOVES: Rights<RowRef> = { touches: noteItselfThen(storedOrGivenList('notes
 
 const noteBefore = storedRow<Note>('notes');
 
-interface Written {
-  operation?: 'insert' | 'update';
-  counter?: string;
-}
-
 const writing = (
   rights: Rights<RowRef>,
-  write: (note: Note, before?: Note) => Promise<unknown>,
-  { operation = 'update', counter }: Written = {},
+  write: (note: Note, before: Note) => Promise<unknown>,
+  operation: 'insert' | 'update' = 'update',
 ): Duty<RowRef> => ({
   rights,
   writes(payload, before, after) {
     const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
     if (!note) return;
 
-    // A new note, or one that comes back, is told of as a whole.
-    const old = operation === 'update' ? noteBefore(before, payload) : undefined;
+    // What comes back is given as it was.
+    const old = operation === 'insert' ? (payload as Note) : noteBefore(before, payload)!;
     void write(note, old);
     logNoteChange(operation, note.id, updatePayload('note', note, old));
-    if (counter) telemetry.count(counter);
   },
   sends: 'push',
 });
 
 export const notesDuties = dutiesOf(noteSlice, {
-  addNote: writing(ADDS, insertNoteIntoDatabase, { operation: 'insert', counter: 'note.create' }),
+  addNote: {
+    rights: ADDS,
+    writes(payload, before, after) {
+      const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
+      if (!note) return;
+
+      void insertNoteIntoDatabase(note);
+      logNoteChange('insert', note.id, noteToPayload(note));
+      telemetry.count('note.create');
+    },
+    sends: 'push',
+  },
   updateNote: writing(MOVES, updateNoteInDatabase),
   updateNoteTitle: writing(CHANGES, updateNoteInDatabase),
   updateNoteBody: writing(CHANGES, updateNoteInDatabase),
   moveNote: writing(MOVES, updateNoteInDatabase),
-  restoreNote: writing(ADDS, updateNoteInDatabase, { operation: 'insert' }),
+  restoreNote: writing(ADDS, reviveNoteInDatabase, 'insert'),
   setNotePinned: writing(CHANGES, DBUpdateNotePinned),
   setNoteArchived: writing(CHANGES, DBUpdateNoteArchived),
   setNoteSortKey: writing({ ...CHANGES, places: placeOf('notes') }, (note) =>

@@ -8,6 +8,7 @@ import {
   DBUpdateTaskPinned,
   DBUpdateTaskSortKey,
   removeTaskFromDatabase,
+  reviveTaskInDatabase,
   updateCompletedTaskInDatabase,
   updateTaskInDatabase,
   updateTaskListIdInDatabase,
@@ -41,7 +42,7 @@ const taskBefore = storedRow<Task>('tasks');
 /** Writes the row, logs the change, then lets the badge follow. Does nothing when the action left the task alone. */
 const writing = (
   rights: Rights<RowRef>,
-  write: (task: Task, before?: Task) => Promise<unknown>,
+  write: (task: Task, before: Task) => Promise<unknown>,
   operation: 'insert' | 'update' = 'update',
 ): Duty<RowRef> => ({
   rights,
@@ -49,8 +50,8 @@ const writing = (
     const task = changedTask(ref.id, before, after);
     if (!task) return;
 
-    // One that comes back is told of as a whole.
-    const old = operation === 'update' ? taskBefore(before, ref) : undefined;
+    // What comes back is given as it was.
+    const old = operation === 'insert' ? (ref as Task) : taskBefore(before, ref)!;
     void write(task, old);
     logTaskChange(operation, task.id, updatePayload('task', task, old));
     refreshAppBadge();
@@ -87,7 +88,7 @@ export const tasksDuties = dutiesOf(taskSlice, {
     sends: 'push',
   },
 
-  restoreTask: writing(ADDS, updateTaskInDatabase, 'insert'),
+  restoreTask: writing(ADDS, reviveTaskInDatabase, 'insert'),
   updateTask: writing(MOVES, updateTaskInDatabase),
   setTaskList: writing(MOVES, updateTaskListIdInDatabase),
   setTaskPinned: writing(CHANGES, DBUpdateTaskPinned),

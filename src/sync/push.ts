@@ -5,7 +5,7 @@ import { followFoldedLists } from '../db/listFolding';
 import { readyForNotes } from '../db/noteBodies';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
-import type { PendingChange, SyncChange } from '../db/records';
+import type { ChangePayload, PendingChange, SyncChange } from '../db/records';
 import { healOrphanListId } from '../db/referenceRepairs';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
@@ -21,6 +21,7 @@ import {
 } from './syncRun';
 
 export const PUSH_BATCH_SIZE = 500;
+const MAX_FOLLOW_UPS = 2;
 export const SYNCED_CHANGE_MAX_AGE_MS = 86_400_000;
 
 function logPending(pending: PendingChange[]): void {
@@ -30,8 +31,42 @@ function logPending(pending: PendingChange[]): void {
   else console.info('[SyncEngine] pending changes:', pending.length);
 }
 
+const keyOf = ({ entityType, entityId }: Pick<SyncChange, 'entityType' | 'entityId'>) => `${entityType}:${entityId}`;
+
+/** Each change with what belongs before it, as far as the request has room for that. */
+function toSyncChanges(pending: PendingChange[]): SyncChange[] {
+  const withPayload = (
+    { entityType, entityId, operation, clientTimestamp }: PendingChange,
+    payload: ChangePayload | null,
+  ): SyncChange => ({ entityType, entityId, operation, payload, clientTimestamp });
+  const parts = pending.flatMap((change) =>
+    [...(change.earlier ?? []), change.payload].map((payload) => withPayload(change, payload)),
+  );
+  if (parts.length <= PUSH_BATCH_SIZE) return parts;
+  return pending.map((change) =>
+    withPayload(change, change.earlier ? Object.assign({}, ...change.earlier, change.payload) : change.payload),
+  );
+}
+
+/**
+ * The service's version of what it did not take, the newest of each record. A later part of a change can bring back a row
+ * that somebody had deleted; then the whole change goes once more, as its earlier part met no row.
+ */
+function readConflicts({ accepted = [], conflicts = [] }: SyncPushResult) {
+  const versions = new Map(conflicts.map(({ serverVersion }) => [keyOf(serverVersion), serverVersion]));
+  const taken = new Set((accepted as SyncChange[]).map(keyOf));
+  const revived = new Set<string>();
+  for (const [key, { operation }] of versions) if (operation === 'delete' && taken.has(key)) revived.add(key);
+  for (const key of revived) versions.delete(key);
+  return { versions, revived };
+}
+
 /** Everything but what failed for a passing reason is settled. True when the page made progress. */
-async function markSettled(pending: PendingChange[], failed: SyncRefusal[]): Promise<boolean> {
+async function markSettled(
+  pending: PendingChange[],
+  failed: SyncRefusal[],
+  revived: ReadonlySet<string>,
+): Promise<boolean> {
   for (const { code, entityType, entityId, reason } of failed)
     console.warn(
       '[SyncEngine] push failed (transient — keeping pending, will retry):',
@@ -42,7 +77,7 @@ async function markSettled(pending: PendingChange[], failed: SyncRefusal[]): Pro
     );
   const stillPending = new Set(failed.map(({ entityId }) => entityId));
   const ids = pending
-    .filter(({ entityId }) => !stillPending.has(entityId))
+    .filter((change) => !stillPending.has(change.entityId) && !revived.has(keyOf(change)))
     .flatMap(({ id, coveredIds }) => (coveredIds.length ? coveredIds : [id]));
   await markChangesSynced(ids);
   return ids.length > 0;
@@ -109,8 +144,6 @@ function countPage(run: SyncRun, sent: number, result: SyncPushResult): void {
   run.pushed.applyFailed += failed.length;
 }
 
-const keyOf = ({ entityType, entityId }: SyncChange) => `${entityType}:${entityId}`;
-
 /** Sends the pending change log page by page, one change per record. */
 export async function pushLocalChanges(run: SyncRun): Promise<void> {
   const meta = await getSyncMeta();
@@ -124,29 +157,20 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
   await followFoldedLists();
   await promoteFirstLists();
 
-  for (;;) {
+  for (let followUps = 0; ; ) {
     const pending = await getPendingChanges(PUSH_BATCH_SIZE);
     logPending(pending);
     if (!pending.length) return;
 
-    const result = await syncApi.push(
-      clientId,
-      pending.map(({ entityType, entityId, operation, payload, clientTimestamp }) => ({
-        entityType,
-        entityId,
-        operation,
-        payload,
-        clientTimestamp,
-      })),
-    );
+    const result = await syncApi.push(clientId, toSyncChanges(pending));
     countPage(run, pending.length, result);
+    const { versions, revived } = readConflicts(result);
     const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
-    const serverVersions = (result.conflicts ?? []).map(({ serverVersion }) => serverVersion);
-    await readyForNotes(serverVersions);
+    await readyForNotes([...versions.values()]);
     const progressed = await withDbTransaction(async () => {
       await assertSameClient(clientId);
-      const isSettled = await markSettled(pending, result.failed ?? []);
-      for (const version of serverVersions) await applyRemoteChange(version, sentIds.get(keyOf(version)));
+      const isSettled = await markSettled(pending, result.failed ?? [], revived);
+      for (const [key, version] of versions) await applyRemoteChange(version, sentIds.get(key));
       return isSettled;
     });
     await settleRefusals(run, pending, result.rejected ?? []);
@@ -154,6 +178,8 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
     // A full re-pull starts from the beginning: a cursor stored now would hide the old rows from it.
     if (result.cursor && !run.full) await storeCursor(clientId, result.cursor);
 
+    // What a conflict left of the user's changes follows at once.
+    if (result.conflicts?.length && followUps++ < MAX_FOLLOW_UPS) continue;
     if (pending.length < PUSH_BATCH_SIZE) return;
     if (!progressed) {
       console.warn(

@@ -109,6 +109,8 @@ async function pull(run: SyncRun): Promise<void> {
     () => pullRemoteChanges(run),
   );
   await settleAfterPull(run);
+  // Where two sides had changed the same record, the service lacks what this device made of both.
+  if (run.pulled && (await countUnsyncedChanges())) schedulePush();
 }
 
 function settleFailure(error: unknown): void {
