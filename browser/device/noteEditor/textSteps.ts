@@ -6,7 +6,7 @@ import { sharedEnds } from '../../../src/notes/align';
 
 /** Lines that differ in more words, or are longer, are replaced from the first difference to the last. */
 const MOST_DIFFERENT_WORDS = 200;
-const LONGEST_LINE = 50_000;
+const LONGEST_LINE = 10_000;
 
 /** A stretch of the old text, and what stands in its place. */
 interface Change {
