@@ -62,27 +62,32 @@ const noteOn = (phone: SyncedPhone) =>
 
 let words = 0;
 
+/** Puts the next word at the start or the end of a line, as somebody does who opens the note, writes and closes it. */
+function writeWord(phone: SyncedPhone): string {
+  const { dateString, bodyCrdt, body } = noteOn(phone)!;
+  const binding = openBody(bodyCrdt, body);
+  const html = binding.toHtml();
+  const places = [...html.matchAll(/(?<=<p>)|(?=<\/p>)/g)].map(({ index }) => index);
+  const place = places[below(places.length)];
+  const word = `(${++words})`;
+  const written = binding.applyHtml(html.slice(0, place) + word + html.slice(place));
+  phone.dispatch({
+    type: 'notes/updateNoteBody',
+    payload: { id: NOTE, dateString, body: written, bodyCrdt: binding.encodedState() },
+  });
+  return word;
+}
+
 function change(phone: SyncedPhone): void {
-  const note = noteOn(phone);
-  if (!note) return;
-  const ref = { id: NOTE, dateString: note.dateString };
-  const what = below(10);
-  if (what === 0) phone.dispatch({ type: 'notes/setNotePinned', payload: { ...ref, pinned: !note.pinned } });
-  else if (what === 1)
-    phone.dispatch({ type: 'notes/setNoteArchived', payload: { ...ref, archived: !note.archivedDate } });
-  else if (what === 2) phone.dispatch({ type: 'notes/updateNoteTitle', payload: { ...ref, title: `${below(1000)}` } });
-  else {
-    const binding = openBody(note.bodyCrdt, note.body);
-    const places = [...binding.toHtml().matchAll(/<\/?p>/g)].map(({ index }) => index);
-    const place = places[below(places.length)];
-    const word = `(${++words})`;
-    const body = binding.applyHtml(
-      binding
-        .toHtml()
-        .replace(/<p>|<\/p>/g, (tag, at) => (at !== place ? tag : tag === '<p>' ? `<p>${word}` : `${word}</p>`)),
-    );
-    phone.dispatch({ type: 'notes/updateNoteBody', payload: { ...ref, body, bodyCrdt: binding.encodedState() } });
-  }
+  const { dateString, pinned, archivedDate } = noteOn(phone)!;
+  const edits = [
+    ['setNotePinned', { pinned: !pinned }],
+    ['setNoteArchived', { archived: !archivedDate }],
+    ['updateNoteTitle', { title: `${below(1000)}` }],
+  ] as const;
+  const edit = edits[below(10)];
+  if (!edit) writeWord(phone);
+  else phone.dispatch({ type: `notes/${edit[0]}`, payload: { id: NOTE, dateString, ...edit[1] } });
 }
 
 test(`each word of three phones stands in the note once (SEED=${SEED})`, { timeout: 60_000 }, async () => {
@@ -127,4 +132,16 @@ test(`each word of three phones stands in the note once (SEED=${SEED})`, { timeo
   const counts = Array.from({ length: words }, (_, at) => [at + 1, body.split(`(${at + 1})`).length - 1]);
   expect(counts.filter(([, count]) => count !== 1)).toEqual([]);
   for (const rows of stored) expect(rows).toEqual(stored[0]);
+});
+
+test('who was away brings along what somebody wrote who has left since', async () => {
+  for (const phone of phones) phone.stop();
+  const [first, second, third] = phones;
+  const words = [writeWord(first)];
+  await first.syncNow('push');
+  first.stop();
+  words.push(writeWord(second));
+  await second.syncNow('push');
+  await third.pullIntoStore();
+  for (const word of words) expect(noteOn(third)!.body).toContain(word);
 });
