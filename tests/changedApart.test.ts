@@ -88,17 +88,21 @@ const modelOf = (kind: Kind, row: Row): Model => ({
   isDeleted: false,
 });
 
+const isFinished = (row: Row) => !!row.completed || !!row.archivedDate;
+const today = () => new Date(net.now).toISOString().slice(0, 10);
+
 function noteSeenDays(phone: Phone): void {
   for (const [id, model] of models) {
-    const day = find(phone, model.kind, id)?.dateString;
-    if (day && model.fields.get('dateString')!.has(day)) model.seenDay.set(phone, day);
+    const row = find(phone, model.kind, id);
+    // An open row of today may have got there by itself.
+    if (!row || (!isFinished(row) && row.dateString === today())) continue;
+    if (model.fields.get('dateString')!.has(row.dateString)) model.seenDay.set(phone, row.dateString);
   }
 }
 
 function follow(phone: Phone, model: Model, before: Row, after: Row): void {
   model.changedBy.add(phone);
   const days = model.fields.get('dateString')!;
-  const isFinished = (row: Row) => !!row.completed || !!row.archivedDate;
   for (const [field, versions] of model.fields) {
     const isDay = field === 'dateString';
     const shown = isDay ? model.seenDay.get(phone) : before[field];
@@ -201,15 +205,13 @@ async function expectAlike(): Promise<void> {
 }
 
 function expectLastChanges(): void {
-  const today = new Date(net.now).toISOString().slice(0, 10);
   for (const [id, { kind, fields, stamped, changedBy, isDeleted }] of models) {
     const row = find(phones[0], kind, id);
     // Of a delete and a change made apart either may stand; then only the phones must agree.
     if (changedBy.size < 2) expect(!row, `${kind} ${id} deleted`).toBe(isDeleted);
     if (!row || isDeleted) continue;
-    const isOpen = !row.completed && !row.archivedDate;
     for (const [field, versions] of fields) {
-      const carried = (day: string) => (isOpen && JSON.parse(day) < today ? textOf(today) : day);
+      const carried = (day: string) => (!isFinished(row) && JSON.parse(day) < today() ? textOf(today()) : day);
       const allowed = field === 'dateString' ? versions.last().map(carried) : versions.last();
       expect(allowed, `${kind} ${id} ${field}`).toContain(textOf(row[field]));
     }

@@ -55,6 +55,16 @@ export async function healOrphanListId(entityType: string, id: string, operation
   return (await submitWriter(() => takeOutOfList(entityType, id, again))) ?? false;
 }
 
+/** Answers the refusal of a change to a row that the service does not have: all of the row is sent. */
+export async function sendWholeRow(kind: DayEntity, id: string): Promise<void> {
+  await submitWriter(async () => {
+    const db = getDb();
+    const { rows } = await db.run(`SELECT updatedDate FROM ${tableOf(kind)} WHERE id = ?`, [id]);
+    const stamp = stampAfter(rows[0]?.updatedDate);
+    await updateAndLog(db, kind, id, { columns: {}, stamp, operation: 'insert', isWhole: true });
+  });
+}
+
 const isBadReference = (value: unknown) => value !== null && value !== '' && !isUuidV4(value);
 
 const scrubberOf =

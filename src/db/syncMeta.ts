@@ -32,6 +32,18 @@ export async function isFullPullDue(): Promise<boolean> {
   return (await getFeedMeta(FULL_PULL_DUE)) !== null;
 }
 
+const PULL_OPEN = 'pullOpen';
+
+/** Whether more follows the page that was pulled last. */
+export async function setPullOpen(isOpen: boolean): Promise<void> {
+  if (isOpen === (await isPullOpen())) return;
+  await getDb().run('INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)', [PULL_OPEN, isOpen ? '1' : null]);
+}
+
+export async function isPullOpen(): Promise<boolean> {
+  return (await getFeedMeta(PULL_OPEN)) !== null;
+}
+
 export async function setInitialUploadCompleted(): Promise<void> {
   await getDb().run('UPDATE sync_meta SET initialUploadCompleted = 1 WHERE id = 1');
 }

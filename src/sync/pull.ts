@@ -4,7 +4,7 @@ import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../
 import { readyForNotes } from '../db/noteBodies';
 import { withDbTransaction } from '../db/queue';
 import { applyRemoteChange } from '../db/remoteMerge';
-import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
+import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor, setPullOpen } from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
 import { type SyncPullPage, syncApi } from './syncApi';
 import {
@@ -22,7 +22,11 @@ export const PULL_STUCK_PAGES = 3;
 type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
 
 /** A page's changes and the cursor that follows them arrive together or not at all. */
-async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen: PulledIds | null): Promise<void> {
+async function commitPage(
+  run: SyncRun,
+  { changes, cursor, hasMore }: SyncPullPage,
+  seen: PulledIds | null,
+): Promise<void> {
   await readyForNotes(changes);
   await withDbTransaction(async () => {
     await assertSameClient(run.clientId);
@@ -31,6 +35,7 @@ async function commitPage(run: SyncRun, { changes, cursor }: SyncPullPage, seen:
       await applyRemoteChange(change);
     }
     if (cursor) await setLastSyncedCursor(cursor);
+    await setPullOpen(hasMore);
   });
   if (cursor) noteKnownCursor(cursor);
 }

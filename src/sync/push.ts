@@ -5,10 +5,11 @@ import { followFoldedLists } from '../db/listFolding';
 import { readyForNotes } from '../db/noteBodies';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
-import type { ChangePayload, PendingChange, SyncChange } from '../db/records';
-import { healOrphanListId } from '../db/referenceRepairs';
+import type { PendingChange, SyncChange } from '../db/records';
+import { healOrphanListId, sendWholeRow } from '../db/referenceRepairs';
 import { applyRemoteChange } from '../db/remoteMerge';
-import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
+import { isDayEntity } from '../db/rowChanges';
+import { getSyncMeta, isPullOpen, setLastSyncedCursor } from '../db/syncMeta';
 import { sharingSeam } from '../seams/sharing';
 import { notifyReorderRefused } from './reorderNotice';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
@@ -33,19 +34,19 @@ function logPending(pending: PendingChange[]): void {
 
 const keyOf = ({ entityType, entityId }: Pick<SyncChange, 'entityType' | 'entityId'>) => `${entityType}:${entityId}`;
 
-/** Each change with what belongs before it, as far as the request has room for that. */
-function toSyncChanges(pending: PendingChange[]): SyncChange[] {
-  const withPayload = (
-    { entityType, entityId, operation, clientTimestamp }: PendingChange,
-    payload: ChangePayload | null,
-  ): SyncChange => ({ entityType, entityId, operation, payload, clientTimestamp });
-  const parts = pending.flatMap((change) =>
-    [...(change.earlier ?? []), change.payload].map((payload) => withPayload(change, payload)),
+const partsOf = ({ entityType, entityId, operation, clientTimestamp, payload, earlier = [] }: PendingChange) =>
+  [...earlier, payload].map(
+    (part): SyncChange => ({ entityType, entityId, operation, payload: part, clientTimestamp }),
   );
-  if (parts.length <= PUSH_BATCH_SIZE) return parts;
-  return pending.map((change) =>
-    withPayload(change, change.earlier ? Object.assign({}, ...change.earlier, change.payload) : change.payload),
-  );
+
+/** As many changes as one request takes with all their parts. Lists are never left out: other changes may name them. */
+function fitIntoRequest(pending: PendingChange[]): PendingChange[] {
+  let room = PUSH_BATCH_SIZE - pending.filter(({ entityType }) => entityType === 'list').length;
+  return pending.filter((change) => {
+    if (change.entityType === 'list') return true;
+    room -= 1 + (change.earlier?.length ?? 0);
+    return room >= 0;
+  });
 }
 
 /**
@@ -113,12 +114,19 @@ async function demote(run: SyncRun, refused: SyncRefusal[]): Promise<void> {
   run.needsFullRepull = true;
 }
 
+/** A row that the service lacks cannot begin with the few fields that were changed. */
+function wasPartial(pending: PendingChange[], { code, ...refusal }: SyncRefusal): boolean {
+  const payload = pending.find((change) => keyOf(change) === keyOf(refusal as SyncChange))?.payload;
+  return code === 'INVALID_CHANGE' && !!payload && !('dateString' in payload && 'createdDate' in payload);
+}
+
 async function settleRefusals(run: SyncRun, pending: PendingChange[], rejected: SyncRefusal[]): Promise<void> {
   const refused: SyncRefusal[] = [];
   for (const refusal of rejected) {
     const { code, entityType, entityId, reason } = refusal;
     console.warn('[SyncEngine] push reject:', code, entityType, entityId, reason);
     if (code === 'LIST_NOT_FOUND') await heal(run, pending, refusal);
+    else if (isDayEntity(entityType) && wasPartial(pending, refusal)) await sendWholeRow(entityType, entityId);
     else refused.push(refusal);
   }
   if (refused.length) await demote(run, refused);
@@ -158,11 +166,12 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
   await promoteFirstLists();
 
   for (let followUps = 0; ; ) {
-    const pending = await getPendingChanges(PUSH_BATCH_SIZE);
-    logPending(pending);
-    if (!pending.length) return;
+    const page = await getPendingChanges(PUSH_BATCH_SIZE);
+    logPending(page);
+    if (!page.length) return;
 
-    const result = await syncApi.push(clientId, toSyncChanges(pending));
+    const pending = fitIntoRequest(page);
+    const result = await syncApi.push(clientId, pending.flatMap(partsOf));
     countPage(run, pending.length, result);
     const { versions, revived } = readConflicts(result);
     const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
@@ -175,12 +184,13 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
     });
     await settleRefusals(run, pending, result.rejected ?? []);
     await deleteSyncedChangesOlderThan(new Date(Date.now() - SYNCED_CHANGE_MAX_AGE_MS).toISOString());
-    // A full re-pull starts from the beginning: a cursor stored now would hide the old rows from it.
-    if (result.cursor && !run.full) await storeCursor(clientId, result.cursor);
+    // A full re-pull starts from the beginning: a cursor stored now would hide the old rows from it. So it would those of a
+    // pull that broke off, if this device's own changes have moved them behind others.
+    if (result.cursor && !run.full && !(await isPullOpen())) await storeCursor(clientId, result.cursor);
 
     // What a conflict left of the user's changes follows at once.
     if (result.conflicts?.length && followUps++ < MAX_FOLLOW_UPS) continue;
-    if (pending.length < PUSH_BATCH_SIZE) return;
+    if (page.length < PUSH_BATCH_SIZE && pending.length === page.length) return;
     if (!progressed) {
       console.warn(
         '[SyncEngine] full batch with no forward progress (all transient failures) — deferring retry to next push',
