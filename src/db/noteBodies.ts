@@ -11,19 +11,19 @@ import { stampAfter } from './values';
 
 let merge: MergeBodies | null = null;
 
-async function holdsOtherDocument({ entityId, payload }: SyncChange): Promise<boolean> {
-  const { rows } = await getDb().run('SELECT bodyCrdt FROM notes WHERE id = ?', [entityId]);
-  return rows.length > 0 && rows[0].bodyCrdt !== payload!.bodyCrdt;
-}
-
 /**
  * To be awaited before the transaction that merges these changes: what merges documents is loaded with the first ones that
  * differ. When it cannot be, the sync fails and nothing is lost.
  */
 export async function readyForNotes(changes: readonly SyncChange[]): Promise<void> {
-  for (const change of changes)
-    if (!merge && change.entityType === 'note' && change.payload?.bodyCrdt && (await holdsOtherDocument(change)))
-      merge = await notesSeam.call.loadMerge();
+  const arriving = new Map<string, unknown>();
+  for (const { entityType, entityId, payload } of changes)
+    if (entityType === 'note' && payload?.bodyCrdt) arriving.set(entityId, payload.bodyCrdt);
+  if (merge || !arriving.size) return;
+  const { rows } = await getDb().run('SELECT id, bodyCrdt FROM notes WHERE id IN (SELECT value FROM json_each(?))', [
+    JSON.stringify([...arriving.keys()]),
+  ]);
+  if (rows.some(({ id, bodyCrdt }) => bodyCrdt !== arriving.get(id))) merge = await notesSeam.call.loadMerge();
 }
 
 const bodyIn = ({ body, bodyCrdt }: RemotePayload): StoredBody | null =>

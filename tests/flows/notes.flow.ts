@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import * as Y from 'yjs';
 import { toHtml } from '../../src/notes/noteHtml';
+import { writeState } from '../../src/notes/storedState';
 import { signIn, signUp } from './accounts';
 import { atRest, composer, flowServer, newHome, newProfile, openHome, startPhone } from './browser';
 import { drawPhoto } from './media';
@@ -265,6 +267,21 @@ test('what this editor cannot hold is shown and stays as it is, and nothing in i
   await page.getByRole('button', { name: 'Done' }).click();
   await addNote(page, 'n6', { title: 'Huge', body: `<p>${'a long word '.repeat(430_000)}</p>` });
   await openNote(page, 'n6');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await composer(page).click();
+});
+
+test('a note that another client has damaged opens for reading, and the app goes on', async () => {
+  const page = await newPhone();
+  const damaged = new Y.Doc();
+  const block = (type: string, name: string, value: unknown) => new Y.Map(Object.entries({ type, [name]: value }));
+  damaged
+    .getArray('body')
+    .push([block('codeBlock', 'text', 5), block('paragraph', 'inline', new Y.Text('still here'))]);
+  await addNote(page, 'n11', { title: 'Damaged', bodyCrdt: writeState(damaged) });
+  await openNote(page, 'n11');
+  await page.getByText('still here').waitFor();
+  await page.getByText('This note has formatting the phone can’t edit yet.').waitFor();
   await page.getByRole('button', { name: 'Done' }).click();
   await composer(page).click();
 });

@@ -51,27 +51,31 @@ function wordEdits(was: string[], now: string[]): Array<[at: number, nowAt: numb
   return null;
 }
 
-/** From the end to the start. */
-function changesOf(before: string, after: string): Change[] {
-  const whole = { from: 0, to: before.length, nowFrom: 0, nowTo: after.length };
-  const isLong = Math.max(before.length, after.length) > LONGEST_LINE;
-  const [was, now] = isLong ? [[before], [after]] : [wordsOf(before), wordsOf(after)];
-  const edits = isLong ? null : wordEdits(was, now);
+function placesOf(words: string[]): number[] {
+  let end = 0;
+  return [0, ...words.map((word) => (end += word.length))];
+}
+
+/** From the end to the start, neighbours as one. */
+function wordChanges(before: string, after: string): Change[] | null {
+  const [was, now] = [wordsOf(before), wordsOf(after)];
+  const [places, nowPlaces] = [placesOf(was), placesOf(now)];
   const changes: Change[] = [];
-  if (edits) {
-    const placesOf = (words: string[]) => {
-      let end = 0;
-      return [0, ...words.map((word) => (end += word.length))];
-    };
-    const [places, nowPlaces] = [placesOf(was), placesOf(now)];
-    for (const [at, nowAt, comesIn] of edits) {
-      const [from, nowFrom] = [places[at], nowPlaces[nowAt]];
-      const [to, nowTo] = [places[comesIn ? at : at + 1], nowPlaces[comesIn ? nowAt + 1 : nowAt]];
-      const last = changes.at(-1);
-      if (last?.from === to && last.nowFrom === nowTo) Object.assign(last, { from, nowFrom });
-      else changes.push({ from, to, nowFrom, nowTo });
-    }
-  } else changes.push(whole);
+  const edits = wordEdits(was, now);
+  for (const [at, nowAt, comesIn] of edits ?? []) {
+    const [from, nowFrom] = [places[at], nowPlaces[nowAt]];
+    const [to, nowTo] = [places[comesIn ? at : at + 1], nowPlaces[comesIn ? nowAt + 1 : nowAt]];
+    const last = changes.at(-1);
+    if (last?.from === to && last.nowFrom === nowTo) Object.assign(last, { from, nowFrom });
+    else changes.push({ from, to, nowFrom, nowTo });
+  }
+  return edits && changes;
+}
+
+function changesOf(before: string, after: string): Change[] {
+  const isLong = Math.max(before.length, after.length) > LONGEST_LINE;
+  const whole = { from: 0, to: before.length, nowFrom: 0, nowTo: after.length };
+  const changes = (isLong ? null : wordChanges(before, after)) ?? [whole];
   return changes.map(({ from, to, nowFrom, nowTo }) => {
     const { start, end } = sharedEnds(before.slice(from, to), after.slice(nowFrom, nowTo));
     return { from: from + start, to: to - end, nowFrom: nowFrom + start, nowTo: nowTo - end };
@@ -81,6 +85,7 @@ function changesOf(before: string, after: string): Change[] {
 /** Marks for a text that stays, whose first letter stands at `from` in the old line and at `nowFrom` in the new one. */
 function markSteps(was: Node, now: Node, place: number, from: number, nowFrom: number, length: number): Step[] {
   const steps: Step[] = [];
+  if (!length) return steps;
   was.nodesBetween(from, from + length, (old, oldAt) => {
     const [start, end] = [Math.max(oldAt, from), Math.min(oldAt + old.nodeSize, from + length)];
     now.nodesBetween(nowFrom + start - from, nowFrom + end - from, (wanted, wantedAt) => {
@@ -97,15 +102,11 @@ function markSteps(was: Node, now: Node, place: number, from: number, nowFrom: n
 /** From the end to the start; the text of `was` begins at `place`. */
 export function textSteps(was: Node, now: Node, place: number): Step[] {
   const steps: Step[] = [];
-  let [end, nowEnd] = [was.content.size, now.content.size];
-  const keep = (from: number, nowFrom: number) => {
-    if (end > from) steps.push(...markSteps(was, now, place, from, nowFrom, end - from));
-  };
+  let end = was.content.size;
   for (const { from, to, nowFrom, nowTo } of changesOf(was.textContent, now.textContent)) {
-    keep(to, nowTo);
+    steps.push(...markSteps(was, now, place, to, nowTo, end - to));
     steps.push(new ReplaceStep(place + from, place + to, now.slice(nowFrom, nowTo)));
-    [end, nowEnd] = [from, nowFrom];
+    end = from;
   }
-  keep(0, end === nowEnd ? 0 : nowEnd - end);
-  return steps;
+  return [...steps, ...markSteps(was, now, place, 0, 0, end)];
 }
