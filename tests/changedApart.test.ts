@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { removeListFromDatabase } from '../src/db/listRows';
 import type { Bookmark, Note, Task } from '../src/db/records';
 import { type Line, type Phone, PhoneNet } from './phonesApart';
 
@@ -241,11 +242,12 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test.each(SEEDS)('every field ends with the last change made to it (SEED=%i)', async (seed) => {
+async function play(seed: number, { withOldPhone = false } = {}): Promise<void> {
   state = seed * 7919;
   made = 0;
   models = new Map();
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
+  phones[2].isOld = withOldPhone;
   lists = Array.from({ length: 40 }, nextId);
   for (const id of lists) await phones[0].dispatch('lists/addList', { id, list: id, color: '#7BA5FF', sortKey: 'a9' });
   await settle();
@@ -268,9 +270,196 @@ test.each(SEEDS)('every field ends with the last change made to it (SEED=%i)', a
     }
     await settle();
     await expectAlike();
-    expectLastChanges();
+    if (!withOldPhone) expectLastChanges();
     models = new Map(
       KINDS.flatMap((kind) => rowsOf(phones[0], kind).map((row) => [row.id, modelOf(kind, row)] as const)),
     );
   }
+}
+
+test.each(SEEDS)('every field ends with the last change made to it (SEED=%i)', (seed) => play(seed));
+
+// It sends whole rows and undoes what it has not seen, as it always did. Still all phones must end alike.
+test.each([1, 2, 3])('a phone with the previous version keeps up (seed %i)', (seed) =>
+  play(seed, { withOldPhone: true }),
+);
+
+describe('two phones change one row apart', () => {
+  const DAY = '2026-03-10';
+  const NEXT = '2026-03-20';
+  const ref = { id: '00000000-0000-4000-8000-000000000001', dateString: DAY };
+  type Change = [action: string, changed: object];
+
+  const edited = { text: 'Call home' };
+  const done = { completed: true };
+  const first: Change = ['tasks/updateTask', edited];
+  const cases: Array<{ story: string; a: Change[]; b: Change[]; expected: object; start?: Change }> = [
+    {
+      story: 'a text and a tick',
+      a: [first],
+      b: [['tasks/setTaskCompleted', done]],
+      expected: { ...edited, completed: 1 },
+    },
+    {
+      story: 'a text and a pin',
+      a: [first],
+      b: [['tasks/setTaskPinned', { pinned: true }]],
+      expected: { ...edited, pinned: 1 },
+    },
+    {
+      story: 'a text and a day',
+      a: [first],
+      b: [['tasks/updateTask', { text: 'Call', newDateString: NEXT }]],
+      expected: { ...edited, dateString: NEXT },
+    },
+    {
+      story: 'a text, and a delete that is undone',
+      a: [first],
+      b: [
+        ['tasks/removeTask', {}],
+        ['tasks/restoreTask', {}],
+      ],
+      expected: { ...edited, deletedAt: null },
+    },
+    {
+      story: 'the same text, the later one and nothing else along',
+      a: [['tasks/updateTask', { text: 'Early', newDateString: NEXT }]],
+      b: [['tasks/updateTask', { text: 'Late' }]],
+      expected: { text: 'Late', dateString: NEXT },
+    },
+    {
+      story: 'a title and a text',
+      start: ['notes/addNote', { title: 'Plan', body: 'One' }],
+      a: [['notes/updateNoteTitle', { title: 'Plans' }]],
+      b: [['notes/updateNoteBody', { body: 'One, two' }]],
+      expected: { title: 'Plans', body: 'One, two' },
+    },
+    {
+      story: 'a label and a list that is removed',
+      start: ['bookmarks/addBookmark', { label: 'Here', listId: 'l' }],
+      a: [['bookmarks/updateBookmark', { label: 'There' }]],
+      b: [['remove the list', {}]],
+      expected: { label: 'There', listId: null },
+    },
+  ];
+
+  const orders = [
+    { order: 'the first one sends first', sends: [0, 1, 0], steps: ['push', 'pull'] },
+    { order: 'the second one sends first', sends: [1, 0, 1], steps: ['push', 'pull'] },
+    { order: 'the second one hears of it before it sends', sends: [0, 1, 0], steps: ['pull', 'push'] },
+    { order: 'the second one has heard of it and not shown it', isHeard: true, sends: [1, 0], steps: ['push', 'pull'] },
+  ] as const;
+
+  test.each(cases.flatMap((one) => orders.map((order) => ({ isHeard: false, ...one, ...order }))))(
+    '$story: $order',
+    async ({ start = ['tasks/addTask', { text: 'Call' }], a, b, expected, isHeard, sends, steps }) => {
+      phones = [await net.addPhone(), await net.addPhone()];
+      const table = start[0].split('/')[0] as Kind;
+      const listId = nextId();
+      const named = 'listId' in start[1] ? { listId } : {};
+      await phones[0].dispatch('lists/addList', { id: listId, list: 'Home', color: '#7BA5FF', sortKey: 'a9' });
+      await phones[0].dispatch(start[0], { ...start[1], ...ref, ...named });
+      await settle();
+      for (const [index, changes] of [a, b].entries()) {
+        const copyOf = find(phones[index], table, ref.id);
+        for (const [action, changed] of changes) {
+          net.now += 1000;
+          if (action === 'remove the list') await phones[index].act(() => removeListFromDatabase(listId, {}));
+          else if (action === 'tasks/restoreTask') await phones[index].dispatch(action, copyOf);
+          else await phones[index].dispatch(action, { ...changed, ...ref });
+        }
+        if (index || !isHeard) continue;
+        await phones[0].sync('push');
+        await phones[1].sync('pull');
+      }
+      for (const index of sends) await phones[index].sync(...steps);
+      await settle();
+      for (const phone of phones) expect(await phone.db.row(table, ref.id)).toMatchObject(expected);
+    },
+  );
+
+  const once = (line: Line) => {
+    const lines = [line];
+    return () => lines.shift() ?? 'open';
+  };
+  const undoDelete = async (phone: Phone, between: () => Promise<void>) => {
+    const kept = find(phone, 'tasks', ref.id);
+    await phone.dispatch('tasks/removeTask', ref);
+    await between();
+    net.now += 1000;
+    await phone.dispatch('tasks/restoreTask', kept);
+  };
+
+  test.each<{ story: string; act: (a: Phone, b: Phone) => Promise<void> }>([
+    { story: 'a delete that was sent is undone', act: (_a, b) => undoDelete(b, () => b.sync('push', 'pull')) },
+    {
+      story: 'a delete is undone whose answer got lost',
+      act: async (_a, b) => {
+        b.line = once('answer lost');
+        await undoDelete(b, () => b.sync('push'));
+        await b.sync('pull');
+      },
+    },
+    {
+      story: 'a new row is deleted before it was sent, and comes back',
+      act: async (_a, b) => {
+        const id = nextId();
+        await b.dispatch('tasks/addTask', { ...ref, id, text: 'New' });
+        const kept = find(b, 'tasks', id);
+        await b.dispatch('tasks/removeTask', { ...ref, id });
+        await b.sync('push');
+        await b.dispatch('tasks/restoreTask', kept);
+      },
+    },
+    {
+      story: 'a pull breaks off after the row went behind all others',
+      act: async (a, b) => {
+        for (let count = 0; count < 8; count++)
+          await a.dispatch('tasks/addTask', { id: nextId(), dateString: DAY, text: text() });
+        await a.sync('push');
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time: '2026-03-10T12:00:00.000Z' });
+        await b.sync('push');
+        const lines: Line[] = ['open', 'answer lost'];
+        b.line = () => lines.shift() ?? 'open';
+        await b.sync('pull');
+        await b.dispatch('tasks/addTask', { id: nextId(), dateString: DAY, text: text() });
+        await b.sync('push');
+      },
+    },
+    {
+      story: 'two edits, with a delete by somebody else between them',
+      act: async (a, b) => {
+        const time = '2026-03-10T12:00:00.000Z';
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time });
+        net.now += 1000;
+        await a.dispatch('tasks/removeTask', ref);
+        await a.sync('push');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time, newDateString: NEXT });
+        await b.sync('push');
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ time, dateString: NEXT, text: 'Call home' });
+      },
+    },
+  ])('both hold the same when $story', async ({ act }) => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    await phones[0].dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    await phones[0].dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    await phones[0].sync('push');
+    net.now += 1000;
+    await act(phones[0], phones[1]);
+    await settle();
+    await expectAlike();
+    for (const { text: shown } of await phones[0].db.rows('SELECT text FROM tasks')) expect(shown).toBeTruthy();
+    expect(find(phones[0], 'tasks', ref.id)).toBeDefined();
+  });
+
+  test('what each phone adds on top stands in one order on both', async () => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    for (const phone of phones) await phone.dispatch('tasks/addTask', { id: nextId(), dateString: DAY, text: text() });
+    await settle();
+    const [one, other] = phones.map((phone) => rowsOf(phone, 'tasks').map(({ id, sortKey }) => [id, sortKey]));
+    expect(one[0][1]).toBe(one[1][1]);
+    expect(other).toEqual(one);
+  });
 });

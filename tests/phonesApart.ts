@@ -35,6 +35,8 @@ const copy = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
 export class Phone {
   /** Asked anew for each request. */
   line: () => Line = () => 'open';
+  /** Runs the version before: each change moves the clock of the row and counts for all of it. */
+  isOld = false;
 
   constructor(
     readonly db: TestDatabase,
@@ -56,8 +58,22 @@ export class Phone {
     return result;
   }
 
-  dispatch(type: string, payload: unknown): Promise<unknown> {
-    return this.act(() => this.store.dispatch({ type, payload }));
+  async dispatch(type: string, payload: unknown): Promise<void> {
+    await this.act(() => this.store.dispatch({ type, payload }));
+    if (!this.isOld) return;
+    for (const table of ['task', 'note', 'bookmark']) {
+      const own = `FROM change_log WHERE entityType = '${table}' AND entityId = ${table}s.id AND synced = 0
+                   AND payload ->> '$.changed' IS NOT NULL`;
+      await this.db.run(`UPDATE ${table}s SET updatedDate = (SELECT MAX(updatedDate, MAX(clientTimestamp)) ${own})
+                         WHERE EXISTS (SELECT 1 ${own})`);
+      await this.db.run(
+        `UPDATE change_log SET payload = json_set(json_remove(payload, '$.changed'), '$.updatedDate',
+           (SELECT updatedDate FROM ${table}s WHERE id = entityId))
+         WHERE entityType = ? AND synced = 0 AND payload ->> '$.changed' IS NOT NULL`,
+        [table],
+      );
+    }
+    await this.show();
   }
 
   /** A sync that breaks off leaves what it has done, as in the app. `shows` is false while the store has yet to follow. */

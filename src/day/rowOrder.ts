@@ -49,7 +49,8 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const newestFirst: Compare = (a, b) => byLocale(textOf(b.createdDate), textOf(a.createdDate));
 const displayText = (row: SortableRow) => row.text ?? row.title ?? row.label ?? '';
 const openFirst: Compare = (a, b) => Number(!!a.completed) - Number(!!b.completed);
-const byKey: Compare = (a, b) => compareSortKey(a.sortKey, b.sortKey);
+const byId: Compare = (a, b) => compareText(a.id, b.id);
+const byKey: Compare = (a, b) => compareSortKey(a.sortKey, b.sortKey) || byId(a, b);
 
 /** Rows with a reminder first, the earliest on top. */
 export function compareByReminder(a: SortableRow, b: SortableRow): number {
@@ -66,7 +67,10 @@ export function compareByReminder(a: SortableRow, b: SortableRow): number {
 
 function compareCarried(todayDate: string | undefined, direction: 1 | -1): Compare {
   return (a, b) =>
-    direction * (trailingDays(a, todayDate) - trailingDays(b, todayDate)) || byKey(a, b) || newestFirst(a, b);
+    direction * (trailingDays(a, todayDate) - trailingDays(b, todayDate)) ||
+    compareSortKey(a.sortKey, b.sortKey) ||
+    newestFirst(a, b) ||
+    byId(a, b);
 }
 
 /** Undefined for a mode without a rule, which leaves the order as it came. */

@@ -75,7 +75,6 @@ async function append(values: SqlValue[]): Promise<void> {
   // Each pause in writing logs the whole document, and without an account nothing is ever pruned. The newest entry stands
   // for the updates before it.
   const { id } = rows[0];
-  const earlier = "change_log WHERE entityType = 'note' AND entityId = ? AND operation = 'update' AND id < ?";
   const unsent = await readUnsentChanges('note', entityId as string, { upTo: id });
   const joined = [...unsent.slice(0, -1).filter((change) => change.operation === 'update'), ...unsent.slice(-1)];
   if (joined.length > 1)
@@ -83,7 +82,10 @@ async function append(values: SqlValue[]): Promise<void> {
       JSON.stringify(changesToSend(joined)),
       id,
     ]);
-  await db.run(`DELETE FROM ${earlier}`, [entityId, id]);
+  await db.run(
+    "DELETE FROM change_log WHERE entityType = 'note' AND entityId = ? AND operation = 'update' AND id < ?",
+    [entityId, id],
+  );
 }
 
 /** Never fails: the row has been written, and the user's change stands on this device. */

@@ -227,11 +227,11 @@ async function withoutUnsentFields(change: SyncChange, names: readonly string[])
 const ALIKE = new Set(['createdDate', 'updatedDate', 'firstDueDate', 'deletedAt']);
 
 /** What was never set is false, empty or missing. */
-const setValue = (value: unknown) => (Array.isArray(value) ? value.join() : value) || null;
+const plainValue = (value: unknown) => (Array.isArray(value) ? value.join() : value) || null;
 
 /** Whether the service lacks something of a row. */
 const differs = (payload: ChangePayload, remote: ChangePayload) =>
-  Object.keys(payload).some((key) => !ALIKE.has(key) && setValue(payload[key]) !== setValue(remote[key]));
+  Object.keys(payload).some((key) => !ALIKE.has(key) && plainValue(payload[key]) !== plainValue(remote[key]));
 
 /** What is left of the user's changes after a merge goes out as a change of the version that the service has now. */
 async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<void> {

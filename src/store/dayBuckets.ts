@@ -29,8 +29,9 @@ export function takeFromDay<R extends Row>(buckets: DayBuckets<R>, { id, dateStr
   return index < 0 ? undefined : bucket.splice(index, 1)[0];
 }
 
+/** Two phones can give the same key, and must then show the same order. */
 export function bySortKey(a: Row, b: Row): number {
-  return compareText(a.sortKey, b.sortKey);
+  return compareText(a.sortKey, b.sortKey) || compareText(a.id, b.id);
 }
 
 const usableKeys = (rows: readonly Row[]) =>
