@@ -5,6 +5,7 @@ import { initI18n } from '../src/i18n/i18n';
 import { receiveFeedEntry, receiveNotification, refetchNotifications } from '../src/notifications/notificationFeed';
 import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
+import { notesSeam } from '../src/seams/notes';
 import { notificationsSeam } from '../src/seams/notifications';
 import { sharingSeam } from '../src/seams/sharing';
 import { syncSeam } from '../src/seams/sync';
@@ -36,6 +37,7 @@ function followAccount(): void {
     refetchUnseen,
     clearUnseenState,
   });
+  notesSeam.join({ loadMerge: async () => (await import('../src/notes/storedState')).mergeBodies });
   syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);

@@ -35,6 +35,7 @@ import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
 import { dayListSeam } from '../seams/dayList';
 import { mediaViewerSeam } from '../seams/mediaViewer';
+import { notesSeam } from '../seams/notes';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
 import { syncSeam } from '../seams/sync';
@@ -111,6 +112,7 @@ export function joinSubsystems(): void {
     clearFeedOutbox,
     recordGreetedDay: recordDayJournal,
   });
+  notesSeam.join({ loadMerge: async () => (await import('../notes/storedState')).mergeBodies });
   mediaViewerSeam.join({ Lightbox: SheetLightbox, playsVideos: videoViewAvailable, openFile, whileDownloading });
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }

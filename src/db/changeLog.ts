@@ -141,6 +141,15 @@ export async function countUnsyncedChanges(): Promise<number> {
   return rows[0]?.total ?? 0;
 }
 
+/** Whether the text of a note that the service knows was changed. */
+export async function isNoteTextUnsent(): Promise<boolean> {
+  const { rows } = await getDb().run(
+    `SELECT 1 FROM change_log WHERE synced = 0 AND entityType = 'note' AND operation = 'update'
+     AND json_valid(payload) AND json_type(payload, '$.changed.fields.body') IS NOT NULL LIMIT 1`,
+  );
+  return rows.length > 0;
+}
+
 export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]> {
   const { rows } = await getDb().run<ChangeLogRow>(
     `SELECT id, entityType, entityId, operation, payload, clientTimestamp FROM change_log

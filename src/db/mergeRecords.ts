@@ -14,9 +14,10 @@ import {
   type RowMerge,
   resolveAttribution,
 } from './mergeRules';
+import { mergedBody } from './noteBodies';
 import type { SyncChange } from './records';
 import type { RowChanges } from './rowChanges';
-import { sanitizeListColor, seedFirstDueDate, toIsoUtc } from './values';
+import { sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } from './values';
 
 // For each kind of record the columns of its row once a remote change has been merged into it.
 
@@ -37,11 +38,18 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
   };
 }
 
-/**
- * Where the two sides' documents meet, whichever row wins. A result that the service lacks is sent when `own.fields`
- * names the body.
- */
+/** Documents meet whichever row wins. A result that the service lacks is sent when `own.fields` names the body. */
 function mergeBody(remote: RemotePayload, local: LocalRow, { take, rowWins }: RowMerge, own: RowChanges): Columns {
+  const both = mergedBody(local, remote);
+  if (both && both.bodyCrdt === remote.bodyCrdt) {
+    delete own.fields.body;
+    return { ...both, bodyCrdtUpdatedAt: remote.bodyCrdtUpdatedAt ?? null };
+  }
+  if (both) {
+    const bodyCrdtUpdatedAt = stampAfter(remote.bodyCrdtUpdatedAt, stampAfter(local!.bodyCrdtUpdatedAt));
+    own.fields.body = { at: bodyCrdtUpdatedAt, from: [] };
+    return { ...both, bodyCrdtUpdatedAt };
+  }
   // The service may not know the document yet; the local one is never given up for none.
   const takesDocument = rowWins && !own.fields.body && remote.bodyCrdt != null;
   const document = takesDocument ? remote : local;

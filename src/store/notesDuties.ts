@@ -1,5 +1,6 @@
 import { logNoteChange } from '../db/changeLog';
 import { updatePayload } from '../db/loggedUpdate';
+import { updateNoteBodyInDatabase } from '../db/noteBodies';
 import {
   DBUpdateNoteArchived,
   DBUpdateNotePinned,
@@ -58,7 +59,7 @@ export const notesDuties = dutiesOf(noteSlice, {
   },
   updateNote: writing(MOVES, updateNoteInDatabase),
   updateNoteTitle: writing(CHANGES, updateNoteInDatabase),
-  updateNoteBody: writing(CHANGES, updateNoteInDatabase),
+  updateNoteBody: writing(CHANGES, updateNoteBodyInDatabase),
   moveNote: writing(MOVES, updateNoteInDatabase),
   restoreNote: writing(ADDS, reviveNoteInDatabase, 'insert'),
   setNotePinned: writing(CHANGES, DBUpdateNotePinned),

@@ -1,6 +1,7 @@
 import { dedupDefaultLists } from '../db/defaultLists';
 import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
+import { readyForNotes } from '../db/noteBodies';
 import { withDbTransaction } from '../db/queue';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor, setPullOpen } from '../db/syncMeta';
@@ -26,6 +27,7 @@ async function commitPage(
   { changes, cursor, hasMore }: SyncPullPage,
   seen: PulledIds | null,
 ): Promise<void> {
+  await readyForNotes(changes);
   await withDbTransaction(async () => {
     await assertSameClient(run.clientId);
     for (const change of changes) {

@@ -2,6 +2,7 @@ import { deleteSyncedChangesOlderThan, markChangesSynced } from '../db/changeLog
 import { promoteFirstLists } from '../db/defaultLists';
 import { demoteRejectedRows } from '../db/fullPullRepairs';
 import { followFoldedLists } from '../db/listFolding';
+import { readyForNotes } from '../db/noteBodies';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
 import type { PendingChange, SyncChange } from '../db/records';
@@ -182,6 +183,7 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
     countPage(run, pending.length, result);
     const { versions, revived } = readConflicts(result);
     const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
+    await readyForNotes([...versions.values()]);
     const progressed = await withDbTransaction(async () => {
       await assertSameClient(clientId);
       const isSettled = await markSettled(pending, result.failed ?? [], revived);
