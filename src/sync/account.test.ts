@@ -358,6 +358,18 @@ test('signing out sends what is left, then empties the phone', async () => {
   expect(await app.row('tasks', task(9))).toMatchObject({ text: 'Next user' });
 });
 
+test('a refusal that comes while the phone is emptied tells nobody that everything is still here', async () => {
+  await signUp();
+  write(task(1), 'In the account');
+  await syncAndRehydrate();
+  // As a word from a shared list makes the app ask the service in just this moment.
+  const ask = async () => void (await app.dispatch(fetchAccount()));
+  attachmentsSeam.join({ ...attachmentsSeam.call, deleteAllAttachmentFiles: ask });
+  await app.dispatch(logoutUser()).unwrap();
+  expect(texts()).toEqual([]);
+  expect(app.device.seen.alerts).toEqual([]);
+});
+
 test('what never reached the account stays on the phone at a sign-out, and goes to the next account', async () => {
   write(task(1), 'Mine');
   await signUp();
