@@ -18,6 +18,7 @@ import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
+import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads } from '../notes/noteUploads';
 import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
 import { askForNotificationsInContext } from '../notifications/notificationAccess';
@@ -60,6 +61,7 @@ function clearMediaCaches(): void {
   void clearAvatarCache();
   clearRowMedia();
   clearTaskUrlCache();
+  dropNoteUploads();
   forgetListedRows();
 }
 
@@ -86,8 +88,14 @@ export function joinSubsystems(): void {
     openManageShare,
   });
   attachmentsSeam.join({
-    resumeUploadsHeldByGate,
-    retryOfflineUploads,
+    resumeUploadsHeldByGate() {
+      resumeUploadsHeldByGate();
+      void resumeNoteUploads();
+    },
+    retryOfflineUploads() {
+      retryOfflineUploads();
+      void retryOfflineNoteUploads();
+    },
     clearMediaCaches,
     deleteAllAttachmentFiles,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
@@ -123,6 +131,7 @@ function startAttachments(): void {
   bindAttachmentUploader(store);
   bindAttachmentFetcher(store);
   void recoverPendingUploads();
+  void resumeNoteUploads();
   void recovered.then(recoverPendingUploads);
 }
 
