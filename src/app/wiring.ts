@@ -7,6 +7,7 @@ import {
   recoverPendingUploads,
   resumeUploadsHeldByGate,
   retryOfflineUploads,
+  sendAllUploads,
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
@@ -18,7 +19,7 @@ import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
-import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads } from '../notes/noteUploads';
+import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads, sendAllNoteUploads } from '../notes/noteUploads';
 import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
 import { askForNotificationsInContext } from '../notifications/notificationAccess';
@@ -95,6 +96,10 @@ export function joinSubsystems(): void {
     retryOfflineUploads() {
       retryOfflineUploads();
       void retryOfflineNoteUploads();
+    },
+    async sendAllFiles() {
+      await sendAllUploads();
+      await sendAllNoteUploads();
     },
     clearMediaCaches,
     deleteAllAttachmentFiles,

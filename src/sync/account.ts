@@ -210,7 +210,11 @@ async function logoutFromService(): Promise<void> {
 
 async function pushBeforeLeaving(): Promise<void> {
   try {
-    if (!(await isFirstUploadDue())) await pushWhatWaits();
+    if (await isFirstUploadDue()) return;
+    // The service takes files only of what it knows, and while they are on their way the user may write on.
+    await pushWhatWaits();
+    await attachmentsSeam.call.sendAllFiles();
+    await pushWhatWaits();
   } catch {
     // What did not get through is lost with the wipe; the user was told before.
   }
