@@ -142,8 +142,9 @@ export async function waitingNoteUploads(): Promise<NoteUpload[]> {
 type IsDue = (failure: Failure) => boolean;
 
 async function sendWhatWaits(isDue: IsDue): Promise<void> {
-  if (!(await maySend())) return;
-  for (const upload of await loadNoteUploads()) {
+  const uploads = await loadNoteUploads();
+  if (!uploads.length || !(await maySend())) return;
+  for (const upload of uploads) {
     const failure = failures.get(upload.id);
     if ((failure && !isDue(failure)) || !(await isWanted(upload))) continue;
     await sendNoteUpload(upload).catch((error) => console.info(`[noteUploads] ${upload.id} waits:`, error?.message));
