@@ -30,6 +30,9 @@ export const LOCAL_ONLY_SETTINGS: ReadonlySet<string> = new Set([
 /** More than this many values are not bound in one statement. */
 const MAX_BOUND_IDS = 900;
 
+/** The time of a change that any other is later than. */
+export const LONG_AGO = '1970-01-01T00:00:00.000Z';
+
 const FAST_CLOCK = 'fastClock';
 
 /**
@@ -133,10 +136,9 @@ export async function markChangesSynced(ids: readonly number[] | null | undefine
   }
 }
 
-/** Counts records, not rows. */
-export async function countUnsyncedChanges(): Promise<number> {
+async function countUnsynced(condition = ''): Promise<number> {
   const { rows } = await getDb().run(
-    'SELECT COUNT(*) AS total FROM (SELECT DISTINCT entityType, entityId FROM change_log WHERE synced = 0)',
+    `SELECT COUNT(*) AS total FROM (SELECT DISTINCT entityType, entityId FROM change_log WHERE synced = 0 ${condition})`,
   );
   return rows[0]?.total ?? 0;
 }
@@ -149,6 +151,16 @@ export async function isNoteTextUnsent(): Promise<boolean> {
   );
   return rows.length > 0;
 }
+
+/** Counts records, not rows. */
+export const countUnsyncedChanges = () => countUnsynced();
+
+/** The same without what nobody would call a change of theirs: the first presets, and the answer about diagnostics. */
+export const countUnsyncedWork = () =>
+  countUnsynced(
+    `AND clientTimestamp <> '${LONG_AGO}'
+     AND NOT (entityType = 'settings' AND json_remove(payload, '$.telemetryEnabledMobile', '$.updatedAt') = '{}')`,
+  );
 
 export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]> {
   const { rows } = await getDb().run<ChangeLogRow>(
