@@ -1,22 +1,24 @@
 import { clearAttachmentCache } from '../attachments/attachmentCache';
 import { bindAttachmentFetcher, clearTaskUrlCache } from '../attachments/attachmentFetcher';
 import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
+import { removeLeftovers } from '../attachments/attachmentLeftovers';
 import { recoverAttachments } from '../attachments/attachmentRecovery';
 import {
   bindAttachmentUploader,
   recoverPendingUploads,
   resumeUploadsHeldByGate,
-  retryOfflineUploads,
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
+import { finishDeletions, followSync, settleDeletedTasks } from '../attachments/deletedAttachments';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { openAttachmentFile } from '../attachments/openAttachmentFile';
 import { clearRowMedia } from '../attachments/rowMedia';
 import SheetLightbox from '../attachments/SheetLightbox';
+import { sendDeletions } from '../attachments/sentDeletions';
 import { videoViewAvailable } from '../attachments/VideoPage';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
-import { forgetListedRows } from '../daylist/rowAttachments';
+import { forgetListedRows, noteChangedFiles } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
 import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
@@ -87,7 +89,9 @@ export function joinSubsystems(): void {
   });
   attachmentsSeam.join({
     resumeUploadsHeldByGate,
-    retryOfflineUploads,
+    followSync,
+    finishDeletions,
+    noteChangedFiles,
     clearMediaCaches,
     deleteAllAttachmentFiles,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
@@ -123,7 +127,12 @@ function startAttachments(): void {
   bindAttachmentUploader(store);
   bindAttachmentFetcher(store);
   void recoverPendingUploads();
-  void recovered.then(recoverPendingUploads);
+  void recovered.then(async () => {
+    await recoverPendingUploads();
+    await settleDeletedTasks({ isStart: true });
+    await sendDeletions();
+    await removeLeftovers();
+  });
 }
 
 /** What goes on by itself once the store has been announced. */

@@ -210,7 +210,9 @@ async function logoutFromService(): Promise<void> {
 
 async function pushBeforeLeaving(): Promise<void> {
   try {
-    if (!(await isFirstUploadDue())) await pushWhatWaits();
+    if (await isFirstUploadDue()) return;
+    await pushWhatWaits();
+    await attachmentsSeam.call.finishDeletions();
   } catch {
     // What did not get through is lost with the wipe; the user was told before.
   }
