@@ -66,9 +66,10 @@ test('what nobody can reach goes, what is being added or in use stays', async ()
 });
 
 test('the files of a deleted task outlast every undo, but not for ever', async () => {
-  const id = await upload();
-  await confirm(id);
+  await confirm(await upload());
+  expect((await device.call('GET', '/account')).data.storageUsedBytes).toBe(5);
   await device.push(changeOf('task', task.entityId, 'delete', null));
+  expect((await device.call('GET', '/account')).data.storageUsedBytes).toBe(0);
   await clearUp(24 * 29);
   expect(stored()).toHaveLength(2);
   await clearUp(24 * 31);
