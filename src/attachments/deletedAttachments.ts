@@ -1,11 +1,12 @@
 import { loadAttachmentsOfDeletedTasks } from '../db/attachmentOwners';
 import { getAttachmentById, hardDeleteAttachment, softDeleteAttachment } from '../db/attachmentRows';
-import { getState } from '../store/access';
+import { getState, getStore } from '../store/access';
 import { findLiveTask } from '../store/rowReveal';
 import { AuthManager } from '../sync/authManager';
 import { forgetCachedAttachment } from './attachmentCache';
 import { evictUrlCache } from './attachmentFetcher';
 import { deleteAttachmentFiles } from './attachmentFiles';
+import { forgetAttachment } from './attachmentsSlice';
 import { cancel, recoverPendingUploads, retryOfflineUploads } from './attachmentUploader';
 import { removeFromPhone } from './removeFromPhone';
 import { sendDeletions } from './sentDeletions';
@@ -23,6 +24,7 @@ export async function deleteForGood(id: string, { isDraft = false } = {}): Promi
   const row = await getAttachmentById(id);
   if (!row || row.deletedAt) return;
   await softDeleteAttachment(id);
+  getStore()?.dispatch(forgetAttachment(row));
   await deleteAttachmentFiles(row);
   await forgetCachedAttachment(row.remoteUrl);
   // A task's row stays: it holds what the service has yet to hear, and keeps a listing from bringing the attachment back.
