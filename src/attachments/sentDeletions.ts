@@ -1,6 +1,7 @@
 import {
   DELETED_EVERYWHERE,
   hardDeleteAttachment,
+  isTaskDeleted,
   loadUnsentDeletions,
   setAttachmentUploadStatus,
 } from '../db/attachmentRows';
@@ -36,7 +37,7 @@ async function send({ id, taskId, remoteUrl }: Attachment): Promise<boolean> {
     await deleteRemoteAttachment(taskId, remoteUrl!);
   } catch (error) {
     console.info(`${TAG} ${id} refused:`, error);
-    if (attachmentWriteReject(error) === 'READ_ONLY') {
+    if (attachmentWriteReject(error) === 'READ_ONLY' && !(await isTaskDeleted(taskId))) {
       notifyWriteRejected('READ_ONLY');
       // It stays for everybody, so it comes back here. A deleted row would keep the listing from bringing it.
       await hardDeleteAttachment(id);
