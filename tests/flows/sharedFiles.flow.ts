@@ -100,9 +100,11 @@ test('a photo that was deleted without a connection goes from the service and th
   await reload(own.page);
   expect(await filesAtService(taskId)).toHaveLength(1);
 
+  await other.phone.context.setOffline(true);
   await own.phone.context.setOffline(false);
+  await soon(() => filesAtService(taskId)).toEqual([]);
+  await other.phone.context.setOffline(false);
   await picture(other.page, 'Print').waitFor({ state: 'detached' });
-  expect(await filesAtService(taskId)).toEqual([]);
   await other.page.reload();
   await row(other.page, 'Print').waitFor();
   expect(await picture(other.page, 'Print').count()).toBe(0);
