@@ -325,11 +325,12 @@ export function retryOfflineUploads({ waitedMs = RETRY_AFTER_MS[0] } = {}): void
 export async function recoverPendingUploads({ onlyNew = false } = {}): Promise<void> {
   try {
     if (!(await mayUpload())) return;
+    const unsent = (await loadUnsentAttachments()).filter(({ id }) => !(onlyNew && retries.has(id)));
+    if (!unsent.length) return;
     const taskIds = await getAttachedTaskIds();
-    const isDue = ({ id, taskId }: Attachment) => taskIds.has(taskId) && !(onlyNew && retries.has(id));
-    const unsent = (await loadUnsentAttachments()).filter(isDue);
-    if (unsent.length) console.info(`${TAG} recoverPendingUploads: ${unsent.length} row(s) to drain`);
-    for (const { id } of unsent) enqueue(id, { quiet: true });
+    const due = unsent.filter(({ taskId }) => taskIds.has(taskId));
+    console.info(`${TAG} recoverPendingUploads: ${due.length} row(s) to drain`);
+    for (const { id } of due) enqueue(id, { quiet: true });
   } catch (error) {
     console.warn(`${TAG} recoverPendingUploads failed`, error);
   }
