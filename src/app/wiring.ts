@@ -20,6 +20,7 @@ import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows, noteChangedFiles } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
+import { whenStill } from '../lib/idle';
 import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
 import { askForNotificationsInContext } from '../notifications/notificationAccess';
@@ -119,6 +120,8 @@ export function joinSubsystems(): void {
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }
 
+const LEFTOVERS_AFTER_MS = 5000;
+
 /** Uploads begin with what is ready; what an earlier run left half done follows. */
 function startAttachments(): void {
   const recovered = recoverAttachments();
@@ -131,7 +134,8 @@ function startAttachments(): void {
     await recoverPendingUploads();
     await settleDeletedTasks({ isStart: true });
     await sendDeletions();
-    await removeLeftovers();
+    // It reads all notes that hold pictures.
+    whenStill(() => void removeLeftovers(), { after: LEFTOVERS_AFTER_MS });
   });
 }
 

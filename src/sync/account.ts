@@ -196,13 +196,16 @@ export const setAccountPassword = account(
 );
 
 const LOGOUT_PATIENCE_MS = 3000;
+const DELETIONS_PATIENCE_MS = 10_000;
+
+/** A service that never answers keeps nobody signed in. */
+const atMost = (ms: number, work: Promise<unknown>) =>
+  Promise.race([work, new Promise<void>((end) => setTimeout(end, ms))]);
 
 async function logoutFromService(): Promise<void> {
   try {
     const refreshToken = await AuthManager.getRefreshToken();
-    // A service that never answers keeps nobody signed in.
-    const patience = new Promise<void>((end) => setTimeout(end, LOGOUT_PATIENCE_MS));
-    if (refreshToken) await Promise.race([logout(refreshToken), patience]);
+    if (refreshToken) await atMost(LOGOUT_PATIENCE_MS, logout(refreshToken));
   } catch {
     // The service lets the token run out.
   }
@@ -212,7 +215,7 @@ async function pushBeforeLeaving(): Promise<void> {
   try {
     if (await isFirstUploadDue()) return;
     await pushWhatWaits();
-    await attachmentsSeam.call.finishDeletions();
+    await atMost(DELETIONS_PATIENCE_MS, attachmentsSeam.call.finishDeletions());
   } catch {
     // What did not get through is lost with the wipe; the user was told before.
   }
