@@ -171,6 +171,8 @@ test('after every kill the phones and the service agree on the files', async () 
   for (const device of devices) {
     const app = await startApp(device);
     await app.signIn('ona', PASSWORD);
+    // What is made before the phone has met the account would raise a question.
+    await app.syncAndRehydrate();
     apps.push(app);
   }
 
