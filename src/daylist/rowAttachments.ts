@@ -25,7 +25,7 @@ export function listRowAttachments(taskIds: readonly string[], now = Date.now())
   }
 }
 
-/** For whoever shows tasks: `list` asks for those in view, now and whenever their files may have changed elsewhere. */
+/** For who has tasks on the screen: `list` asks for those in view, now and whenever their files may have changed elsewhere. */
 export function followRowAttachments(list: () => void): () => void {
   views.add(list);
   list();

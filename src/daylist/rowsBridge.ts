@@ -181,7 +181,9 @@ export function useRowsBridge(props: DayListRowsProps) {
   });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: New rows in view are asked about too.
-  useEffect(() => followRowAttachments(events.listInView), [events, rows]);
+  useEffect(events.listInView, [events, rows]);
+  // The pages beside the shown one ask again when their turn comes.
+  useEffect(() => (isActive ? followRowAttachments(events.listInView) : undefined), [events, isActive]);
   useEffect(() => {
     if (sessionLive) view.current?.cancelTouches();
   }, [sessionLive]);
