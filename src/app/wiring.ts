@@ -1,24 +1,27 @@
 import { clearAttachmentCache } from '../attachments/attachmentCache';
 import { bindAttachmentFetcher, clearTaskUrlCache } from '../attachments/attachmentFetcher';
 import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
+import { removeLeftovers } from '../attachments/attachmentLeftovers';
 import { recoverAttachments } from '../attachments/attachmentRecovery';
 import {
   bindAttachmentUploader,
   recoverPendingUploads,
   resumeUploadsHeldByGate,
-  retryOfflineUploads,
   sendAllUploads,
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
+import { finishDeletions, followSync, settleDeletedTasks } from '../attachments/deletedAttachments';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { openAttachmentFile } from '../attachments/openAttachmentFile';
 import { clearRowMedia } from '../attachments/rowMedia';
 import SheetLightbox from '../attachments/SheetLightbox';
+import { sendDeletions } from '../attachments/sentDeletions';
 import { videoViewAvailable } from '../attachments/VideoPage';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
-import { forgetListedRows } from '../daylist/rowAttachments';
+import { forgetListedRows, noteChangedFiles } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
+import { whenStill } from '../lib/idle';
 import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads, sendAllNoteUploads } from '../notes/noteUploads';
 import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
@@ -94,10 +97,12 @@ export function joinSubsystems(): void {
       resumeUploadsHeldByGate();
       void resumeNoteUploads();
     },
-    retryOfflineUploads() {
-      retryOfflineUploads();
+    followSync() {
+      followSync();
       void retryOfflineNoteUploads();
     },
+    finishDeletions,
+    noteChangedFiles,
     async sendAllFiles() {
       await sendAllUploads();
       await sendAllNoteUploads();
@@ -130,6 +135,8 @@ export function joinSubsystems(): void {
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }
 
+const LEFTOVERS_AFTER_MS = 5000;
+
 /** Uploads begin with what is ready; what an earlier run left half done follows. */
 function startAttachments(): void {
   const recovered = recoverAttachments();
@@ -139,7 +146,13 @@ function startAttachments(): void {
   bindAttachmentFetcher(store);
   void recoverPendingUploads();
   void resumeNoteUploads();
-  void recovered.then(recoverPendingUploads);
+  void recovered.then(async () => {
+    await recoverPendingUploads();
+    await settleDeletedTasks({ isStart: true });
+    await sendDeletions();
+    // It reads all notes that hold pictures.
+    whenStill(() => void removeLeftovers(), { after: LEFTOVERS_AFTER_MS });
+  });
 }
 
 /** What goes on by itself once the store has been announced. */

@@ -19,7 +19,8 @@ import {
   withoutExtension,
 } from './attachmentFiles';
 import { type AttachmentRecord, insertAttachment, selectAttachmentsForTask } from './attachmentsSlice';
-import { finishVideo, isFromThisRun, resumeCapture } from './taskAttachments';
+import { isFromThisRun } from './ownRun';
+import { finishVideo, resumeCapture } from './taskAttachments';
 
 const TAG = '[attachmentRecovery]';
 

@@ -20,7 +20,6 @@ import { finalizeAttachment, insertAttachment, selectAttachmentsForTask } from '
 import {
   bindAttachmentUploader,
   cancel,
-  deleteRemoteIfConfirmed,
   enqueue,
   recoverPendingUploads,
   resumeUploadsHeldByGate,
@@ -29,6 +28,7 @@ import {
   sendAllUploads,
   unsharedAttachments,
 } from './attachmentUploader';
+import { sendDeletions } from './sentDeletions';
 import { commitCapture } from './taskAttachments';
 
 // The uploader against the service that the app runs with; the service fails on demand.
@@ -240,10 +240,10 @@ test('a deleted photo is no longer sent', async () => {
   await soon(id, { uploadStatus: 'uploading', remoteUrl: expect.any(String) });
   cancel(id);
   await softDeleteAttachment(id);
-  await deleteRemoteIfConfirmed(taskId, (await getAttachmentById(id))!);
+  await sendDeletions();
   const next = await addPhoto();
   await soon(next, { uploadStatus: 'confirmed' });
-  expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'uploading' });
+  expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'deleted' });
   expect(await listed()).toHaveLength(1);
 });
 
@@ -255,7 +255,7 @@ test('an attachment that the user may not delete comes back', async () => {
   await plan({ path: `/attachments/${taskId}/${row.remoteUrl}`, ...refusal(403, 'READ_ONLY') });
   app.dispatch({ type: 'attachments/deleteAttachment', payload: { taskId, id } });
   await softDeleteAttachment(id);
-  await deleteRemoteIfConfirmed(taskId, row);
+  await sendDeletions();
   expect(shown()).toMatchObject([{ id: row.remoteUrl, status: 'remote', hasRemoteThumbnail: 1 }]);
 });
 

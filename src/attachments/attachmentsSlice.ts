@@ -102,6 +102,11 @@ export const attachmentSlice = createSlice({
       if (!findIn(lists, ownerId, attachment.id)) place(lists, ownerId, attachment);
     },
 
+    /** Of an attachment that this phone no longer has. */
+    forgetAttachment(state, { payload }: PayloadAction<Pick<AttachmentRecord, 'id' | 'taskId'>>) {
+      take(state.byTaskId, payload.taskId, payload.id);
+    },
+
     releaseAttachment(state, { payload }: PayloadAction<string>) {
       delete state.held[payload];
     },
@@ -132,6 +137,7 @@ export const {
   deleteAttachment,
   deleteDraftAttachment,
   restoreAttachment,
+  forgetAttachment,
   releaseAttachment,
   moveDraftAttachmentsToTask,
   setAttachmentUploadFields,

@@ -1,3 +1,4 @@
+import { keepFilesOf } from '../attachments/deletedAttachments';
 import type { List, Note, Task } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import i18n from '../i18n/i18n';
@@ -139,6 +140,7 @@ function restoreNoteCopy(copy: Note): void {
 export function showTaskDeleteUndoToast(task: Task): void {
   if (!task?.id) return;
   const copy = { ...task };
+  const endKeeping = keepFilesOf([copy.id]);
   pushUndo({
     icon: 'trash',
     title: i18n.t('undoToast.taskDeleted'),
@@ -147,7 +149,9 @@ export function showTaskDeleteUndoToast(task: Task): void {
       bustSortCaches(copy.dateString);
       restoreTaskCopy(copy);
       revealRow(copy);
+      endKeeping();
     },
+    finish: endKeeping,
   });
 }
 
@@ -217,11 +221,16 @@ function restoreDeletedList({ list, tasks, notes, wasActiveFilter }: ListDeleteS
 
 export function showListDeleteUndoToast(snapshot: ListDeleteSnapshot | null, mode: 'deleteTasks' | 'move'): void {
   if (!snapshot?.list.id) return;
+  const endKeeping = keepFilesOf(snapshot.tasks.map(({ id }) => id));
   pushUndo({
     icon: 'trash',
     title: i18n.t('undoToast.listDeleted'),
     message: listDisplayName(snapshot.list, i18n.t),
-    undo: () => restoreDeletedList(snapshot, mode === 'deleteTasks'),
+    undo() {
+      restoreDeletedList(snapshot, mode === 'deleteTasks');
+      endKeeping();
+    },
+    finish: endKeeping,
   });
 }
 

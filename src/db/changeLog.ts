@@ -171,7 +171,15 @@ export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]
   return rows;
 }
 
-/** Unsynced rows stay, however old they are. */
+/**
+ * Unsynced rows stay, however old they are. So does the delete of a task whose files are still here: it tells that they
+ * are to go everywhere.
+ */
 export async function deleteSyncedChangesOlderThan(cutoff: string): Promise<void> {
-  await getDb().run('DELETE FROM change_log WHERE synced = 1 AND clientTimestamp < ?', [cutoff]);
+  await getDb().run(
+    `DELETE FROM change_log WHERE synced = 1 AND clientTimestamp < ? AND NOT (operation = 'delete' AND entityId IN (
+       SELECT t.id FROM attachments a JOIN tasks t ON t.id = a.taskId
+       WHERE a.deletedAt IS NULL AND t.deletedAt IS NOT NULL))`,
+    [cutoff],
+  );
 }

@@ -196,13 +196,16 @@ export const setAccountPassword = account(
 );
 
 const LOGOUT_PATIENCE_MS = 3000;
+const DELETIONS_PATIENCE_MS = 10_000;
+
+/** A service that never answers keeps nobody signed in. */
+const atMost = (ms: number, work: Promise<unknown>) =>
+  Promise.race([work, new Promise<void>((end) => setTimeout(end, ms))]);
 
 async function logoutFromService(): Promise<void> {
   try {
     const refreshToken = await AuthManager.getRefreshToken();
-    // A service that never answers keeps nobody signed in.
-    const patience = new Promise<void>((end) => setTimeout(end, LOGOUT_PATIENCE_MS));
-    if (refreshToken) await Promise.race([logout(refreshToken), patience]);
+    if (refreshToken) await atMost(LOGOUT_PATIENCE_MS, logout(refreshToken));
   } catch {
     // The service lets the token run out.
   }
@@ -213,6 +216,8 @@ async function pushBeforeLeaving(): Promise<void> {
     if (await isFirstUploadDue()) return;
     // The service takes files only of what it knows, and while they are on their way the user may write on.
     await pushWhatWaits();
+    // First, since they make room.
+    await atMost(DELETIONS_PATIENCE_MS, attachmentsSeam.call.finishDeletions());
     await attachmentsSeam.call.sendAllFiles();
     await pushWhatWaits();
   } catch {

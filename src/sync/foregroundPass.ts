@@ -198,6 +198,7 @@ export function handleAppStateChange(state: LifecycleState, mount: object): void
   else if (backgroundSeen) followUpMark = mount;
   WebSocketClient.start();
   refetchAll();
+  attachmentsSeam.call.noteChangedFiles();
 }
 
 export function dropFollowUpOf(mount: object): void {
@@ -209,7 +210,7 @@ const notePullLanded = () => void notificationGate.then(() => dispatch(setSyncPu
 
 /** Shows what a sync changed, and notes that a pull has landed since the start. */
 export function handleSynced(summary: SyncSummary): void {
-  attachmentsSeam.call.retryOfflineUploads();
+  attachmentsSeam.call.followSync();
   const pulled = summary.mode !== 'push';
   if (isCleanSummary(summary)) {
     console.info('[App] nothing changed, rehydrate skipped');
