@@ -10,19 +10,12 @@ import {
   reminderDueMs,
   switchOnDate,
 } from '../notifications/reminderDates';
+import { changeTask, editedTask } from '../store/editedRow';
 import { cancelTaskNotification } from '../store/reminders';
 import type { TempTask } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import {
-  editedTask,
-  type MenuOpenings,
-  NO_REMINDER,
-  type Reminder,
-  reminderOf,
-  setItem,
-  writeReminder,
-} from './menuState';
+import { type MenuOpenings, NO_REMINDER, type Reminder, reminderOf, setItem } from './menuState';
 
 /** An edited row has a day of its own; a draft goes to the selected one. */
 export function itemDayOf({ app, nonPersistent: { tempTask } }: RootState): string {
@@ -89,7 +82,8 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     const day = toMarkingFormat(due);
     // A reminder that another phone has set moves no task: that phone knows where the task lies.
     if (!task || task.time === item().time || day === item().dateString || !reminderDayTakesRow(due)) return;
-    if (writeReminder(store, task, reminderOf(item()), day)) store.dispatch(setItem({ dateString: day }));
+    if (changeTask(store, task.id, { ...reminderOf(item()), dateString: day }))
+      store.dispatch(setItem({ dateString: day }));
   }
 
   return {
@@ -156,7 +150,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     onRemoveReminderPress(): void {
       hapticImpact('medium');
       const task = editedTask(store.getState());
-      if (task) writeReminder(store, task, NO_REMINDER);
+      if (task) changeTask(store, task.id, NO_REMINDER);
       else cancelTaskNotification(item().id);
       store.dispatch(setItem(NO_REMINDER));
       committedRef.current = true;

@@ -4,6 +4,7 @@ import { applyAssigneeSet, showAssigneeLimitToast } from '../composer/mentions';
 import { normalizeAssigneeIds, toggleAssigneeId, wouldExceedAssigneeLimit } from '../db/assignees';
 import type { List } from '../db/records';
 import { getStore } from '../store/access';
+import { sessionItem } from '../store/editedRow';
 import { addList } from '../store/listsSlice';
 import refs from '../store/refManager';
 import {
@@ -74,8 +75,7 @@ export function createMenuSession(store: TolvoStore) {
   }
 
   function assign(change: (ids: string[]) => string[]): void {
-    const { nonPersistent, app } = getState();
-    const item = nonPersistent.tempTask;
+    const item = sessionItem(getState());
     if (!item.id) return;
     const current = normalizeAssigneeIds(item.assigneeUserIds);
     const next = change(current);
@@ -85,7 +85,7 @@ export function createMenuSession(store: TolvoStore) {
     }
     hapticImpact('light');
     committedRef.current = true;
-    applyAssigneeSet(dispatch, item, next, app.selectedDate);
+    applyAssigneeSet(dispatch, item, next, getState().app.selectedDate);
   }
 
   return {

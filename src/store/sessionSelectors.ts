@@ -50,15 +50,6 @@ export function savedTextFor(kind: RowKind, text: string | null | undefined, fal
   return kind === 'task' ? text?.trim() || fallback : (text ?? '');
 }
 
-export function isRowsOwnDay(
-  day: string | null | undefined,
-  copy: { dateString?: string | null } | null | undefined,
-  original: { dateString?: string | null } | null | undefined,
-): boolean {
-  const first = original ? original.dateString : copy?.dateString;
-  return !!day && day === first && day === (copy?.dateString ?? first);
-}
-
 const filterListId = (activeFilterId: SessionState['activeFilterId']) =>
   activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
 
