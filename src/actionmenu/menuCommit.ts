@@ -3,7 +3,7 @@ import { showMovedTask } from '../daylist/movedTask';
 import { changeTask, editedTask } from '../store/editedRow';
 import type { TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { type MenuOpenings, reminderOf } from './menuState';
+import { type MenuOpenings, reminderOf, setItem } from './menuState';
 
 interface Host {
   store: TolvoStore;
@@ -17,6 +17,7 @@ export function commitMenu({ store, openings, committedRef, closeAndRefocus }: H
   hapticImpact('light');
   const item = store.getState().nonPersistent.tempTask;
   if (!item.type) return;
+  if (item.type === 'draft') store.dispatch(setItem({ dayBeforePreset: null }));
   const task = editedTask(store.getState());
   const opening = openings.current();
   const reminder = reminderOf(item);

@@ -1,8 +1,10 @@
 import type { CommittedRef } from '../composer/actionHandlers';
 import { fromMarkingFormat, toMarkingFormat } from '../lib/dates';
+import { returnToOwnDay } from '../lists/presetPick';
 import {
   defaultReminderDate,
   hasReminder,
+  onDraftDay,
   onTaskDay,
   pickedReminderDate,
   presetReminderDate,
@@ -71,8 +73,8 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       if (!due) set(onTaskDay(defaultReminderDate(), day));
     } else if (!due) set(onTaskDay(reminderDate, day));
     else {
-      const moved = onTaskDay(due, day);
-      if (moved !== due) store.dispatch(setItem({ time: moved.toISOString() }));
+      const moved = onDraftDay(due, day);
+      if (moved.getTime() !== due.getTime()) setReminder(moved);
     }
   }
 
@@ -94,6 +96,8 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     },
 
     opened(): void {
+      // The day may have changed since the draft got its reminder.
+      if (item().type === 'draft') dayChanged(itemDayOf(store.getState()));
       set(firstDate(store.getState()));
       remember();
     },
@@ -143,6 +147,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       if (type === 'edit') openings.restoreEditBaseline(store);
       else if (type === 'draft') {
         store.dispatch(setItem(NO_REMINDER));
+        returnToOwnDay(store);
         cancelTaskNotification(id);
       }
     },
@@ -153,6 +158,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       if (task) changeTask(store, task.id, NO_REMINDER);
       else cancelTaskNotification(item().id);
       store.dispatch(setItem(NO_REMINDER));
+      returnToOwnDay(store);
       committedRef.current = true;
       closeAndRefocus();
     },

@@ -293,7 +293,6 @@ test('a new list takes the composer text with it, unless it got another name', a
   expect(app.getState().nonPersistent).toMatchObject({
     composerMenuVisible: false,
     selectListRequestId: 'new',
-    tempTask: { listId: null },
   });
 });
 

@@ -10,7 +10,6 @@ import refs from '../store/refManager';
 import {
   type ActionMenuPane,
   type CalendarPickOriginal,
-  clearTempTaskProps,
   endSession,
   requestSelectList,
   setActionMenuPane,
@@ -133,8 +132,8 @@ export function createMenuSession(store: TolvoStore) {
       committedRef.current = true;
       dispatch(addList(list));
       if (!keepDraft) refs.clearComposerText?.();
+      // Only the text went into it; all else stays with the draft.
       dispatch(endSession());
-      if (!keepDraft) dispatch(clearTempTaskProps());
       dispatch(requestSelectList(list.id));
     },
   };

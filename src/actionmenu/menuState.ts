@@ -1,5 +1,6 @@
 import type { CommittedRef } from '../composer/actionHandlers';
 import { normalizeAssigneeIds } from '../db/assignees';
+import { returnToOwnDay } from '../lists/presetPick';
 import { sessionItem, takeBackMove } from '../store/editedRow';
 import {
   type CalendarPickOriginal,
@@ -96,7 +97,10 @@ export function createMenuOpenings(committedRef: CommittedRef) {
     // A draft filed with the sheet open, or an edit that ended with it, has left the session: nothing goes back.
     if (opening && !committedRef.current && item.id === opening.itemId) {
       if (item.type === 'edit') restoreEditBaseline(store);
-      else if (item.type === 'draft') store.dispatch(setItem({ ...opening.reminder }));
+      else if (item.type === 'draft') {
+        store.dispatch(setItem({ ...opening.reminder }));
+        returnToOwnDay(store);
+      }
     }
     committedRef.current = false;
     opening = null;

@@ -14,5 +14,7 @@ export function selectPickKind({ nonPersistent }: Pick<RootState, 'nonPersistent
   const { calendarPickMode, currentlyEditingTaskId, tempTask } = nonPersistent;
   if (!calendarPickMode) return null;
   if (!currentlyEditingTaskId) return 'draft';
+  // Bookmarks stay on their day.
+  if (tempTask._kind === 'bookmark') return null;
   return tempTask._kind === 'note' ? 'note' : 'task';
 }

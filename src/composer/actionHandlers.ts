@@ -21,7 +21,6 @@ import { addNote } from '../store/notesSlice';
 import refs, { bustSortCaches } from '../store/refManager';
 import {
   type ActionMenuPane,
-  clearTempTaskProps,
   endSession,
   requestActionMenuPane,
   setComposerMenuVisible,
@@ -140,6 +139,9 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
         return;
       }
       hapticImpact('light');
+      // Over the open sheet the draft's session goes on.
+      const { scheduleMenuVisible } = store.getState().nonPersistent;
+      refs.draftAwaitsMedia = owner.type === 'draft' && !scheduleMenuVisible;
       dismissKeyboard();
       run(store, owner);
     });
@@ -200,8 +202,8 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
     refs.addedRowHighlightKind = null;
     if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
     if (!keepDraft) refs.clearComposerText?.();
+    // Only the text went into it; all else stays with the draft.
     dispatch(endSession());
-    if (!keepDraft) dispatch(clearTempTaskProps());
   }
 
   return { handlers, createBookmark };

@@ -73,7 +73,9 @@ export function onCalendarPickDate(day: string): void {
   const { dispatch, getState } = store;
   const { tempTask, currentlyEditingTaskId } = getState().nonPersistent;
   if (!currentlyEditingTaskId) {
-    if (day !== tempTask.dateString) dispatch(setSelectedDate(day));
+    // Now it is the draft's own day, wherever a preset had taken it.
+    dispatch(setItem({ dayBeforePreset: null }));
+    dispatch(setSelectedDate(day));
     return;
   }
   const row = findEditedRow(getState());
