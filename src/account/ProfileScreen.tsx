@@ -15,7 +15,7 @@ import { toast } from '../ui/toast';
 import { sans } from '../ui/typography';
 import { ProfileAvatar } from './ProfileAvatar';
 import { logRefusal, profileFailure } from './profileFailure';
-import { confirmSignOut } from './signOutFlow';
+import { confirmSignOut, useIsSigningOut } from './signOutFlow';
 import { type UsernameState, useUsernameCheck } from './useUsernameCheck';
 
 const DISPLAY_NAME_LENGTH = 100;
@@ -53,6 +53,7 @@ export function ProfileScreen() {
   const [error, setError] = useState('');
   const [availability, setAvailability] = useUsernameCheck(username, ownUsername);
   const usernameField = useRef<TextInput>(null);
+  const isSigningOut = useIsSigningOut();
 
   useEffect(() => {
     // The known names serve when the service cannot be asked.
@@ -160,6 +161,8 @@ export function ProfileScreen() {
         <SettingsCardSection>
           <Pressable
             role="button"
+            aria-busy={isSigningOut}
+            disabled={isSigningOut}
             onPress={() => {
               hapticImpact('light');
               void confirmSignOut(dispatch, user?.email);
@@ -170,7 +173,10 @@ export function ProfileScreen() {
               pressed && { backgroundColor: colors.highlight },
             ]}
           >
-            <Text style={[settingsStyles.rowText, { color: colors.red }]}>{t('profile.signOut')}</Text>
+            {isSigningOut && <ActivityIndicator size="small" color={colors.textDim} />}
+            <Text style={[settingsStyles.rowText, { color: isSigningOut ? colors.textDim : colors.red }]}>
+              {t(isSigningOut ? 'auth.verifyEmail.signingOut' : 'profile.signOut')}
+            </Text>
           </Pressable>
         </SettingsCardSection>
       </View>
@@ -182,5 +188,5 @@ const styles = StyleSheet.create({
   hint: { ...sans(13), marginTop: -4 },
   checking: { position: 'absolute', right: 14, top: 0, bottom: 0, pointerEvents: 'none' },
   signOut: { marginTop: 16 },
-  signOutRow: { justifyContent: 'center' },
+  signOutRow: { justifyContent: 'center', gap: 10 },
 });

@@ -7,6 +7,7 @@ import {
   recoverPendingUploads,
   resumeUploadsHeldByGate,
   retryOfflineUploads,
+  sendAllUploads,
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
@@ -18,6 +19,7 @@ import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
+import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads, sendAllNoteUploads } from '../notes/noteUploads';
 import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
 import { askForNotificationsInContext } from '../notifications/notificationAccess';
@@ -60,6 +62,7 @@ function clearMediaCaches(): void {
   void clearAvatarCache();
   clearRowMedia();
   clearTaskUrlCache();
+  dropNoteUploads();
   forgetListedRows();
 }
 
@@ -86,8 +89,18 @@ export function joinSubsystems(): void {
     openManageShare,
   });
   attachmentsSeam.join({
-    resumeUploadsHeldByGate,
-    retryOfflineUploads,
+    resumeUploadsHeldByGate() {
+      resumeUploadsHeldByGate();
+      void resumeNoteUploads();
+    },
+    retryOfflineUploads() {
+      retryOfflineUploads();
+      void retryOfflineNoteUploads();
+    },
+    async sendAllFiles() {
+      await sendAllUploads();
+      await sendAllNoteUploads();
+    },
     clearMediaCaches,
     deleteAllAttachmentFiles,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
@@ -123,6 +136,7 @@ function startAttachments(): void {
   bindAttachmentUploader(store);
   bindAttachmentFetcher(store);
   void recoverPendingUploads();
+  void resumeNoteUploads();
   void recovered.then(recoverPendingUploads);
 }
 

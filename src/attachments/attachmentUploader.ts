@@ -4,6 +4,7 @@ import {
   getAttachmentById,
   hardDeleteAttachment,
   loadUnsentAttachments,
+  loadUnsharedAttachments,
   setAttachmentRemoteId,
   setAttachmentUploadStatus,
 } from '../db/attachmentRows';
@@ -62,6 +63,8 @@ interface Retry {
 let store: TolvoStore | null = null;
 const queue: Entry[] = [];
 let running: { id: string; abort: AbortController } | null = null;
+/** Resolves once the queue has been worked off. */
+let work: Promise<void> = Promise.resolve();
 const retries = new Map<string, Retry>();
 /** An upload waits for a sign-in or for the confirmation of the account's address. */
 let isHeld = false;
@@ -87,7 +90,7 @@ async function workOff(): Promise<void> {
 export function enqueue(id: string, { quiet = false } = {}): void {
   if (running?.id === id || queue.some((entry) => entry.id === id)) return;
   queue.push({ id, quiet });
-  if (!running) void workOff();
+  if (!running) work = workOff();
 }
 
 /** For an attachment that is being deleted: a running upload ends without a trace in the row. */
@@ -311,6 +314,21 @@ export async function recoverPendingUploads(): Promise<void> {
     for (const { id } of unsent) enqueue(id, { quiet: true });
   } catch (error) {
     console.warn(`${TAG} recoverPendingUploads failed`, error);
+  }
+}
+
+/** What tasks have attached here and the service does not have, also where its upload was given up. */
+export async function unsharedAttachments(): Promise<Attachment[]> {
+  const taskIds = await getAttachedTaskIds();
+  return (await loadUnsharedAttachments()).filter(({ taskId }) => taskIds.has(taskId));
+}
+
+/** The last chance before a sign-out. Resolves when each has had its try, or when there is no connection. */
+export async function sendAllUploads(): Promise<void> {
+  for (const { id } of await unsharedAttachments()) {
+    if (!(await retryUpload(id))) enqueue(id, { quiet: true });
+    await work;
+    if (retries.get(id)?.offline) return;
   }
 }
 

@@ -57,7 +57,7 @@ export function withMetaFailed(meta: NoteMediaMeta, id: string): NoteMediaMeta {
   return entry?.failed ? meta : withEntry(meta, id, { ...entry, failed: true });
 }
 
-/** For attachments that are about to be fetched again. */
+/** For attachments that are about to be fetched again, or have been. */
 export function withMetaPending(meta: NoteMediaMeta, ids: readonly string[]): NoteMediaMeta {
   return ids.reduce((changed, id) => {
     const entry = entryOf(changed, id);

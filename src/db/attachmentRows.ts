@@ -243,6 +243,15 @@ export function loadUnsentAttachments(): Promise<Attachment[]> {
   );
 }
 
+/** The same with those whose upload was given up. */
+export function loadUnsharedAttachments(): Promise<Attachment[]> {
+  return readAll(
+    'loadUnsharedAttachments',
+    `SELECT ${COLUMNS} FROM attachments WHERE deletedAt IS NULL AND status = 'ready'
+     AND uploadStatus IS NOT 'confirmed' ORDER BY createdDate`,
+  );
+}
+
 /** The ids under which attachments are stored and that are tasks; drafts are not. */
 export async function getAttachedTaskIds(): Promise<Set<string>> {
   const tasks = await readAll<{ id: string }>(

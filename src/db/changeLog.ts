@@ -109,13 +109,21 @@ export async function markChangesSynced(ids: readonly number[] | null | undefine
   }
 }
 
-/** Counts records, not rows. */
-export async function countUnsyncedChanges(): Promise<number> {
+async function countUnsynced(condition = ''): Promise<number> {
   const { rows } = await getDb().run(
-    'SELECT COUNT(*) AS total FROM (SELECT DISTINCT entityType, entityId FROM change_log WHERE synced = 0)',
+    `SELECT COUNT(*) AS total FROM (SELECT DISTINCT entityType, entityId FROM change_log WHERE synced = 0 ${condition})`,
   );
   return rows[0]?.total ?? 0;
 }
+
+/** Counts records, not rows. */
+export const countUnsyncedChanges = () => countUnsynced();
+
+/** The same without the answer to the question for diagnostics, which nobody would call a change of theirs. */
+export const countUnsyncedWork = () =>
+  countUnsynced(
+    `AND NOT (entityType = 'settings' AND json_remove(payload, '$.telemetryEnabledMobile', '$.updatedAt') = '{}')`,
+  );
 
 export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]> {
   const { rows } = await getDb().run<ChangeLogRow>(

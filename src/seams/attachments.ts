@@ -4,6 +4,8 @@ import { seamOf } from './seam';
 interface Attachments {
   resumeUploadsHeldByGate(): void;
   retryOfflineUploads(): void;
+  /** For who is about to sign out: tries to send every file that is only here. */
+  sendAllFiles(): Promise<void>;
   /** Forgets downloaded files, avatars and cached addresses of the user who left. */
   clearMediaCaches(): void;
   /** Removes what that user had attached here. */
@@ -22,6 +24,7 @@ interface Attachments {
 export const attachmentsSeam = seamOf<Attachments>({
   resumeUploadsHeldByGate() {},
   retryOfflineUploads() {},
+  async sendAllFiles() {},
   clearMediaCaches() {},
   async deleteAllAttachmentFiles() {},
   forgetAvatar() {},

@@ -1,6 +1,6 @@
 import type { setAttachments } from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
-import { acceptWrites } from '../db/queue';
+import { acceptWrites, isEmptied } from '../db/queue';
 import { changeLanguage } from '../i18n/i18n';
 import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
@@ -11,7 +11,7 @@ import { setAllNotes } from '../store/notesSlice';
 import refs from '../store/refManager';
 import { refreshAppBadge } from '../store/reminders';
 import { setScheduleOptions } from '../store/scheduleSlice';
-import { setAll } from '../store/settingsSlice';
+import { setAll, startAnew } from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { setAllTasks } from '../store/tasksSlice';
 import { followDailySummary } from './dailySummary';
@@ -51,7 +51,7 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedS
     // Chosen on another phone. The names of days must have changed before the screens draw the new settings.
     const { language } = data.settings;
     if (language !== before.settings.language) changeLanguage(language);
-    dispatch(setAll(data.settings));
+    dispatch(isEmptied() ? startAnew(data.settings) : setAll(data.settings));
     followDailySummary(before.settings, getState().settings);
   }
   if (data.notes) dispatch(setAllNotes({ notes: keepUnchangedRows(before.notes.notes, data.notes.notes) }));
