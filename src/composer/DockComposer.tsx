@@ -1,11 +1,12 @@
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useSelector } from 'react-redux';
+import { selectDraftAttachments } from '../attachments/attachmentsSlice';
 import { bookmarkOfferOf } from '../day/bookmarkReach';
 import { openNewNote } from '../day/rowPlacement';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
-import { dispatch, getState } from '../store/access';
+import { dispatch, getState, getStore } from '../store/access';
 import { afterHeldRender, ownSessionDispatches, sessionEdge, whenSessionRenders } from '../store/heldView';
 import { selectFallbackList } from '../store/listsSlice';
 import refs from '../store/refManager';
@@ -35,6 +36,7 @@ import { draftPlaceholder, type PlaceholderRecord, placeholderRollFor } from './
 import { type DraftSession, useDraftSession } from './draftSession';
 import { draftTextChanged, takeKeptText } from './keptDraft';
 import { type MentionTrigger, useMentionTrigger } from './mentions';
+import { makeNote } from './noteFromItem';
 import { PILL_DOCK, pillDressFor } from './pillDress';
 import { dockField, dockText, installSessionField } from './sessionField';
 import {
@@ -147,6 +149,13 @@ function handlersFor({ draft, mention, locked, textChanged, clearField }: Parts)
     onOpenNote() {
       hapticImpact('light');
       const title = dockText.current.trim();
+      const store = getStore();
+      const { tempTask } = session();
+      if (title && store && tempTask.id && selectDraftAttachments(getState(), tempTask.id).length) {
+        makeNote(store, { ...tempTask, id: tempTask.id });
+        draft.textTaken();
+        return;
+      }
       if (!openNewNote({ day: getState().app.selectedDate, title }) || !title) return;
       clearField();
       mention.reset('');
