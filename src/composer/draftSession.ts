@@ -205,9 +205,6 @@ export function useDraftSession({ mention, clearComposerText }: DraftSessionHost
     selectDraftAttachments(state, draftOf(state.nonPersistent)?.id ?? ''),
   );
   const session = useMemo(() => createDraftSession({ mention, clearComposerText }), [mention, clearComposerText]);
-  useEffect(() => {
-    const store = getStore();
-    return store && followDraft(store);
-  }, []);
+  useEffect(() => followDraft(getStore() as TolvoStore), []);
   return { ...session, draftAttachments };
 }

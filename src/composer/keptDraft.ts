@@ -52,12 +52,13 @@ export function draftTextChanged(text: string): void {
 
 /** Keeps the draft from now on; gives what ends it. The field tells of its text by `draftTextChanged`. */
 export function followDraft({ getState, subscribe }: TolvoStore): () => void {
-  const parts = ({ nonPersistent, attachments }: RootState) => [draftOf(nonPersistent), attachments.draftByDraftId];
-  let seen = parts(getState());
+  let draft: TempTask | undefined;
+  let attachments: RootState['attachments']['draftByDraftId'] | undefined;
   const unsubscribe = subscribe(() => {
-    const now = parts(getState());
-    if (now.every((part, index) => part === seen[index])) return;
-    seen = now;
+    const now = getState();
+    if (draftOf(now.nonPersistent) === draft && now.attachments.draftByDraftId === attachments) return;
+    draft = draftOf(now.nonPersistent);
+    attachments = now.attachments.draftByDraftId;
     keepDraftSoon();
   });
   // A hidden app may never come back.

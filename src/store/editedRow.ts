@@ -73,14 +73,20 @@ const MOVED_PARTS = [
 
 export type TaskChange = Partial<Pick<Task, (typeof MOVED_PARTS)[number][number] | 'text' | 'dateString'>>;
 
-/** Gives a task the named fields, and perhaps another day. Its alarm follows. False when it is gone or may not be changed. */
+const sameField = (a: TaskChange, b: TaskChange, field: keyof TaskChange) => (a[field] ?? null) === (b[field] ?? null);
+
+/**
+ * Gives a task the named fields, and perhaps another day; writes nothing when it has them already. Its alarm follows. False
+ * when it is gone or may not be changed.
+ */
 export function changeTask({ dispatch, getState }: TolvoStore, id: string, change: TaskChange): boolean {
   const task = findLiveTask(getState(), id);
   if (!task) return false;
   const { dateString: newDateString, ...fields } = change;
   const { dateString, text, listId, time, scheduleOptionId } = task;
-  if (!dispatch(updateTask({ text, listId, time, scheduleOptionId, ...fields, id, dateString, newDateString })))
-    return false;
+  const named = Object.keys(change) as Array<keyof TaskChange>;
+  const edit = { text, listId, time, scheduleOptionId, ...fields, id, dateString, newDateString };
+  if (!named.every((field) => sameField(task, change, field)) && !dispatch(updateTask(edit))) return false;
 
   const changed = findLiveTask(getState(), id);
   if (!changed || !('time' in change || 'completed' in change)) return true;
@@ -103,7 +109,7 @@ export function takeBackMove(store: TolvoStore, id: string, { from, to }: TaskMo
   if (!task || task.dateString !== to.dateString) return false;
   const back: TaskChange = { dateString: from.dateString };
   for (const part of MOVED_PARTS) {
-    const isAsMoved = part.every((field) => field in to && (task[field] ?? null) === (to[field] ?? null));
+    const isAsMoved = part.every((field) => field in to && sameField(task, to, field));
     if (isAsMoved) for (const field of part) Object.assign(back, { [field]: from[field] });
   }
   if (!changeTask(store, id, back)) return false;
