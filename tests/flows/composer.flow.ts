@@ -48,6 +48,8 @@ async function openHome({ query = '', size = PHONE, tasks = [], now }: Start = {
     const { getStore, getDb, stored } = (globalThis as any).__tolvoTest;
     const { dispatch, getState } = getStore();
     dispatch({ type: 'settings/completeOnboarding' });
+    // What an earlier flow left half written stands in the composer.
+    dispatch({ type: 'nonPersistent/resetAll' });
     getDb().runSync('DELETE FROM tasks');
     const place = { dateString: getState().app.todayDate, newTaskPosition: 'bottom' };
     for (const text of texts) dispatch({ type: 'tasks/addTask', payload: { id: crypto.randomUUID(), text, ...place } });
