@@ -26,6 +26,8 @@ import {
   resumeUploadsHeldByGate,
   retryOfflineUploads,
   retryUpload,
+  sendAllUploads,
+  unsharedAttachments,
 } from './attachmentUploader';
 import { commitCapture } from './taskAttachments';
 
@@ -196,6 +198,21 @@ test.each([
   expect(await retryUpload(ids[0])).toBe(true);
   await soon(ids[0], { uploadStatus: 'confirmed', uploadAttempts: 0 });
   expect(await retryUpload(ids[0])).toBe(false);
+});
+
+test('before a sign-out refused photos are tried as well; where the first finds no connection, the others do not', async () => {
+  await signUp();
+  await plan({ path: '/attachments/upload-url', ...refusal(413, 'STORAGE_FULL'), times: 2 });
+  const ids = [await addPhoto(), await addPhoto()];
+  for (const id of ids) await soon(id, { uploadStatus: 'failed' });
+
+  await plan({ path: '/attachments/upload-url', drop: true, times: 9 });
+  await sendAllUploads();
+  const unsent = await unsharedAttachments();
+  expect(unsent.map(({ uploadStatus }) => uploadStatus).sort()).toEqual(['failed', 'pending']);
+  await plan();
+  await sendAllUploads();
+  expect(await unsharedAttachments()).toEqual([]);
 });
 
 test('after five attempts that count an upload has failed', async () => {

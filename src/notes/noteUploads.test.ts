@@ -3,7 +3,7 @@ import { nameFailedRequests } from '../../browser/device/network';
 import { PASSWORD, request, TestDevice } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
-import { commitNoteImageCapture } from '../attachments/noteMedia';
+import { commitNoteFile, commitNoteImageCapture, commitNoteVideo } from '../attachments/noteMedia';
 import { loadNoteUploads } from '../db/noteUploads';
 import { whenWritesSettled } from '../db/queue';
 import { getTodayString } from '../lib/dates';
@@ -33,15 +33,27 @@ const signUp = async () => {
   await syncAndRehydrate();
 };
 
-/** Puts a photo into the note, whose upload has yet to begin. */
-async function addPhoto(): Promise<string> {
-  await app.device.utils.fsWriteFile('/files/taken', '4032x3024');
-  const photo = await commitNoteImageCapture({ capturedPath: '/files/taken' });
-  keepNoteUpload(noteId, photo, 'image');
-  addToClosedNote(noteId, mediaBlockOf(photo, 'image'));
+const write = async (name: string, text: string) => {
+  await app.device.utils.fsWriteFile(`/files/${name}`, text);
+  return `/files/${name}`;
+};
+
+const takes = {
+  image: async () => commitNoteImageCapture({ capturedPath: await write('taken', '4032x3024') }),
+  file: async () => commitNoteFile({ srcPath: await write('list', 'Milk'), originalName: 'list.txt' }),
+  video: async () =>
+    commitNoteVideo({ capturedPath: await write('film', 'film'), posterPath: await write('poster', '360x640') }),
+};
+
+/** Puts something into the note, whose upload has yet to begin. */
+async function add(kind: keyof typeof takes): Promise<string> {
+  const media = await takes[kind]();
+  keepNoteUpload(noteId, media, kind);
+  addToClosedNote(noteId, mediaBlockOf(media, kind));
   await whenWritesSettled();
-  return photo.id;
+  return media.id;
 }
+const addPhoto = () => add('image');
 
 /** Nothing that this run of the app knew is known any more. */
 const restart = async () => {
@@ -50,10 +62,11 @@ const restart = async () => {
 };
 
 /** What another phone of the user gets. */
-const isThere = async (id: string) => {
+const ticketFor = async (id: string) => {
   const other = await TestDevice.signIn(service.port, name);
-  return (await other.call('GET', `/attachments/note/${noteId}/${id}/download`)).status === 200;
+  return other.call('GET', `/attachments/note/${noteId}/${id}/download`);
 };
+const isThere = async (id: string) => (await ticketFor(id)).status === 200;
 
 beforeAll(nameFailedRequests);
 beforeEach(async () => {
@@ -68,13 +81,19 @@ beforeEach(async () => {
   app.dispatch(addNote({ id: noteId, dateString: DAY, title: 'Photos' }));
 });
 
-test('a photo from before the sign-in reaches the account after it', async () => {
-  const id = await addPhoto();
+test.each([
+  { kind: 'image', content: '2048x1536 at 75', hasPicture: true },
+  { kind: 'video', content: 'film', hasPicture: true },
+  { kind: 'file', content: 'Milk', hasPicture: false },
+] as const)('what was put into a note before the sign-in reaches the account after it: $kind', async (expected) => {
+  const id = await add(expected.kind);
   await resumeNoteUploads();
   expect(await waitingNoteUploads()).toMatchObject([{ id }]);
   await signUp();
   await resumeNoteUploads();
-  expect(await isThere(id)).toBe(true);
+  const { data } = await ticketFor(id);
+  expect(await (await fetch(data.downloadUrl)).text()).toBe(expected.content);
+  expect(!!data.thumbnailUrl).toBe(expected.hasPicture);
   expect(await loadNoteUploads()).toEqual([]);
 });
 

@@ -55,8 +55,21 @@ function requestOf(upload: NoteUpload): NoteUploadRequest {
   };
 }
 
-/** Before the account has what was made here, it does not know the note either. */
-const maySend = async () => (await AuthManager.isAuthenticated()) && !isEmailGated() && !(await isFirstUploadDue());
+function isConnected(): boolean {
+  let isOnline = true;
+  const report = device().network.onChange(({ connected }) => {
+    isOnline = connected;
+  });
+  report.remove();
+  return isOnline;
+}
+
+/**
+ * Before the account has what was made here, it does not know the note either. What is not tried offline has no failure to
+ * sit out: it is sent with the first sync.
+ */
+const maySend = async () =>
+  isConnected() && (await AuthManager.isAuthenticated()) && !isEmailGated() && !(await isFirstUploadDue());
 
 const waitAfter = ({ tries }: Failure) => RETRY_AFTER_MS[Math.min(tries, RETRY_AFTER_MS.length) - 1];
 

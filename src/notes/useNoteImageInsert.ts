@@ -29,6 +29,8 @@ export interface NoteInsertOptions {
   registerLocalUri(id: string, uri: string): void;
   registerLocalMeta(id: string, meta: Pick<NoteMediaFile, 'width' | 'height' | 'durationMs'> | NoteMediaEntry): void;
   onError(error: unknown, kind?: NoteMediaKind): void;
+  /** Stores the note as it stands. */
+  save(): void;
   isViewer: boolean;
 }
 
@@ -74,7 +76,7 @@ class NoteInserts {
 
   /** False when the note takes nothing any more. */
   private show(media: NoteMediaFile, kind: NoteMediaKind): boolean {
-    const { noteId, editorRef, registerLocalUri, registerLocalMeta } = this.options();
+    const { noteId, editorRef, registerLocalUri, registerLocalMeta, save } = this.options();
     const { id, photoFile, thumbFile, fileName } = media;
     if (kind !== 'video') {
       const extension = fileName.includes('.') ? fileName.split('.').at(-1) : null;
@@ -93,6 +95,8 @@ class NoteInserts {
     if (!editor) return addToClosedNote(noteId, block);
     if (block.type === 'image') editor.insertImage(id);
     else editor.insertFileChip(id, block.fileName, block.fileSize, block.fileMime);
+    // What the user sees in its place stays there, and the service gets no file that no note names.
+    save();
     return true;
   }
 
