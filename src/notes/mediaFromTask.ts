@@ -1,4 +1,11 @@
-import { deleteAttachmentFiles, pendingPath, pictureName, storedFileName } from '../attachments/attachmentFiles';
+import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
+import {
+  deleteAttachmentFiles,
+  extractExtension,
+  pendingPath,
+  pictureName,
+  storedFileName,
+} from '../attachments/attachmentFiles';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { commitNoteFile, commitNoteImageCapture, commitNoteVideo, type NoteMediaFile } from '../attachments/noteMedia';
 import { locateAttachmentFile } from '../attachments/openAttachmentFile';
@@ -29,7 +36,10 @@ async function pieceOf(attachment: AttachmentRecord, path: string): Promise<Piec
       const recordedAt = Date.parse(createdDate);
       return { kind: 'video', media: await commitNoteVideo({ capturedPath: copy, recordedAt }) };
     }
-    return { kind: 'file', media: await commitNoteFile({ srcPath: copy, originalName, mimeType }) };
+    const media = await commitNoteFile({ srcPath: copy, originalName, mimeType });
+    // So that it opens here without a download. The file itself stays on this device in any case.
+    seedCacheFromLocalFile(media.id, media.photoFile, extractExtension(media.fileName)).catch(() => {});
+    return { kind: 'file', media };
   } catch (error) {
     await fsDeleteFile(copy);
     throw error;
