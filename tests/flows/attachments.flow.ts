@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { signIn, signUp } from './accounts';
 import { atRest, composer, flowServer, openHome, type Phone, startPhone } from './browser';
 import { drawPhoto } from './media';
+import { openNote } from './noteScreens';
 import { dispatch, hold, middleOf, soon } from './planPage';
 
 interface FilePayload {
@@ -96,14 +97,15 @@ test('a photo goes along into the note that its task becomes, and on to another 
   const picture = (of: Page) => of.locator('.note-tile img');
   const isDrawn = (of: Page) => picture(of).evaluate((image: HTMLImageElement) => image.naturalWidth);
   await soon(() => isDrawn(page)).toBe(800);
-  expect(await stored(page, 'SELECT title FROM notes WHERE deletedAt IS NULL')).toEqual([{ title: 'Plan the garden' }]);
+  const notes = (of: Page) => stored(of, 'SELECT id, title FROM notes WHERE deletedAt IS NULL');
+  const [{ id, title }] = await notes(page);
+  expect(title).toBe('Plan the garden');
   expect(await stored(page, 'SELECT id FROM tasks WHERE deletedAt IS NULL')).toEqual([]);
 
   const other = await openHome(otherPhone, server.address);
   await signIn(other, 'rasa');
-  await row(other).waitFor();
-  await atRest(other);
-  await row(other).tap();
+  await soon(() => notes(other)).toEqual([{ id, title }]);
+  await openNote(other, id);
   await soon(() => isDrawn(other)).toBe(800);
 }, 180_000);
 
