@@ -35,6 +35,8 @@ class RefManager {
   liftAddedRow: ((request: AddedRowLiftRequest) => void) | null = null;
   lightbox: { open(request: any): void } | null = null;
   lightboxHoldsSession = false;
+  /** The keyboard went away for a picker or the camera, and what comes from there is the draft's. */
+  draftAwaitsMedia = false;
   locateDayListRow: ((rowId: string) => RowPlace | null) | null = null;
 }
 

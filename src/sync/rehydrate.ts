@@ -1,18 +1,16 @@
 import type { setAttachments } from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { acceptWrites, isEmptied } from '../db/queue';
-import type { Task } from '../db/records';
 import { changeLanguage } from '../i18n/i18n';
 import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
 import { setAllBookmarks } from '../store/bookmarksSlice';
+import { findEditedRow, followStoredRow } from '../store/editedRow';
 import { setLists } from '../store/listsSlice';
 import { setAllNotes } from '../store/notesSlice';
 import refs from '../store/refManager';
 import { refreshAppBadge } from '../store/reminders';
-import { findLiveTask } from '../store/rowReveal';
 import { setScheduleOptions } from '../store/scheduleSlice';
-import { followEditedRow } from '../store/sessionSlice';
 import { setAll, startAnew } from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { setAllTasks } from '../store/tasksSlice';
@@ -66,32 +64,6 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedS
     } satisfies ReturnType<typeof setAttachments>);
 }
 
-/** An open edit follows its row to the day on which the database has it, or its saves would go nowhere. */
-function followOpenEdit({ dispatch, getState }: TolvoStore): void {
-  const { nonPersistent, tasks, notes, bookmarks } = getState();
-  const id = nonPersistent.currentlyEditingTaskId;
-  if (!id) return;
-  const { _kind, dateString } = nonPersistent.tempTask;
-  const buckets = _kind === 'note' ? notes.notes : _kind === 'bookmark' ? bookmarks.bookmarks : tasks.tasks;
-  if (dateString && buckets[dateString]?.some((row) => row.id === id)) return;
-  const day = Object.keys(buckets).find((key) => buckets[key].some((row) => row.id === id));
-  if (day) dispatch(followEditedRow({ id, fields: { dateString: day } }));
-}
-
-const editedTask = (state: RootState) => {
-  const id = state.nonPersistent.currentlyEditingTaskId;
-  return id ? findLiveTask(state, id) : null;
-};
-
-/** What the sheet shows of the reminder is written at its Done, so it must not be older than what the user has left alone. */
-function followReminder({ dispatch, getState }: TolvoStore, before: Task | null): void {
-  const task = editedTask(getState());
-  if (!before || task?.id !== before.id || task.time === before.time) return;
-  const { id, time, scheduleOptionId } = task;
-  const isLeftAlone = (getState().nonPersistent.tempTask.time ?? null) === (before.time ?? null);
-  if (isLeftAlone) dispatch(followEditedRow({ id, fields: { time, scheduleOptionId } }));
-}
-
 /** Replaces the store's synced slices with what the database holds. With `arrivals` the day list shows what changed. */
 export async function rehydrateFromDatabase(store: TolvoStore, options: { arrivals?: boolean } = {}): Promise<void> {
   const read = () => readStable(store);
@@ -100,10 +72,9 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
     : { data: await read(), settle: () => {} };
   let completed = false;
   try {
-    const edited = editedTask(store.getState());
+    const edited = findEditedRow(store.getState());
     dispatchRehydrate(store, data);
-    followOpenEdit(store);
-    followReminder(store, edited);
+    followStoredRow(store, edited);
     completed = true;
   } finally {
     settle(completed);
