@@ -1,4 +1,5 @@
 import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
 import type { Bookmark } from './records';
 
@@ -31,6 +32,10 @@ export async function updateBookmarkInDatabase(bookmark: Bookmark): Promise<void
   } catch (error) {
     console.error('[database][updateBookmarkInDatabase] error', error);
   }
+}
+
+export async function returnBookmarksInDatabase(bookmarks: readonly Bookmark[]): Promise<void> {
+  await submitWrite(...manyRowsUpdate('bookmarks', bookmarks.map(listChange)));
 }
 
 export async function DBUpdateBookmarkSortKey(id: string, sortKey: string, stamp: string): Promise<void> {

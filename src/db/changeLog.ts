@@ -81,6 +81,45 @@ export async function logChange(
   }
 }
 
+export interface LoggedRow {
+  id: string;
+  payload: ChangePayload | null;
+  /** The time of the change; now, unless told otherwise. */
+  stamp?: string;
+}
+
+/** One statement for all entries. Only the newest update of a note is kept, as above. */
+async function appendAll(entityType: EntityType, operation: Operation, rows: readonly LoggedRow[]): Promise<void> {
+  const db = getDb();
+  const entries = JSON.stringify(rows);
+  const { rows: added } = await db.run(
+    `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
+     SELECT ?, value ->> 'id', ?, NULLIF(value -> 'payload', 'null'), COALESCE(value ->> 'stamp', ?), 0
+     FROM json_each(?) ORDER BY key RETURNING id`,
+    [entityType, operation, getCurrentDateTimeString(), entries],
+  );
+  if (entityType !== 'note') return;
+  await db.run(
+    `DELETE FROM change_log WHERE entityType = 'note' AND entityId IN (SELECT value ->> 'id' FROM json_each(?))
+     AND operation = 'update' AND id < ?`,
+    [entries, Math.min(...added.map(({ id }) => id))],
+  );
+}
+
+/** For what is done to many rows at once. Never fails, as `logChange`. */
+export async function logChanges(
+  entityType: EntityType,
+  operation: Operation,
+  rows: readonly LoggedRow[],
+): Promise<void> {
+  if (!rows.length) return;
+  try {
+    await timedDb('logChanges', () => submitWriter(() => appendAll(entityType, operation, rows)));
+  } catch (error) {
+    console.error('[database][logChanges] error', error);
+  }
+}
+
 const loggerOf =
   (entityType: EntityType) => (operation: Operation, id: string, payload?: ChangePayload | null, stamp?: string) => {
     void logChange(entityType, id, operation, payload, stamp);

@@ -1,4 +1,5 @@
 import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
 import type { Note } from './records';
 
@@ -52,6 +53,10 @@ export async function updateNoteInDatabase(note: Note): Promise<void> {
   } catch (error) {
     console.error('[database][updateNoteInDatabase] error', error);
   }
+}
+
+export async function returnNotesInDatabase(notes: readonly Note[]): Promise<void> {
+  await submitWrite(...manyRowsUpdate('notes', notes.map(listChange)));
 }
 
 type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt' | 'updatedDate'>;

@@ -1,16 +1,17 @@
 import {
   DBUpdateBookmarkSortKey,
   insertBookmarkIntoDatabase,
+  returnBookmarksInDatabase,
   softDeleteBookmarkInDatabase,
   updateBookmarkInDatabase,
 } from '../db/bookmarkRows';
-import { logBookmarkChange } from '../db/changeLog';
+import { logBookmarkChange, logChanges } from '../db/changeLog';
 import { bookmarkToPayload } from '../db/payloads';
 import type { Bookmark } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { bookmarkSlice } from './bookmarksSlice';
-import { changedRow, leftDay, type RowRef } from './dayBuckets';
+import { changedRow, changedRows, type ListRows, leftDay, type RowRef } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { givenList, placeOf, type Rights, storedOrGivenList, storedRow } from './rights';
 
@@ -50,6 +51,21 @@ export const bookmarksDuties = dutiesOf(bookmarkSlice, {
     sends: 'push',
   },
   setAllBookmarks: MEMORY_ONLY,
+  returnListBookmarks: {
+    rights: { touches: givenList },
+    writes(_payload: ListRows, before, after) {
+      const bookmarks = changedRows(before.bookmarks.bookmarks, after.bookmarks.bookmarks);
+      if (!bookmarks.length) return;
+
+      void returnBookmarksInDatabase(bookmarks);
+      void logChanges(
+        'bookmark',
+        'update',
+        bookmarks.map((bookmark) => ({ id: bookmark.id, payload: bookmarkToPayload(bookmark) })),
+      );
+    },
+    sends: 'push',
+  },
   reassignListBookmarks: MEMORY_ONLY,
   removeListBookmarks: MEMORY_ONLY,
 });
