@@ -10,9 +10,12 @@ export interface Frames {
   longestMs: number;
 }
 
-/** A phone of its own and the service that it talks to; both are gone when the test has ended. */
-export async function startBench(): Promise<{ phone: Phone; address: string }> {
-  const { address, stop } = await startServer();
+/**
+ * A phone of its own and the service that it talks to, which `fill` may give its first accounts; both are gone when the
+ * test has ended.
+ */
+export async function startBench(fill?: (dataFolder: string) => unknown): Promise<{ phone: Phone; address: string }> {
+  const { address, stop } = await startServer(undefined, fill);
   const phone = await startPhone();
   // Nobody reads a phone's console. Here each line would reach the test with its whole stack, in the middle of a frame.
   await phone.context.addInitScript(() => Object.assign(console, { log() {}, info() {}, debug() {} }));
