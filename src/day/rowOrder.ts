@@ -208,6 +208,29 @@ export function sortTasksByMode<Row extends SortableRow>(
   };
 }
 
+/**
+ * The rows whose keys tell of another place than the page shows or would give them: a key that has changed, and one of a
+ * new row that is not of the end where new rows go.
+ */
+export function movedRowIds(
+  rows: readonly SortableRow[],
+  shown: readonly SortableRow[],
+  newTaskPosition: NewTaskPosition,
+): Set<string> {
+  const shownKeys = new Map(shown.map(({ id, sortKey }) => [id, sortKey ?? null]));
+  const isShown = ({ id }: SortableRow) => shownKeys.has(id);
+  const moved = rows.filter((row) => isShown(row) && shownKeys.get(row.id) !== (row.sortKey ?? null));
+  const zones = partitionByZone(rows);
+  for (const zone of [zones.pinned, zones.unpinned]) {
+    const fresh = zone.filter((row) => !isShown(row));
+    if (!fresh.length) continue;
+    const keys = zone.filter(isShown).map(({ sortKey }) => sortKey);
+    const isBeyond = newTaskPosition === 'bottom' ? -1 : 1;
+    moved.push(...fresh.filter(({ sortKey }) => keys.some((key) => compareSortKey(sortKey, key) * isBeyond > 0)));
+  }
+  return new Set(moved.map(({ id }) => id));
+}
+
 /** Rows in the frozen order; one that it does not name goes right under its neighbour above in the sorted order. */
 export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[], frozenIds: readonly string[]): Row[] {
   const waiting = new Map(rows.map((row) => [row.id, row]));

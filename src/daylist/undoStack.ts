@@ -201,6 +201,7 @@ function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean)
   const { list, tasks, noteIds, bookmarkIds } = snapshot;
   const listId = list.id;
   const { dispatch } = store;
+  for (const day of new Set(tasks.map(({ dateString }) => dateString))) bustSortCaches(day);
   dispatch(restoreList(list));
   if (tasksWentToo) {
     dispatch(restoreListTasks({ listId, tasks }));
