@@ -37,6 +37,17 @@ export function takeFromDay<R extends Row>(buckets: DayBuckets<R>, { id, dateStr
   return index < 0 ? undefined : bucket.splice(index, 1)[0];
 }
 
+/** Takes many rows out of their days at once. */
+export function takeRows<R extends Row>(buckets: DayBuckets<R>, refs: readonly RowRef[]): void {
+  const plain = plainRows(buckets);
+  const gone = new Map<string, Set<string>>();
+  for (const { id, dateString } of refs) {
+    if (!gone.has(dateString)) gone.set(dateString, new Set());
+    gone.get(dateString)!.add(id);
+  }
+  for (const [day, ids] of gone) if (plain[day]) buckets[day] = plain[day].filter(({ id }) => !ids.has(id));
+}
+
 export function bySortKey(a: Row, b: Row): number {
   return compareText(a.sortKey, b.sortKey);
 }

@@ -15,6 +15,7 @@ import {
   removeWhere,
   replaceRows,
   takeFromDay,
+  takeRows,
 } from './dayBuckets';
 import type { RootState } from './state';
 
@@ -204,7 +205,7 @@ export const taskSlice = createSlice({
     },
 
     removeTasks(state, { payload }: PayloadAction<{ tasks: RowRef[] }>) {
-      for (const ref of payload.tasks) if (state.tasks[ref.dateString]) takeFromDay(state.tasks, ref);
+      takeRows(state.tasks, payload.tasks);
     },
 
     setAllTasks(state, { payload }: PayloadAction<{ tasks?: DayBuckets<Task> }>) {
