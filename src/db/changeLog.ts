@@ -85,12 +85,14 @@ export async function logChange(
 /** Only the newest update of a note is kept, as above. */
 async function appendAll(entityType: EntityType, operation: Operation, rows: readonly LoggedRow[]): Promise<void> {
   const db = getDb();
-  const { rows: added } = await db.run(...changeEntries(entityType, operation, rows, getCurrentDateTimeString()));
+  await db.run(...changeEntries(entityType, operation, rows, getCurrentDateTimeString()));
   if (entityType !== 'note') return;
   await db.run(
-    `DELETE FROM change_log WHERE entityType = 'note' AND entityId IN (SELECT value FROM json_each(?))
-     AND operation = 'update' AND id < ?`,
-    [JSON.stringify(rows.map(({ id }) => id)), Math.min(...added.map(({ id }) => id))],
+    `DELETE FROM change_log AS older WHERE entityType = 'note' AND entityId IN (SELECT value FROM json_each(?))
+     AND operation = 'update' AND id < (
+       SELECT MAX(id) FROM change_log WHERE entityType = older.entityType AND entityId = older.entityId
+     )`,
+    [JSON.stringify(rows.map(({ id }) => id))],
   );
 }
 

@@ -36,7 +36,7 @@ export interface LoggedRow {
   stamp?: string;
 }
 
-/** One statement for the entries of many rows. It gives back their ids. */
+/** One statement for the entries of many rows. */
 export function changeEntries(
   entityType: EntityType,
   operation: Operation,
@@ -46,7 +46,7 @@ export function changeEntries(
   return [
     `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
      SELECT ?, value ->> 'id', ?, NULLIF(value -> 'payload', 'null'), COALESCE(value ->> 'stamp', ?), 0
-     FROM json_each(?) ORDER BY key RETURNING id`,
+     FROM json_each(?) ORDER BY key`,
     [entityType, operation, stamp, JSON.stringify(rows)],
   ];
 }
