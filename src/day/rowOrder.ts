@@ -201,7 +201,8 @@ export function sortTasksByMode<Row extends SortableRow>(
       todayDate,
     });
   });
-  const sortedTasksByMode = sorted.map((row, sortOrder) => ({ ...row, sortOrder }));
+  // The rows are copies already: their numbers were those in their zone.
+  const sortedTasksByMode = sorted.map((row, sortOrder) => Object.assign(row, { sortOrder }));
   return {
     sortedTasksByMode,
     initiallyCompletedTasks: previous?.length ? [] : sortedTasksByMode.filter(({ completed }) => completed),
