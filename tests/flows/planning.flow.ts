@@ -162,7 +162,7 @@ test('a finger leads the pages from a day just picked, and a pull of a short day
 test('a day that was out of reach is where it was left, and shows what has changed since', async () => {
   const tasks = Array.from({ length: 20 }, (_, index) => ({ text: `Errand ${index}` }));
   const { page, finger } = await openPlan(server.address, tasks);
-  const list = page.getByRole('list').filter({ hasText: 'Errand 8' });
+  const list = page.getByRole('list').filter({ hasText: 'Errand 9' });
   const top = async () => Math.round((await list.boundingBox())?.y ?? 0);
   const atStart = await top();
   await swipe(finger, [150, 600], [0, -260]);
@@ -172,7 +172,8 @@ test('a day that was out of reach is where it was left, and shows what has chang
 
   const turn = async (dx: number) => {
     const before = await selectedDay(page);
-    await swipe(finger, [195 - dx / 2, DAYS_Y], [dx, 0]);
+    // Above the Today button.
+    await swipe(finger, [195 - dx / 2, 650], [dx, 0]);
     await soon(() => selectedDay(page)).not.toBe(before);
   };
   for (let day = 0; day < 4; day++) await turn(-280);
