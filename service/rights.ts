@@ -85,10 +85,15 @@ export class Rights {
   }
 
   recordsUnder({ ownerId, resourceType, resourceId }: Share): SyncRecord[] {
-    return [...this.tables.records(ownerId).values()].filter(({ entityType, entityId, payload }) =>
-      entityType === resourceType
-        ? entityId === resourceId
-        : resourceType === 'list' && entityType !== 'schedule_option' && payload.listId === resourceId,
-    );
+    const records: SyncRecord[] = [];
+    for (const record of this.tables.records(ownerId).values()) {
+      const { entityType, entityId, payload } = record;
+      const isUnder =
+        entityType === resourceType
+          ? entityId === resourceId
+          : resourceType === 'list' && entityType !== 'schedule_option' && payload.listId === resourceId;
+      if (isUnder) records.push(record);
+    }
+    return records;
   }
 }

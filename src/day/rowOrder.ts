@@ -205,11 +205,35 @@ export function sortTasksByMode<Row extends SortableRow>(
       todayDate,
     });
   });
-  const sortedTasksByMode = sorted.map((row, sortOrder) => ({ ...row, sortOrder }));
+  // The rows are copies already: their numbers were those in their zone.
+  const sortedTasksByMode = sorted.map((row, sortOrder) => Object.assign(row, { sortOrder }));
   return {
     sortedTasksByMode,
     initiallyCompletedTasks: previous?.length ? [] : sortedTasksByMode.filter(({ completed }) => completed),
   };
+}
+
+/**
+ * The rows whose keys tell of another place than the page shows or would give them: a key that has changed, and one of a
+ * new row that is not of the end where new rows go.
+ */
+export function movedRowIds(
+  rows: readonly SortableRow[],
+  shown: readonly SortableRow[],
+  newTaskPosition: NewTaskPosition,
+): Set<string> {
+  const shownKeys = new Map(shown.map(({ id, sortKey }) => [id, sortKey ?? null]));
+  const isShown = ({ id }: SortableRow) => shownKeys.has(id);
+  const moved = rows.filter((row) => isShown(row) && shownKeys.get(row.id) !== (row.sortKey ?? null));
+  const zones = partitionByZone(rows);
+  for (const zone of [zones.pinned, zones.unpinned]) {
+    const fresh = zone.filter((row) => !isShown(row));
+    if (!fresh.length) continue;
+    const keys = zone.filter(isShown).map(({ sortKey }) => sortKey);
+    const isBeyond = newTaskPosition === 'bottom' ? -1 : 1;
+    moved.push(...fresh.filter(({ sortKey }) => keys.some((key) => compareSortKey(sortKey, key) * isBeyond > 0)));
+  }
+  return new Set(moved.map(({ id }) => id));
 }
 
 /** Rows in the frozen order; one that it does not name goes right under its neighbour above in the sorted order. */

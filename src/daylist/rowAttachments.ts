@@ -3,6 +3,7 @@ import { resolveAttachmentUris } from '../attachments/attachmentFiles';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { peekRemoteThumb } from '../attachments/rowMedia';
 import { isFile } from '../db/attachmentKinds';
+import { getState } from '../store/access';
 
 export function rowThumbOf(taskId: string, attachment: AttachmentRecord): string | null {
   if (isFile(attachment)) return null;
@@ -15,6 +16,8 @@ const views = new Set<() => void>();
 
 /** Asks for the attachments of the tasks in view, each at most every five minutes. */
 export function listRowAttachments(taskIds: readonly string[], now = Date.now()): void {
+  // Without an account nobody has any, and each question would open the keychain while the page turns.
+  if (!getState().auth.isAuthenticated) return;
   for (const id of taskIds) {
     const last = listedAt.get(id);
     if (last !== undefined && now - last < LISTING_PAUSE_MS) continue;

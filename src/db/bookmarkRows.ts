@@ -1,4 +1,5 @@
 import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate } from './fullRow';
+import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
 import type { Bookmark } from './records';
 
@@ -36,6 +37,10 @@ export async function updateBookmarkInDatabase(bookmark: Bookmark, before?: Book
   } catch (error) {
     console.error('[database][updateBookmarkInDatabase] error', error);
   }
+}
+
+export async function returnBookmarksInDatabase(bookmarks: readonly Bookmark[]): Promise<void> {
+  await submitWrite(...manyRowsUpdate('bookmarks', bookmarks.map(listChange)));
 }
 
 export async function DBUpdateBookmarkSortKey(id: string, sortKey: string, stamp: string): Promise<void> {

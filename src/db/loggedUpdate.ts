@@ -34,6 +34,28 @@ export function changeEntry(
   ];
 }
 
+export interface LoggedRow {
+  id: string;
+  payload: ChangePayload | null;
+  /** The time of the change; that of the call, unless told otherwise. */
+  stamp?: string;
+}
+
+/** One statement for the entries of many rows. */
+export function changeEntries(
+  entityType: EntityType,
+  operation: Operation,
+  rows: readonly LoggedRow[],
+  stamp: string,
+): SqlStatement {
+  return [
+    `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
+     SELECT ?, value ->> 'id', ?, NULLIF(value -> 'payload', 'null'), COALESCE(value ->> 'stamp', ?), 0
+     FROM json_each(?) ORDER BY key`,
+    [entityType, operation, stamp, JSON.stringify(rows)],
+  ];
+}
+
 export interface LoggedUpdate {
   columns: Columns;
   /** The new row clock and the time of the change. */

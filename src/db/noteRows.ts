@@ -1,4 +1,5 @@
 import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
+import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
 import type { Note } from './records';
 
@@ -62,6 +63,10 @@ export async function updateNoteInDatabase(note: Note, before?: Note | null): Pr
 /** Brings a deleted note back as `copy` has kept it, apart from what others have changed since. */
 export async function reviveNoteInDatabase(note: Note, copy: Note): Promise<void> {
   await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF, copy.updatedDate));
+}
+
+export async function returnNotesInDatabase(notes: readonly Note[]): Promise<void> {
+  await submitWrite(...manyRowsUpdate('notes', notes.map(listChange)));
 }
 
 type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;

@@ -1,16 +1,17 @@
 import {
   DBUpdateBookmarkSortKey,
   insertBookmarkIntoDatabase,
+  returnBookmarksInDatabase,
   softDeleteBookmarkInDatabase,
   updateBookmarkInDatabase,
 } from '../db/bookmarkRows';
-import { logBookmarkChange } from '../db/changeLog';
+import { logBookmarkChange, logChanges } from '../db/changeLog';
 import { updatePayload } from '../db/loggedUpdate';
 import type { Bookmark } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { bookmarkSlice } from './bookmarksSlice';
-import { changedRow, leftDay, type RowRef } from './dayBuckets';
+import { changedRow, changedRows, type ListRows, leftDay, type RowRef, rowsById } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { givenList, placeOf, type Rights, storedOrGivenList, storedRow } from './rights';
 
@@ -53,6 +54,25 @@ export const bookmarksDuties = dutiesOf(bookmarkSlice, {
     sends: 'push',
   },
   setAllBookmarks: MEMORY_ONLY,
+  returnListBookmarks: {
+    rights: { touches: givenList },
+    writes(_payload: ListRows, before, after) {
+      const bookmarks = changedRows(before.bookmarks.bookmarks, after.bookmarks.bookmarks);
+      if (!bookmarks.length) return;
+
+      void returnBookmarksInDatabase(bookmarks);
+      const old = rowsById(before.bookmarks.bookmarks);
+      void logChanges(
+        'bookmark',
+        'update',
+        bookmarks.map((bookmark) => ({
+          id: bookmark.id,
+          payload: updatePayload('bookmark', bookmark, old.get(bookmark.id)),
+        })),
+      );
+    },
+    sends: 'push',
+  },
   reassignListBookmarks: MEMORY_ONLY,
   removeListBookmarks: MEMORY_ONLY,
 });

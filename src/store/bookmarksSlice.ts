@@ -3,7 +3,17 @@ import type { Bookmark, DayBuckets } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { keyed } from '../lib/keyed';
-import { bucketOf, findInDay, forEachBucket, keyAfterAll, type RowRef, removeWhere, takeFromDay } from './dayBuckets';
+import {
+  bucketOf,
+  findInDay,
+  keyAfterAll,
+  type ListRows,
+  type RowRef,
+  removeWhere,
+  replaceRows,
+  returnToList,
+  takeFromDay,
+} from './dayBuckets';
 import type { RootState } from './state';
 
 export interface BookmarksState {
@@ -29,10 +39,13 @@ export const bookmarkSlice = createSlice({
     },
 
     reassignListBookmarks(state, { payload }: PayloadAction<{ fromListId: string; toListId?: string | null }>) {
-      forEachBucket(state.bookmarks, (bucket) => {
-        for (const bookmark of bucket)
-          if (bookmark.listId === payload.fromListId) bookmark.listId = payload.toListId ?? null;
-      });
+      replaceRows(state.bookmarks, (bookmark) =>
+        bookmark.listId === payload.fromListId ? { ...bookmark, listId: payload.toListId ?? null } : bookmark,
+      );
+    },
+
+    returnListBookmarks(state, { payload }: PayloadAction<ListRows>) {
+      returnToList(state.bookmarks, payload);
     },
 
     removeListBookmarks(state, { payload }: PayloadAction<{ listId: string }>) {
@@ -86,6 +99,7 @@ export const {
   setAllBookmarks,
   reassignListBookmarks,
   removeListBookmarks,
+  returnListBookmarks,
   addBookmark,
   updateBookmark,
   setBookmarkSortKey,

@@ -1,4 +1,4 @@
-import { logNoteChange } from '../db/changeLog';
+import { logChanges, logNoteChange } from '../db/changeLog';
 import { updatePayload } from '../db/loggedUpdate';
 import { updateNoteBodyInDatabase } from '../db/noteBodies';
 import {
@@ -6,6 +6,7 @@ import {
   DBUpdateNotePinned,
   DBUpdateNoteSortKey,
   insertNoteIntoDatabase,
+  returnNotesInDatabase,
   reviveNoteInDatabase,
   softDeleteNoteInDatabase,
   updateNoteInDatabase,
@@ -15,7 +16,7 @@ import type { Note } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { telemetry } from '../telemetry/telemetry';
-import { changedRow, leftDay, type RowRef } from './dayBuckets';
+import { changedRow, changedRows, type ListRows, leftDay, type RowRef } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { noteSlice } from './notesSlice';
 import { givenList, noteItselfThen, placeOf, type Rights, storedList, storedOrGivenList, storedRow } from './rights';
@@ -78,6 +79,21 @@ export const notesDuties = dutiesOf(noteSlice, {
     sends: 'push',
   },
   setAllNotes: MEMORY_ONLY,
+  returnListNotes: {
+    rights: { touches: givenList },
+    writes(_payload: ListRows, before, after) {
+      const notes = changedRows(before.notes.notes, after.notes.notes);
+      if (!notes.length) return;
+
+      void returnNotesInDatabase(notes);
+      void logChanges(
+        'note',
+        'update',
+        notes.map((note) => ({ id: note.id, payload: noteToPayload(note) })),
+      );
+    },
+    sends: 'push',
+  },
   reassignListNotes: MEMORY_ONLY,
   removeListNotes: MEMORY_ONLY,
 });

@@ -7,11 +7,13 @@ import {
   bucketOf,
   bySortKey,
   findInDay,
-  forEachBucket,
   keyAfterAll,
   keyBeforeAll,
+  type ListRows,
   type RowRef,
   removeWhere,
+  replaceRows,
+  returnToList,
   takeFromDay,
 } from './dayBuckets';
 import type { RootState } from './state';
@@ -43,9 +45,13 @@ export const noteSlice = createSlice({
     },
 
     reassignListNotes(state, { payload }: PayloadAction<{ fromListId: string; toListId?: string | null }>) {
-      forEachBucket(state.notes, (bucket) => {
-        for (const note of bucket) if (note.listId === payload.fromListId) note.listId = payload.toListId ?? null;
-      });
+      replaceRows(state.notes, (note) =>
+        note.listId === payload.fromListId ? { ...note, listId: payload.toListId ?? null } : note,
+      );
+    },
+
+    returnListNotes(state, { payload }: PayloadAction<ListRows>) {
+      returnToList(state.notes, payload);
     },
 
     removeListNotes(state, { payload }: PayloadAction<{ listId: string }>) {
@@ -196,6 +202,7 @@ export const {
   setAllNotes,
   reassignListNotes,
   removeListNotes,
+  returnListNotes,
   addNote,
   updateNote,
   updateNoteTitle,

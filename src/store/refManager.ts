@@ -42,7 +42,10 @@ class RefManager {
 
 const refs = new RefManager();
 
-/** Makes the rows under a key sort afresh at their next drawing. */
+/**
+ * Makes the rows under a key sort afresh at their next drawing, so that completed ones fall into their zone. A row with a new
+ * key takes its place without it.
+ */
 export function clearSortCaches(key: string): void {
   refs.previousSortOrders[key] = null;
   refs.initiallyCompletedTasks[key] = null;

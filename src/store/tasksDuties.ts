@@ -1,4 +1,4 @@
-import { logTaskChange } from '../db/changeLog';
+import { logChanges, logTaskChange } from '../db/changeLog';
 import { updatePayload } from '../db/loggedUpdate';
 import { taskToPayload } from '../db/payloads';
 import type { Task } from '../db/records';
@@ -8,6 +8,7 @@ import {
   DBUpdateTaskPinned,
   DBUpdateTaskSortKey,
   removeTaskFromDatabase,
+  returnTasksInDatabase,
   reviveTaskInDatabase,
   updateCompletedTaskInDatabase,
   updateTaskInDatabase,
@@ -15,7 +16,7 @@ import {
 } from '../db/taskRows';
 import { stampAfter } from '../db/values';
 import { telemetry } from '../telemetry/telemetry';
-import { changedRow, type RowRef } from './dayBuckets';
+import { changedRow, changedRows, type RowRef, rowsById } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { cancelTaskNotification, refreshAppBadge } from './reminders';
 import {
@@ -29,7 +30,7 @@ import {
   storedRow,
 } from './rights';
 import type { RootState } from './state';
-import { taskSlice } from './tasksSlice';
+import { type ListTasks, taskSlice } from './tasksSlice';
 
 const ADDS: Rights<RowRef> = { touches: givenList };
 const CHANGES: Rights<RowRef> = { touches: storedList('tasks') };
@@ -54,6 +55,25 @@ const writing = (
     const old = operation === 'insert' ? (ref as Task) : taskBefore(before, ref)!;
     void write(task, old);
     logTaskChange(operation, task.id, updatePayload('task', task, old));
+    refreshAppBadge();
+  },
+  sends: 'push',
+});
+
+/** All tasks of a deleted list in one write. */
+const writingAll = (operation: 'insert' | 'update'): Duty<ListTasks> => ({
+  rights: { touches: givenList },
+  writes(_payload, before, after) {
+    const tasks = changedRows(before.tasks.tasks, after.tasks.tasks);
+    if (!tasks.length) return;
+
+    void returnTasksInDatabase(tasks);
+    const old = operation === 'update' ? rowsById(before.tasks.tasks) : null;
+    void logChanges(
+      'task',
+      operation,
+      tasks.map((task) => ({ id: task.id, payload: updatePayload('task', task, old?.get(task.id)) })),
+    );
     refreshAppBadge();
   },
   sends: 'push',
@@ -89,6 +109,8 @@ export const tasksDuties = dutiesOf(taskSlice, {
   },
 
   restoreTask: writing(ADDS, reviveTaskInDatabase, 'insert'),
+  restoreListTasks: writingAll('insert'),
+  returnListTasks: writingAll('update'),
   updateTask: writing(MOVES, updateTaskInDatabase),
   setTaskList: writing(MOVES, updateTaskListIdInDatabase),
   setTaskPinned: writing(CHANGES, DBUpdateTaskPinned),
@@ -123,10 +145,12 @@ export const tasksDuties = dutiesOf(taskSlice, {
       if (!logReorder || !dateString || !tasks) return;
 
       const old = new Map(before.tasks.tasks[dateString]?.map((task) => [task.id, task]));
-      for (const task of tasks) {
-        if (!old.has(task.id) || old.get(task.id)?.sortKey !== task.sortKey)
-          logTaskChange('update', task.id, updatePayload('task', task, old.get(task.id)));
-      }
+      const moved = tasks.filter(({ id, sortKey }) => old.get(id)?.sortKey !== sortKey || !old.has(id));
+      void logChanges(
+        'task',
+        'update',
+        moved.map((task) => ({ id: task.id, payload: updatePayload('task', task, old.get(task.id)) })),
+      );
       refreshAppBadge();
     },
     sends(payload) {

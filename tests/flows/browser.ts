@@ -10,9 +10,16 @@ import type { SqlConnection } from '../../src/platform/sqlite';
 
 export const PHONE = { width: 390, height: 844 };
 
-/** The service with the built app, or one in a folder of its own, on a free port and with a data folder of its own. */
-export async function startServer(app?: string): Promise<{ address: string; stop(): Promise<void> }> {
+/**
+ * The service with the built app, or one in a folder of its own, on a free port and with a data folder of its own, which
+ * `fill` may give its first accounts.
+ */
+export async function startServer(
+  app?: string,
+  fill?: (dataFolder: string) => unknown,
+): Promise<{ address: string; stop(): Promise<void> }> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'tolvo-data-'));
+  await fill?.(dataFolder);
   const { address, stop } = await startService({ port: 0, dataFolder, app, test: true });
   return {
     address,
