@@ -281,17 +281,17 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   const unstamped = UNSTAMPED.get(entityType);
   if (unstamped) await noteFastClock(received.clientTimestamp);
   const change = unstamped ? await withoutUnsentFields(received, unstamped) : received;
-  const mergeInto = async (stored: Stored) =>
-    isDayEntity(entityType) ? mergeRow(entityType, change, stored, sentIds) : table.merge(change, stored.local, NONE);
+  const mergeInto = async (stored: Stored, sent: readonly number[]) =>
+    isDayEntity(entityType) ? mergeRow(entityType, change, stored, sent) : table.merge(change, stored.local, NONE);
   const stored = await readLocal(table, entityId);
-  let merged = await mergeInto(stored);
+  let merged = await mergeInto(stored, sentIds);
   const { local } = stored;
   if (local?.deletedAt && !merged.deletedAt) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
       // The edits before the delete were never sent: their stamps must not stand against the version that all others have.
       await deleteRow(change, local.deletedAt);
-      merged = await mergeInto(await readLocal(table, entityId));
+      merged = await mergeInto(await readLocal(table, entityId), []);
     }
   }
   merged.id = entityId;
