@@ -17,17 +17,28 @@ import {
 } from '../ui/sharedValues';
 import { type MenuFit, menuFoldsGrid, menuLiftRoomFor, menuRoomChanged, menuRoomFit, menuRoomFor } from './menuRoom';
 
+function roomAbovePills(): number {
+  'worklet';
+  return menuRoomFor({
+    screenHeight: SCREEN_HEIGHT,
+    seat: actionMenuHeightSV.get(),
+    composerHeight: composerSessionHeightSV.get(),
+    pillsHeight: FILTERS_HEIGHT,
+    calendarBottom: pickCalendarBottomSV.get(),
+  });
+}
+
+/** The calendar's fold while something is written: open, unless the pills would lie over the month. */
+export function sessionFold(): 0 | 1 {
+  'worklet';
+  const space = { room: roomAbovePills(), fold: CALENDAR_COLLAPSE_DISTANCE, textGrowth: 0, photos: false };
+  return menuFoldsGrid(space) ? 1 : 0;
+}
+
 function measure() {
   'worklet';
-  const calendarBottom = pickCalendarBottomSV.get();
   const space = {
-    room: menuRoomFor({
-      screenHeight: SCREEN_HEIGHT,
-      seat: actionMenuHeightSV.get(),
-      composerHeight: composerSessionHeightSV.get(),
-      pillsHeight: FILTERS_HEIGHT,
-      calendarBottom,
-    }),
+    room: roomAbovePills(),
     fold: CALENDAR_COLLAPSE_DISTANCE,
     textGrowth: composerGrowthTargetSV.get(),
     photos: attachmentStripWantedSV.get() === 1,
@@ -37,7 +48,7 @@ function measure() {
   return {
     fit: scheduleSheetOpenSV.get() === 1 ? fit : { photos: true, people: true },
     gridFold: menuFoldsGrid(space) ? 1 : 0,
-    liftRoom: calendarBottom > 0 ? Math.floor(menuLiftRoomFor({ ...space, fit, people })) : 0,
+    liftRoom: pickCalendarBottomSV.get() > 0 ? Math.floor(menuLiftRoomFor({ ...space, fit, people })) : 0,
   };
 }
 

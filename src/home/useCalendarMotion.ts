@@ -9,6 +9,7 @@ import {
   useSharedValue,
   withSpring,
 } from 'react-native-reanimated';
+import { sessionFold } from '../actionmenu/useMenuRoom';
 import { useYearVariant } from '../calendar/motionLab';
 import { calendarStretchScale } from '../calendar/yearPinch';
 import { calendarZoom, homePushBackScale, yearTileRect } from '../calendar/yearView';
@@ -43,7 +44,7 @@ export function persistCollapsed(collapsed: boolean): void {
   getStore()?.dispatch(setCalendarCollapsed(collapsed));
 }
 
-/** A session borrows the open month grid and gives the calendar's fold back at its end. */
+/** A session borrows the month grid, open where it fits, and gives the calendar's fold back at its end. */
 function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): void {
   const loanWasCollapsed = useSharedValue(0);
   /** The fold that the calendar is springing back to, -1 when it rests. */
@@ -55,7 +56,8 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
       if (live) {
         loanWasCollapsed.set(loanReturning.get() >= 0 ? loanReturning.get() : collapseProgress.get() > 0.5 ? 1 : 0);
         loanReturning.set(-1);
-        if (collapseProgress.get() !== 0) collapseProgress.set(springTo(0));
+        const fold = sessionFold();
+        if (collapseProgress.get() !== fold) collapseProgress.set(springTo(fold));
         return;
       }
       const rest = loanWasCollapsed.get();
