@@ -43,6 +43,7 @@ import {
   keyboardInteractiveSV,
   keyboardSettledHeightSV,
   keyboardTargetSV,
+  lastKeyboardHeightSV,
   liveKeyboardHeightSV,
   paneInputBottomSV,
   paneInputTagSV,
@@ -217,9 +218,10 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   const sheetHeightSV = useSharedValue(seat);
   const flapArmedSV = useSharedValue(0);
   useLayoutEffect(() => {
+    lastKeyboardHeightSV.set(known);
     actionMenuHeightSV.set(seat);
     sheetHeightSV.set(seat);
-  }, [seat, sheetHeightSV]);
+  }, [known, seat, sheetHeightSV]);
   useLayoutEffect(() => {
     if (!live) return;
     sheetDragSV.set(0);

@@ -10,6 +10,7 @@ import {
   attachmentStripWantedSV,
   composerGrowthTargetSV,
   composerSessionHeightSV,
+  lastKeyboardHeightSV,
   menuGridFoldSV,
   menuLiftRoomSV,
   menuRoomSV,
@@ -17,28 +18,30 @@ import {
 } from '../ui/sharedValues';
 import { type MenuFit, menuFoldsGrid, menuLiftRoomFor, menuRoomChanged, menuRoomFit, menuRoomFor } from './menuRoom';
 
-function roomAbovePills(): number {
+function roomAbovePills(seat: number): number {
   'worklet';
   return menuRoomFor({
     screenHeight: SCREEN_HEIGHT,
-    seat: actionMenuHeightSV.get(),
+    seat,
     composerHeight: composerSessionHeightSV.get(),
     pillsHeight: FILTERS_HEIGHT,
     calendarBottom: pickCalendarBottomSV.get(),
   });
 }
 
-/** The calendar's fold while something is written: open, unless the pills would lie over the month. */
-export function sessionFold(): 0 | 1 {
+/** The calendar's fold above the keyboard: open, unless the pills would lie over the month. */
+export function foldAboveKeyboard(): 0 | 1 {
   'worklet';
-  const space = { room: roomAbovePills(), fold: CALENDAR_COLLAPSE_DISTANCE, textGrowth: 0, photos: false };
+  const keyboard = lastKeyboardHeightSV.get();
+  if (!keyboard) return 0;
+  const space = { room: roomAbovePills(keyboard), fold: CALENDAR_COLLAPSE_DISTANCE, textGrowth: 0, photos: false };
   return menuFoldsGrid(space) ? 1 : 0;
 }
 
 function measure() {
   'worklet';
   const space = {
-    room: roomAbovePills(),
+    room: roomAbovePills(actionMenuHeightSV.get()),
     fold: CALENDAR_COLLAPSE_DISTANCE,
     textGrowth: composerGrowthTargetSV.get(),
     photos: attachmentStripWantedSV.get() === 1,

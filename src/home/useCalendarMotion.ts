@@ -9,7 +9,7 @@ import {
   useSharedValue,
   withSpring,
 } from 'react-native-reanimated';
-import { sessionFold } from '../actionmenu/useMenuRoom';
+import { foldAboveKeyboard } from '../actionmenu/useMenuRoom';
 import { useYearVariant } from '../calendar/motionLab';
 import { calendarStretchScale } from '../calendar/yearPinch';
 import { calendarZoom, homePushBackScale, yearTileRect } from '../calendar/yearView';
@@ -50,13 +50,17 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
   /** The fold that the calendar is springing back to, -1 when it rests. */
   const loanReturning = useSharedValue(-1);
   useAnimatedReaction(
-    () => sessionSV.get(),
-    (live, wasLive) => {
-      if (wasLive === null || live === wasLive) return;
+    () => ({ live: sessionSV.get(), fold: foldAboveKeyboard() }),
+    ({ live, fold }, before) => {
+      if (!before) return;
+      if (live === before.live) {
+        // The first keyboard of all tells its height only now.
+        if (live && fold !== before.fold && scheduleSheetOpenSV.get() !== 1) collapseProgress.set(springTo(fold));
+        return;
+      }
       if (live) {
         loanWasCollapsed.set(loanReturning.get() >= 0 ? loanReturning.get() : collapseProgress.get() > 0.5 ? 1 : 0);
         loanReturning.set(-1);
-        const fold = sessionFold();
         if (collapseProgress.get() !== fold) collapseProgress.set(springTo(fold));
         return;
       }

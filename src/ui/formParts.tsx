@@ -79,7 +79,7 @@ export function FormError({ text }: { text: string | null }) {
       entering={FadeIn.duration(180)}
       exiting={FadeOut.duration(140)}
       style={[styles.banner, { backgroundColor: colors.background, bottom: covered + BANNER_GAP }]}
-      onLayout={({ nativeEvent: { layout } }) => setBanner(layout.height + BANNER_GAP)}
+      onLayout={({ nativeEvent: { layout } }) => setBanner(layout.height)}
       role="alert"
     >
       <Text style={[styles.error, { color: colors.red, backgroundColor: withAlpha(colors.red, 0x15 / 255) }]}>
@@ -222,8 +222,15 @@ const styles = StyleSheet.create({
   content: { flexGrow: 1, padding: PADDING },
   centred: { justifyContent: 'center' },
   column: { width: '100%', maxWidth: 440, alignSelf: 'center', gap: 12 },
-  // Nothing shows through it where it lies over the form.
-  banner: { position: 'sticky' as 'relative', top: BANNER_GAP, zIndex: 1, borderRadius: 12 },
+  // Nothing shows through it or above it where it lies over the form.
+  banner: {
+    position: 'sticky' as 'relative',
+    top: 0,
+    zIndex: 1,
+    marginTop: -BANNER_GAP,
+    paddingTop: BANNER_GAP,
+    borderRadius: 12,
+  },
   error: { ...sans(14, '500'), borderRadius: 12, paddingHorizontal: 14, paddingVertical: 12 },
   label: { ...sans(13, '500'), textTransform: 'uppercase', letterSpacing: 0.5, marginTop: 8, marginBottom: -4 },
   field: {

@@ -10,6 +10,9 @@ const FIELD_GAP = 16;
 /** Between what is seen and the upper edge of the form. */
 const TOP_GAP = 8;
 
+/** By then a form has made room for what is new in it. */
+const FORM_MOVES_MS = 260;
+
 export interface MeasuredView {
   measureInWindow(report: (x: number, y: number, width: number, height: number) => void): void;
 }
@@ -58,8 +61,10 @@ export function useSheetKeyboard(
   const latestRevealField = useRef(revealField);
   useEffect(() => {
     latestRevealField.current = revealField;
-    // A banner that has just come may lie over the field.
-    if (keyboardTop.current < SCREEN_HEIGHT) revealField();
+    if (keyboardTop.current === SCREEN_HEIGHT) return;
+    // A banner that has come may lie over the field.
+    const timer = setTimeout(revealField, FORM_MOVES_MS);
+    return () => clearTimeout(timer);
   }, [revealField]);
 
   useEffect(() => {
