@@ -15,7 +15,9 @@ async function joinWorker(): Promise<void> {
 
   if (!serviceWorker.controller) {
     const script = import.meta.env.DEV ? '/serviceWorker.ts' : '/serviceWorker.js';
-    const { active } = await serviceWorker.register(script, { type: 'module' });
+    // A line that carries nothing more must not keep the app from starting with what is here.
+    const patience = new Promise<null>((resolve) => void setTimeout(resolve, TAKE_OVER_PATIENCE_MS, null));
+    const active = (await Promise.race([serviceWorker.register(script, { type: 'module' }), patience]))?.active;
     // On a first visit nothing needs the worker yet; it takes the page once it is installed.
     if (!active) return;
     // After a forced reload it leaves the page alone until asked.

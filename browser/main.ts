@@ -1,14 +1,17 @@
 import { hearNotificationTaps } from './notificationTaps';
 import { adoptPhoneHabits } from './pageHabits';
 import { needsPhoneFrame, showPhoneFrame } from './phoneFrame';
+import { because, showStartFailure } from './startFailure';
 import { restartWhenResized } from './windowSize';
 
-if (needsPhoneFrame()) {
-  showPhoneFrame();
-} else {
+async function start(): Promise<void> {
   hearNotificationTaps();
   adoptPhoneHabits();
   restartWhenResized();
   // The app's code and its packages load only now: they take some functions of the page over as they find them.
-  void import('./startPage').then(({ startPage }) => startPage());
+  const { startPage } = await because('notLoaded', import('./startPage'));
+  await startPage();
 }
+
+if (needsPhoneFrame()) showPhoneFrame();
+else start().catch(showStartFailure);

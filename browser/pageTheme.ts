@@ -4,12 +4,18 @@ import { getStore } from '../src/store/access';
 export function followChosenTheme(): void {
   const store = getStore();
   if (!store) return;
+  const bars = [...document.querySelectorAll<HTMLMetaElement>('meta[name="theme-color"]')];
+  const [light, dark] = bars.map(({ content }) => content);
   let shown: string | null | undefined;
   const follow = () => {
     const { themeMode } = store.getState().settings;
     if (themeMode === shown) return;
     shown = themeMode;
-    document.documentElement.dataset.theme = themeMode ?? 'light';
+    const theme = themeMode ?? 'light';
+    document.documentElement.dataset.theme = theme;
+    // The browser's own bar takes the first of the two where the system is light, else the second.
+    bars[0].content = theme === 'dark' ? dark : light;
+    bars[1].content = theme === 'light' ? light : dark;
   };
   store.subscribe(follow);
   follow();

@@ -10,9 +10,19 @@ const { version, files } = self.appBuild ?? { version: 'dev', files: [] };
 const CACHE_PREFIX = 'app-';
 const cacheName = CACHE_PREFIX + version;
 
+/** A name under this path holds a hash, and stands for one content for good. */
+const FIXED_FILES = '/assets/';
+
+/** Fetches only what neither the version before nor the page has fetched already. */
+async function keepFile(cache: Cache, file: string): Promise<void> {
+  if (!file.startsWith(FIXED_FILES)) return cache.add(new Request(file, { cache: 'no-cache' }));
+  const known = await caches.match(file);
+  return known ? cache.put(file, known) : cache.add(new Request(file, { cache: 'force-cache' }));
+}
+
 async function keepFiles(): Promise<void> {
   const cache = await caches.open(cacheName);
-  await cache.addAll(files.map((file) => new Request(file, { cache: 'no-cache' })));
+  await Promise.all(files.map((file) => keepFile(cache, file)));
 }
 
 /** An open page holds a lock named after one of its version's files. */

@@ -4,6 +4,7 @@ import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
 import { showLaunchMessage } from './launchScreen';
 import { pageTexts } from './pageTexts';
+import { because } from './startFailure';
 
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
 async function loadFonts(): Promise<void> {
@@ -53,23 +54,16 @@ async function openStore(): Promise<PageStore> {
 }
 
 export async function startPage(): Promise<void> {
-  try {
-    // Elsewhere browsers offer neither locks nor private files.
-    if (!isSecureContext) throw new Error(pageTexts.insecure);
-    const opening = openStore();
-    // The app's code gets ready while the browser reads the database.
-    const [store, sqlite, { startApp }] = await Promise.all([
-      opening,
-      createPageSqlite(opening),
-      import('./startApp'),
-      startAppWorker(),
-      loadFonts(),
-    ]);
-    startApp(store, sqlite);
-    // Asked without a dialog; a browser short of space then spares what is stored here.
-    void navigator.storage.persist();
-  } catch (error) {
-    console.error('the page cannot start', error);
-    showLaunchMessage(pageTexts.failedTitle, String(error), pageTexts.retry, () => location.reload());
-  }
+  const opening = because('noData', openStore());
+  // The app's code gets ready while the browser reads the database.
+  const [store, sqlite, { startApp }] = await Promise.all([
+    opening,
+    because('notLoaded', createPageSqlite(opening)),
+    because('notLoaded', import('./startApp')),
+    startAppWorker(),
+    loadFonts(),
+  ]);
+  startApp(store, sqlite);
+  // Asked without a dialog; a browser short of space then spares what is stored here.
+  void navigator.storage.persist();
 }

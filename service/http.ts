@@ -22,9 +22,18 @@ export function refuse(c: Call, { status, code, message, details }: Refusal): Re
   return c.json({ success: false, error: message, code, requestId: c.get('requestId'), ...details }, status);
 }
 
+/** What devices send is six deep at most. Whoever works through a much deeper value runs out of stack. */
+const MAX_DEPTH = 20;
+
+function isDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((part) => isDeeperThan(levels - 1, part));
+}
+
 export async function bodyOf(c: Call): Promise<Fields> {
   const body = await c.req.json().catch(() => null);
   if (!isRecord(body)) throw new Refusal(400, 'INVALID_JSON', 'The request holds no JSON object');
+  if (isDeeperThan(MAX_DEPTH, body)) throw new Refusal(400, 'INVALID_REQUEST', 'The request is nested too deeply');
   return body;
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { bodyLimit } from 'hono/body-limit';
+import { etag } from 'hono/etag';
 import { createMiddleware } from 'hono/factory';
 import { matchedRoutes } from 'hono/route';
 import { accountRoutes } from './accountRoutes';
@@ -17,6 +18,8 @@ import { visitorOf } from './visitors';
 
 export const BASE_PATH = '/api/v1';
 
+/** For calls of somebody who is not signed in yet. */
+const MAX_SIGN_IN_BODY_BYTES = 64 * 1024;
 const MAX_BODY_BYTES = 4 * 1024 * 1024;
 /** An import brings up to 4 MiB of text for each of four kinds, in up to three bytes a character. */
 const MAX_SYNC_BODY_BYTES = 64 * 1024 * 1024;
@@ -42,6 +45,7 @@ const limitBodyTo = (maxSize: number) => {
     return Number(length) > maxSize ? refuseBody() : next();
   });
 };
+const limitSignInBody = limitBodyTo(MAX_SIGN_IN_BODY_BYTES);
 const limitSyncBody = limitBodyTo(MAX_SYNC_BODY_BYTES);
 const limitOtherBody = limitBodyTo(MAX_BODY_BYTES);
 const limitBody = createMiddleware<Env>((c, next) =>
@@ -88,18 +92,21 @@ export function createRouter(services: Services, options: RouterOptions) {
   app.use(identify, keepOut);
   if (controls) api.use('/files/*', controls.watchFiles);
   api.route('/', storageRoutes(services));
-  api.use(limitBody);
   if (controls) api.use(controls.watch).route('/', controls.api);
+  api.use('/auth/*', limitSignInBody);
   api.route('/', authRoutes(services, options));
-  api.use(signedIn);
+  // Counting a body holds it in memory, so it comes after the question of who sends it.
+  api.use(signedIn, limitBody);
   for (const group of [accountRoutes, syncRoutes, sharingRoutes, feedRoutes, attachmentRoutes])
     api.route('/', group(services));
 
   app.route(BASE_PATH, api);
   if (appDir)
     app.use(
+      etag(),
       serveStatic({
         root: appDir,
+        precompressed: true,
         // Only files with a hash in their name never change; a new version of the app starts with the others.
         onFound: (path, c) =>
           c.header('Cache-Control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache'),

@@ -16,6 +16,8 @@ import { join } from 'node:path';
 /** A row that was put, or removed when there is no value. */
 type Change = [table: string, scope: string, key: string, value?: unknown];
 
+const textOf = (...change: Change) => JSON.stringify(change);
+
 /** Rows keep the order in which their keys were first put. A stored value is never changed in place. */
 export class Table<Value> implements Iterable<[string, Value]> {
   readonly rows = new Map<string, Value>();
@@ -34,9 +36,10 @@ export class Table<Value> implements Iterable<[string, Value]> {
     return this.rows.entries();
   }
 
+  /** Throws for a value that cannot be written, and then leaves the table as it was. */
   put(key: string, value: Value): Value {
-    this.rows.set(key, value);
     this.note(key, value);
+    this.rows.set(key, value);
     return value;
   }
 
@@ -45,8 +48,8 @@ export class Table<Value> implements Iterable<[string, Value]> {
   }
 }
 
-function writeLine(file: number, changes: Change[]): number {
-  const line = Buffer.from(`${JSON.stringify(changes)}\n`);
+function writeLine(file: number, changes: string[]): number {
+  const line = Buffer.from(`[${changes.join()}]\n`);
   for (let written = 0; written < line.length; ) written += writeSync(file, line, written);
   return line.length;
 }
@@ -63,7 +66,8 @@ const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
 export class Store {
   readonly #path: string;
   readonly #tables = new Map<string, Map<string, Table<any>>>();
-  #changes: Change[] = [];
+  /** Each as its text: what cannot be written then fails where it is made, not every commit from then on. */
+  #changes: string[] = [];
   #followUps: Array<() => void> = [];
   #log = -1;
   #inode = 0;
@@ -84,7 +88,7 @@ export class Store {
     let table = scopes.get(scope);
     if (!table) {
       table = new Table((key, value) =>
-        this.#changes.push(value === undefined ? [name, scope, key] : [name, scope, key, value]),
+        this.#changes.push(value === undefined ? textOf(name, scope, key) : textOf(name, scope, key, value)),
       );
       scopes.set(scope, table);
     }
@@ -129,7 +133,7 @@ export class Store {
     }
   }
 
-  #append(changes: Change[]): void {
+  #append(changes: string[]): void {
     try {
       this.#size += writeLine(this.#log, changes);
       fdatasyncSync(this.#log);
@@ -163,11 +167,11 @@ export class Store {
     const draft = openSync(draftPath, 'w', 0o600);
     let size = 0;
     try {
-      let rows: Change[] = [];
+      let rows: string[] = [];
       for (const [name, scopes] of this.#tables) {
         for (const [scope, table] of scopes) {
           for (const [key, value] of table) {
-            if (rows.push([name, scope, key, value]) < ROWS_PER_LINE) continue;
+            if (rows.push(textOf(name, scope, key, value)) < ROWS_PER_LINE) continue;
             size += writeLine(draft, rows);
             rows = [];
           }

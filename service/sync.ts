@@ -62,7 +62,7 @@ export class Sync {
       const { entityType, entityId } = change;
       const result = this.#apply(session, clientId, change);
       if ('code' in result) {
-        (result.code === FAILED ? failed : rejected).push({ ...result, entityType, entityId });
+        (KEPT_BY_DEVICE.includes(result.code) ? failed : rejected).push({ ...result, entityType, entityId });
         continue;
       }
       applied.push(result);
@@ -123,6 +123,7 @@ export class Sync {
   #apply(session: Session, clientId: string, change: SyncChange): Applied | Refused {
     try {
       if (!isReadable(change)) throw new RowRefusal('INVALID_CHANGE', 'The change cannot be read');
+      if (isTooLong(change)) throw new RowRefusal(TOO_LONG, 'The text is too long to be sent to others');
       const device = this.#deviceOf(session);
       const position = device.clientId === clientId ? device.position : 0;
       return this.changes.apply({ accountId: session.accountId, clientId, position }, change);
@@ -162,8 +163,17 @@ export class Sync {
   }
 }
 
-/** The code of a failure that may pass: the device keeps the change and sends it again. */
 const FAILED = 'INTERNAL_ERROR';
+const TOO_LONG = 'TEXT_TOO_LONG';
+/** A refused row is replaced by the service's version. With these codes its author keeps it, and sends it again. */
+const KEPT_BY_DEVICE = [FAILED, TOO_LONG];
+
+/** What stands in one row. The bodies of notes are longer, and only drawn where somebody opens them. */
+const ROW_TEXTS = ['text', 'title', 'label', 'list'];
+const MAX_ROW_TEXT = 100_000;
+
+const isTooLong = ({ payload }: SyncChange) =>
+  ROW_TEXTS.some((field) => ((payload?.[field] as string | undefined)?.length ?? 0) > MAX_ROW_TEXT);
 
 function isReadable({ entityType, entityId, operation, clientTimestamp }: SyncChange): boolean {
   return (

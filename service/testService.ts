@@ -5,11 +5,11 @@ import { afterAll, beforeAll } from 'vitest';
 import { type RunningService, startService } from './startService';
 
 /** The service for the tests of one file: it runs from before the first of them until after the last. */
-export function testService(): { readonly port: number } {
+export function testService({ test = true } = {}): { readonly port: number } {
   const dataDir = mkdtempSync(join(tmpdir(), 'service-'));
   let service: RunningService;
   beforeAll(async () => {
-    service = await startService({ port: 0, dataDir, test: true });
+    service = await startService({ port: 0, dataDir, test });
   });
   afterAll(async () => {
     await service.close();

@@ -4,6 +4,7 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 export async function openLine(servicePort: () => number) {
   const open = new Set<Socket>();
   let broken = false;
+  let arrivedBytes = 0;
 
   const join = (from: Socket, to: Socket) => {
     open.add(from);
@@ -22,6 +23,7 @@ export async function openLine(servicePort: () => number) {
     }
     const service = connect(servicePort(), 'localhost');
     join(phone, service);
+    service.on('data', (part) => (arrivedBytes += part.length));
     join(service, phone);
   });
   await new Promise<void>((resolve) => void server.listen(0, resolve));
@@ -37,6 +39,8 @@ export async function openLine(servicePort: () => number) {
       broken = false;
     },
     isBroken: () => broken,
+    /** What has come from the service so far, as packed as it came. */
+    arrivedBytes: () => arrivedBytes,
     close: () => {
       cut();
       return new Promise((resolve) => void server.close(resolve));

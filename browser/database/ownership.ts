@@ -1,6 +1,9 @@
 // Two pages that write one file would destroy it, so the page that holds this lock is the only one to open it.
 const LOCK = 'tolvo-database';
-const requests = new BroadcastChannel('tolvo-take-over');
+
+let requests: BroadcastChannel | null = null;
+/** Opened at its first use: a browser that refuses site data throws here. */
+const requestChannel = () => (requests ??= new BroadcastChannel('tolvo-take-over'));
 
 let release = () => {};
 
@@ -25,13 +28,13 @@ export const claimDatabase = () => hold({ ifAvailable: true });
 /** Asks the page that has the database for it and waits until it has let go. */
 export async function takeDatabaseOver(): Promise<void> {
   const mine = hold({});
-  requests.postMessage(null);
+  requestChannel().postMessage(null);
   await mine;
 }
 
 /** `letGo` has to finish whatever is still being written. */
 export function onTakeOverRequest(letGo: () => Promise<void>): void {
-  requests.addEventListener(
+  requestChannel().addEventListener(
     'message',
     () => {
       void letGo().then(() => {

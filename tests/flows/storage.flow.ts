@@ -92,9 +92,11 @@ test('a newer version found while the app was used is there at the next start', 
   appendFileSync(join(app, 'serviceWorker.js'), '\nself.appBuild.version += "-newer";');
   await page.reload();
   await appShown(page);
-  await page.waitForFunction(async () => (await navigator.serviceWorker.ready).waiting);
+  const newerWaits = () => page.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting);
+  // The browser looks once the page has come to rest.
+  await expect.poll(newerWaits, { timeout: 30_000 }).toBe(true);
   await page.reload();
-  await page.waitForFunction(async () => !(await navigator.serviceWorker.ready).waiting);
+  await expect.poll(newerWaits).toBe(false);
   await appShown(page);
 });
 

@@ -1,0 +1,22 @@
+import type { PAGE_WORDS } from './pageWords';
+
+/**
+ * The page's first script cannot say itself that it did not come. This one stands in the page as text, so it may name
+ * nothing outside itself.
+ */
+export function watchFirstScript(words: typeof PAGE_WORDS): void {
+  const part = (name: string) => document.getElementById(`launch-${name}`)!;
+  addEventListener(
+    'error',
+    ({ target }) => {
+      if (!(target instanceof HTMLScriptElement)) return;
+      const { failedTitle, notLoaded, retry } = /^lt\b/i.test(navigator.language) ? words.lt : words.en;
+      part('title').textContent = failedTitle;
+      part('text').textContent = notLoaded;
+      part('button').textContent = retry;
+      part('button').onclick = () => location.reload();
+      part('message').hidden = false;
+    },
+    true,
+  );
+}

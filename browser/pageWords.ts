@@ -1,0 +1,33 @@
+// What the page says in its own name: before the app and its catalogues are loaded, in their place, or about the browser.
+export const PAGE_WORDS = {
+  en: {
+    elsewhereTitle: 'Tolvo is open elsewhere',
+    elsewhere: 'Only one window at a time can show your days.',
+    useHere: 'Use it here',
+    notStored: 'Your changes cannot be saved. Free some space on this device and keep this page open.',
+    failedTitle: 'Tolvo cannot start',
+    failed: 'Something went wrong at the start. Nothing of yours was deleted.',
+    notLoaded: 'A part of Tolvo did not arrive. Check your connection, then try again.',
+    noData:
+      'This browser keeps nothing for Tolvo, and your days need a place. Allow site data for this address in the browser’s settings, then try again.',
+    retry: 'Try again',
+    insecure: 'Open Tolvo at an address that starts with https, or at localhost.',
+    settingsTitle: 'Browser settings',
+    settings: 'What Tolvo may do is set in the browser, behind the icon beside the address.',
+  },
+  lt: {
+    elsewhereTitle: 'Tolvo veikia kitame lange',
+    elsewhere: 'Jūsų dienas vienu metu gali rodyti tik vienas langas.',
+    useHere: 'Naudoti čia',
+    notStored: 'Jūsų pakeitimų nepavyksta įrašyti. Atlaisvinkite vietos įrenginyje ir palikite šį puslapį atvertą.',
+    failedTitle: 'Tolvo nepavyko paleisti',
+    failed: 'Paleidžiant įvyko klaida. Niekas iš jūsų duomenų neištrinta.',
+    notLoaded: 'Dalis Tolvo neatsisiuntė. Patikrinkite ryšį ir bandykite dar kartą.',
+    noData:
+      'Ši naršyklė nieko neišsaugo, o jūsų dienoms reikia vietos. Naršyklės nustatymuose leiskite šio adreso svetainės duomenis ir bandykite dar kartą.',
+    retry: 'Bandyti dar kartą',
+    insecure: 'Atverkite Tolvo adresu, kuris prasideda „https“, arba per „localhost“.',
+    settingsTitle: 'Naršyklės nustatymai',
+    settings: 'Ką Tolvo gali daryti, nustatoma naršyklėje: spustelėkite ženkliuką šalia adreso.',
+  },
+};

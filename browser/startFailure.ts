@@ -1,0 +1,28 @@
+import { showLaunchMessage } from './launchScreen';
+import { pageTexts } from './pageTexts';
+
+type Cause = 'failed' | 'notLoaded' | 'noData' | 'insecure';
+
+class StartFailure extends Error {
+  constructor(
+    readonly reason: Cause,
+    cause: unknown,
+  ) {
+    super(reason, { cause });
+  }
+}
+
+/** Names what it means for the user when this part of the start fails. */
+export function because<T>(reason: Cause, part: Promise<T>): Promise<T> {
+  return part.catch((cause) => {
+    throw cause instanceof StartFailure ? cause : new StartFailure(reason, cause);
+  });
+}
+
+/** A start that ends early says in the page's language why, and what to do. */
+export function showStartFailure(error: unknown): void {
+  console.error('the page cannot start', error);
+  // Elsewhere browsers offer neither locks nor private files.
+  const reason = !isSecureContext ? 'insecure' : error instanceof StartFailure ? error.reason : 'failed';
+  showLaunchMessage(pageTexts.failedTitle, pageTexts[reason], pageTexts.retry, () => location.reload());
+}
