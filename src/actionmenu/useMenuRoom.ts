@@ -18,30 +18,35 @@ import {
 } from '../ui/sharedValues';
 import { type MenuFit, menuFoldsGrid, menuLiftRoomFor, menuRoomChanged, menuRoomFit, menuRoomFor } from './menuRoom';
 
-function roomAbovePills(seat: number): number {
-  'worklet';
-  return menuRoomFor({
-    screenHeight: SCREEN_HEIGHT,
-    seat,
-    composerHeight: composerSessionHeightSV.get(),
-    pillsHeight: FILTERS_HEIGHT,
-    calendarBottom: pickCalendarBottomSV.get(),
-  });
-}
+/** What the calendar's fold above the keyboard follows. Who names it in a reaction is told of each of its values. */
+export const keyboardRoom = { lastKeyboardHeightSV, composerSessionHeightSV, pickCalendarBottomSV };
 
-/** The calendar's fold above the keyboard: open, unless the pills would lie over the month. */
-export function foldAboveKeyboard(): 0 | 1 {
+/** Open, unless the pills would lie over the month. */
+export function foldAboveKeyboard(values: typeof keyboardRoom): 0 | 1 {
   'worklet';
-  const keyboard = lastKeyboardHeightSV.get();
+  const keyboard = values.lastKeyboardHeightSV.get();
   if (!keyboard) return 0;
-  const space = { room: roomAbovePills(keyboard), fold: CALENDAR_COLLAPSE_DISTANCE, textGrowth: 0, photos: false };
-  return menuFoldsGrid(space) ? 1 : 0;
+  const room = menuRoomFor({
+    screenHeight: SCREEN_HEIGHT,
+    seat: keyboard,
+    composerHeight: values.composerSessionHeightSV.get(),
+    pillsHeight: FILTERS_HEIGHT,
+    calendarBottom: values.pickCalendarBottomSV.get(),
+  });
+  return menuFoldsGrid({ room, fold: CALENDAR_COLLAPSE_DISTANCE, textGrowth: 0, photos: false }) ? 1 : 0;
 }
 
 function measure() {
   'worklet';
+  const calendarBottom = pickCalendarBottomSV.get();
   const space = {
-    room: roomAbovePills(actionMenuHeightSV.get()),
+    room: menuRoomFor({
+      screenHeight: SCREEN_HEIGHT,
+      seat: actionMenuHeightSV.get(),
+      composerHeight: composerSessionHeightSV.get(),
+      pillsHeight: FILTERS_HEIGHT,
+      calendarBottom,
+    }),
     fold: CALENDAR_COLLAPSE_DISTANCE,
     textGrowth: composerGrowthTargetSV.get(),
     photos: attachmentStripWantedSV.get() === 1,
@@ -51,7 +56,7 @@ function measure() {
   return {
     fit: scheduleSheetOpenSV.get() === 1 ? fit : { photos: true, people: true },
     gridFold: menuFoldsGrid(space) ? 1 : 0,
-    liftRoom: pickCalendarBottomSV.get() > 0 ? Math.floor(menuLiftRoomFor({ ...space, fit, people })) : 0,
+    liftRoom: calendarBottom > 0 ? Math.floor(menuLiftRoomFor({ ...space, fit, people })) : 0,
   };
 }
 

@@ -9,7 +9,7 @@ import {
   useSharedValue,
   withSpring,
 } from 'react-native-reanimated';
-import { foldAboveKeyboard } from '../actionmenu/useMenuRoom';
+import { foldAboveKeyboard, keyboardRoom } from '../actionmenu/useMenuRoom';
 import { useYearVariant } from '../calendar/motionLab';
 import { calendarStretchScale } from '../calendar/yearPinch';
 import { calendarZoom, homePushBackScale, yearTileRect } from '../calendar/yearView';
@@ -50,7 +50,7 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
   /** The fold that the calendar is springing back to, -1 when it rests. */
   const loanReturning = useSharedValue(-1);
   useAnimatedReaction(
-    () => ({ live: sessionSV.get(), fold: foldAboveKeyboard() }),
+    () => ({ live: sessionSV.get(), fold: foldAboveKeyboard(keyboardRoom) }),
     ({ live, fold }, before) => {
       if (!before) return;
       if (live === before.live) {

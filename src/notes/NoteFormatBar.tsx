@@ -22,7 +22,7 @@ const PRESSED_SCALE = 0.9;
 /** The bar stands whole once this much of the keyboard is open. */
 const SHOWN_AT = 0.6;
 
-const BAR_ROOM = SCREEN_WIDTH - 2 * (BAR_MARGIN + BAR_PADDING);
+const BAR_ROOM = SCREEN_WIDTH - 2 * (BAR_MARGIN + BAR_PADDING + StyleSheet.hairlineWidth);
 /** How wide each button's place is, so that the bar shows none in part. */
 const BUTTON_PLACE = BAR_ROOM / Math.round(BAR_ROOM / BUTTON_SIZE);
 

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import { changeOf, TestDevice, taskPayload } from '../../service/testDevice';
 import { generateDay } from '../../src/lib/dates';
 import { newId } from '../../src/lib/ids';
-import { look, openSignedIn } from './accounts';
-import { atRest, flowServer } from './browser';
+import { openSignedIn } from './accounts';
+import { flowServer } from './browser';
 import { dispatch, soon } from './planPage';
 
 const server = flowServer();
@@ -34,10 +34,11 @@ test('what somebody adds to a shared list is new on each phone until it was look
 
   // The hint covers no row, and leads to the other day; the page that was left has been seen.
   const hint = phone.getByRole('button', { name: '1 new tomorrow' });
-  await atRest(phone);
-  const [place, first] = await Promise.all([hint.boundingBox(), newRow(phone, 'Buy milk').boundingBox()]);
-  expect(place!.y + place!.height).toBeLessThanOrEqual(first!.y);
-  await look(phone, 'new-hint');
+  const isFree = async () => {
+    const [place, first] = await Promise.all([hint.boundingBox(), newRow(phone, 'Buy milk').boundingBox()]);
+    return !!place && !!first && place.y + place.height <= first.y;
+  };
+  await soon(isFree).toBe(true);
   await hint.tap();
   await newRow(phone, 'Bake bread').waitFor();
   await soon(() => newRow(tablet, 'Buy milk').count()).toBe(0);
