@@ -70,7 +70,7 @@ export function DayListChrome({ chrome }: { chrome: DayChrome }) {
         label={chrome.newHintLabel}
         onPress={chrome.onNewHintPress}
         // On the backdrop's lower end, which the page has moved down by as much.
-        top={FILTERS_HEIGHT - FILTERS_BOTTOM_PADDING - NEW_ROWS_HINT_ROOM + 2}
+        top={FILTERS_HEIGHT - FILTERS_BOTTOM_PADDING - NEW_ROWS_HINT_ROOM + 5}
       />
       <DayCompleteCelebration progress={chrome.dayCelebrationProgress} bottom={bottomChromeHeight} />
       <DayCompleteCelebration

@@ -26,7 +26,7 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 export const OVERDUE_HINT_HEIGHT = 32;
 const NEW_ROWS_HINT_HEIGHT = 28;
 /** With the space around it. */
-export const NEW_ROWS_HINT_ROOM = NEW_ROWS_HINT_HEIGHT + 4;
+export const NEW_ROWS_HINT_ROOM = NEW_ROWS_HINT_HEIGHT + 8;
 
 const OVERDUE_TRAVEL = 14;
 const NEW_ROWS_TRAVEL = 10;

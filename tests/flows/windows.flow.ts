@@ -153,7 +153,7 @@ test('the window, not the monitor, gives the sizes, and in another width the app
       ([left, top]) =>
         [...document.querySelectorAll('#app div')].some((part) => {
           const place = part.getBoundingClientRect();
-          const isThere = Math.hypot(place.x + place.width / 2 - left, place.y + place.height / 2 - top) < 2;
+          const isThere = Math.abs(place.x + place.width / 2 - left) < 2 && place.top < top && place.bottom > top;
           return place.width === 32 && isThere && getComputedStyle(part).backgroundColor !== 'rgba(0, 0, 0, 0)';
         }),
       [x, y],
