@@ -8,17 +8,29 @@ type OnLayout = (event: LayoutEvent) => void;
 
 const handlers = new WeakMap<Element, OnLayout>();
 
+interface Place {
+  left: number;
+  top: number;
+}
+/** Views that are measured together mostly stand in the same one. */
+type Places = Map<Element, Place>;
+
 /** Where the layout puts an element on the page, before any transform. */
-function placeOf(element: HTMLElement): { left: number; top: number } {
-  let { offsetLeft: left, offsetTop: top } = element;
-  for (let parent = element.offsetParent; parent instanceof HTMLElement; parent = parent.offsetParent) {
-    left += parent.offsetLeft + parent.clientLeft - parent.scrollLeft;
-    top += parent.offsetTop + parent.clientTop - parent.scrollTop;
+function placeOf(element: HTMLElement, known: Places): Place {
+  const found = known.get(element);
+  if (found) return found;
+  const place = { left: element.offsetLeft, top: element.offsetTop };
+  const parent = element.offsetParent;
+  if (parent instanceof HTMLElement) {
+    const outer = placeOf(parent, known);
+    place.left += outer.left + parent.clientLeft - parent.scrollLeft;
+    place.top += outer.top + parent.clientTop - parent.scrollTop;
   }
-  return { left, top };
+  known.set(element, place);
+  return place;
 }
 
-function layoutOf(element: HTMLElement): LayoutEvent['nativeEvent']['layout'] {
+function layoutOf(element: HTMLElement, known: Places): LayoutEvent['nativeEvent']['layout'] {
   const { offsetWidth: width, offsetHeight: height, offsetParent } = element;
   const parent = element.parentElement!;
   if (offsetParent === parent) {
@@ -26,8 +38,8 @@ function layoutOf(element: HTMLElement): LayoutEvent['nativeEvent']['layout'] {
     return { x, y: element.offsetTop + parent.clientTop - parent.scrollTop, width, height };
   }
   // What wraps an element without a box of its own lies at the page's corner.
-  const { left, top } = placeOf(element);
-  const outer = placeOf(parent);
+  const { left, top } = placeOf(element, known);
+  const outer = placeOf(parent, known);
   return { x: left - outer.left, y: top - outer.top, width, height };
 }
 
@@ -36,10 +48,11 @@ function layoutOf(element: HTMLElement): LayoutEvent['nativeEvent']['layout'] {
  * for one view would have the page laid out anew for the next.
  */
 function sizesChanged(entries: ResizeObserverEntry[]): void {
+  const known: Places = new Map();
   const changed = entries
     .map(({ target }) => target as HTMLElement)
     .filter((element) => element.isConnected && handlers.has(element))
-    .map((target) => ({ layout: layoutOf(target), target }));
+    .map((target) => ({ layout: layoutOf(target, known), target }));
   if (!changed.length) return;
   setTimeout(() => {
     for (const nativeEvent of changed) {

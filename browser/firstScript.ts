@@ -10,7 +10,8 @@ export function watchFirstScript(words: typeof PAGE_WORDS): void {
     'error',
     ({ target }) => {
       if (!(target instanceof HTMLScriptElement)) return;
-      const { failedTitle, notLoaded, retry } = /^lt\b/i.test(navigator.language) ? words.lt : words.en;
+      const language = navigator.language.slice(0, 2) as keyof typeof words;
+      const { failedTitle, notLoaded, retry } = words[language] ?? words.en;
       part('title').textContent = failedTitle;
       part('text').textContent = notLoaded;
       part('button').textContent = retry;

@@ -1,6 +1,7 @@
+import { wordsIn } from '../src/i18n/languages';
 import { PAGE_WORDS } from './pageWords';
 
-const textsIn = (language: string) => (/^lt\b/i.test(language) ? PAGE_WORDS.lt : PAGE_WORDS.en);
+const textsIn = (language: string) => wordsIn(PAGE_WORDS, language);
 
 export const pageTexts = textsIn(navigator.language);
 

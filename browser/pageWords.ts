@@ -1,3 +1,5 @@
+import type { Language } from '../src/i18n/languages';
+
 // What the page says in its own name: before the app and its catalogues are loaded, in their place, or about the browser.
 export const PAGE_WORDS = {
   en: {
@@ -30,4 +32,4 @@ export const PAGE_WORDS = {
     settingsTitle: 'Naršyklės nustatymai',
     settings: 'Ką Tolvo gali daryti, nustatoma naršyklėje: spustelėkite ženkliuką šalia adreso.',
   },
-};
+} satisfies Record<Language, Record<string, string>>;

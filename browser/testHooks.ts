@@ -1,5 +1,6 @@
 import { navigationRef } from '../src/app/navigation';
 import { setNativeDayList } from '../src/day/DayPage';
+import { finishAttachmentDelete } from '../src/daylist/attachmentDeleteUndo';
 import { getDb } from '../src/db/connection';
 import { getStore } from '../src/store/access';
 import { logoutUser } from '../src/sync/account';
@@ -19,7 +20,14 @@ export function installTestHooks(pages: PageStore): void {
     if (store) await rehydrateFromDatabase(store, { arrivals: true });
   };
   const stored = () => pages.settled();
-  Object.assign(globalThis, {
-    __tolvoTest: { getDb, getStore, stored, showScreen, signOut, showSynced, setNativeDayList },
-  });
+  const hooks: Record<PropertyKey, unknown> = {
+    ...{ getDb, getStore, stored, showScreen, signOut, showSynced, setNativeDayList },
+    finishAttachmentDelete,
+  };
+  const get = (_: object, name: PropertyKey) => {
+    // A flow that goes on without what it asked for would test nothing.
+    if (!Object.hasOwn(hooks, name)) throw new Error(`There is no test hook "${String(name)}"`);
+    return hooks[name];
+  };
+  Object.assign(globalThis, { __tolvoTest: new Proxy(hooks, { get }) });
 }

@@ -38,13 +38,14 @@ export async function startService({
     },
     stdio: 'inherit',
   });
-  const stop = () => {
-    service.kill();
+  const stop = (signal = 'SIGTERM') => {
+    service.kill(signal);
     return exited;
   };
   // Ends with this process, whatever ends that.
-  process.on('exit', stop);
-  const exited = new Promise((resolve) => service.on('exit', resolve)).finally(() => process.off('exit', stop));
+  const stopToo = () => void stop();
+  process.on('exit', stopToo);
+  const exited = new Promise((resolve) => service.on('exit', resolve)).finally(() => process.off('exit', stopToo));
 
   const address = `http://localhost:${port}`;
   while (service.exitCode === null) {

@@ -42,6 +42,7 @@ export function accountRoutes(services: Services) {
     const displayName = optionalText(body, 'displayName', 100)?.trim() || null;
     if ('username' in body) accounts.rename(id, username);
     if ('displayName' in body) accounts.change(id, { displayName });
+    sharing.tellNewLook(callerOf(c));
     return answer(c, accounts.profileOf(accounts.get(id)));
   });
 
@@ -103,10 +104,12 @@ export function accountRoutes(services: Services) {
   );
   api.post('/account/avatar/confirm', async (c) => {
     await avatars.confirm(c.get('account').id);
+    sharing.tellNewLook(callerOf(c));
     return answer(c);
   });
   api.delete('/account/avatar', async (c) => {
     await avatars.remove(c.get('account').id);
+    sharing.tellNewLook(callerOf(c));
     return answer(c);
   });
   api.get('/avatars/:account/:avatar', async (c) => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Person } from '../src/sharing/records';
 import { notFound, Refusal } from './refusal';
-import type { Account, Tables } from './tables';
+import { type Account, recordKey, type StoredAttachment, type Tables } from './tables';
 import { canonicalUsername, checkUsername, type UsernameProblem, usernameProblem } from './usernames';
 
 const STORAGE_QUOTA_BYTES = 5 * 1024 ** 3;
@@ -70,9 +70,15 @@ export class Accounts {
 
   storageUsedBy(accountId: string): number {
     let bytes = 0;
-    for (const { uploaderId, confirmed, sizeBytes } of this.tables.attachments.values())
-      if (confirmed && uploaderId === accountId) bytes += sizeBytes;
+    for (const attachment of this.tables.attachments.values())
+      if (attachment.uploaderId === accountId && this.#takesRoom(attachment)) bytes += attachment.sizeBytes;
     return bytes;
+  }
+
+  /** Nobody can make room in what is deleted, so that does not count. */
+  #takesRoom({ confirmed, ownerId, entityType, entityId }: StoredAttachment): boolean {
+    const item = confirmed && this.tables.records(ownerId!).get(recordKey(entityType, entityId));
+    return !!item && !item.deletedAt;
   }
 
   /** What a client keeps as the signed-in user. */

@@ -3,9 +3,10 @@ import { idFromName, isUuidV4, NOTE_ATTACHMENT_ID_NAMESPACE } from '../src/lib/i
 import type { Accounts } from './accounts';
 import { type Fields, optionalText, optionalWholeNumber, textOf, wholeNumberOf } from './fields';
 import type { Files } from './files';
+import type { News } from './news';
 import { notFound, Refusal } from './refusal';
 import type { Rights } from './rights';
-import type { StoredAttachment, SyncRecord, Tables } from './tables';
+import type { Session, StoredAttachment, SyncRecord, Tables } from './tables';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_THUMBNAIL_BYTES = 5 * 1024 * 1024;
@@ -15,7 +16,10 @@ const MAX_DURATION_MS = 6 * 60 * 60 * 1000;
 
 export type AttachmentHolder = StoredAttachment['entityType'];
 
-const thumbnailOf = (id: string) => `${id}.thumbnail`;
+/** Who calls, and from which device. */
+type Caller = Pick<Session, 'accountId' | 'clientId'>;
+
+export const thumbnailOf = (id: string) => `${id}.thumbnail`;
 
 /** Files of tasks and notes: announced, uploaded, then confirmed, from when on everybody who sees the item sees them. */
 export class Attachments {
@@ -24,6 +28,7 @@ export class Attachments {
     private readonly accounts: Accounts,
     private readonly rights: Rights,
     private readonly files: Files,
+    private readonly news: News,
   ) {}
 
   /** The item may still be on its way with a push, so only the confirmation insists on it. */
@@ -61,7 +66,7 @@ export class Attachments {
     return { attachmentId: id, uploadUrl, thumbnailUploadUrl: this.files.uploadUrl(origin, thumbnail) };
   }
 
-  confirm(accountId: string, entityType: AttachmentHolder, attachmentId: string): StoredAttachment {
+  confirm({ accountId, clientId }: Caller, entityType: AttachmentHolder, attachmentId: string): StoredAttachment {
     const attachment = this.#announced(accountId, entityType, attachmentId);
     const item = this.#writable(accountId, entityType, attachment.entityId);
     const sizeBytes = this.files.sizeOf(attachment.id);
@@ -71,6 +76,7 @@ export class Attachments {
     const hasThumbnail = this.files.sizeOf(thumbnailOf(attachment.id)) !== null;
     const thumbnailMimeType = hasThumbnail ? attachment.thumbnailMimeType : null;
     const confirmed = { ...attachment, ownerId: item.ownerId, sizeBytes, thumbnailMimeType, confirmed: true };
+    this.news.tellFiles(item, clientId);
     return this.tables.attachments.put(attachmentId, confirmed);
   }
 
@@ -97,13 +103,18 @@ export class Attachments {
     return { downloadUrl: url, thumbnailUrl: thumbnail ? thumbnail.url : null, expiresAt, width, height, durationMs };
   }
 
-  async remove(accountId: string, entityType: AttachmentHolder, entityId: string, attachmentId: string): Promise<void> {
+  async remove(caller: Caller, entityType: AttachmentHolder, entityId: string, attachmentId: string): Promise<void> {
+    const { accountId, clientId } = caller;
     const announced = this.tables.attachments.get(attachmentId.toLowerCase());
     // What never got confirmed is its uploader's alone, also when the item is still unknown here.
-    const isOwnDraft = announced?.confirmed === false && announced.uploaderId === accountId;
-    const { id } = isOwnDraft
-      ? announced
-      : this.#confirmedIn(this.#writable(accountId, entityType, entityId), attachmentId);
+    if (announced?.confirmed === false && announced.uploaderId === accountId) return this.#drop(announced.id);
+    const item = this.#writable(accountId, entityType, entityId);
+    const { id } = this.#confirmedIn(item, attachmentId);
+    this.news.tellFiles(item, clientId);
+    await this.#drop(id);
+  }
+
+  async #drop(id: string): Promise<void> {
     this.tables.attachments.remove(id);
     await this.files.remove(id, thumbnailOf(id));
   }
@@ -120,9 +131,7 @@ export class Attachments {
   /** What the account uploaded, and what others added to its items. */
   async forget(accountId: string): Promise<void> {
     for (const { id, uploaderId, ownerId } of [...this.tables.attachments.values()]) {
-      if (uploaderId !== accountId && ownerId !== accountId) continue;
-      this.tables.attachments.remove(id);
-      await this.files.remove(id, thumbnailOf(id));
+      if (uploaderId === accountId || ownerId === accountId) await this.#drop(id);
     }
   }
 

@@ -16,7 +16,8 @@ export function pictureTypeOf(start: Buffer): string | null {
   return null;
 }
 
-const stagedName = (accountId: string) => `${accountId}.avatar`;
+/** The file of a new avatar until it is confirmed. */
+export const stagedAvatarOf = (accountId: string) => `${accountId}.avatar`;
 
 export class Avatars {
   constructor(
@@ -25,11 +26,11 @@ export class Avatars {
   ) {}
 
   uploadUrl(accountId: string, origin: string): string {
-    return this.files.uploadUrl(origin, { name: stagedName(accountId), maxBytes: MAX_UPLOAD_BYTES });
+    return this.files.uploadUrl(origin, { name: stagedAvatarOf(accountId), maxBytes: MAX_UPLOAD_BYTES });
   }
 
   async confirm(accountId: string): Promise<void> {
-    const staged = stagedName(accountId);
+    const staged = stagedAvatarOf(accountId);
     const size = this.files.sizeOf(staged);
     if (size === null) throw new Refusal(400, 'AVATAR_NOT_UPLOADED', 'The picture was not uploaded.');
     if (size > MAX_AVATAR_BYTES) throw new Refusal(413, 'AVATAR_TOO_LARGE', 'The picture can be at most 2 MB.');

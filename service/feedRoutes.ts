@@ -24,7 +24,7 @@ export function feedRoutes({ files, notifications, tables, unseen }: Services) {
   api.post('/notifications/read', async (c) => {
     const body = await bodyOf(c);
     const ids = body.all === true ? null : new Set(textsOf(body, 'ids', MAX_READ_IDS));
-    const unreadCount = notifications.markRead(c.get('account').id, ({ id }) => !ids || ids.has(id));
+    const unreadCount = notifications.markRead(callerOf(c), ({ id }) => !ids || ids.has(id));
     return answer(c, { unreadCount });
   });
   api.post('/notifications/entries', async (c) => {

@@ -2,7 +2,7 @@ import { serveStatic } from '@hono/node-server/serve-static';
 import type { AttachmentHolder } from './attachments';
 import { textOf } from './fields';
 import type { DownloadTicket, UploadTicket } from './files';
-import { answer, bodyOf, type Call, originOf, routes } from './http';
+import { answer, bodyOf, type Call, callerOf, originOf, routes } from './http';
 import { notFound, Refusal } from './refusal';
 import type { Services } from './services';
 
@@ -49,7 +49,7 @@ export function attachmentRoutes({ attachments }: Services) {
     );
     api.post(`${path}/confirm`, async (c) => {
       const id = textOf(await bodyOf(c), 'attachmentId', 100);
-      const { entityId } = attachments.confirm(accountOf(c), holder, id);
+      const { entityId } = attachments.confirm(callerOf(c), holder, id);
       const { downloadUrl } = attachments.download(accountOf(c), holder, entityId, id, originOf(c));
       return answer(c, { attachmentId: id, downloadUrl });
     });
@@ -59,7 +59,7 @@ export function attachmentRoutes({ attachments }: Services) {
     });
     api.delete(`${path}/:item/:attachment`, async (c) => {
       const { item, attachment } = c.req.param();
-      await attachments.remove(accountOf(c), holder, item, attachment);
+      await attachments.remove(callerOf(c), holder, item, attachment);
       return answer(c);
     });
   };

@@ -5,16 +5,22 @@ import { testService } from './testService';
 
 const service = testService();
 
-/** The types of the frames that a device gets when it opens its channel. */
-async function greeting({ clientId, tokens }: TestDevice): Promise<string[]> {
+/** Opens the device's channel; the list grows with the frames that come through it. */
+async function listen({ clientId, tokens }: TestDevice): Promise<{ socket: WebSocket; frames: any[] }> {
   const query = new URLSearchParams({ token: tokens.accessToken, clientId });
   const socket = new WebSocket(`ws://localhost:${service.port}/api/v1/ws?${query}`);
-  const types: string[] = [];
-  socket.on('message', (frame) => types.push(JSON.parse(String(frame)).type));
-  await vi.waitFor(() => expect(types).toContain('connected'));
+  const frames: any[] = [];
+  socket.on('message', (frame) => frames.push(JSON.parse(String(frame))));
+  await vi.waitFor(() => expect(frames[0]).toMatchObject({ type: 'connected' }));
+  return { socket, frames };
+}
+
+/** The types of the frames that a device gets when it opens its channel. */
+async function greeting(device: TestDevice): Promise<string[]> {
+  const { socket, frames } = await listen(device);
   await new Promise((done) => setTimeout(done, 50));
   socket.close();
-  return types;
+  return frames.map(({ type }) => type);
 }
 
 test('a device hears of what changed while its channel was closed', async () => {
@@ -25,4 +31,35 @@ test('a device hears of what changed while its channel was closed', async () => 
   expect(await greeting(phone)).toEqual(['connected']);
   await tablet.push(changeOf('task', crypto.randomUUID(), 'insert', taskPayload()));
   expect(await greeting(phone)).toEqual(['connected', 'changes']);
+});
+
+test('everybody who sees a task hears of its new and its deleted file, save the device it came from', async () => {
+  const [phone, tablet] = [
+    await TestDevice.signIn(service.port, 'jonas'),
+    await TestDevice.signIn(service.port, 'jonas'),
+  ];
+  const friend = await TestDevice.signIn(service.port, 'ieva');
+  const list = changeOf('list', crypto.randomUUID(), 'insert', { list: 'Home' });
+  const task = changeOf('task', crypto.randomUUID(), 'insert', taskPayload({ listId: list.entityId }));
+  await phone.push(list, task);
+  await phone.share(list.entityId, friend, 'viewer');
+  await tablet.pull();
+  await friend.pull();
+  const [own, ...others] = await Promise.all([phone, tablet, friend].map(listen));
+  for (const { frames } of [own, ...others]) frames.length = 0;
+
+  const file = { taskId: task.entityId, fileName: 'a.txt', mimeType: 'text/plain', sizeBytes: 5 };
+  const { attachmentId, uploadUrl } = (await phone.call('POST', '/attachments/upload-url', file)).data;
+  await fetch(uploadUrl, { method: 'PUT', body: 'Bread' });
+  const told = { type: 'changes', changes: [{ entityType: 'task', entityId: task.entityId }] };
+  const path = `/attachments/${task.entityId}/${attachmentId}`;
+  for (const change of [
+    () => phone.call('POST', '/attachments/confirm', { attachmentId }),
+    () => phone.call('DELETE', path),
+  ]) {
+    await change();
+    for (const { frames } of others) await vi.waitFor(() => expect(frames.splice(0)).toEqual([told]));
+  }
+  expect(own.frames).toEqual([]);
+  for (const { socket } of [own, ...others]) socket.close();
 });

@@ -44,6 +44,13 @@ export class News {
     this.#tellCompletions(writerId, changed);
   }
 
+  /** The record itself is as it was, but its viewers have to look for its files again. */
+  tellFiles(record: SyncRecord, exceptClientId: string | null): void {
+    const { entityType, entityId } = record;
+    const frame = { type: 'changes', changes: [{ entityType, entityId }] };
+    for (const accountId of this.rights.viewersOf(record)) this.live.send(frame, { accountId, exceptClientId });
+  }
+
   /** A share goes with its list or note, and comes back with it. */
   #tellShare({ ownerId, entityType, entityId }: SyncRecord, exceptClientId: string): void {
     if (entityType !== 'list' && entityType !== 'note') return;

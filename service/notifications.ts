@@ -69,13 +69,21 @@ export class Notifications {
     };
   }
 
-  /** Gives back the number that stay unread. */
-  markRead(accountId: string, isMeant: (notification: Notification) => boolean): number {
+  /** Gives back the number that stay unread. The user's other devices are sent one of those read, and fetch the rest. */
+  markRead(
+    { accountId, clientId }: { accountId: string; clientId: string | null },
+    isMeant: (notification: Notification) => boolean,
+  ): number {
     const notifications = this.tables.notifications(accountId);
     const readAt = new Date().toISOString();
-    for (const notification of [...notifications.values()])
-      if (!notification.readAt && isMeant(notification))
-        notifications.put(notification.id, { ...notification, readAt });
+    const read = [...notifications.values()].filter((notification) => !notification.readAt && isMeant(notification));
+    for (const notification of read) notifications.put(notification.id, { ...notification, readAt });
+    const newest = read.sort(newestFirst)[0];
+    if (newest)
+      this.live.send(
+        { type: 'feed_entry', notification: this.#shown({ ...newest, readAt }) },
+        { accountId, exceptClientId: clientId },
+      );
     return [...notifications.values()].filter(isUnread).length;
   }
 

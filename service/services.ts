@@ -8,6 +8,7 @@ import { DeviceLinks } from './deviceLinks';
 import { EmailVerification } from './emailVerification';
 import { Feeds } from './feeds';
 import { Files } from './files';
+import { Leftovers } from './leftovers';
 import { LiveChannel } from './live';
 import { News } from './news';
 import { Notifications } from './notifications';
@@ -52,7 +53,8 @@ export function openServices(dataDir: string) {
     unseen,
     sharing,
     sync,
-    attachments: new Attachments(tables, accounts, rights, files),
+    attachments: new Attachments(tables, accounts, rights, files, news),
+    leftovers: new Leftovers(store, tables, files),
     avatars: new Avatars(accounts, files),
     deviceLinks: new DeviceLinks(),
     emailVerification: new EmailVerification(accounts, sharing, live, seals),

@@ -174,10 +174,7 @@ export class Sharing {
       throw new Refusal(409, 'INVITE_HANDLED', 'That invitation was already handled.');
 
     this.tables.members.put(memberId, { ...member, status });
-    this.notifications.markRead(
-      caller.accountId,
-      ({ type, data }) => type === 'share_invite' && data?.shareId === share.id,
-    );
+    this.notifications.markRead(caller, ({ type, data }) => type === 'share_invite' && data?.shareId === share.id);
     if (status === 'accepted') {
       for (const record of this.rights.recordsUnder(share)) this.feeds.tell(caller.accountId, record, null);
     }
@@ -203,7 +200,7 @@ export class Sharing {
     return [...this.tables.listPrefs(accountId)].map(([listId, prefs]) => ({ listId, ...nothing, ...prefs }));
   }
 
-  changePrefs({ accountId }: Caller, listId: string, patch: Fields): void {
+  changePrefs({ accountId, clientId }: Caller, listId: string, patch: Fields): void {
     const list = this.rights.recordFor(accountId, 'list', listId);
     const access = list && !list.deletedAt ? this.rights.accessTo(list, accountId) : null;
     if (!access || access.role === 'owner') throw notFound('Shared list');
@@ -213,6 +210,24 @@ export class Sharing {
     const prefs = this.tables.listPrefs(accountId);
     const changes = Object.fromEntries(given.map((field) => [field, patch[field]])) as ListUserPrefs;
     prefs.put(listId, { ...prefs.get(listId), ...changes });
+    this.live.send({ type: 'share_changed' }, { accountId, exceptClientId: clientId });
+  }
+
+  /** Whoever shares something with a person sees name and picture; so do the person's own other devices. */
+  tellNewLook({ accountId, clientId }: Caller): void {
+    const viewers = new Set([accountId]);
+    for (const share of this.#liveShares()) {
+      const people = [
+        share.ownerId,
+        ...this.rights
+          .membersOf(share.id)
+          .filter(isActive)
+          .map((member) => member.accountId),
+      ];
+      if (people.includes(accountId)) for (const id of people) if (id) viewers.add(id);
+    }
+    for (const viewer of viewers)
+      this.live.send({ type: 'share_changed' }, { accountId: viewer, exceptClientId: clientId });
   }
 
   /** Ends what the account shares and takes it out of what others share. */

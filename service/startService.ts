@@ -32,10 +32,12 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const services = openServices(dataDir);
   router = createRouter(services, options);
   services.live.listen(server, `${BASE_PATH}/ws`);
+  services.leftovers.removeHourly();
   return {
     port: (server.address() as AddressInfo).port,
     close: async () => {
       services.live.stop();
+      services.leftovers.stop();
       const closed = new Promise((resolve) => server.close(resolve));
       server.closeAllConnections();
       await closed;

@@ -105,11 +105,15 @@ export class Store {
     this.#followUps.push(run);
   }
 
+  /** Two services on one folder would each overwrite, or clear away, what the other was told to keep. */
+  assertOwnFolder(): void {
+    if (statSync(this.#path).ino !== this.#inode) throw new Error('Another process has taken over the data folder');
+  }
+
   /** Returns when everything changed so far is on the disk. */
   commit(): void {
     if (this.#changes.length) {
-      // Two services on one folder would each overwrite what the other was told to keep.
-      if (statSync(this.#path).ino !== this.#inode) throw new Error('Another process has taken over the data folder');
+      this.assertOwnFolder();
       this.#append(this.#changes);
       this.#changes = [];
       if (this.#size - this.#sizeWhenWritten > REWRITE_AFTER_BYTES) this.#shrink();

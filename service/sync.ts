@@ -45,9 +45,10 @@ export class Sync {
     private readonly news: News,
   ) {}
 
+  /** Every phone brings the presets that it began with. */
   hasExistingData(accountId: string): boolean {
     for (const { deletedAt, entityType, isDefault } of this.tables.records(accountId).values())
-      if (!deletedAt && !isDefault && entityType !== 'settings') return true;
+      if (!deletedAt && !isDefault && entityType !== 'settings' && entityType !== 'schedule_option') return true;
     return false;
   }
 

@@ -58,7 +58,10 @@ function signal() {
 }
 
 /** Lets tests play a service that fails, and see what the devices sent. Nothing of this exists in a normal start. */
-export function testControls({ accounts, sessions, live, emailVerification, tables }: Services, basePath: string) {
+export function testControls(
+  { accounts, sessions, live, emailVerification, tables, leftovers }: Services,
+  basePath: string,
+) {
   let planned: PlannedAnswer[] = [];
   let seen: SeenRequest[] = [];
 
@@ -162,6 +165,11 @@ export function testControls({ accounts, sessions, live, emailVerification, tabl
   });
   api.post('/__test/release', (c) => {
     releaseAll();
+    return answer(c);
+  });
+  /** Clears up as the service will in `hours`. */
+  api.post('/__test/leftovers', async (c) => {
+    await leftovers.remove(Date.now() + Number((await bodyOf(c)).hours) * 3_600_000);
     return answer(c);
   });
   /** Sends `frame` to the sockets of an account (`email`), of a device (`clientId`) or to all. */

@@ -2,8 +2,10 @@ import { countUnsyncedChanges } from '../src/db/changeLog';
 import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
+import { receiveFeedEntry, receiveNotification, refetchNotifications } from '../src/notifications/notificationFeed';
 import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
+import { notesSeam } from '../src/seams/notes';
 import { notificationsSeam } from '../src/seams/notifications';
 import { sharingSeam } from '../src/seams/sharing';
 import { syncSeam } from '../src/seams/sync';
@@ -27,7 +29,15 @@ function followAccount(): void {
     forceFullRepull,
     noteLocalListPrefWrite,
   });
-  notificationsSeam.join({ ...notificationsSeam.call, refetchUnseen, clearUnseenState });
+  notificationsSeam.join({
+    ...notificationsSeam.call,
+    refetchNotifications,
+    receiveNotification,
+    receiveFeedEntry,
+    refetchUnseen,
+    clearUnseenState,
+  });
+  notesSeam.join({ loadMerge: async () => (await import('../src/notes/storedState')).mergeBodies });
   syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);

@@ -192,6 +192,11 @@ describe('everything that changes a list', () => {
       logReorder: true,
     }),
     'tasks/removeListTasks': null,
+    'tasks/restoreListTasks': () => ({ listId, tasks: [{ ...whole(), id: newId(), text: 'Mine' }] }),
+    'tasks/returnListTasks': () => ({
+      listId,
+      tasks: [{ ...whole(), assigneeUserIds: [carla.getState().auth.user!.id] }],
+    }),
     'notes/addNote': () => ({ ...added(), title: 'Mine' }),
     'notes/updateNote': () => ({ ...note(), title: 'Mine', listId }),
     'notes/updateNoteTitle': () => ({ ...note(), title: 'Mine' }),
@@ -200,6 +205,7 @@ describe('everything that changes a list', () => {
     'notes/setNoteSortKey': () => ({ ...note(), sortKey: 'a0V' }),
     'notes/setNotePinned': () => ({ ...note(), pinned: true }),
     'notes/setNoteArchived': () => ({ ...note(), archived: true }),
+    'notes/returnListNotes': () => ({ listId, ids: [noteId] }),
     'notes/removeNote': note,
     'notes/restoreNote': () => ({
       ...Object.values(carla.getState().notes.notes)
@@ -210,6 +216,7 @@ describe('everything that changes a list', () => {
     'bookmarks/addBookmark': () => ({ ...added(), label: 'Mine' }),
     'bookmarks/updateBookmark': () => ({ ...bookmark(), label: 'Mine' }),
     'bookmarks/setBookmarkSortKey': () => ({ ...bookmark(), sortKey: 'a0V' }),
+    'bookmarks/returnListBookmarks': () => ({ listId, ids: [bookmarkId] }),
     'bookmarks/removeBookmark': bookmark,
     'lists/addList': null,
     'lists/updateList': () => ({ id: listId, list: 'Mine', color: '#000001' }),

@@ -59,7 +59,7 @@ function editTask(phone: SyncedPhone): void {
     return;
   }
   const task = pick(tasks);
-  const { id, dateString } = task;
+  const { id, dateString, text } = task;
   const [action, changed] = editOf(task);
   phone.dispatch({ type: `tasks/${action}`, payload: { id, dateString, ...changed } });
 
@@ -67,8 +67,17 @@ function editTask(phone: SyncedPhone): void {
   const now = tasksOf(phone).find((one) => one.id === id);
   if (typeof before === 'string') shown.set(id, 'disputed');
   else if (!now) shown.set(id, 'deleted');
-  // Completing has a clock of its own: an edit of the text leaves alone what another phone completed meanwhile.
-  else shown.set(id, { text: now.text, completed: action === 'setTaskCompleted' ? !!now.completed : before.completed });
+  else {
+    const isWritten = now.text !== text;
+    // Of two texts written apart the later one stays as far as the row's clock can tell.
+    if (isWritten && text !== before.text) shown.set(id, 'disputed');
+    // What an edit leaves alone may have been changed on another phone meanwhile, and stays.
+    else
+      shown.set(id, {
+        text: isWritten ? now.text : before.text,
+        completed: action === 'setTaskCompleted' ? !!now.completed : before.completed,
+      });
+  }
 
   if (now || below(2)) return;
   phone.dispatch({ type: 'tasks/restoreTask', payload: task });

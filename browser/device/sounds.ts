@@ -1,6 +1,8 @@
+import { whenStill } from '../../src/lib/idle';
 import type { Sounds } from '../../src/platform/system';
 
 const SAMPLE_RATE = 44_100;
+const OPEN_AFTER_MS = 1000;
 
 /** Asks the system, where it can be asked, to let other audio play on. */
 async function setAmbientCategory(): Promise<void> {
@@ -12,6 +14,10 @@ export function createSounds(): Sounds {
   const samples = new Map<string, AudioBuffer>();
   const playing = new Map<string, AudioBufferSourceNode>();
   let output: AudioContext | null = null;
+  const openOutput = () => {
+    output ??= new AudioContext();
+    return output;
+  };
 
   return {
     setAmbientCategory,
@@ -21,18 +27,20 @@ export function createSounds(): Sounds {
       // Unlike the one that plays, this context may be made before the user has touched the page.
       const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE);
       samples.set(key, await decoder.decodeAudioData(await response.arrayBuffer()));
+      // Opening the output takes several frames, so it is done before the first sound. It starts with that.
+      whenStill(openOutput, { after: OPEN_AFTER_MS });
     },
     play: async (key) => {
       const sample = samples.get(key);
       // Until the first gesture the browser keeps every page silent.
       if (!sample || navigator.userActivation?.hasBeenActive === false) return;
-      // Opening the output takes several frames, and the user's own tap shows first.
+      // The user's own tap shows first.
       if (!output) await new Promise((resolve) => setTimeout(resolve, 50));
-      output ??= new AudioContext();
-      if (output.state !== 'running') await output.resume();
+      const context = openOutput();
+      if (context.state !== 'running') await context.resume();
       playing.get(key)?.stop();
-      const source = new AudioBufferSourceNode(output, { buffer: sample });
-      source.connect(output.destination);
+      const source = new AudioBufferSourceNode(context, { buffer: sample });
+      source.connect(context.destination);
       source.start();
       playing.set(key, source);
     },

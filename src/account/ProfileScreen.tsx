@@ -7,7 +7,7 @@ import type { RootState } from '../store/state';
 import { useTolvoStore } from '../store/useTolvoStore';
 import { fetchAccount, updateProfile } from '../sync/account';
 import type { ApiError } from '../sync/apiError';
-import { FormButton, FormError, FormField, FormLabel, FormScroller } from '../ui/formParts';
+import { FormButton, FormError, FormField, FormLabel, FormScroller, useErrorInSight } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { SettingsCardSection, settingsStyles } from '../ui/settingsParts';
 import { useTheme } from '../ui/theme';
@@ -15,7 +15,7 @@ import { toast } from '../ui/toast';
 import { sans } from '../ui/typography';
 import { ProfileAvatar } from './ProfileAvatar';
 import { logRefusal, profileFailure } from './profileFailure';
-import { confirmSignOut } from './signOutFlow';
+import { confirmSignOut, useIsSigningOut } from './signOutFlow';
 import { type UsernameState, useUsernameCheck } from './useUsernameCheck';
 
 const DISPLAY_NAME_LENGTH = 100;
@@ -24,6 +24,7 @@ const USERNAME_LENGTH = 30;
 function UsernameHint({ status, error }: UsernameState) {
   const { t } = useTranslation();
   const { colors } = useTheme();
+  const line = useErrorInSight(error);
   const [text, color] = error
     ? [error, colors.red]
     : status === 'checking'
@@ -32,7 +33,7 @@ function UsernameHint({ status, error }: UsernameState) {
         ? [t('profile.username.available'), colors.listGreen]
         : [t('profile.username.hint'), colors.textHint];
   return (
-    <Text aria-live="polite" style={[styles.hint, { color }]}>
+    <Text ref={line} aria-live="polite" style={[styles.hint, { color }]}>
       {text}
     </Text>
   );
@@ -53,6 +54,7 @@ export function ProfileScreen() {
   const [error, setError] = useState('');
   const [availability, setAvailability] = useUsernameCheck(username, ownUsername);
   const usernameField = useRef<TextInput>(null);
+  const isSigningOut = useIsSigningOut();
 
   useEffect(() => {
     // The known names serve when the service cannot be asked.
@@ -160,6 +162,8 @@ export function ProfileScreen() {
         <SettingsCardSection>
           <Pressable
             role="button"
+            aria-busy={isSigningOut}
+            disabled={isSigningOut}
             onPress={() => {
               hapticImpact('light');
               void confirmSignOut(dispatch, user?.email);
@@ -170,7 +174,10 @@ export function ProfileScreen() {
               pressed && { backgroundColor: colors.highlight },
             ]}
           >
-            <Text style={[settingsStyles.rowText, { color: colors.red }]}>{t('profile.signOut')}</Text>
+            {isSigningOut && <ActivityIndicator size="small" color={colors.textDim} />}
+            <Text style={[settingsStyles.rowText, { color: isSigningOut ? colors.textDim : colors.red }]}>
+              {t(isSigningOut ? 'auth.verifyEmail.signingOut' : 'profile.signOut')}
+            </Text>
           </Pressable>
         </SettingsCardSection>
       </View>
@@ -182,5 +189,5 @@ const styles = StyleSheet.create({
   hint: { ...sans(13), marginTop: -4 },
   checking: { position: 'absolute', right: 14, top: 0, bottom: 0, pointerEvents: 'none' },
   signOut: { marginTop: 16 },
-  signOutRow: { justifyContent: 'center' },
+  signOutRow: { justifyContent: 'center', gap: 10 },
 });

@@ -16,7 +16,7 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 import { bodyAround, resendFailureKey } from './emailVerificationTexts';
 import { watchForEmailVerified } from './emailVerificationWatch';
 import { PressButton } from './PressButton';
-import { signOutOfUnverifiedAccount } from './signOutFlow';
+import { signOutOfUnverifiedAccount, useIsSigningOut } from './signOutFlow';
 
 const SHAKE_OFFSETS = [-6, 5, -4, 3, -2, 0];
 const SHAKE_STEP_MS = 50;
@@ -48,7 +48,8 @@ export function VerifyEmailScreen() {
   const { status, shakeX, show, showFailure } = useStatus();
   const [resendState, setResendState] = useState<'idle' | 'sending' | 'sent'>('idle');
   const [isChecking, setChecking] = useState(false);
-  const [isLeaving, setLeaving] = useState(false);
+  const [isAsking, setAsking] = useState(false);
+  const isLeaving = useIsSigningOut() || isAsking;
   const running = useRef({ check: false, resend: false, leave: false });
   const isShown = useRef(false);
 
@@ -98,12 +99,12 @@ export function VerifyEmailScreen() {
     hapticImpact('light');
     if (running.current.leave) return;
     running.current.leave = true;
-    setLeaving(true);
+    setAsking(true);
     await signOutOfUnverifiedAccount(dispatch, email).catch((error) =>
       console.warn('[verifyEmail] could not leave the account', error),
     );
     running.current.leave = false;
-    if (isShown.current) setLeaving(false);
+    if (isShown.current) setAsking(false);
   };
 
   const latestCheck = useRef(check);

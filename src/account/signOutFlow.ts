@@ -1,7 +1,11 @@
 import type { ThunkDispatch, UnknownAction } from '@reduxjs/toolkit';
-import { countUnsyncedChanges } from '../db/changeLog';
+import { useSyncExternalStore } from 'react';
+import { unsharedAttachments } from '../attachments/attachmentUploader';
+import { isPhoto, isVideo } from '../db/attachmentKinds';
+import { countUnsyncedWork } from '../db/changeLog';
 import { getSyncMeta } from '../db/syncMeta';
 import i18n from '../i18n/i18n';
+import { waitingNoteUploads } from '../notes/noteUploads';
 import { device } from '../platform/device';
 import type { RootState } from '../store/state';
 import { abandonSignIn, logoutUser } from '../sync/account';
@@ -12,31 +16,75 @@ type Dispatch = ThunkDispatch<RootState, undefined, UnknownAction>;
 
 const readMeta = () => getSyncMeta().catch(() => null);
 
-/** What the user loses if the last push fails; null: the changes could not be counted. */
-export function signOutMessage(email: string | null | undefined, unsynced: number | null): string {
-  const who = `Signed in as ${email ?? ''}`;
-  if (unsynced === 0) return who;
-  if (unsynced === null)
-    return `${who}\n\nTolvo will try to sync before signing out — if that fails, changes that haven’t synced yet will be lost.`;
-  const [phrase, pronoun] = unsynced === 1 ? ['change hasn’t', 'it'] : ['changes haven’t', 'they'];
-  return `${who}\n\n${unsynced} ${phrase} synced yet. Tolvo will try to sync before signing out — if that fails, ${pronoun} will be lost.`;
+/** What tasks and notes have attached on this phone only. */
+interface UnsentFiles {
+  photo: number;
+  video: number;
+  file: number;
 }
+
+async function countUnsentFiles(): Promise<UnsentFiles> {
+  const files = [...(await unsharedAttachments()), ...(await waitingNoteUploads())];
+  const [photo, video] = [files.filter(isPhoto).length, files.filter(isVideo).length];
+  return { photo, video, file: files.length - photo - video };
+}
+
+/** What the user loses if it cannot be sent at last; null: the changes could not be counted. */
+export function signOutMessage(
+  email: string | null | undefined,
+  changes: number | null,
+  files: Partial<UnsentFiles> = {},
+): string {
+  const who = `Signed in as ${email ?? ''}`;
+  if (changes === null)
+    return `${who}\n\nTolvo will try to sync before signing out — if that fails, changes that haven’t synced yet will be lost.`;
+  const unsent = Object.entries({ change: changes, ...files }).filter(([, count]) => count);
+  if (!unsent.length) return who;
+  const named = unsent.map(([name, count]) => `${count} ${name}${count === 1 ? '' : 's'}`);
+  const list = named.join(', ').replace(/, ([^,]*)$/, ' and $1');
+  const isOne = unsent.length === 1 && unsent[0][1] === 1;
+  const [verb, pronoun] = isOne ? ['hasn’t', 'it'] : ['haven’t', 'they'];
+  return `${who}\n\n${list} ${verb} synced yet. Tolvo will try to sync before signing out — if that fails, ${pronoun} will be lost.`;
+}
+
+let isLeaving = false;
+const listeners = new Set<() => void>();
+
+function setLeaving(leaving: boolean): void {
+  isLeaving = leaving;
+  for (const listener of [...listeners]) listener();
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** True from the user's yes until the phone is signed out, which large files can hold up for minutes. */
+export const useIsSigningOut = () => useSyncExternalStore(subscribe, () => isLeaving);
 
 /** Signs out and wipes the phone, or says that this failed. */
 export async function signOut(dispatch: Dispatch): Promise<void> {
-  const outcome = await dispatch(logoutUser());
+  setLeaving(true);
+  const outcome = await dispatch(logoutUser()).finally(() => setLeaving(false));
   // Who signed out twice may have signed in again before the first time was through.
   if (logoutUser.fulfilled.match(outcome) || isSessionLoss(outcome.error)) return;
   device().alerts.show({ title: i18n.t('auth.signOutFailed.title'), message: i18n.t('auth.signOutFailed.body') });
 }
 
+let isCounting = false;
+
 export async function confirmSignOut(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
+  if (isCounting || isLeaving) return;
+  isCounting = true;
   // What never reached the account stays on the phone, so nothing of it can be lost.
   const staysHere = !accountReachedPhone(await readMeta());
-  const unsynced = staysHere ? 0 : await countUnsyncedChanges().catch(() => null);
+  const changes = staysHere ? 0 : await countUnsyncedWork().catch(() => null);
+  const files = staysHere ? {} : await countUnsentFiles().catch(() => ({}));
+  isCounting = false;
   device().alerts.show({
     title: 'Sign Out',
-    message: signOutMessage(email, unsynced),
+    message: signOutMessage(email, changes, files),
     buttons: [
       { text: 'Cancel', style: 'cancel' },
       { text: 'Sign Out', style: 'destructive', onPress: () => void signOut(dispatch) },

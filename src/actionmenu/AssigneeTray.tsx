@@ -8,6 +8,7 @@ import type { RosterMember } from '../sharing/listRoster';
 import { displayLabel, displaySecondary } from '../sharing/people';
 import { useUserResolver } from '../sharing/userResolver';
 import { getState, getStore } from '../store/access';
+import { sessionItem } from '../store/editedRow';
 import { hapticImpact } from '../ui/haptics';
 import { SCREEN_WIDTH } from '../ui/metrics';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -18,16 +19,15 @@ import { traySettleLeft } from './trayChips';
 
 /** Takes a person off the session's task; `onRemoved` hears how many are left. */
 function unassign(userId: string, onRemoved: (left: number) => void): void {
-  const { nonPersistent, app } = getState();
-  const task = nonPersistent.tempTask;
+  const task = sessionItem(getState());
   const dispatch = getStore()?.dispatch;
-  if (!task?.id || !dispatch) return;
+  if (!task.id || !dispatch) return;
   const ids = normalizeAssigneeIds(task.assigneeUserIds);
   const next = removeAssigneeId(ids, userId);
   if (next.length === ids.length) return;
   hapticImpact('light');
   onRemoved(next.length);
-  applyAssigneeSet(dispatch, task, next, app.selectedDate);
+  applyAssigneeSet(dispatch, task, next, getState().app.selectedDate);
 }
 
 interface AssigneeTrayProps {

@@ -1,40 +1,9 @@
 import type { CommittedRef } from '../composer/actionHandlers';
-import { pushUndo } from '../daylist/undoStack';
-import type { Task } from '../db/records';
-import { setSelectedDate } from '../store/appDaySlice';
-import { followEditedRow } from '../store/sessionSlice';
+import { showMovedTask } from '../daylist/movedTask';
+import { changeTask, editedTask } from '../store/editedRow';
 import type { TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { formatMovedTitle } from '../ui/movedTitle';
-import { editedTask, type MenuOpenings, type Reminder, reminderOf, writeReminder } from './menuState';
-
-interface Move {
-  id: string;
-  from: string;
-  to: string;
-  /** As the sheet found it. */
-  reminder: Reminder;
-}
-
-function undoMove(store: TolvoStore, { id, from, to, reminder }: Move): void {
-  const task = store.getState().tasks.tasks[to]?.find((row) => row.id === id);
-  // It went on to another day, or is gone.
-  if (!task || !writeReminder(store, task, reminder, from)) return;
-  store.dispatch(followEditedRow({ id, fields: { dateString: from, ...reminder } }));
-  store.dispatch(setSelectedDate(from));
-}
-
-/** The task now lies on another day than when the sheet opened: that day is shown, and the way back offered. */
-function showMove(store: TolvoStore, task: Task, move: Move): void {
-  const { dispatch, getState } = store;
-  dispatch(setSelectedDate(move.to));
-  pushUndo({
-    icon: 'checkmark.circle.fill',
-    title: formatMovedTitle(move.to, getState().app.todayDate, getState().nonPersistent.tempTask.time),
-    message: task.text,
-    undo: () => undoMove(store, move),
-  });
-}
+import { type MenuOpenings, reminderOf, setItem } from './menuState';
 
 interface Host {
   store: TolvoStore;
@@ -48,12 +17,15 @@ export function commitMenu({ store, openings, committedRef, closeAndRefocus }: H
   hapticImpact('light');
   const item = store.getState().nonPersistent.tempTask;
   if (!item.type) return;
+  if (item.type === 'draft') store.dispatch(setItem({ dayBeforePreset: null }));
   const task = editedTask(store.getState());
   const opening = openings.current();
-  if (task && writeReminder(store, task, reminderOf(item))) {
-    const { dateString: from, reminder } = opening ?? {};
-    if (from && reminder && item.dateString && item.dateString !== from)
-      showMove(store, task, { id: task.id, from, to: item.dateString, reminder });
+  const reminder = reminderOf(item);
+  // A task that already lies on another day went there with its reminder; the sheet found it elsewhere.
+  if (task && changeTask(store, task.id, reminder) && opening?.dateString && item.dateString) {
+    const from = { dateString: opening.dateString, ...opening.reminder };
+    const to = { dateString: item.dateString, ...reminder };
+    if (from.dateString !== to.dateString) showMovedTask(store, task.id, { from, to });
   }
   committedRef.current = true;
   closeAndRefocus();

@@ -1,8 +1,10 @@
 import type { CommittedRef } from '../composer/actionHandlers';
 import { fromMarkingFormat, toMarkingFormat } from '../lib/dates';
+import { returnToOwnDay } from '../lists/presetPick';
 import {
   defaultReminderDate,
   hasReminder,
+  onDraftDay,
   onTaskDay,
   pickedReminderDate,
   presetReminderDate,
@@ -10,19 +12,12 @@ import {
   reminderDueMs,
   switchOnDate,
 } from '../notifications/reminderDates';
+import { changeTask, editedTask } from '../store/editedRow';
 import { cancelTaskNotification } from '../store/reminders';
 import type { TempTask } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import {
-  editedTask,
-  type MenuOpenings,
-  NO_REMINDER,
-  type Reminder,
-  reminderOf,
-  setItem,
-  writeReminder,
-} from './menuState';
+import { type MenuOpenings, NO_REMINDER, type Reminder, reminderOf, setItem } from './menuState';
 
 /** An edited row has a day of its own; a draft goes to the selected one. */
 export function itemDayOf({ app, nonPersistent: { tempTask } }: RootState): string {
@@ -78,8 +73,8 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       if (!due) set(onTaskDay(defaultReminderDate(), day));
     } else if (!due) set(onTaskDay(reminderDate, day));
     else {
-      const moved = onTaskDay(due, day);
-      if (moved !== due) store.dispatch(setItem({ time: moved.toISOString() }));
+      const moved = onDraftDay(due, day);
+      if (moved.getTime() !== due.getTime()) setReminder(moved);
     }
   }
 
@@ -89,7 +84,8 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     const day = toMarkingFormat(due);
     // A reminder that another phone has set moves no task: that phone knows where the task lies.
     if (!task || task.time === item().time || day === item().dateString || !reminderDayTakesRow(due)) return;
-    if (writeReminder(store, task, reminderOf(item()), day)) store.dispatch(setItem({ dateString: day }));
+    if (changeTask(store, task.id, { ...reminderOf(item()), dateString: day }))
+      store.dispatch(setItem({ dateString: day }));
   }
 
   return {
@@ -100,6 +96,8 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     },
 
     opened(): void {
+      // The day may have changed since the draft got its reminder.
+      if (item().type === 'draft') dayChanged(itemDayOf(store.getState()));
       set(firstDate(store.getState()));
       remember();
     },
@@ -149,6 +147,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       if (type === 'edit') openings.restoreEditBaseline(store);
       else if (type === 'draft') {
         store.dispatch(setItem(NO_REMINDER));
+        returnToOwnDay(store);
         cancelTaskNotification(id);
       }
     },
@@ -156,9 +155,10 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     onRemoveReminderPress(): void {
       hapticImpact('medium');
       const task = editedTask(store.getState());
-      if (task) writeReminder(store, task, NO_REMINDER);
+      if (task) changeTask(store, task.id, NO_REMINDER);
       else cancelTaskNotification(item().id);
       store.dispatch(setItem(NO_REMINDER));
+      returnToOwnDay(store);
       committedRef.current = true;
       closeAndRefocus();
     },

@@ -1,8 +1,8 @@
 import type { CommittedRef } from '../composer/actionHandlers';
-import { findEditedRow } from '../composer/editSession';
 import { edgeSortKeys, nextBookmarkMove, rowsBeside } from '../day/rowPlacement';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { sharingSeam } from '../seams/sharing';
+import { findEditedRow } from '../store/editedRow';
 import { countGesture, GESTURE } from '../store/gestures';
 import { selectActiveSortMode } from '../store/listsSlice';
 import { setNoteArchived, setNotePinned, setNoteSortKey } from '../store/notesSlice';
@@ -18,7 +18,7 @@ import { LIST_FILTER_ALL } from '../ui/metrics';
 /** The row that is being edited, as it is stored now; null for a draft. */
 export function editedRow(state: RootState): (SessionRow & { dateString: string; kind: RowKind }) | null {
   const item = state.nonPersistent.tempTask;
-  const row = item.type === 'edit' ? findEditedRow(state, item) : undefined;
+  const row = item.type === 'edit' ? findEditedRow(state) : undefined;
   return row?.dateString ? { ...row, dateString: row.dateString, kind: editKindOf(item) } : null;
 }
 

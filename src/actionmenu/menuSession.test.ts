@@ -189,6 +189,29 @@ test.each([
   expect(await app.row('tasks', 'milk')).toMatchObject({ time: tomorrow, dateString: TODAY });
 });
 
+test('assigning somebody keeps who was assigned elsewhere meanwhile', async () => {
+  await start();
+  openOn('a stored task');
+  await app.rows(`UPDATE tasks SET assigneeUserIds = '["bruno"]'`);
+  await rehydrateFromDatabase(app.store);
+  expect(item().assigneeUserIds).toEqual(['bruno']);
+  menu.onAssignToggle('Carla');
+  expect(await taskAfterReload('milk')).toMatchObject({ assigneeUserIds: ['bruno', 'carla'] });
+});
+
+test('closing the sheet keeps the reminder that was set elsewhere while another was tried', async () => {
+  await start({ time: TONIGHT });
+  openOn('a stored task');
+  menu.reminder.pick(HALF_PAST_SEVEN);
+  const theirs = '2026-03-10T20:00:00.000Z';
+  await app.rows(`UPDATE tasks SET time = '${theirs}'`);
+  await rehydrateFromDatabase(app.store);
+  menu.leave();
+  expect(item().time).toBe(theirs);
+  menu.onDonePress();
+  expect(await taskAfterReload('milk')).toMatchObject({ time: theirs });
+});
+
 test('switched off and on again in one opening, a reminder is the same', async () => {
   await start({ time: TONIGHT });
   openOn('a stored task');
@@ -270,7 +293,6 @@ test('a new list takes the composer text with it, unless it got another name', a
   expect(app.getState().nonPersistent).toMatchObject({
     composerMenuVisible: false,
     selectListRequestId: 'new',
-    tempTask: { listId: null },
   });
 });
 

@@ -4,12 +4,12 @@ import { applyAssigneeSet, showAssigneeLimitToast } from '../composer/mentions';
 import { normalizeAssigneeIds, toggleAssigneeId, wouldExceedAssigneeLimit } from '../db/assignees';
 import type { List } from '../db/records';
 import { getStore } from '../store/access';
+import { sessionItem } from '../store/editedRow';
 import { addList } from '../store/listsSlice';
 import refs from '../store/refManager';
 import {
   type ActionMenuPane,
   type CalendarPickOriginal,
-  clearTempTaskProps,
   endSession,
   requestSelectList,
   setActionMenuPane,
@@ -74,8 +74,7 @@ export function createMenuSession(store: TolvoStore) {
   }
 
   function assign(change: (ids: string[]) => string[]): void {
-    const { nonPersistent, app } = getState();
-    const item = nonPersistent.tempTask;
+    const item = sessionItem(getState());
     if (!item.id) return;
     const current = normalizeAssigneeIds(item.assigneeUserIds);
     const next = change(current);
@@ -85,7 +84,7 @@ export function createMenuSession(store: TolvoStore) {
     }
     hapticImpact('light');
     committedRef.current = true;
-    applyAssigneeSet(dispatch, item, next, app.selectedDate);
+    applyAssigneeSet(dispatch, item, next, getState().app.selectedDate);
   }
 
   return {
@@ -133,8 +132,8 @@ export function createMenuSession(store: TolvoStore) {
       committedRef.current = true;
       dispatch(addList(list));
       if (!keepDraft) refs.clearComposerText?.();
+      // Only the text went into it; all else stays with the draft.
       dispatch(endSession());
-      if (!keepDraft) dispatch(clearTempTaskProps());
       dispatch(requestSelectList(list.id));
     },
   };

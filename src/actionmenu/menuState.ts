@@ -1,9 +1,7 @@
 import type { CommittedRef } from '../composer/actionHandlers';
-import { findEditedRow } from '../composer/editSession';
 import { normalizeAssigneeIds } from '../db/assignees';
-import type { Task } from '../db/records';
-import { cancelTaskNotification, scheduleTaskNotification } from '../store/reminders';
-import { editKindOf } from '../store/sessionSelectors';
+import { returnToOwnDay } from '../lists/presetPick';
+import { sessionItem, takeBackMove } from '../store/editedRow';
 import {
   type CalendarPickOriginal,
   requestActionMenuPane,
@@ -13,8 +11,7 @@ import {
   type TempTask,
 } from '../store/sessionSlice';
 import { dropSheetBodyHold } from '../store/sheetBodyHold';
-import type { RootState, TolvoStore } from '../store/state';
-import { updateTask } from '../store/tasksSlice';
+import type { TolvoStore } from '../store/state';
 
 export interface Reminder {
   scheduleOptionId: string | null;
@@ -31,30 +28,6 @@ export const reminderOf = ({ scheduleOptionId, time }: Partial<Reminder>): Remin
 /** Changes the session's item, and no row. */
 export const setItem = (fields: Partial<TempTask>) =>
   setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
-
-/** The edited task as it is stored now, whoever changed it since the edit began. */
-export function editedTask(state: RootState): Task | undefined {
-  const item = state.nonPersistent.tempTask;
-  if (item.type !== 'edit' || !item.id || editKindOf(item) !== 'task') return undefined;
-  return findEditedRow(state, item) as Task | undefined;
-}
-
-/**
- * Gives the edited task another reminder and perhaps another day; all else stays as it is stored. The alarm follows what
- * was written. False when the user may not change the task.
- */
-export function writeReminder(
-  { dispatch }: TolvoStore,
-  task: Task,
-  reminder: Reminder,
-  newDateString?: string,
-): boolean {
-  const { id, text, listId, dateString, completed } = task;
-  if (!dispatch(updateTask({ id, dateString, newDateString, text, listId, ...reminder }))) return false;
-  if (reminder.time && !completed) scheduleTaskNotification(id, text, reminder.time);
-  else cancelTaskNotification(id);
-  return true;
-}
 
 const originalOf = (item: TempTask, selectedDate: string): CalendarPickOriginal => ({
   dateString: item.dateString,
@@ -107,13 +80,16 @@ export function createMenuOpenings(committedRef: CommittedRef) {
 
   function restoreEditBaseline(store: TolvoStore): void {
     if (!opening?.isEdit) return;
-    const { dateString, reminder } = opening;
+    const { itemId, dateString, reminder } = opening;
     const item = store.getState().nonPersistent.tempTask;
-    store.dispatch(setItem({ ...reminder, dateString: dateString ?? item.dateString }));
     // Only a move of the sheet's own was written, and is taken back; not one by a sync or by midnight.
-    const task = editedTask(store.getState());
-    if (task && dateString && item.dateString !== dateString && item.dateString === task.dateString)
-      writeReminder(store, task, reminder, dateString);
+    if (dateString && item.dateString && item.dateString !== dateString)
+      takeBackMove(store, itemId, {
+        from: { dateString, ...reminder },
+        to: { dateString: item.dateString, ...reminderOf(item) },
+      });
+    const stored = sessionItem(store.getState());
+    store.dispatch(setItem({ ...reminderOf(stored), dateString: stored.dateString }));
   }
 
   function closed(store: TolvoStore): void {
@@ -121,7 +97,10 @@ export function createMenuOpenings(committedRef: CommittedRef) {
     // A draft filed with the sheet open, or an edit that ended with it, has left the session: nothing goes back.
     if (opening && !committedRef.current && item.id === opening.itemId) {
       if (item.type === 'edit') restoreEditBaseline(store);
-      else if (item.type === 'draft') store.dispatch(setItem({ ...opening.reminder }));
+      else if (item.type === 'draft') {
+        store.dispatch(setItem({ ...opening.reminder }));
+        returnToOwnDay(store);
+      }
     }
     committedRef.current = false;
     opening = null;

@@ -7,6 +7,7 @@ import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
 import { type Theme, useTheme } from '../ui/theme';
 import { FONTS } from '../ui/typography';
+import { screenLayout } from './FaultBoundary';
 import { BackButton, CloseButton } from './HeaderButtons';
 import { linking } from './linking';
 import { navigationRef } from './navigation';
@@ -101,6 +102,7 @@ export function HomeStackNavigator() {
       <StatusBar barStyle={theme.dark ? 'light-content' : 'dark-content'} />
       <Stack.Navigator
         initialRouteName="Home"
+        screenLayout={screenLayout}
         screenOptions={{
           animation: 'slide_from_right',
           headerShown: false,

@@ -1,6 +1,7 @@
 import { combineReducers, configureStore, type Reducer } from '@reduxjs/toolkit';
 import { attachmentsDuties } from '../attachments/attachmentsDuties';
 import attachments from '../attachments/attachmentsSlice';
+import { loadKeptDraft, resumeDraft } from '../composer/keptDraft';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { loadSharingSnapshot } from '../db/sharingSnapshot';
 import notifications from '../notifications/notificationsSlice';
@@ -88,10 +89,11 @@ export function buildStore(preloadedState: Partial<RootState>): TolvoStore {
 export async function configureAppStore(onReady: (ready: boolean) => void): Promise<void> {
   // No link can have opened the app before the home screen listens for one.
   const launchLink = null;
-  const [preloaded, snapshot, greetedDay] = await Promise.all([
+  const [preloaded, snapshot, greetedDay, keptDraft] = await Promise.all([
     getPreloadedValuesFromDatabase(),
     loadSharingSnapshot(),
     loadGreetedDay(),
+    loadKeptDraft(),
   ]);
   // An empty planner would look like lost data, so the start stops here and offers to try again.
   if (!preloaded.tasks) throw Object.assign(new Error('The stored data could not be read'), { code: 'PRELOAD_FAILED' });
@@ -108,6 +110,8 @@ export async function configureAppStore(onReady: (ready: boolean) => void): Prom
   if (greetedDay) store.dispatch(setLastDailyMessageDate(greetedDay));
   const launchListId = resolveLaunchListId(launchLink, stored.defaultListIdMobile, storedLists.lists);
   if (launchListId) store.dispatch(setActiveFilter(launchListId));
+
+  resumeDraft(store, keptDraft);
 
   onReady(true);
   console.info('[store] sqlite ready');

@@ -1,4 +1,5 @@
 import i18n, { initI18n } from '../i18n/i18n';
+import { wordsIn } from '../i18n/languages';
 import { device } from '../platform/device';
 
 // Apart from the catalogues: this is the one text that must show when nothing else of the app can.
@@ -19,6 +20,6 @@ const TEXTS = {
 export function showLaunchFailure(retry: () => void): void {
   // The stored language may be as unreadable as the rest; the device's own then has to do.
   if (!i18n.isInitialized) initI18n(null);
-  const texts = i18n.language === 'lt' ? TEXTS.lt : TEXTS.en;
+  const texts = wordsIn(TEXTS, i18n.language);
   device().launchScreen.showFailure(texts.title, texts.message, texts.retry, retry);
 }

@@ -1,23 +1,28 @@
 import { clearAttachmentCache } from '../attachments/attachmentCache';
 import { bindAttachmentFetcher, clearTaskUrlCache } from '../attachments/attachmentFetcher';
 import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
+import { removeLeftovers } from '../attachments/attachmentLeftovers';
 import { recoverAttachments } from '../attachments/attachmentRecovery';
 import {
   bindAttachmentUploader,
   recoverPendingUploads,
   resumeUploadsHeldByGate,
-  retryOfflineUploads,
+  sendAllUploads,
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
+import { finishDeletions, followSync, settleDeletedTasks } from '../attachments/deletedAttachments';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { openAttachmentFile } from '../attachments/openAttachmentFile';
 import { clearRowMedia } from '../attachments/rowMedia';
 import SheetLightbox from '../attachments/SheetLightbox';
+import { sendDeletions } from '../attachments/sentDeletions';
 import { videoViewAvailable } from '../attachments/VideoPage';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
-import { forgetListedRows } from '../daylist/rowAttachments';
+import { forgetListedRows, noteChangedFiles } from '../daylist/rowAttachments';
 import i18n from '../i18n/i18n';
+import { whenStill } from '../lib/idle';
+import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads, sendAllNoteUploads } from '../notes/noteUploads';
 import { clearFeedOutbox, flushFeedOutbox, recordDayJournal } from '../notifications/feedOutbox';
 import { InboxDisc } from '../notifications/InboxDisc';
 import { askForNotificationsInContext } from '../notifications/notificationAccess';
@@ -35,6 +40,7 @@ import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
 import { dayListSeam } from '../seams/dayList';
 import { mediaViewerSeam } from '../seams/mediaViewer';
+import { notesSeam } from '../seams/notes';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
 import { syncSeam } from '../seams/sync';
@@ -60,6 +66,7 @@ function clearMediaCaches(): void {
   void clearAvatarCache();
   clearRowMedia();
   clearTaskUrlCache();
+  dropNoteUploads();
   forgetListedRows();
 }
 
@@ -86,8 +93,20 @@ export function joinSubsystems(): void {
     openManageShare,
   });
   attachmentsSeam.join({
-    resumeUploadsHeldByGate,
-    retryOfflineUploads,
+    resumeUploadsHeldByGate() {
+      resumeUploadsHeldByGate();
+      void resumeNoteUploads();
+    },
+    followSync() {
+      followSync();
+      void retryOfflineNoteUploads();
+    },
+    finishDeletions,
+    noteChangedFiles,
+    async sendAllFiles() {
+      await sendAllUploads();
+      await sendAllNoteUploads();
+    },
     clearMediaCaches,
     deleteAllAttachmentFiles,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
@@ -111,9 +130,12 @@ export function joinSubsystems(): void {
     clearFeedOutbox,
     recordGreetedDay: recordDayJournal,
   });
+  notesSeam.join({ loadMerge: async () => (await import('../notes/storedState')).mergeBodies });
   mediaViewerSeam.join({ Lightbox: SheetLightbox, playsVideos: videoViewAvailable, openFile, whileDownloading });
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }
+
+const LEFTOVERS_AFTER_MS = 5000;
 
 /** Uploads begin with what is ready; what an earlier run left half done follows. */
 function startAttachments(): void {
@@ -123,7 +145,14 @@ function startAttachments(): void {
   bindAttachmentUploader(store);
   bindAttachmentFetcher(store);
   void recoverPendingUploads();
-  void recovered.then(recoverPendingUploads);
+  void resumeNoteUploads();
+  void recovered.then(async () => {
+    await recoverPendingUploads();
+    await settleDeletedTasks({ isStart: true });
+    await sendDeletions();
+    // It reads all notes that hold pictures.
+    whenStill(() => void removeLeftovers(), { after: LEFTOVERS_AFTER_MS });
+  });
 }
 
 /** What goes on by itself once the store has been announced. */

@@ -87,6 +87,7 @@ function Session({ request, onClosed, deleteAttachment }: SessionProps) {
     device().alerts.show({
       title: i18n.t('attachments.deleteTitle'),
       message: i18n.t('attachments.deleteMessage'),
+      cancelable: true,
       buttons: [
         { text: i18n.t('common.cancel'), style: 'cancel' },
         {

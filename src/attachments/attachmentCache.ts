@@ -41,6 +41,11 @@ export async function seedCacheFromLocalFile(
   );
 }
 
+/** For a file that was deleted. Never fails. */
+export async function forgetCachedAttachment(key: Key): Promise<void> {
+  await cache.forget(key ?? '').catch((error) => console.warn('[attachments] cached file not deleted', error));
+}
+
 /** For a sign-out. Never fails. */
 export async function clearAttachmentCache(): Promise<void> {
   await cache.clear().catch((error) => console.warn('[attachments] cache not emptied', error));

@@ -1,6 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
-import { getAttachmentById, setAttachmentRemoteId } from '../db/attachmentRows';
+import { getAttachmentById, setAttachmentRemoteId, setAttachmentUploadStatus } from '../db/attachmentRows';
+import { getDb } from '../db/connection';
+import { setInitialUploadCompleted } from '../db/syncMeta';
+import { addTask } from '../store/tasksSlice';
 import { ApiError } from '../sync/apiError';
 import { AuthManager } from '../sync/authManager';
 import {
@@ -31,6 +34,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   app = await openTestApp();
   await AuthManager.setTokens('access', 'refresh');
+  await setInitialUploadCompleted();
   bindAttachmentFetcher(app.store);
   clearTaskUrlCache();
 });
@@ -96,9 +100,8 @@ describe('an address', () => {
 describe('a listing', () => {
   const photo = { id: 'r', mimeType: 'image/jpeg', hasThumbnail: true, width: 4, height: 3 };
 
-  test('brings what other devices attached, and an empty one removes nothing', async () => {
-    listing.mockResolvedValueOnce([photo, { id: 's', fileName: 'Plan.pdf' }]).mockResolvedValueOnce([]);
-    await ensureRemoteAttachmentsListed('t');
+  test('brings what other devices attached', async () => {
+    listing.mockResolvedValueOnce([photo, { id: 's', fileName: 'Plan.pdf' }]);
     await ensureRemoteAttachmentsListed('t');
     expect(shown()).toMatchObject([
       { id: 'r', kind: 'image', status: 'remote', remoteUrl: 'r', hasRemoteThumbnail: 1, sortOrder: 0 },
@@ -115,6 +118,41 @@ describe('a listing', () => {
     listing.mockResolvedValue([photo]);
     await ensureRemoteAttachmentsListed('t');
     expect(shown()).toMatchObject([{ id: own.id, kind: 'file', remoteUrl: 'r', hasRemoteThumbnail: 1 }]);
+  });
+
+  test('takes away what another device deleted, but not what was confirmed while it was asked for', async () => {
+    const addOwn = async (remoteId: string) => {
+      await app.device.utils.fsWriteFile('/files/own', 'text');
+      const own = await commitPastedFile({ taskId: 't', srcPath: '/files/own' });
+      await setAttachmentRemoteId(own.id, remoteId);
+      app.dispatch(insertAttachment(own));
+      return own.id;
+    };
+    const confirm = (id: string) => setAttachmentUploadStatus({ id, uploadStatus: 'confirmed' });
+    await confirm(await addOwn('deleted'));
+    const sending = await addOwn('new');
+    listing.mockResolvedValueOnce([photo]);
+    await ensureRemoteAttachmentsListed('t');
+    expect(shown()).toHaveLength(2);
+
+    listing.mockImplementationOnce(async () => {
+      await confirm(sending);
+      return [];
+    });
+    await ensureRemoteAttachmentsListed('t');
+    expect(shown()).toMatchObject([{ id: sending }]);
+    expect(await app.rows('SELECT id FROM attachments')).toEqual([{ id: sending }]);
+    expect([...app.device.files.texts.keys()]).toEqual([`/files/attachments/${sending}`]);
+  });
+
+  test('waits until the service has heard of the task', async () => {
+    app.dispatch(addTask({ id: 't', text: 'New', dateString: '2026-12-22' } as never));
+    expect(await ensureRemoteAttachmentsListed('t')).toBe(false);
+    expect(listing).not.toHaveBeenCalled();
+    await getDb().run('UPDATE change_log SET synced = 1');
+    listing.mockResolvedValue([photo]);
+    expect(await ensureRemoteAttachmentsListed('t')).toBe(true);
+    expect(shown()).toMatchObject([{ id: 'r' }]);
   });
 
   test('that arrives after the sign-out is nobody’s', async () => {

@@ -1,11 +1,13 @@
 import { PHOTO } from '../db/attachmentKinds';
-import { getAttachmentById, upsertRemoteAttachment } from '../db/attachmentRows';
+import { getAttachmentById, isTaskUnsent, loadSharedAttachments, upsertRemoteAttachment } from '../db/attachmentRows';
+import { isFirstUploadDue } from '../db/syncMeta';
 import type { TolvoStore } from '../store/state';
 import { statusOf } from '../sync/apiError';
 import { AuthManager } from '../sync/authManager';
 import { ensureCachedAttachment, getCachedAttachmentUri } from './attachmentCache';
 import { getDownloadUrls, listRemoteAttachments, type RemoteAttachment } from './attachmentsApi';
 import { insertAttachment, selectAttachmentsForTask, setAttachmentUploadFields } from './attachmentsSlice';
+import { removeFromPhone } from './removeFromPhone';
 
 // Brings what other devices attached: the service's listings into rows and store, and addresses for the files.
 
@@ -33,8 +35,8 @@ const newMemory = () => ({
 
 let store: TolvoStore | null = null;
 let memory = newMemory();
-const listings = new Map<string, Promise<void>>();
-let lastListing = Promise.resolve();
+const listings = new Map<string, Promise<boolean>>();
+let lastListing: Promise<unknown> = Promise.resolve();
 let pausedUntil = 0;
 
 export function bindAttachmentFetcher(boundStore: TolvoStore): void {
@@ -172,6 +174,8 @@ async function reflect(taskId: string, rowId: string, listed: RemoteAttachment):
 
 async function takeListing(taskId: string): Promise<void> {
   const own = memory;
+  // Read before the service is asked: what is confirmed later may be missing in its answer.
+  const shared = await loadSharedAttachments(taskId);
   const listed = await listRemoteAttachments(taskId);
   for (const [sortOrder, attachment] of listed.entries()) {
     if (own !== memory) return;
@@ -179,6 +183,9 @@ async function takeListing(taskId: string): Promise<void> {
     const rowId = await upsertRemoteAttachment({ ...attachment, taskId, sortOrder, width, height, durationMs });
     if (rowId && own === memory) await reflect(taskId, rowId, attachment);
   }
+  // Deleted on another device.
+  const ids = new Set(listed.map(({ id }) => id));
+  for (const row of shared) if (!ids.has(row.remoteUrl!) && own === memory) await removeFromPhone(row);
 }
 
 function noteRateLimited(): void {
@@ -186,24 +193,41 @@ function noteRateLimited(): void {
   pausedUntil = Date.now() + RATE_PAUSE_MS;
 }
 
-async function listTask(taskId: string): Promise<void> {
+/** The service knows the tasks of who is signed in, once it has heard of them. */
+async function isKnownToService(taskId: string): Promise<boolean> {
+  return (await AuthManager.isAuthenticated()) && !(await isFirstUploadDue()) && !(await isTaskUnsent(taskId));
+}
+
+async function listTask(taskId: string): Promise<boolean> {
   try {
     for (let wait = pausedUntil - Date.now(); wait > 0; wait = pausedUntil - Date.now())
       await new Promise<void>((resolve) => setTimeout(resolve, wait));
-    if (await AuthManager.isAuthenticated()) await takeListing(taskId);
+    if (!(await isKnownToService(taskId))) return false;
+    await takeListing(taskId);
+    return true;
   } catch (error) {
     const status = statusOf(error);
     if (status === 429) noteRateLimited();
     else if (status !== 404) console.warn(`${TAG} listRemoteAttachments(${taskId}) failed`, error);
+    return status === 404;
   }
 }
 
-/** Resolves when the task's attachments have been listed, or could not be. Tasks are listed one after another. */
-export function ensureRemoteAttachmentsListed(taskId: string): Promise<void> {
+/**
+ * Resolves when the task's attachments have been listed, or could not be, and tells whether the service has answered.
+ * Tasks are listed one after another.
+ */
+export function ensureRemoteAttachmentsListed(taskId: string): Promise<boolean> {
   const running = listings.get(taskId);
   if (running) return running;
-  lastListing = lastListing.then(() => listTask(taskId));
-  const listing = lastListing.finally(() => listings.delete(taskId));
+  const listing = lastListing.then(() => listTask(taskId)).finally(() => listings.delete(taskId));
+  lastListing = listing;
   listings.set(taskId, listing);
   return listing;
+}
+
+/** The same for news that a listing under way may have missed. */
+export async function listRemoteAttachmentsAnew(taskId: string): Promise<boolean> {
+  await listings.get(taskId);
+  return ensureRemoteAttachmentsListed(taskId);
 }

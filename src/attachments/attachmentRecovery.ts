@@ -8,6 +8,7 @@ import {
 import { getCurrentDateTimeString } from '../lib/dates';
 import { device } from '../platform/device';
 import { getStore } from '../store/access';
+import { draftOf } from '../store/sessionSelectors';
 import {
   ensureAttachmentDirs,
   getPendingDir,
@@ -18,8 +19,10 @@ import {
   videoPendingPath,
   withoutExtension,
 } from './attachmentFiles';
-import { type AttachmentRecord, insertAttachment, selectAttachmentsForTask } from './attachmentsSlice';
-import { finishVideo, isFromThisRun, resumeCapture } from './taskAttachments';
+import { type AttachmentRecord, selectAttachmentsForTask, selectDraftAttachments } from './attachmentsSlice';
+import { isFromThisRun } from './ownRun';
+import { showStandIn } from './standIn';
+import { finishVideo, resumeCapture } from './taskAttachments';
 
 const TAG = '[attachmentRecovery]';
 
@@ -27,8 +30,10 @@ const TAG = '[attachmentRecovery]';
 function show(attachment: AttachmentRecord): void {
   const store = getStore();
   if (!store) return;
-  const shown = selectAttachmentsForTask(store.getState(), attachment.taskId);
-  if (!shown.some(({ id }) => id === attachment.id)) store.dispatch(insertAttachment(attachment));
+  const state = store.getState();
+  const isDraft = draftOf(state.nonPersistent)?.id === attachment.taskId;
+  const shown = (isDraft ? selectDraftAttachments : selectAttachmentsForTask)(state, attachment.taskId);
+  if (!shown.some(({ id }) => id === attachment.id)) showStandIn(store, attachment, { isDraft });
 }
 
 async function dropSources(id: string): Promise<void> {

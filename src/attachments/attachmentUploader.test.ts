@@ -20,13 +20,15 @@ import { finalizeAttachment, insertAttachment, selectAttachmentsForTask } from '
 import {
   bindAttachmentUploader,
   cancel,
-  deleteRemoteIfConfirmed,
   enqueue,
   recoverPendingUploads,
   resumeUploadsHeldByGate,
   retryOfflineUploads,
   retryUpload,
+  sendAllUploads,
+  unsharedAttachments,
 } from './attachmentUploader';
+import { sendDeletions } from './sentDeletions';
 import { commitCapture } from './taskAttachments';
 
 // The uploader against the service that the app runs with; the service fails on demand.
@@ -198,6 +200,21 @@ test.each([
   expect(await retryUpload(ids[0])).toBe(false);
 });
 
+test('before a sign-out refused photos are tried as well; where the first finds no connection, the others do not', async () => {
+  await signUp();
+  await plan({ path: '/attachments/upload-url', ...refusal(413, 'STORAGE_FULL'), times: 2 });
+  const ids = [await addPhoto(), await addPhoto()];
+  for (const id of ids) await soon(id, { uploadStatus: 'failed' });
+
+  await plan({ path: '/attachments/upload-url', drop: true, times: 9 });
+  await sendAllUploads();
+  const unsent = await unsharedAttachments();
+  expect(unsent.map(({ uploadStatus }) => uploadStatus).sort()).toEqual(['failed', 'pending']);
+  await plan();
+  await sendAllUploads();
+  expect(await unsharedAttachments()).toEqual([]);
+});
+
 test('after five attempts that count an upload has failed', async () => {
   await signUp();
   await plan({ path: '/attachments/upload-url', status: 500, times: 5 });
@@ -223,10 +240,10 @@ test('a deleted photo is no longer sent', async () => {
   await soon(id, { uploadStatus: 'uploading', remoteUrl: expect.any(String) });
   cancel(id);
   await softDeleteAttachment(id);
-  await deleteRemoteIfConfirmed(taskId, (await getAttachmentById(id))!);
+  await sendDeletions();
   const next = await addPhoto();
   await soon(next, { uploadStatus: 'confirmed' });
-  expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'uploading' });
+  expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'deleted' });
   expect(await listed()).toHaveLength(1);
 });
 
@@ -238,7 +255,7 @@ test('an attachment that the user may not delete comes back', async () => {
   await plan({ path: `/attachments/${taskId}/${row.remoteUrl}`, ...refusal(403, 'READ_ONLY') });
   app.dispatch({ type: 'attachments/deleteAttachment', payload: { taskId, id } });
   await softDeleteAttachment(id);
-  await deleteRemoteIfConfirmed(taskId, row);
+  await sendDeletions();
   expect(shown()).toMatchObject([{ id: row.remoteUrl, status: 'remote', hasRemoteThumbnail: 1 }]);
 });
 

@@ -2,8 +2,10 @@ import { isPhoto } from '../db/attachmentKinds';
 import {
   getAttachedTaskIds,
   getAttachmentById,
-  hardDeleteAttachment,
+  isTaskDeleted,
   loadUnsentAttachments,
+  loadUnsentDeletions,
+  loadUnsharedAttachments,
   setAttachmentRemoteId,
   setAttachmentUploadStatus,
 } from '../db/attachmentRows';
@@ -14,12 +16,12 @@ import type { TolvoStore } from '../store/state';
 import { isSessionLoss, isTokenRefreshFailure } from '../sync/apiClient';
 import { AuthManager } from '../sync/authManager';
 import { isEmailGated, isEmailGateRefusal } from '../sync/emailGate';
-import { ensureRemoteAttachmentsListed } from './attachmentFetcher';
 import { fileUri, originThumbPath, photoPath } from './attachmentFiles';
 import {
   attachmentWriteReject,
   confirmUpload,
   deleteRemoteAttachment,
+  isMaxAttachmentsReached,
   isTaskNotYetSynced,
   putFileToUrl,
   requestUploadUrl,
@@ -27,6 +29,7 @@ import {
 } from './attachmentsApi';
 import { type AttachmentRecord, setAttachmentUploadFields } from './attachmentsSlice';
 import { regenerateOriginThumb } from './photoFiles';
+import { sendDeletions } from './sentDeletions';
 import { storageRefusalKind } from './storageQuota';
 import { notifyStorageRefused, notifyWriteRejected } from './uploadNotices';
 import {
@@ -62,6 +65,8 @@ interface Retry {
 let store: TolvoStore | null = null;
 const queue: Entry[] = [];
 let running: { id: string; abort: AbortController } | null = null;
+/** Resolves once the queue has been worked off. */
+let work: Promise<void> = Promise.resolve();
 const retries = new Map<string, Retry>();
 /** An upload waits for a sign-in or for the confirmation of the account's address. */
 let isHeld = false;
@@ -87,7 +92,7 @@ async function workOff(): Promise<void> {
 export function enqueue(id: string, { quiet = false } = {}): void {
   if (running?.id === id || queue.some((entry) => entry.id === id)) return;
   queue.push({ id, quiet });
-  if (!running) void workOff();
+  if (!running) work = workOff();
 }
 
 /** For an attachment that is being deleted: a running upload ends without a trace in the row. */
@@ -182,6 +187,8 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
   const sizeBytes = row.fileSize || (await fsFileSize(path)) || 0;
   const thumbnailSizeBytes = thumbName ? await fsFileSize(originThumbPath(thumbName)) : null;
   if (row.remoteUrl) await dropPresigned(row, row.remoteUrl);
+  // They make room for this one.
+  await sendDeletions();
 
   const mimeType = uploadMimeType(row);
   const grant = await requestUploadUrl({
@@ -210,7 +217,15 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
   await confirmWithBackoff(grant.attachmentId, signal);
 }
 
+/** The service counts what the user has deleted here until it hears of that, which it does when no undo can come any more. */
+async function isRoomOnItsWay({ taskId }: Attachment): Promise<boolean> {
+  const held = Object.keys(store?.getState().attachments.held ?? {});
+  const deleted = [...(await Promise.all(held.map(getAttachmentById))), ...(await loadUnsentDeletions())];
+  return deleted.some((row) => row?.taskId === taskId);
+}
+
 async function retryClassOf(error: unknown, row: Attachment): Promise<'offline' | 'later' | null> {
+  if (isMaxAttachmentsReached(error) && (await isRoomOnItsWay(row))) return 'offline';
   // The service could not renew the session just now, which says nothing about the file.
   const kind = isTokenRefreshFailure(error) ? 'offline' : uploadRetryFor(error);
   if (kind !== 'offline' || !row.fileName) return kind;
@@ -222,7 +237,11 @@ async function settleFailure(
   error: unknown,
   { row, tries, grant, quiet }: { row: Attachment; tries: number; grant: UploadGrant | null; quiet: boolean },
 ): Promise<void> {
-  if ((error as Error | null)?.name === 'AbortError') return;
+  if ((error as Error | null)?.name === 'AbortError') {
+    // The service may have given the deleted attachment an id in the very last moment.
+    void sendDeletions();
+    return;
+  }
   if (isEmailGateRefusal(error) || isSessionLoss(error)) {
     isHeld = true;
     await flipStatus(row, 'pending');
@@ -257,6 +276,7 @@ async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<vo
     if (!quiet) console.warn(`${TAG} ${id} exhausted attempts: ${attempts}`);
     return;
   }
+  if (await isTaskDeleted(row.taskId)) return;
   if (!(await mayUpload())) return;
 
   let grant: UploadGrant | null = null;
@@ -295,22 +315,42 @@ async function retryWaiting(id: string): Promise<void> {
   else dropRetry(id);
 }
 
-/** After a sync the connection is known to work. */
-export function retryOfflineUploads(): void {
-  const since = Date.now() - RETRY_AFTER_MS[0];
+/** For when the connection is known to work; what failed only just now is left alone. */
+export function retryOfflineUploads({ waitedMs = RETRY_AFTER_MS[0] } = {}): void {
+  const since = Date.now() - waitedMs;
   for (const [id, { offline, failedAt }] of [...retries]) if (offline && failedAt <= since) void retryWaiting(id);
 }
 
-/** Queues everything that the service does not have yet. The attachments of drafts wait for their task. */
-export async function recoverPendingUploads(): Promise<void> {
+/**
+ * Queues everything that the service does not have yet; with `onlyNew` what has failed is left to its next try. The
+ * attachments of drafts wait for their task.
+ */
+export async function recoverPendingUploads({ onlyNew = false } = {}): Promise<void> {
   try {
     if (!(await mayUpload())) return;
+    const unsent = (await loadUnsentAttachments()).filter(({ id }) => !(onlyNew && retries.has(id)));
+    if (!unsent.length) return;
     const taskIds = await getAttachedTaskIds();
-    const unsent = (await loadUnsentAttachments()).filter(({ taskId }) => taskIds.has(taskId));
-    if (unsent.length) console.info(`${TAG} recoverPendingUploads: ${unsent.length} row(s) to drain`);
-    for (const { id } of unsent) enqueue(id, { quiet: true });
+    const due = unsent.filter(({ taskId }) => taskIds.has(taskId));
+    console.info(`${TAG} recoverPendingUploads: ${due.length} row(s) to drain`);
+    for (const { id } of due) enqueue(id, { quiet: true });
   } catch (error) {
     console.warn(`${TAG} recoverPendingUploads failed`, error);
+  }
+}
+
+/** What tasks have attached here and the service does not have, also where its upload was given up. */
+export async function unsharedAttachments(): Promise<Attachment[]> {
+  const taskIds = await getAttachedTaskIds();
+  return (await loadUnsharedAttachments()).filter(({ taskId }) => taskIds.has(taskId));
+}
+
+/** The last chance before a sign-out. Resolves when each has had its try, or when there is no connection. */
+export async function sendAllUploads(): Promise<void> {
+  for (const { id } of await unsharedAttachments()) {
+    if (!(await retryUpload(id))) enqueue(id, { quiet: true });
+    await work;
+    if (retries.get(id)?.offline) return;
   }
 }
 
@@ -337,24 +377,4 @@ export function retryFailedUploads(attachments: readonly Pick<Attachment, 'id' |
   const failed = attachments.filter(({ uploadStatus }) => uploadStatus === 'failed');
   for (const { id } of failed) void retryUpload(id);
   return failed.length;
-}
-
-/** Deletes the service's copy of a deleted attachment. Where the user may not, the attachment comes back. */
-export async function deleteRemoteIfConfirmed(
-  taskId: string,
-  { id, remoteUrl }: Pick<Attachment, 'id' | 'remoteUrl'>,
-): Promise<void> {
-  if (!remoteUrl) return;
-  try {
-    await deleteRemoteAttachment(taskId, remoteUrl);
-  } catch (error) {
-    if (attachmentWriteReject(error) !== 'READ_ONLY') {
-      console.info(`${TAG} deleteRemoteAttachment swallowed:`, error);
-      return;
-    }
-    notifyWriteRejected('READ_ONLY');
-    // A deleted row of the same service id would keep the listing from bringing it back.
-    await hardDeleteAttachment(id);
-    await ensureRemoteAttachmentsListed(taskId);
-  }
 }

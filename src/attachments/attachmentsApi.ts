@@ -2,6 +2,7 @@ import { device } from '../platform/device';
 import type { FilePut } from '../platform/transfers';
 import { api } from '../sync/apiClient';
 import { ApiError } from '../sync/apiError';
+import { completeList } from '../sync/completeAnswer';
 
 // A file is announced, its bytes are sent to the address that the answer names, and then it is confirmed.
 
@@ -82,7 +83,7 @@ function announcementOf(file: FileAnnouncement) {
 }
 
 export async function listRemoteAttachments(taskId: string): Promise<RemoteAttachment[]> {
-  return (await api.get<RemoteAttachment[] | undefined>(`/attachments/${at(taskId)}`)).data ?? [];
+  return completeList((await api.get<RemoteAttachment[]>(`/attachments/${at(taskId)}`)).data);
 }
 
 export async function getDownloadUrls(taskId: string, attachmentId: string): Promise<DownloadUrls> {

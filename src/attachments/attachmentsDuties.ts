@@ -59,6 +59,7 @@ export const attachmentsDuties = dutiesOf(attachmentSlice, {
   removeAttachmentPlaceholder: MEMORY_ONLY,
   deleteDraftAttachment: MEMORY_ONLY,
   restoreAttachment: MEMORY_ONLY,
+  forgetAttachment: MEMORY_ONLY,
   releaseAttachment: MEMORY_ONLY,
   moveDraftAttachmentsToTask: MEMORY_ONLY,
   setAttachmentUploadFields: MEMORY_ONLY,

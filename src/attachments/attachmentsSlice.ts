@@ -54,7 +54,8 @@ export const attachmentSlice = createSlice({
     setAttachments(state, { payload = [] }: PayloadAction<AttachmentRecord[] | undefined>) {
       const byTaskId: Lists = keyed();
       for (const record of payload) {
-        if (!state.held[record.id]) (byTaskId[record.taskId] ??= []).push(record);
+        if (!state.held[record.id] && !state.draftByDraftId[record.taskId])
+          (byTaskId[record.taskId] ??= []).push(record);
       }
       // A file that is still being prepared has no finished row yet, and finds its stand-in here when it is done.
       for (const list of Object.values(state.byTaskId))
@@ -114,6 +115,11 @@ export const attachmentSlice = createSlice({
       if (!findIn(lists, ownerId, attachment.id)) place(lists, ownerId, attachment);
     },
 
+    /** Of an attachment that this phone no longer has. */
+    forgetAttachment(state, { payload }: PayloadAction<Pick<AttachmentRecord, 'id' | 'taskId'>>) {
+      take(state.byTaskId, payload.taskId, payload.id);
+    },
+
     releaseAttachment(state, { payload }: PayloadAction<string>) {
       delete state.held[payload];
     },
@@ -145,6 +151,7 @@ export const {
   deleteAttachment,
   deleteDraftAttachment,
   restoreAttachment,
+  forgetAttachment,
   releaseAttachment,
   moveDraftAttachmentsToTask,
   setAttachmentUploadFields,

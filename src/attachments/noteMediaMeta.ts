@@ -1,5 +1,6 @@
 import { idFromName, NOTE_ATTACHMENT_ID_NAMESPACE, newId } from '../lib/ids';
 import { type Dimensions, durationMsOf, imageDimensionsOf, videoLengthLabel } from './mediaFacts';
+import { noteOwnAttachment } from './ownRun';
 
 export interface NoteMediaEntry extends Partial<Dimensions> {
   durationMs?: number;
@@ -57,7 +58,7 @@ export function withMetaFailed(meta: NoteMediaMeta, id: string): NoteMediaMeta {
   return entry?.failed ? meta : withEntry(meta, id, { ...entry, failed: true });
 }
 
-/** For attachments that are about to be fetched again. */
+/** For attachments that are about to be fetched again, or have been. */
 export function withMetaPending(meta: NoteMediaMeta, ids: readonly string[]): NoteMediaMeta {
   return ids.reduce((changed, id) => {
     const entry = entryOf(changed, id);
@@ -93,5 +94,7 @@ export interface MintedNoteId {
 /** The seed travels with the upload and proves that the id was made for it. */
 export function mintNoteAttachmentId(): MintedNoteId {
   const attachmentIdSeed = newId();
-  return { attachmentId: deriveNoteAttachmentId(attachmentIdSeed), attachmentIdSeed };
+  const attachmentId = deriveNoteAttachmentId(attachmentIdSeed);
+  noteOwnAttachment(attachmentId);
+  return { attachmentId, attachmentIdSeed };
 }

@@ -10,7 +10,12 @@ import { openFile, whileDownloading } from './fileOpen';
 type OpenableFile = Pick<Attachment, 'id'> &
   Partial<Pick<Attachment, 'originalName' | 'fileName' | 'mimeType' | 'remoteUrl'>>;
 
-async function locate(attachment: OpenableFile, taskId: string | null, name: string): Promise<string | null> {
+/** The path of a readable file, after a download where only the service has it; null once the user knows that there is none. */
+export async function locateAttachmentFile(
+  attachment: OpenableFile,
+  taskId: string | null,
+  name: string,
+): Promise<string | null> {
   const { id, fileName, remoteUrl } = attachment;
   const { fsExists, fsFileSize } = device().utils;
   const path = fileName ? photoPath(fileName) : null;
@@ -34,5 +39,5 @@ async function locate(attachment: OpenableFile, taskId: string | null, name: str
 export function openAttachmentFile(attachment: OpenableFile, taskId: string | null): Promise<void> {
   const { id, originalName, fileName, mimeType = null } = attachment;
   const name = openFileName({ name: originalName || fileName, mimeType, id });
-  return openFile({ name, mimeType, locate: () => locate(attachment, taskId, name) });
+  return openFile({ name, mimeType, locate: () => locateAttachmentFile(attachment, taskId, name) });
 }

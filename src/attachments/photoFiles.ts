@@ -25,8 +25,8 @@ export function fitLongestEdge(w: number, h: number, edge: number) {
   const longest = Math.max(w, h);
   if (longest <= edge) return { width: w, height: h, changed: false };
   // A very thin picture still needs a side to be drawn on.
-  const fit = (side: number) => Math.max(1, Math.round((side * edge) / longest));
-  return { width: fit(w), height: fit(h), changed: true };
+  const scaled = (side: number) => Math.max(1, Math.round((side * edge) / longest));
+  return { width: scaled(w), height: scaled(h), changed: true };
 }
 
 /** Hands over a picture and lets it go afterwards, whatever happens. */

@@ -26,6 +26,7 @@ import {
 } from './attachmentFiles';
 import type { AttachmentRecord } from './attachmentsSlice';
 import { UNKNOWN_MIME } from './clipboardMedia';
+import { noteOwnAttachment } from './ownRun';
 import { compressFromPending, makeSquareThumb, type ReadyMeta, using } from './photoFiles';
 import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
@@ -40,14 +41,9 @@ type OnStaged = (placeholder: AttachmentRecord) => void;
 
 type Staged = Pick<AttachmentRecord, 'id' | 'taskId' | 'sortOrder'>;
 
-const ownIds = new Set<string>();
-
-/** Whether this run of the app began the attachment, so that it is no leftover of an earlier one. */
-export const isFromThisRun = (id: string) => ownIds.has(id);
-
 async function beginFor(taskId: string): Promise<Staged> {
   const id = newId();
-  ownIds.add(id);
+  noteOwnAttachment(id);
   return { id, taskId, sortOrder: await getNextAttachmentSortOrder(taskId) };
 }
 

@@ -13,7 +13,8 @@ const CONNECTION_FAILED = /network request (failed|timed out)/i;
 /** The task's own push is still on its way, or the storage has not shown the file yet. */
 const NOT_THERE_YET = /task not found|file not uploaded/i;
 
-const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
+/** Whether the service may answer otherwise another time. */
+export const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
 
 /** Whether a failed upload may be tried again; null means that it would fail again. */
 export function uploadRetryFor(error: unknown): 'offline' | 'later' | null {

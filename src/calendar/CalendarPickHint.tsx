@@ -24,12 +24,13 @@ const PickHint = memo(function PickHint(props: CalendarPickHintProps) {
   // The text stays while the cover fades out.
   const [lastKind, setLastKind] = useState<PickKind>('task');
   if (kind && kind !== lastKind) setLastKind(kind);
+  const hintKey = PICK_HINT_KEYS[kind ?? lastKind];
   return (
     <HeaderHintCover
       progress={progress}
       topInset={topInset}
       title={<MonthDrum month={month} slideStyle={slideStyle} chevron={false} />}
-      hint={<ModeBadge label={t(PICK_HINT_KEYS[kind ?? lastKind])} active={!!kind} />}
+      hint={hintKey && <ModeBadge label={t(hintKey)} active={!!kind} />}
       active={!!kind}
       withWeekdays
       daySyncNode={daySyncNode}

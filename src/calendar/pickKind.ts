@@ -1,12 +1,15 @@
 import type { TextKey } from '../i18n/i18n';
+import { editKindOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 
-export type PickKind = 'task' | 'note' | 'draft';
+export type PickKind = 'task' | 'note' | 'bookmark' | 'draft';
 
-export const PICK_HINT_KEYS: Record<PickKind, TextKey> = {
+export const PICK_HINT_KEYS: Record<PickKind, TextKey | null> = {
   task: 'calendarHeader.pickHintTask',
   note: 'calendarHeader.pickHintNote',
   draft: 'calendarHeader.pickHintDraft',
+  // It stays on its day.
+  bookmark: null,
 };
 
 /** What the day tapped in the calendar will get; null while no day is being picked. */
@@ -14,5 +17,5 @@ export function selectPickKind({ nonPersistent }: Pick<RootState, 'nonPersistent
   const { calendarPickMode, currentlyEditingTaskId, tempTask } = nonPersistent;
   if (!calendarPickMode) return null;
   if (!currentlyEditingTaskId) return 'draft';
-  return tempTask._kind === 'note' ? 'note' : 'task';
+  return editKindOf(tempTask);
 }

@@ -1,11 +1,12 @@
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useSelector } from 'react-redux';
+import { selectDraftAttachments } from '../attachments/attachmentsSlice';
 import { bookmarkOfferOf } from '../day/bookmarkReach';
 import { openNewNote } from '../day/rowPlacement';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
-import { dispatch, getState } from '../store/access';
+import { dispatch, getState, getStore } from '../store/access';
 import { afterHeldRender, ownSessionDispatches, sessionEdge, whenSessionRenders } from '../store/heldView';
 import { selectFallbackList } from '../store/listsSlice';
 import refs from '../store/refManager';
@@ -33,7 +34,9 @@ import { useQuickActionAvailability } from './composerActions';
 import { type DockSituation, useDockSituation } from './dockSituation';
 import { draftPlaceholder, type PlaceholderRecord, placeholderRollFor } from './draftPlaceholder';
 import { type DraftSession, useDraftSession } from './draftSession';
+import { draftTextChanged, takeKeptText } from './keptDraft';
 import { type MentionTrigger, useMentionTrigger } from './mentions';
+import { makeNote } from './noteFromItem';
 import { PILL_DOCK, pillDressFor } from './pillDress';
 import { dockField, dockText, installSessionField } from './sessionField';
 import {
@@ -70,19 +73,6 @@ function beginDraft(begin: () => void, cause?: StartCause): void {
   });
 }
 
-/**
- * After the return key the caret stays where it is, and the next draft begins with the keyboard that is up already. It
- * goes under the same bookmark.
- */
-function beginNextDraft(begin: () => void, bookmarkId: string | null): void {
-  if (composerSessionOf(session()) || !fieldIsFocused()) return;
-  fieldTakesFocus(COMPOSER_FIELD_DOCK);
-  sessionEdge(() => {
-    begin();
-    if (bookmarkId) dispatch(armDraftBookmark(bookmarkId));
-  });
-}
-
 function closeDraft(draft: DraftSession, text: string): void {
   fieldLosesFocus();
   const exit = () => {
@@ -98,11 +88,11 @@ interface Parts {
   draft: DraftSession;
   mention: MentionTrigger;
   locked: boolean;
-  setHasText(hasText: boolean): void;
+  textChanged(text: string): void;
   clearField(): void;
 }
 
-function handlersFor({ draft, mention, locked, setHasText, clearField }: Parts) {
+function handlersFor({ draft, mention, locked, textChanged, clearField }: Parts) {
   const begin = (cause?: StartCause) => beginDraft(draft.beginComposerSession, cause);
   return {
     onFocus() {
@@ -127,21 +117,14 @@ function handlersFor({ draft, mention, locked, setHasText, clearField }: Parts) 
     },
 
     onChangeText(text: string) {
-      setHasText(text !== '');
+      textChanged(text);
       mention.onChangeText(text);
     },
 
     onSelectionChange: (start: number, end: number) => mention.onSelection(start, end),
 
     onSubmit(text: string) {
-      if (mention.handleReturn()) return;
-      if (!text.trim()) {
-        dockField.current?.blur();
-        return;
-      }
-      const { draftBookmarkId } = session();
-      draft.submit(text);
-      beginNextDraft(draft.beginComposerSession, draftBookmarkId);
+      if (!mention.handleReturn()) draft.submit(text);
     },
 
     onClearPress() {
@@ -166,6 +149,13 @@ function handlersFor({ draft, mention, locked, setHasText, clearField }: Parts) 
     onOpenNote() {
       hapticImpact('light');
       const title = dockText.current.trim();
+      const store = getStore();
+      const { tempTask } = session();
+      if (title && store && tempTask.id && selectDraftAttachments(getState(), tempTask.id).length) {
+        makeNote(store, { ...tempTask, id: tempTask.id });
+        draft.textTaken();
+        return;
+      }
       if (!openNewNote({ day: getState().app.selectedDate, title }) || !title) return;
       clearField();
       mention.reset('');
@@ -269,23 +259,27 @@ export function Composer({ gesture, grabberScrollGesture }: ComposerProps) {
   const placeholder = usePlaceholder(situation);
   useKeyboardGivesWay(sheetOpen);
 
+  const textChanged = useCallback((text: string) => {
+    setHasText(text !== '');
+    draftTextChanged(text);
+  }, []);
   const clearField = useCallback(() => {
     dockField.current?.clear();
-    setHasText(false);
-  }, []);
+    textChanged('');
+  }, [textChanged]);
   const mention = useMentionTrigger({
     owner: 'composer',
     enabled: !locked && !notesMode,
     getText: () => dockText.current,
     writeText: (text, caret) => {
       dockField.current?.edit(text, caret);
-      setHasText(text !== '');
+      textChanged(text);
     },
   });
   const draftHost = useStableHandlers({ reset: (text: string) => mention.reset(text) });
   const { draftAttachments, ...draft } = useDraftSession({ mention: draftHost, clearComposerText: clearField });
   const { onKeyboardAnnounced, ...handlers } = useStableHandlers(
-    handlersFor({ draft, mention, locked, setHasText, clearField }),
+    handlersFor({ draft, mention, locked, textChanged, clearField }),
   );
 
   useEffect(() => {
@@ -300,6 +294,14 @@ export function Composer({ gesture, grabberScrollGesture }: ComposerProps) {
       if (refs.clearComposerText === clearField) refs.clearComposerText = null;
     };
   }, [onKeyboardAnnounced, clearField]);
+
+  useEffect(() => {
+    const text = takeKeptText();
+    if (!text) return;
+    dockField.current?.write(text);
+    setHasText(true);
+    draftHost.reset(text);
+  }, [draftHost]);
 
   const draftId = useSelector(({ nonPersistent }: RootState) =>
     draftSessionOf(nonPersistent) ? (nonPersistent.tempTask.id ?? null) : null,
@@ -370,8 +372,7 @@ export function Composer({ gesture, grabberScrollGesture }: ComposerProps) {
       placeholderRoll={placeholder.roll}
       placeholderStay={placeholder.stay}
       plusA11yLabel={plusLabel}
-      // After a task the next one can follow at once; return on an empty field puts the keyboard away.
-      submitBehavior="submit"
+      submitBehavior={mention.submitBehavior}
       acceptsMedia={paste.accepts}
       onPasteMedia={paste.onPasteMedia}
       gesture={gesture}

@@ -40,7 +40,6 @@ const GLYPHS: Record<string, ComponentType<IconProps>> = {
 const GLYPH_SIZE = 22;
 /** How far the turning position glyph swings out, halfway. */
 const FLIP_SWING = 2;
-const TAP_MAX_MS = 250;
 
 /** `flip` runs from 0, pointing up, to 1, pointing down. */
 function flipStyleFor(flip: number) {
@@ -90,9 +89,6 @@ export function RowQuickAction({ color, keepMounted = false, seenBySlot = false 
   return (
     <Pressable
       onPress={press}
-      // A longer touch is no tap.
-      delayLongPress={TAP_MAX_MS}
-      onLongPress={() => {}}
       hitSlop={{ top: 10, bottom: 10, left: 8, right: 8 }}
       accessibilityRole="button"
       accessibilityLabel={t(slotActionLabelKey(action))}

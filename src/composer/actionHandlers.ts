@@ -1,4 +1,3 @@
-import { openNoteScreen } from '../app/navigation';
 import { MAX_FILE_SIZE_BYTES } from '../attachments/attachmentFiles';
 import {
   type AttachmentRecord,
@@ -16,24 +15,19 @@ import { attachmentsSeam } from '../seams/attachments';
 import { getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { addBookmark } from '../store/bookmarksSlice';
-import { listStillThere } from '../store/listsSlice';
-import { addNote } from '../store/notesSlice';
 import refs, { bustSortCaches } from '../store/refManager';
 import {
   type ActionMenuPane,
-  clearTempTaskProps,
   endSession,
   requestActionMenuPane,
-  setComposerMenuVisible,
   setScheduleMenuVisible,
   type TempTask,
 } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
-import { removeTask } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { toast } from '../ui/toast';
-import { dockField } from './sessionField';
+import { makeNote } from './noteFromItem';
 
 export type ComposerAction = Exclude<SlotAction, 'newTaskPosition' | 'none'>;
 export type ComposerActionHandlers = Record<ComposerAction, () => void>;
@@ -77,49 +71,6 @@ async function pickInto(
   }
 }
 
-/** A draft's text becomes a new note; an edited task becomes the note itself. */
-function makeNote(store: TolvoStore, item: TempTask & { id: string }, committed: CommittedRef): void {
-  const { dispatch } = store;
-  const state = store.getState();
-  const { selectedDate } = state.app;
-  const isDraft = item.type === 'draft';
-  const dateString = newRowDay(item.dateString || selectedDate, state.app.todayDate);
-  const newTaskPosition = state.settings.newTaskPosition || 'top';
-  const id = newId();
-  committed.current = true;
-  const added = dispatch(
-    addNote({
-      id,
-      title: refs.composerInputText.current.trim(),
-      body: '',
-      dateString,
-      listId: listStillThere(state, item.listId),
-      ...(isDraft && {
-        newTaskPosition,
-        sortKey: newRowSortKey(state, { kind: 'note', dateString }, newTaskPosition),
-      }),
-    }),
-  );
-  // Refused: without the note the task must not go.
-  if (!added) {
-    committed.current = false;
-    return;
-  }
-
-  if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
-  if (isDraft) {
-    refs.clearComposerText?.();
-    dockField.current?.blur();
-    dispatch(setComposerMenuVisible(false));
-  } else {
-    dispatch(removeTask({ id: item.id, dateString: item.dateString ?? '' }));
-    dispatch(endSession());
-  }
-  dispatch(setScheduleMenuVisible(false));
-  dismissKeyboard();
-  openNoteScreen({ noteId: id, dateString, fresh: isDraft });
-}
-
 interface Binding {
   item: TempTask;
   atAttachmentCap: boolean;
@@ -140,6 +91,9 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
         return;
       }
       hapticImpact('light');
+      // Over the open sheet the draft's session goes on.
+      const { scheduleMenuVisible } = store.getState().nonPersistent;
+      refs.draftAwaitsMedia = owner.type === 'draft' && !scheduleMenuVisible;
       dismissKeyboard();
       run(store, owner);
     });
@@ -200,8 +154,8 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
     refs.addedRowHighlightKind = null;
     if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
     if (!keepDraft) refs.clearComposerText?.();
+    // Only the text went into it; all else stays with the draft.
     dispatch(endSession());
-    if (!keepDraft) dispatch(clearTempTaskProps());
   }
 
   return { handlers, createBookmark };

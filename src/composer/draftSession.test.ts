@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { pushDraftAttachment } from '../attachments/attachmentsSlice';
 import type { Attachment } from '../db/records';
+import { pickListForItem } from '../lists/barPick';
 import sharing from '../sharing/sharingSlice';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { setLists } from '../store/listsSlice';
@@ -87,22 +88,42 @@ test('written on a past day, a task goes on today and counts from the past day',
 test.each([
   {
     reminder: 'an offset preset counts from the submit',
+    day: DAY,
     fields: { scheduleOptionId: 'soon', time: '2026-03-10T07:50:00.000Z' },
     time: '2026-03-10T09:00:00.000Z',
   },
   {
     reminder: 'a deleted preset leaves its instant',
+    day: LATER,
     fields: { scheduleOptionId: 'gone', time: '2026-03-12T07:50:00.000Z' },
     time: '2026-03-12T07:50:00.000Z',
   },
   {
-    reminder: 'a time of today moves onto the selected day',
+    reminder: 'a time of today moves onto a later day',
+    day: LATER,
     fields: { time: '2026-03-10T15:30:00.000Z' },
     time: '2026-03-12T15:30:00.000Z',
   },
-])('$reminder', async ({ fields, time }) => {
-  await open({ schedule_options: [{ id: 'soon', text: 'In an hour', type: 'offset', offset: 3600 }] });
-  app.dispatch(setSelectedDate(LATER));
+  {
+    reminder: 'a time of a later day moves back',
+    day: '2026-03-11',
+    fields: { time: '2026-03-12T07:00:00.000Z' },
+    time: '2026-03-11T07:00:00.000Z',
+  },
+  {
+    reminder: 'a time of day that has passed today comes tomorrow',
+    day: DAY,
+    fields: { scheduleOptionId: 'morning', time: '2026-03-12T07:00:00.000Z' },
+    time: '2026-03-11T07:00:00.000Z',
+  },
+])('$reminder', async ({ day, fields, time }) => {
+  await open({
+    schedule_options: [
+      { id: 'soon', text: 'In an hour', type: 'offset', offset: 3600 },
+      { id: 'morning', text: 'Morning', type: 'atTime', time: '09:00' },
+    ],
+  });
+  app.dispatch(setSelectedDate(day));
   const id = write('call', fields);
   expect((await app.row('tasks', id)).time).toBe(time);
   expect(app.device.alarmList.pending()).toMatchObject([{ id, text: 'call', time }]);
@@ -123,8 +144,7 @@ test('the attachments go with the task, and the next draft starts without them',
   await open();
   draft.beginComposerSession();
   const id = session().tempTask.id as string;
-  const attachment = { id: 'photo', taskId: id, status: 'ready', sortOrder: 0, createdDate: NOW } as Attachment;
-  app.dispatch(pushDraftAttachment({ draftId: id, attachment }));
+  app.dispatch(pushDraftAttachment({ draftId: id, attachment: photoOf(id) }));
   draft.submit('with a photo');
 
   expect(app.getState().attachments).toMatchObject({ byTaskId: { [id]: [{ id: 'photo' }] }, draftByDraftId: {} });
@@ -162,26 +182,49 @@ test('a refused task keeps its text, its list and the session', async () => {
   expect(session()).toMatchObject({ composerMenuVisible: true, tempTask: { id, listId: 'shop' } });
 });
 
-test.each([
-  { text: 'half a thought', kept: true },
-  { text: ' ', kept: false },
-])('closed with "$text", the draft keeps what it carries: $kept', async ({ text, kept }) => {
+const photoOf = (taskId: string) =>
+  ({ id: 'photo', taskId, status: 'ready', sortOrder: 0, createdDate: NOW }) as Attachment;
+
+const CHOSEN = {
+  list: () => void pickListForItem(app.store, { id: 'shop' }),
+  people: () => carry({ listId: 'shop', assigneeUserIds: ['ona'] }),
+  reminder: () => carry({ listId: 'shop', time: '2026-03-10T15:30:00.000Z' }),
+};
+
+describe.each(Object.keys(CHOSEN) as Array<keyof typeof CHOSEN>)('a draft with a chosen %s', (chosen) => {
+  test.each([
+    { left: 'with text', text: 'half a thought', hasPhoto: false, isKept: true },
+    { left: 'with a photo alone', text: '', hasPhoto: true, isKept: true },
+    { left: 'empty', text: ' ', hasPhoto: false, isKept: false },
+  ])('closed $left: kept $isKept', async ({ text, hasPhoto, isKept }) => {
+    await open();
+    draft.beginComposerSession();
+    const id = session().tempTask.id!;
+    if (hasPhoto) app.dispatch(pushDraftAttachment({ draftId: id, attachment: photoOf(id) }));
+    CHOSEN[chosen]();
+    const { tempTask } = session();
+    draft.close(text);
+    draft.beginComposerSession();
+    if (isKept) expect(session().tempTask).toEqual(tempTask);
+    else expect(session().tempTask).toMatchObject({ id, listId: 'home', time: null, assigneeUserIds: [] });
+  });
+});
+
+test('a list that nobody chose follows the filter', async () => {
   await open();
   draft.beginComposerSession();
-  const { id } = session().tempTask;
-  carry({ time: '2026-03-10T15:30:00.000Z', listId: 'shop', assigneeUserIds: ['ona'] });
-  draft.close(text);
+  draft.close('half a thought');
+  app.dispatch(setActiveFilter('shop'));
   draft.beginComposerSession();
-  expect(session().tempTask).toEqual(
-    kept
-      ? {
-          id,
-          type: 'draft',
-          listId: 'shop',
-          time: '2026-03-10T15:30:00.000Z',
-          assigneeUserIds: ['ona'],
-          scheduleOptionId: null,
-        }
-      : { id, type: 'draft', listId: 'home', scheduleOptionId: null },
-  );
+  expect(session().tempTask.listId).toBe('shop');
+});
+
+test('a chosen list that is gone takes its people along', async () => {
+  await open();
+  draft.beginComposerSession();
+  carry({ listId: 'shop', assigneeUserIds: ['ona'] });
+  draft.close('half a thought');
+  app.dispatch(setLists(app.getState().lists.lists.filter(({ id }) => id !== 'shop')));
+  draft.beginComposerSession();
+  expect(session().tempTask).toMatchObject({ listId: 'home', assigneeUserIds: [] });
 });

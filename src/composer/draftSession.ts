@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { moveDraftAttachmentsToTask, selectDraftAttachments } from '../attachments/attachmentsSlice';
 import { enqueue } from '../attachments/attachmentUploader';
@@ -7,7 +7,7 @@ import { newRowDay, newRowSortKey, rowsBeside, sectionSortKey } from '../day/row
 import { announceArrival } from '../daylist/rowArrivals';
 import type { NewTaskPosition } from '../db/records';
 import { newId } from '../lib/ids';
-import { onTaskDay, presetReminderDate } from '../notifications/reminderDates';
+import { onDraftDay, presetReminderDate } from '../notifications/reminderDates';
 import { getState, getStore, getStoreView } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { listStillThere, selectFallbackList } from '../store/listsSlice';
@@ -24,6 +24,7 @@ import {
 } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { addTask } from '../store/tasksSlice';
+import { followDraft } from './keptDraft';
 
 export interface DraftSessionHost {
   mention: { reset(text: string): void };
@@ -49,44 +50,46 @@ const hasAssignees = (draft: TempTask) => !!draft.assigneeUserIds?.length;
 const props = (fields: Partial<TempTask>) =>
   setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
 
-const NOTHING_CARRIED: Partial<TempTask> = { scheduleOptionId: null, time: null, assigneeUserIds: NO_PEOPLE };
+const NO_REMINDER: Partial<TempTask> = { scheduleOptionId: null, time: null };
+const NOTHING_CARRIED: Partial<TempTask> = {
+  ...NO_REMINDER,
+  assigneeUserIds: NO_PEOPLE,
+  isListChosen: false,
+  dayBeforePreset: null,
+};
 
 /** An unreadable time counts as past. */
 const liesAhead = (time: string) => Date.parse(time) > Date.now();
 
+/** Goes on with the draft as it was left; a new one takes the list of the filter. */
 function begin({ dispatch }: TolvoStore): void {
   const state = getState();
   const { tempTask, activeFilterId } = state.nonPersistent;
   const fallbackListId = selectFallbackList(getStoreView()?.getState() ?? state)?.id ?? null;
-  const draft: Partial<TempTask> = {
-    id: tempTask.id || newId(),
-    type: 'draft',
-    listId: listStillThere(state, draftListIdFor(tempTask, activeFilterId, fallbackListId)),
-  };
-  // Only a reminder keeps a draft together; the id stays in any case, because attachments are filed under it.
-  if (tempTask.type !== 'draft' || !hasReminder(tempTask)) {
-    dispatch(clearTempTaskProps());
-    dispatch(props(draft));
-  } else if (tempTask.time && !liesAhead(tempTask.time)) {
-    dispatch(props({ ...draft, time: null, scheduleOptionId: null }));
-  } else {
-    dispatch(props(draft));
-  }
+  const listId = listStillThere(state, draftListIdFor(tempTask, activeFilterId, fallbackListId));
+  refs.draftAwaitsMedia = false;
+  if (tempTask.type !== 'draft') dispatch(clearTempTaskProps());
+  dispatch(
+    props({
+      id: tempTask.id || newId(),
+      type: 'draft',
+      listId,
+      // They were members of a list that is gone.
+      ...(hasAssignees(tempTask) && listId !== tempTask.listId && { assigneeUserIds: NO_PEOPLE }),
+      ...(tempTask.time && !liesAhead(tempTask.time) && NO_REMINDER),
+    }),
+  );
   dispatch(setComposerMenuVisible(true));
 }
 
-/** The reminder as the task gets it: a preset counts from now, a time of day moves onto a later day. */
+/** The reminder as the task gets it: on the task's day, and an offset counts from now. */
 function reminderTimeOf(draft: TempTask, shown: RootState): string | null {
   const day = shown.app.selectedDate;
-  if (draft.scheduleOptionId) {
-    const preset = shown.schedule.scheduleOptions.find(({ id }) => id === draft.scheduleOptionId);
-    return (preset && presetReminderDate(preset, day)?.toISOString()) ?? draft.time ?? null;
-  }
-  if (!draft.time) return null;
-  const picked = new Date(draft.time);
-  if (Number.isNaN(picked.getTime())) return draft.time;
-  const moved = onTaskDay(picked, day);
-  return moved === picked ? draft.time : moved.toISOString();
+  const preset = shown.schedule.scheduleOptions.find(({ id }) => id === draft.scheduleOptionId);
+  const isCounted = preset?.type === 'offset' || !draft.time;
+  const picked = (isCounted && presetReminderDate(preset, day)) || new Date(draft.time ?? Number.NaN);
+  if (Number.isNaN(picked.getTime())) return draft.time ?? null;
+  return onDraftDay(picked, day).toISOString();
 }
 
 /** Null without an armed bookmark, and when the keys around it leave no room. */
@@ -162,11 +165,22 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
   dispatch(setScheduleMenuVisible(false));
 }
 
+function dropCarried({ dispatch, getState }: TolvoStore): void {
+  const draft = getState().nonPersistent.tempTask;
+  if (draft.type === 'draft' && (hasReminder(draft) || hasAssignees(draft) || draft.isListChosen))
+    dispatch(props(NOTHING_CARRIED));
+}
+
+/** Ends a draft's session. Only one without text and attachments loses what was chosen for it. */
+export function closeDraft(store: TolvoStore, text: string | null | undefined): void {
+  store.dispatch(setComposerMenuVisible(false));
+  store.dispatch(setScheduleMenuVisible(false));
+  const state = store.getState();
+  const isEmpty = !text?.trim() && !selectDraftAttachments(state, state.nonPersistent.tempTask.id ?? '').length;
+  if (isEmpty && !refs.draftAwaitsMedia) dropCarried(store);
+}
+
 export function createDraftSession(host: DraftSessionHost): DraftSession {
-  const dropCarried = (store: TolvoStore) => {
-    const draft = store.getState().nonPersistent.tempTask;
-    if (draft.type === 'draft' && (hasReminder(draft) || hasAssignees(draft))) store.dispatch(props(NOTHING_CARRIED));
-  };
   const withStore = (run: (store: TolvoStore) => void) => {
     const store = getStore();
     if (store) run(store);
@@ -179,12 +193,7 @@ export function createDraftSession(host: DraftSessionHost): DraftSession {
       if (text) withStore((store) => submitDraft(store, host, text));
     },
 
-    close: (text) =>
-      withStore((store) => {
-        store.dispatch(setComposerMenuVisible(false));
-        store.dispatch(setScheduleMenuVisible(false));
-        if (!text?.trim()) dropCarried(store);
-      }),
+    close: (text) => withStore((store) => closeDraft(store, text)),
 
     textTaken: () => withStore(dropCarried),
   };
@@ -196,5 +205,6 @@ export function useDraftSession({ mention, clearComposerText }: DraftSessionHost
     selectDraftAttachments(state, draftOf(state.nonPersistent)?.id ?? ''),
   );
   const session = useMemo(() => createDraftSession({ mention, clearComposerText }), [mention, clearComposerText]);
+  useEffect(() => followDraft(getStore() as TolvoStore), []);
   return { ...session, draftAttachments };
 }

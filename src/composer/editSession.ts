@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { makeMutable } from 'react-native-reanimated';
 import { calendarHoleCellForRow } from '../calendar/calendarHole';
-import type { DayBuckets } from '../db/records';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { updateBookmark } from '../store/bookmarksSlice';
+import { changeTask, findEditedRow } from '../store/editedRow';
 import { countGesture, GESTURE } from '../store/gestures';
 import {
   afterHeldRender,
@@ -27,7 +27,6 @@ import {
 } from '../store/sessionSelectors';
 import { endSession, setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
-import { updateTask } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
 import { COMPOSER_FIELD_FLAP, FLAP_LEADS, fieldTakesFocus, flapRestsOn } from '../ui/sessionMotion';
 import { barPickSV, calendarHoleAheadSV, editSurfacesFor, pillWashSV, sheetFillSV } from '../ui/sessionSurfaces';
@@ -63,27 +62,11 @@ export function capitalizeFor(kind: RowKind): Capitalize {
   return kind === 'bookmark' ? 'characters' : 'sentences';
 }
 
-/** The row as it is stored now, on whatever day a sync or midnight has put it since the edit began. */
-export function findEditedRow(state: RootState, copy: { id?: string; _kind?: string }): SessionRow | undefined {
-  const buckets = {
-    task: state.tasks.tasks,
-    note: state.notes.notes,
-    bookmark: state.bookmarks.bookmarks,
-  }[editKindOf(copy)] as DayBuckets<SessionRow>;
-  for (const bucket of Object.values(buckets)) {
-    const row = bucket.find(({ id }) => id === copy.id);
-    if (row) return row;
-  }
-  return undefined;
-}
-
-/** Changes the text alone: all else stays as the row has it now, whoever changed it. */
-function textEditOf(kind: RowKind, row: SessionRow, text: string) {
+function saveText(store: TolvoStore, kind: RowKind, row: SessionRow, text: string): void {
   const ref = { id: row.id, dateString: row.dateString ?? '' };
-  if (kind === 'note') return updateNote({ ...ref, title: text });
-  if (kind === 'bookmark') return updateBookmark({ ...ref, label: text });
-  const { time, listId, scheduleOptionId } = row;
-  return updateTask({ ...ref, text, time, listId, scheduleOptionId });
+  if (kind === 'note') store.dispatch(updateNote({ ...ref, title: text }));
+  else if (kind === 'bookmark') store.dispatch(updateBookmark({ ...ref, label: text }));
+  else changeTask(store, row.id, { text });
 }
 
 /**
@@ -123,7 +106,7 @@ export function createEditSession(host: () => EditSessionHost) {
     const { id } = copy;
     ownSessionDispatches(() => {
       // Without a change of the user's own, a text that came from elsewhere meanwhile stays.
-      if (row && saved !== known && saved !== (row[field] ?? '')) store.dispatch(textEditOf(kind, row, saved));
+      if (row && saved !== known && saved !== (row[field] ?? '')) saveText(store, kind, row, saved);
       if (store.getState().nonPersistent.currentlyEditingTaskId === id)
         store.dispatch(setTempTaskProps([{ key: field, value: saved }]));
     });

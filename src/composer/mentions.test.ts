@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import type { RosterMember } from '../sharing/listRoster';
 import type { SessionRow } from '../store/sessionSelectors';
-import { beginEdit, setTempTaskProps } from '../store/sessionSlice';
+import { beginEdit } from '../store/sessionSlice';
+import { setTaskAssignees } from '../store/tasksSlice';
 import { mentionStore } from './mentionStore';
 import { pickMention } from './mentions';
 
@@ -42,11 +43,11 @@ test('a pick assigns the edited task at once and takes the mention out of the te
 
 test('the twenty-first person is refused, and the mention stays', () => {
   const assigneeUserIds = Array.from({ length: 20 }, (_, index) => `person${index}`);
-  app.dispatch(setTempTaskProps([{ key: 'assigneeUserIds', value: assigneeUserIds }]));
+  app.dispatch(setTaskAssignees({ id: 'milk', dateString: DAY, assigneeUserIds }));
   mentionStore.reset('row', '@o');
   expect(pickMention('Ona')).toBe(false);
   expect(written).toBeNull();
-  expect(app.getState().nonPersistent.tempTask.assigneeUserIds).toHaveLength(20);
+  expect(app.getState().tasks.tasks[DAY][0].assigneeUserIds).toHaveLength(20);
 });
 
 test('listeners hear of a change only, and know a write from typing', () => {

@@ -3,6 +3,7 @@ import type { NativeSyntheticEvent } from 'react-native';
 import { addAssigneeId, MAX_ASSIGNEES, normalizeAssigneeIds, wouldExceedAssigneeLimit } from '../db/assignees';
 import i18n from '../i18n/i18n';
 import { getState, getStore } from '../store/access';
+import { sessionItem } from '../store/editedRow';
 import { setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { setTaskAssignees } from '../store/tasksSlice';
@@ -34,9 +35,8 @@ export function showAssigneeLimitToast(t: Translate = (key, values) => i18n.t(ke
 export function pickMention(userId: string): boolean {
   const { mode, owner, token } = mentionStore.getModel();
   if (mode !== 'candidates' || !owner || !token) return false;
-  const { nonPersistent, app } = getState();
-  const task = nonPersistent?.tempTask;
-  if (!task?.id) return false;
+  const task = sessionItem(getState());
+  if (!task.id) return false;
 
   const current = normalizeAssigneeIds(task.assigneeUserIds);
   const next = addAssigneeId(current, userId);
@@ -47,7 +47,7 @@ export function pickMention(userId: string): boolean {
     }
     const store = getStore();
     if (!store) return false;
-    applyAssigneeSet(store.dispatch, task, next, app.selectedDate);
+    applyAssigneeSet(store.dispatch, task, next, getState().app.selectedDate);
   }
   hapticImpact('light');
   const { text, caret } = removeMentionToken(mentionStore.getText(owner), token);

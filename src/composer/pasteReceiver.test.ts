@@ -42,7 +42,7 @@ function copied(...contents: string[]): void {
       path,
       mimeType: isText ? 'text/plain' : 'image/png',
       originalName: null,
-      sizeBytes: Number.parseInt(text),
+      sizeBytes: Number.parseInt(text, 10),
     };
   });
   app.device.utils.readClipboardMedia = async () => JSON.stringify(items);

@@ -133,4 +133,12 @@ test('rows hold still during an edit and in a frozen order, with what they say n
   expect(order({ items: completed })[1]).toBe(completed[1]);
   refs.frozenOrderIds[TODAY] = null;
   expect(shown({ items: completed })).toBe('nab');
+
+  // Whoever gives a row another place has nothing to clear.
+  const keys = { a: 'a1', b: 'a2', n: 'a0' };
+  expect(shown({ items: rowsOf({ ...keys, n: 'a3' }) })).toBe('abn');
+  expect(shown({ items: rowsOf({ ...keys, n: 'a3', back: 'a15' }) })).toBe('abackbn');
+  refs.frozenOrderIds[TODAY] = ['n', 'b', 'back', 'a'];
+  expect(shown({ items: rowsOf({ ...keys, n: 'a3', back: 'a4' }) })).toBe('nbackba');
+  refs.frozenOrderIds[TODAY] = null;
 });

@@ -302,7 +302,7 @@ export function createRowActions(
     const ordered = orderedRows.filter(({ id }) => itemById.has(id));
     const known = new Set(ordered.map(({ id }) => id));
     // One time for the whole order, after every one that the rows bear.
-    const stamp = items.reduce((latest, row) => stampAfter(row.updatedDate, latest), getCurrentDateTimeString());
+    const stamp = items.reduce((latest, row) => stampAfter(row.sortKeyUpdatedAt, latest), getCurrentDateTimeString());
     const { rows, changed } = planReorder(
       {
         ids,
@@ -336,7 +336,7 @@ export function createRowActions(
     const tasks = (getState().tasks.tasks[taskDate] ?? [])
       .map((task) => {
         const sortKey = newKeys.get(task.id);
-        return sortKey ? { ...task, sortKey, sortKeyUpdatedAt: stamp, updatedDate: stamp } : task;
+        return sortKey ? { ...task, sortKey, sortKeyUpdatedAt: stamp } : task;
       })
       .sort((a, b) => (place.get(a.id) ?? taskIds.length) - (place.get(b.id) ?? taskIds.length));
     if (!dispatch(setTasksForDate({ dateString: taskDate, tasks, logReorder: true }))) return;

@@ -49,7 +49,8 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const newestFirst: Compare = (a, b) => byLocale(textOf(b.createdDate), textOf(a.createdDate));
 const displayText = (row: SortableRow) => row.text ?? row.title ?? row.label ?? '';
 const openFirst: Compare = (a, b) => Number(!!a.completed) - Number(!!b.completed);
-const byKey: Compare = (a, b) => compareSortKey(a.sortKey, b.sortKey);
+const byId: Compare = (a, b) => compareText(a.id, b.id);
+const byKey: Compare = (a, b) => compareSortKey(a.sortKey, b.sortKey) || byId(a, b);
 
 /** Rows with a reminder first, the earliest on top. */
 export function compareByReminder(a: SortableRow, b: SortableRow): number {
@@ -66,7 +67,10 @@ export function compareByReminder(a: SortableRow, b: SortableRow): number {
 
 function compareCarried(todayDate: string | undefined, direction: 1 | -1): Compare {
   return (a, b) =>
-    direction * (trailingDays(a, todayDate) - trailingDays(b, todayDate)) || byKey(a, b) || newestFirst(a, b);
+    direction * (trailingDays(a, todayDate) - trailingDays(b, todayDate)) ||
+    compareSortKey(a.sortKey, b.sortKey) ||
+    newestFirst(a, b) ||
+    byId(a, b);
 }
 
 /** Undefined for a mode without a rule, which leaves the order as it came. */
@@ -201,11 +205,35 @@ export function sortTasksByMode<Row extends SortableRow>(
       todayDate,
     });
   });
-  const sortedTasksByMode = sorted.map((row, sortOrder) => ({ ...row, sortOrder }));
+  // The rows are copies already: their numbers were those in their zone.
+  const sortedTasksByMode = sorted.map((row, sortOrder) => Object.assign(row, { sortOrder }));
   return {
     sortedTasksByMode,
     initiallyCompletedTasks: previous?.length ? [] : sortedTasksByMode.filter(({ completed }) => completed),
   };
+}
+
+/**
+ * The rows whose keys tell of another place than the page shows or would give them: a key that has changed, and one of a
+ * new row that is not of the end where new rows go.
+ */
+export function movedRowIds(
+  rows: readonly SortableRow[],
+  shown: readonly SortableRow[],
+  newTaskPosition: NewTaskPosition,
+): Set<string> {
+  const shownKeys = new Map(shown.map(({ id, sortKey }) => [id, sortKey ?? null]));
+  const isShown = ({ id }: SortableRow) => shownKeys.has(id);
+  const moved = rows.filter((row) => isShown(row) && shownKeys.get(row.id) !== (row.sortKey ?? null));
+  const zones = partitionByZone(rows);
+  for (const zone of [zones.pinned, zones.unpinned]) {
+    const fresh = zone.filter((row) => !isShown(row));
+    if (!fresh.length) continue;
+    const keys = zone.filter(isShown).map(({ sortKey }) => sortKey);
+    const isBeyond = newTaskPosition === 'bottom' ? -1 : 1;
+    moved.push(...fresh.filter(({ sortKey }) => keys.some((key) => compareSortKey(sortKey, key) * isBeyond > 0)));
+  }
+  return new Set(moved.map(({ id }) => id));
 }
 
 /** Rows in the frozen order; one that it does not name goes right under its neighbour above in the sorted order. */

@@ -91,7 +91,7 @@ export function planReorder(drop: Drop, mayReorder: (row: ItemRow) => boolean, s
     // A row of another zone can hold that key, and would tie with this one when it changes its zone.
     while (taken.has(key)) key = keyBetween(lower, key);
     taken.add(key);
-    Object.assign(row, { sortKey: key, sortKeyUpdatedAt: stamp, updatedDate: stamp });
+    Object.assign(row, { sortKey: key, sortKeyUpdatedAt: stamp });
     changed.push(row);
   });
   return { rows, changed };

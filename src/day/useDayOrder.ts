@@ -2,10 +2,11 @@ import { useCallback, useRef, useState } from 'react';
 import type { ItemRow } from '../daylist/dayRow';
 import type { NewTaskPosition } from '../db/records';
 import refs, { clearSortCaches } from '../store/refManager';
-import { holdFrozenOrder, type SortableRow, sameRows, sortTasksByMode } from './rowOrder';
+import { holdFrozenOrder, movedRowIds, type SortableRow, sameRows, sortTasksByMode } from './rowOrder';
 
 // The registry remembers, for each day and for the notes view, the order last shown, the rows that were completed at
-// its first sort, and while the user works on the page a frozen order. All pages with the same key share them.
+// its first sort, and while the user works on the page a frozen order. All pages with the same key share them. A row that
+// has got another place meanwhile, by whatever action or from another device, takes it by itself.
 
 export interface DayOrderInput {
   sortCacheKey: string;
@@ -25,14 +26,17 @@ export interface DayOrderInput {
 function sortedRows(input: DayOrderInput): SortableRow[] {
   const { sortCacheKey: key, items, sortMode, newTaskPosition, todayDate, currentlyEditingTaskId } = input;
   const options = { newTaskPosition, todayDate };
-  const previous: SortableRow[] | null | undefined = refs.previousSortOrders[key];
+  const shown: SortableRow[] | null | undefined = refs.previousSortOrders[key];
+  if (shown && currentlyEditingTaskId) return shown;
+  const moved = shown && sortMode === 'manual' ? movedRowIds(items, shown, newTaskPosition) : null;
+  if (moved?.size) refs.frozenOrderIds[key] = refs.frozenOrderIds[key]?.filter((id) => !moved.has(id)) ?? null;
+  const previous = moved?.size ? null : shown;
   if (!previous) {
     const first = sortTasksByMode(items, sortMode, [], [], options);
     refs.initiallyCompletedTasks[key] = first.initiallyCompletedTasks;
     refs.previousSortOrders[key] = first.sortedTasksByMode;
     return first.sortedTasksByMode;
   }
-  if (currentlyEditingTaskId) return previous;
   const next = sortTasksByMode(items, sortMode, previous, refs.initiallyCompletedTasks[key], options);
   refs.previousSortOrders[key] = next.sortedTasksByMode;
   return next.sortedTasksByMode;

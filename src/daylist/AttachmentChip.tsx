@@ -8,7 +8,7 @@ import type { RootState } from '../store/state';
 import { useTheme } from '../ui/theme';
 import { ChipFace } from './ChipFace';
 import { openRowAttachment } from './openRowAttachment';
-import { listRowAttachments, rowThumbOf } from './rowAttachments';
+import { followRowAttachments, listRowAttachments, rowThumbOf } from './rowAttachments';
 import { chipFor } from './rowFragments';
 import { CHIP_HIT_SLOP, TAP_MAX_MS, TAP_MAX_TRAVEL, TRAILING_GAP } from './rowMetrics';
 import { rowPaletteFor } from './rowPalette';
@@ -30,7 +30,7 @@ export const AttachmentChip = memo(
     const palette = rowPaletteFor(theme);
     const attachments = useSelector((state: RootState) => selectAttachmentsForTask(state, taskId));
     useSyncExternalStore(subscribeRowMedia, rowMediaVersion, rowMediaVersion);
-    useEffect(() => listRowAttachments([taskId]), [taskId]);
+    useEffect(() => followRowAttachments(() => listRowAttachments([taskId])), [taskId]);
 
     const frame = useRef<View>(null);
     const open = () => {

@@ -1,5 +1,3 @@
-import { evictUrlCache } from '../attachments/attachmentFetcher';
-import { deleteAttachmentFiles } from '../attachments/attachmentFiles';
 import {
   type AttachmentRecord,
   deleteAttachment,
@@ -9,9 +7,10 @@ import {
   selectAttachmentsForTask,
   selectDraftAttachments,
 } from '../attachments/attachmentsSlice';
-import { cancel, deleteRemoteIfConfirmed, enqueue } from '../attachments/attachmentUploader';
+import { enqueue } from '../attachments/attachmentUploader';
+import { deleteForGood } from '../attachments/deletedAttachments';
 import { isFile, isVideo } from '../db/attachmentKinds';
-import { getAttachmentById, hardDeleteAttachment, softDeleteAttachment } from '../db/attachmentRows';
+import { getAttachmentById } from '../db/attachmentRows';
 import i18n from '../i18n/i18n';
 import { getStore } from '../store/access';
 import { findLiveTask } from '../store/rowReveal';
@@ -92,25 +91,10 @@ export async function putBackAttachment(
   if (!backToDraft && row.status === 'ready') enqueue(id, { quiet: true });
 }
 
-async function deleteForGood(id: string, isDraft: boolean): Promise<void> {
-  cancel(id);
-  const row = await getAttachmentById(id);
-  if (!row || row.deletedAt) return;
-  await softDeleteAttachment(id);
-  const filesGone = deleteAttachmentFiles(row);
-  // A task's row stays as a mark, so that no listing brings the attachment back; a draft's goes once nothing hangs on it.
-  if (isDraft) {
-    await filesGone;
-    await hardDeleteAttachment(id);
-  }
-  void deleteRemoteIfConfirmed(row.taskId, row);
-  if (row.remoteUrl) evictUrlCache(row.remoteUrl);
-}
-
 /** Once no undo can come any more. Never fails. */
 export async function finishAttachmentDelete(id: string, { draft = false } = {}): Promise<void> {
   try {
-    await deleteForGood(id, draft);
+    await deleteForGood(id, { isDraft: draft });
   } catch (error) {
     console.error('[attachmentDeleteUndo] finish failed', error);
   }

@@ -66,9 +66,22 @@ const bucketsOf = ({ tasks, notes, bookmarks }: RowSlices): Array<DayBuckets<Any
   bookmarks?.bookmarks,
 ];
 
+const CLOCKS = [
+  'updatedDate',
+  'completedUpdatedAt',
+  'sortKeyUpdatedAt',
+  'pinnedUpdatedAt',
+  'assigneesUpdatedAt',
+  'archivedUpdatedAt',
+] as const;
+
+/** Whether nothing with a stamp, of its own or the row's, was changed between two versions of a row. */
+export const hasSameClocks = (a: Partial<Task & Note>, b: Partial<Task & Note>): boolean =>
+  CLOCKS.every((clock) => (a[clock] ?? null) === (b[clock] ?? null));
+
 function rowChanged(before: AnyRow, after: AnyRow): boolean {
   return (
-    before.updatedDate !== after.updatedDate ||
+    !hasSameClocks(before, after) ||
     before.dateString !== after.dateString ||
     (before.listId ?? null) !== (after.listId ?? null) ||
     !!before.completed !== !!after.completed ||

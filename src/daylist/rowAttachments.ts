@@ -1,8 +1,9 @@
-import { ensureRemoteAttachmentsListed } from '../attachments/attachmentFetcher';
+import { listRemoteAttachmentsAnew } from '../attachments/attachmentFetcher';
 import { resolveAttachmentUris } from '../attachments/attachmentFiles';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { peekRemoteThumb } from '../attachments/rowMedia';
 import { isFile } from '../db/attachmentKinds';
+import { getState } from '../store/access';
 
 export function rowThumbOf(taskId: string, attachment: AttachmentRecord): string | null {
   if (isFile(attachment)) return null;
@@ -11,15 +12,33 @@ export function rowThumbOf(taskId: string, attachment: AttachmentRecord): string
 
 const LISTING_PAUSE_MS = 300_000;
 const listedAt = new Map<string, number>();
+const views = new Set<() => void>();
 
 /** Asks for the attachments of the tasks in view, each at most every five minutes. */
 export function listRowAttachments(taskIds: readonly string[], now = Date.now()): void {
+  // Without an account nobody has any, and each question would open the keychain while the page turns.
+  if (!getState().auth.isAuthenticated) return;
   for (const id of taskIds) {
     const last = listedAt.get(id);
     if (last !== undefined && now - last < LISTING_PAUSE_MS) continue;
     listedAt.set(id, now);
-    void ensureRemoteAttachmentsListed(id);
+    void listRemoteAttachmentsAnew(id).then((isListed) => {
+      if (!isListed && listedAt.get(id) === now) listedAt.delete(id);
+    });
   }
+}
+
+/** For who has tasks on the screen: `list` asks for those in view, now and whenever their files may have changed elsewhere. */
+export function followRowAttachments(list: () => void): () => void {
+  views.add(list);
+  list();
+  return () => views.delete(list);
+}
+
+/** Without ids the files of any task may have changed. Those out of view are asked for when they come into it. */
+export function noteChangedFiles(taskIds: readonly string[] = [...listedAt.keys()]): void {
+  for (const id of taskIds) listedAt.delete(id);
+  for (const list of [...views]) list();
 }
 
 /** For a sign-out: the next account's tasks can be the same ones. */

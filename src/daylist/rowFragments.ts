@@ -5,6 +5,7 @@ import { isFile, isVideo } from '../db/attachmentKinds';
 import type { ElapsedAge } from '../notifications/reminderDates';
 import { displayLabel, initialOf } from '../sharing/people';
 import type { ResolvedUser } from '../sharing/userResolver';
+import { shownPart } from '../ui/shownPart';
 import { trailingDays, trailingFraction } from './carriedOver';
 import type { BookmarkRow, ItemRow, NoteRow, TaskRow } from './dayRow';
 import type { CompletedToggle } from './hideCompleted';
@@ -122,7 +123,7 @@ function addAssignees(fragment: RowFragment, task: TaskRow, { t, userOf }: RowEn
 
 export function taskFragment(task: TaskRow, env: RowEnv, state: RowState): RowFragment {
   const { t, todayDate } = env;
-  const text = task.text ?? '';
+  const text = shownPart(task.text ?? '');
   const fragment: RowFragment = { id: task.id, k: 'task', r: 0, t: text, a: '' };
   const links = findLinks(text);
   if (links?.length) fragment.ln = links.map(({ start, end }) => [start, end]);
@@ -149,7 +150,7 @@ export function taskFragment(task: TaskRow, env: RowEnv, state: RowState): RowFr
 
 export function noteFragment(note: NoteRow, env: RowEnv, { isNew }: Pick<RowState, 'isNew'>): RowFragment {
   const preview = notePreviewText(note.title, note.body);
-  const text = preview ?? EMPTY_NOTE_TEXT;
+  const text = preview === null ? EMPTY_NOTE_TEXT : shownPart(preview);
   const fragment: RowFragment = { id: note.id, k: 'note', r: 0, t: text, a: titleLabel(text, isNew, env) };
   if (preview === null) fragment.h = 1;
   if (note.pinned) fragment.p = 1;
@@ -163,7 +164,7 @@ export function noteFragment(note: NoteRow, env: RowEnv, { isNew }: Pick<RowStat
 
 export function bookmarkFragment(row: BookmarkRow, env: RowEnv, { isNew }: Pick<RowState, 'isNew'>): RowFragment {
   const label = row.label?.trim() ?? '';
-  const text = label || env.t('bookmarkRow.untitled');
+  const text = shownPart(label) || env.t('bookmarkRow.untitled');
   const fragment: RowFragment = { id: row.id, k: 'bookmark', r: 0, t: text, a: titleLabel(text, isNew, env) };
   if (!label) fragment.h = 1;
   if (isNew) fragment.nw = env.dotInkOf(env.colorOf(row.listId) || null);

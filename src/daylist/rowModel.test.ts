@@ -73,6 +73,12 @@ test('one change among 500 rows formats one row', () => {
   formatTime.mockRestore();
 });
 
+test('of a text of megabytes a row holds what it can show, whole signs only', () => {
+  const { t, a } = build([aTask({ text: `a${'🌱'.repeat(1_000_000)}` })]).model.rows[0];
+  expect(t).toMatch(/^a🌱+$/u);
+  expect(t.length + a!.length).toBeLessThan(1000);
+});
+
 test('a row is formatted anew for what it shows, and for nothing else', () => {
   const photo = { id: 'p', taskId: 't1', kind: 'image', status: 'ready' } as AttachmentRecord;
   const rows = [aTask({ time: '2026-03-05T09:55:30.000Z' })];

@@ -17,7 +17,7 @@ import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
 import type { DayRow } from './dayRow';
 import { openRowAttachment } from './openRowAttachment';
 import type { DayListCommands, RowListSettings } from './RowList';
-import { listRowAttachments, rowThumbOf } from './rowAttachments';
+import { followRowAttachments, listRowAttachments, rowThumbOf } from './rowAttachments';
 import { rowEnvFor } from './rowEnv';
 import type { RowEnv } from './rowFragments';
 import { buildRow, rowKind } from './rowModel';
@@ -182,6 +182,8 @@ export function useRowsBridge(props: DayListRowsProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: New rows in view are asked about too.
   useEffect(events.listInView, [events, rows]);
+  // The pages beside the shown one ask again when their turn comes.
+  useEffect(() => (isActive ? followRowAttachments(events.listInView) : undefined), [events, isActive]);
   useEffect(() => {
     if (sessionLive) view.current?.cancelTouches();
   }, [sessionLive]);

@@ -1,15 +1,17 @@
-import type { List, Note, Task } from '../db/records';
+import { keepFilesOf } from '../attachments/deletedAttachments';
+import type { Bookmark, List, Note, Task } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import i18n from '../i18n/i18n';
 import { getState, getStore } from '../store/access';
+import { returnListBookmarks } from '../store/bookmarksSlice';
 import { listDisplayName } from '../store/listNames';
 import { restoreList } from '../store/listsSlice';
-import { restoreNote, updateNote } from '../store/notesSlice';
+import { restoreNote, returnListNotes } from '../store/notesSlice';
 import { bustSortCaches } from '../store/refManager';
 import { scheduleTaskNotification } from '../store/reminders';
 import { findLiveNote, findLiveTask, revealRow } from '../store/rowReveal';
 import { setActiveFilter } from '../store/sessionSlice';
-import { restoreTask, setTaskList } from '../store/tasksSlice';
+import { restoreListTasks, restoreTask, returnListTasks } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
 import { darkTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
@@ -139,6 +141,7 @@ function restoreNoteCopy(copy: Note): void {
 export function showTaskDeleteUndoToast(task: Task): void {
   if (!task?.id) return;
   const copy = { ...task };
+  const endKeeping = keepFilesOf([copy.id]);
   pushUndo({
     icon: 'trash',
     title: i18n.t('undoToast.taskDeleted'),
@@ -147,7 +150,9 @@ export function showTaskDeleteUndoToast(task: Task): void {
       bustSortCaches(copy.dateString);
       restoreTaskCopy(copy);
       revealRow(copy);
+      endKeeping();
     },
+    finish: endKeeping,
   });
 }
 
@@ -168,16 +173,16 @@ export function showNoteDeleteUndoToast(note: Note): void {
 
 export interface ListDeleteSnapshot {
   list: List;
+  /** As the store held them; a later change makes records of its own. */
   tasks: Task[];
-  notes: Note[];
+  noteIds: string[];
+  bookmarkIds: string[];
   wasActiveFilter: boolean;
 }
 
-const copiesIn = <Row extends Task | Note>(buckets: Record<string, Row[]>, listId: string): Row[] =>
-  Object.values(buckets)
-    .flat()
-    .filter((row) => row.listId === listId)
-    .map((row) => ({ ...row }));
+const rowsOf = <Row extends Task | Note | Bookmark>(buckets: Record<string, Row[]>, listId: string): Row[] =>
+  Object.values(buckets).flatMap((bucket) => bucket.filter((row) => row.listId === listId));
+const idsOf = (rows: ReadonlyArray<{ id: string }>) => rows.map(({ id }) => id);
 
 /** Taken right before a list is deleted; null when the list is not there. */
 export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | null {
@@ -186,42 +191,43 @@ export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | 
   if (!list) return null;
   return {
     list: { ...list },
-    tasks: copiesIn(state.tasks.tasks, listId),
-    notes: copiesIn(state.notes.notes, listId),
+    tasks: rowsOf(state.tasks.tasks, listId),
+    noteIds: idsOf(rowsOf(state.notes.notes, listId)),
+    bookmarkIds: idsOf(rowsOf(state.bookmarks.bookmarks, listId)),
     wasActiveFilter: state.nonPersistent.activeFilterId === listId,
   };
 }
 
-function restoreDeletedList({ list, tasks, notes, wasActiveFilter }: ListDeleteSnapshot, tasksWentToo: boolean): void {
+/** A few steps, however many rows the list had. */
+function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean): void {
   const store = getStore();
   if (!store) return;
-  for (const day of new Set([...tasks, ...notes].map(({ dateString }) => dateString))) bustSortCaches(day);
-  store.dispatch(restoreList(list));
-
-  for (const task of tasks) {
-    if (tasksWentToo) {
-      restoreTaskCopy(task);
-      continue;
-    }
-    // Moved to another list, and perhaps to another day since.
-    const live = findLiveTask(store.getState(), task.id);
-    if (live) store.dispatch(setTaskList({ id: live.id, dateString: live.dateString, listId: list.id }));
-  }
-
-  for (const { id } of notes) {
-    const live = findLiveNote(store.getState(), id);
-    if (live) store.dispatch(updateNote({ id, dateString: live.dateString, listId: list.id }));
-  }
-  if (wasActiveFilter) store.dispatch(setActiveFilter(list.id));
+  const { list, tasks, noteIds, bookmarkIds } = snapshot;
+  const listId = list.id;
+  const { dispatch } = store;
+  for (const day of new Set(tasks.map(({ dateString }) => dateString))) bustSortCaches(day);
+  dispatch(restoreList(list));
+  if (tasksWentToo) {
+    dispatch(restoreListTasks({ listId, tasks }));
+    for (const task of rowsOf(store.getState().tasks.tasks, listId)) scheduleReminderAgain(task);
+  } else dispatch(returnListTasks({ listId, tasks }));
+  dispatch(returnListNotes({ listId, ids: noteIds }));
+  dispatch(returnListBookmarks({ listId, ids: bookmarkIds }));
+  if (snapshot.wasActiveFilter) dispatch(setActiveFilter(listId));
 }
 
 export function showListDeleteUndoToast(snapshot: ListDeleteSnapshot | null, mode: 'deleteTasks' | 'move'): void {
   if (!snapshot?.list.id) return;
+  const endKeeping = keepFilesOf(snapshot.tasks.map(({ id }) => id));
   pushUndo({
     icon: 'trash',
     title: i18n.t('undoToast.listDeleted'),
     message: listDisplayName(snapshot.list, i18n.t),
-    undo: () => restoreDeletedList(snapshot, mode === 'deleteTasks'),
+    undo() {
+      restoreDeletedList(snapshot, mode === 'deleteTasks');
+      endKeeping();
+    },
+    finish: endKeeping,
   });
 }
 

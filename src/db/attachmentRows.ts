@@ -231,8 +231,8 @@ export async function isAttachmentTombstoned(id: string | null | undefined): Pro
   });
 }
 
-const readAll = <Row>(operation: string, sql: string): Promise<Row[]> =>
-  orElse(operation, [], async () => (await getDb().run<Row>(sql)).rows);
+const readAll = <Row>(operation: string, sql: string, params: SqlValue[] = []): Promise<Row[]> =>
+  orElse(operation, [], async () => (await getDb().run<Row>(sql, params)).rows);
 
 /** Finished files whose upload has not been confirmed, oldest first. */
 export function loadUnsentAttachments(): Promise<Attachment[]> {
@@ -243,13 +243,64 @@ export function loadUnsentAttachments(): Promise<Attachment[]> {
   );
 }
 
-/** The ids under which attachments are stored and that are tasks; drafts are not. */
+/** The same with those whose upload was given up. */
+export function loadUnsharedAttachments(): Promise<Attachment[]> {
+  return readAll(
+    'loadUnsharedAttachments',
+    `SELECT ${COLUMNS} FROM attachments WHERE deletedAt IS NULL AND status = 'ready'
+     AND uploadStatus IS NOT 'confirmed' ORDER BY createdDate`,
+  );
+}
+
+/** The upload status of a deleted row whose file the service has deleted as well. */
+export const DELETED_EVERYWHERE = 'deleted';
+
+const UNSENT_DELETIONS = `attachments WHERE deletedAt IS NOT NULL AND remoteUrl IS NOT NULL
+  AND uploadStatus IS NOT '${DELETED_EVERYWHERE}'`;
+
+/** Deleted rows whose files the service may still have, oldest first. */
+export function loadUnsentDeletions(): Promise<Attachment[]> {
+  return readAll('loadUnsentDeletions', `SELECT ${COLUMNS} FROM ${UNSENT_DELETIONS} ORDER BY deletedAt`);
+}
+
+export async function countUnsentDeletions(): Promise<number> {
+  const [counted] = await readAll<{ total: number }>(
+    'countUnsentDeletions',
+    `SELECT COUNT(*) AS total FROM ${UNSENT_DELETIONS}`,
+  );
+  return counted?.total ?? 0;
+}
+
+/** The task's attachments that the service is known to have. */
+export function loadSharedAttachments(taskId: string): Promise<Attachment[]> {
+  return readAll(
+    'loadSharedAttachments',
+    `SELECT ${COLUMNS} FROM attachments WHERE taskId = ? AND deletedAt IS NULL AND remoteUrl IS NOT NULL
+     AND uploadStatus IN ('confirmed', 'remote')`,
+    [taskId],
+  );
+}
+
+/** The ids under which attachments are stored and that are tasks; drafts and deleted tasks are not. */
 export async function getAttachedTaskIds(): Promise<Set<string>> {
   const tasks = await readAll<{ id: string }>(
     'getAttachedTaskIds',
-    'SELECT id FROM tasks WHERE id IN (SELECT taskId FROM attachments)',
+    'SELECT id FROM tasks WHERE deletedAt IS NULL AND id IN (SELECT taskId FROM attachments)',
   );
   return new Set(tasks.map(({ id }) => id));
+}
+
+/** A task that is not stored yet, such as one that is just being added, is not deleted. */
+export async function isTaskDeleted(taskId: string): Promise<boolean> {
+  const sql = 'SELECT 1 FROM tasks WHERE id = ? AND deletedAt IS NOT NULL';
+  return (await readAll('isTaskDeleted', sql, [taskId])).length > 0;
+}
+
+/** Whether the service cannot know the task yet. */
+export async function isTaskUnsent(taskId: string): Promise<boolean> {
+  const sql = `SELECT 1 FROM change_log
+    WHERE entityType = 'task' AND entityId = ? AND operation = 'insert' AND synced = 0 LIMIT 1`;
+  return (await readAll('isTaskUnsent', sql, [taskId])).length > 0;
 }
 
 export type PendingRow = Pick<

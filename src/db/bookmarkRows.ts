@@ -1,4 +1,5 @@
-import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate } from './fullRow';
+import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
 import type { Bookmark } from './records';
 
@@ -24,22 +25,26 @@ export async function insertBookmarkIntoDatabase(bookmark: Bookmark): Promise<vo
   }
 }
 
-/** Writes the whole record; a deleted bookmark comes back. */
-export async function updateBookmarkInDatabase(bookmark: Bookmark): Promise<void> {
+/** Writes the whole record, or what changed of the one before; a deleted bookmark comes back. */
+export async function updateBookmarkInDatabase(bookmark: Bookmark, before?: Bookmark | null): Promise<void> {
+  const columns = commonColumns(bookmark);
   try {
-    await submitWrite(...fullRowUpdate('bookmarks', bookmark.id, commonColumns(bookmark), STAMP_OF));
+    await submitWrite(
+      ...(before
+        ? changedRowUpdate('bookmarks', bookmark.id, columns, commonColumns(before))
+        : fullRowUpdate('bookmarks', bookmark.id, columns, STAMP_OF)),
+    );
   } catch (error) {
     console.error('[database][updateBookmarkInDatabase] error', error);
   }
 }
 
+export async function returnBookmarksInDatabase(bookmarks: readonly Bookmark[]): Promise<void> {
+  await submitWrite(...manyRowsUpdate('bookmarks', bookmarks.map(listChange)));
+}
+
 export async function DBUpdateBookmarkSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite('UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
-    sortKey,
-    stamp,
-    stamp,
-    id,
-  ]);
+  await submitWrite('UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?', [sortKey, stamp, id]);
 }
 
 export async function softDeleteBookmarkInDatabase(id: string, stamp: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
+import { softDeleteAttachment } from './attachmentRows';
 import {
   countUnsyncedChanges,
   deleteSyncedChangesOlderThan,
@@ -124,6 +125,21 @@ test('only rows that were sent are pruned', async () => {
   expect(await db.rows('SELECT entityId FROM change_log')).toHaveLength(2);
   await deleteSyncedChangesOlderThan('3000');
   expect(await db.rows('SELECT entityId FROM change_log')).toEqual([{ entityId: 'unsent' }]);
+});
+
+test('the delete of a task is kept for as long as its files wait for their own', async () => {
+  const row = { createdDate: '2026-12-22', updatedDate: '2026-12-22' };
+  for (const id of ['with file', 'without']) {
+    await db.insert('tasks', { ...row, id, text: '', dateString: '2026-12-22', deletedAt: '2026-12-22' });
+    logTaskChange('delete', id);
+  }
+  await db.insert('attachments', { ...row, id: 'a', taskId: 'with file', status: 'ready', sortOrder: 0 });
+  await markChangesSynced((await pending()).map(({ id }) => id));
+  await deleteSyncedChangesOlderThan('3000');
+  expect(await db.rows('SELECT entityId FROM change_log')).toEqual([{ entityId: 'with file' }]);
+  await softDeleteAttachment('a');
+  await deleteSyncedChangesOlderThan('3000');
+  expect(await db.rows('SELECT entityId FROM change_log')).toEqual([]);
 });
 
 test("a list's change holds the owner's values, and no sort mode that others would not know", () => {

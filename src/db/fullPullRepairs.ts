@@ -13,7 +13,7 @@ const DEMOTIONS = new Map(
     task: `tasks SET updatedDate = '${EPOCH}', completedUpdatedAt = NULL, sortKeyUpdatedAt = NULL,
     pinned = 0, pinnedUpdatedAt = NULL, assigneeUserIds = NULL, assigneesUpdatedAt = NULL`,
     note: `notes SET updatedDate = '${EPOCH}', sortKeyUpdatedAt = NULL, pinned = 0, pinnedUpdatedAt = NULL,
-    archivedDate = NULL, archivedUpdatedAt = NULL`,
+    archivedDate = NULL, archivedUpdatedAt = NULL, bodyCrdt = NULL, bodyCrdtUpdatedAt = NULL`,
     bookmark: `bookmarks SET updatedDate = '${EPOCH}', sortKeyUpdatedAt = NULL`,
     list: 'lists SET sortKeyUpdatedAt = NULL, sortMode = NULL, sortModeUpdatedAt = NULL',
   }),

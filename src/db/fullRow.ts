@@ -12,22 +12,23 @@ export function fullRowInsert(table: string, columns: Columns): SqlStatement {
 }
 
 /**
- * Writes a record as the store holds it, and brings it back when it was deleted. Between a committed pull and the reload
- * of the store an edit carries old values beside its own. `stampOf` names the clock of such columns: a value whose given
- * clock is older than the stored one does not replace it, unless this very edit has set it, since another device's clock
- * may run ahead.
+ * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
+ * store has yet to follow a pull. `stampOf` names the clock of such columns: a value whose given clock is older than the
+ * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. `since`
+ * is the row's clock when the record was read, and does the same for the columns that follow it.
  */
 export function fullRowUpdate(
   table: string,
   id: string,
   columns: Columns,
   stampOf: Record<string, string>,
+  since?: string,
 ): SqlStatement {
   const assignments: string[] = [];
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
-    const clock = stampOf[column];
-    const stamp = clock && columns[clock];
+    const clock = stampOf[column] ?? 'updatedDate';
+    const stamp = clock === 'updatedDate' ? column !== clock && since : columns[clock];
     if (stamp && stamp !== columns.updatedDate) {
       assignments.push(`${column} = CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`);
       params.push(stamp, value);
@@ -36,5 +37,17 @@ export function fullRowUpdate(
       params.push(value);
     }
   }
-  return [`UPDATE ${table} SET ${assignments.join(', ')}, deletedAt = NULL WHERE id = ?`, [...params, id]];
+  return [`UPDATE ${table} SET ${[...assignments, 'deletedAt = NULL'].join(', ')} WHERE id = ?`, [...params, id]];
+}
+
+/**
+ * For what is finished: it stays on the day on which the user saw it, even if a pull has just brought the row back to the
+ * one from which it had moved on to today.
+ */
+export const ON_SHOWN_DAY = 'dateString = COALESCE(MAX(dateString, ?), dateString)';
+
+/** Writes only what a change made of the record that the store held before: the stored row may be newer in all else. */
+export function changedRowUpdate(table: string, id: string, columns: Columns, before: Columns): SqlStatement {
+  const changed = Object.entries(columns).filter(([name, value]) => value !== before[name]);
+  return fullRowUpdate(table, id, Object.fromEntries(changed), {});
 }

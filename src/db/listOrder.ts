@@ -17,8 +17,8 @@ export function effectiveListSortKey(list: Keyed): string | null {
   return list.userSortKey ?? list.sortKey ?? null;
 }
 
-export function compareListSortKeys(a: Keyed, b: Keyed): number {
-  return compareText(effectiveListSortKey(a), effectiveListSortKey(b));
+export function compareListSortKeys(a: Keyed & { id?: string }, b: Keyed & { id?: string }): number {
+  return compareText(effectiveListSortKey(a), effectiveListSortKey(b)) || compareText(a.id, b.id);
 }
 
 export function isListSharedWithMe(

@@ -2,9 +2,7 @@ import type { SqlConnection, SqlStatement } from '../platform/sqlite';
 import type { Columns } from './fullRow';
 import { bookmarkToPayload, noteToPayload, taskToPayload } from './payloads';
 import type { ChangePayload, EntityType, Operation } from './records';
-
-/** The kinds of record that lie on a day and may belong to a list. */
-export type DayEntity = 'task' | 'note' | 'bookmark';
+import { changesOf, type DayEntity } from './rowChanges';
 
 const KINDS: Record<DayEntity, { table: string; toPayload: (row: any) => ChangePayload }> = {
   task: { table: 'tasks', toPayload: taskToPayload },
@@ -13,6 +11,13 @@ const KINDS: Record<DayEntity, { table: string; toPayload: (row: any) => ChangeP
 };
 
 export const tableOf = (kind: DayEntity) => KINDS[kind].table;
+export const payloadOf = (kind: DayEntity, row: object) => KINDS[kind].toPayload(row);
+
+/** For the log: the whole row, and what the change was about. Without `before` all of it counts as changed. */
+export function updatePayload(kind: DayEntity, row: object, before?: object | null): ChangePayload {
+  const payload = payloadOf(kind, row);
+  return before ? { ...payload, changed: changesOf(kind, payloadOf(kind, before), payload) } : payload;
+}
 
 /** An entry of the change log for code that writes its rows itself, outside the user's changes. */
 export function changeEntry(
@@ -29,16 +34,35 @@ export function changeEntry(
   ];
 }
 
+export interface LoggedRow {
+  id: string;
+  payload: ChangePayload | null;
+  /** The time of the change; that of the call, unless told otherwise. */
+  stamp?: string;
+}
+
+/** One statement for the entries of many rows. */
+export function changeEntries(
+  entityType: EntityType,
+  operation: Operation,
+  rows: readonly LoggedRow[],
+  stamp: string,
+): SqlStatement {
+  return [
+    `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
+     SELECT ?, value ->> 'id', ?, NULLIF(value -> 'payload', 'null'), COALESCE(value ->> 'stamp', ?), 0
+     FROM json_each(?) ORDER BY key`,
+    [entityType, operation, stamp, JSON.stringify(rows)],
+  ];
+}
+
 export interface LoggedUpdate {
   columns: Columns;
   /** The new row clock and the time of the change. */
   stamp: string;
   operation?: Operation;
-  /**
-   * A note's document is large and a repair never touches it, so it is sent only where the service may lack the note, and
-   * where this entry will stand for an earlier one that has yet to bring the document.
-   */
-  withDocument?: boolean;
+  /** For a row that the service may lack: all of it is sent, not only what changed. */
+  isWhole?: boolean;
 }
 
 async function isUnsent(db: SqlConnection, kind: DayEntity, id: string): Promise<boolean> {
@@ -49,15 +73,17 @@ async function isUnsent(db: SqlConnection, kind: DayEntity, id: string): Promise
   return rows.length > 0;
 }
 
-/** Changes a stored row and tells the service of the whole row. False when there is no such row. */
+/** Changes a stored row and tells the service of it. False when there is no such row. */
 export async function updateAndLog(
   db: SqlConnection,
   kind: DayEntity,
   id: string,
-  { columns, stamp, operation = 'update', withDocument = false }: LoggedUpdate,
+  { columns, stamp, operation = 'update', isWhole = false }: LoggedUpdate,
 ): Promise<boolean> {
-  const { table, toPayload } = KINDS[kind];
-  const assignments = Object.keys(columns).map((column) => `${column} = ?, `);
+  const { table } = KINDS[kind];
+  const names = Object.keys(columns);
+  const old = await db.run(`SELECT ${[...names, 'updatedDate'].join(', ')} FROM ${table} WHERE id = ?`, [id]);
+  const assignments = names.map((column) => `${column} = ?, `);
   // The row comes back with the change, so that no edit can slip in between the two.
   const { rows } = await db.run(`UPDATE ${table} SET ${assignments.join('')}updatedDate = ? WHERE id = ? RETURNING *`, [
     ...Object.values(columns),
@@ -66,8 +92,10 @@ export async function updateAndLog(
   ]);
   if (!rows.length) return false;
 
-  const payload = toPayload(rows[0]);
-  if (kind === 'note' && !withDocument && !(await isUnsent(db, kind, id))) {
+  const [row] = rows;
+  const payload = updatePayload(kind, row, isWhole ? null : { ...row, ...old.rows[0] });
+  // A note's document is large, and this entry needs it only to stand for an earlier one that has yet to bring it.
+  if (kind === 'note' && !isWhole && !(await isUnsent(db, kind, id))) {
     delete payload.bodyCrdt;
     delete payload.bodyCrdtUpdatedAt;
   }

@@ -11,16 +11,19 @@ import {
   mergeSortKey,
   mergeSortMode,
   type RemotePayload,
+  type RowMerge,
   resolveAttribution,
 } from './mergeRules';
+import { mergedBody } from './noteBodies';
 import type { SyncChange } from './records';
-import { sanitizeListColor, seedFirstDueDate, toIsoUtc } from './values';
+import type { RowChanges } from './rowChanges';
+import { sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } from './values';
 
 // For each kind of record the columns of its row once a remote change has been merged into it.
 
-export function mergeTask(change: SyncChange, local: LocalRow): Columns {
+export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges): Columns {
   const payload = change.payload as RemotePayload;
-  const { columns, rowClock, take } = mergeDayRow(change, local);
+  const { columns, rowClock, take } = mergeDayRow('task', change, local, own);
   return {
     ...columns,
     text: take('text') ?? '',
@@ -35,26 +38,44 @@ export function mergeTask(change: SyncChange, local: LocalRow): Columns {
   };
 }
 
-export function mergeNote(change: SyncChange, local: LocalRow): Columns {
-  const payload = change.payload as RemotePayload;
-  const { columns, take, rowWins } = mergeDayRow(change, local);
+/** Documents meet whichever row wins. A result that the service lacks is sent when `own.fields` names the body. */
+function mergeBody(remote: RemotePayload, local: LocalRow, { take, rowWins }: RowMerge, own: RowChanges): Columns {
+  const both = mergedBody(local, remote);
+  if (both && both.bodyCrdt === remote.bodyCrdt) {
+    delete own.fields.body;
+    return { ...both, bodyCrdtUpdatedAt: remote.bodyCrdtUpdatedAt ?? null };
+  }
+  if (both) {
+    const bodyCrdtUpdatedAt = stampAfter(remote.bodyCrdtUpdatedAt, stampAfter(local!.bodyCrdtUpdatedAt));
+    own.fields.body = { at: bodyCrdtUpdatedAt, from: [] };
+    return { ...both, bodyCrdtUpdatedAt };
+  }
   // The service may not know the document yet; the local one is never given up for none.
-  const takesDocument = rowWins && payload.bodyCrdt != null;
-  const document = takesDocument ? payload : local;
+  const takesDocument = rowWins && !own.fields.body && remote.bodyCrdt != null;
+  const document = takesDocument ? remote : local;
   return {
-    ...columns,
-    title: take('title') ?? '',
     body: take('body') ?? '',
     bodyCrdt: document?.bodyCrdt ?? null,
     bodyCrdtUpdatedAt: document?.bodyCrdtUpdatedAt ?? null,
+  };
+}
+
+export function mergeNote(change: SyncChange, local: LocalRow, own: RowChanges): Columns {
+  const payload = change.payload as RemotePayload;
+  const merge = mergeDayRow('note', change, local, own);
+  const { columns, take } = merge;
+  return {
+    ...columns,
+    title: take('title') ?? '',
+    ...mergeBody(payload, local, merge, own),
     dateStringUpdatedAt: toIsoUtc(take('dateStringUpdatedAt')),
     ...mergePin(payload, local),
     ...mergeArchive(payload, local),
   };
 }
 
-export function mergeBookmark(change: SyncChange, local: LocalRow): Columns {
-  const { columns, take } = mergeDayRow(change, local);
+export function mergeBookmark(change: SyncChange, local: LocalRow, own: RowChanges): Columns {
+  const { columns, take } = mergeDayRow('bookmark', change, local, own);
   return { ...columns, label: take('label') ?? '' };
 }
 

@@ -3,7 +3,8 @@ import type { SqlRow } from '../platform/sqlite';
 import { serializeAssigneeIds } from './assignees';
 import type { Columns } from './fullRow';
 import type { SyncChange } from './records';
-import { parseUtcMillis, toIsoUtc } from './values';
+import { columnsOf, type DayEntity, type RowChanges } from './rowChanges';
+import { parseUtcMillis, remoteFieldWins, stampPast, toIsoUtc } from './values';
 
 // What the merge of every kind of record obeys: the side that changed a field last keeps it. Fields that are edited
 // apart from the rest have a stamp of their own; all others follow the row's clock.
@@ -11,13 +12,6 @@ import { parseUtcMillis, toIsoUtc } from './values';
 /** From the service, so any key may be missing and any value may be of another type. */
 export type RemotePayload = Record<string, any>;
 export type LocalRow = SqlRow | null;
-
-/** Ties go to the service, whose order is the same for all devices. An unreadable stamp loses against it too. */
-export function remoteFieldWins(remoteStamp: unknown, localStamp: unknown): boolean {
-  if (!localStamp) return true;
-  if (!remoteStamp) return false;
-  return !(parseUtcMillis(remoteStamp) < parseUtcMillis(localStamp));
-}
 
 export const has = (payload: RemotePayload, key: string) => payload[key] !== undefined;
 
@@ -110,13 +104,21 @@ export interface RowMerge {
   columns: Columns;
 }
 
-export function mergeDayRow({ payload, clientTimestamp }: SyncChange, local: LocalRow): RowMerge {
-  const remote = payload as RemotePayload;
-  const rowClock = remote.updatedDate || clientTimestamp;
-  const rowWins = !local || remoteFieldWins(rowClock, local.updatedDate);
-  const take = (key: string) => (rowWins && has(remote, key) ? remote[key] : (local?.[key] ?? null));
+export const rowClockOf = ({ payload, clientTimestamp }: SyncChange) =>
+  (payload?.updatedDate as string) || clientTimestamp;
 
-  const localClock = parseUtcMillis(local?.updatedDate);
+/** `own` are the user's changes that stay; for everything else the row counts as it was before them. */
+export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow, own: RowChanges): RowMerge {
+  const remote = change.payload as RemotePayload;
+  const rowClock = rowClockOf(change);
+  const rowWins = !local || remoteFieldWins(rowClock, own.since);
+  const ownColumns = columnsOf(kind, own.fields);
+  const take = (key: string) =>
+    rowWins && has(remote, key) && !ownColumns.has(key) ? remote[key] : (local?.[key] ?? null);
+
+  // What stays is sent again as the newer row. Once nothing does, the row is as old as the service's.
+  const ownClock = ownColumns.size ? stampPast(rowClock, local?.updatedDate) : own.since;
+  const localClock = parseUtcMillis(ownClock);
   const remoteIsLater = Number.isNaN(localClock) || parseUtcMillis(rowClock) > localClock;
   // A row without a day would show nowhere, so a damaged one leaves the local value.
   const day = take('dateString');
@@ -129,7 +131,7 @@ export function mergeDayRow({ payload, clientTimestamp }: SyncChange, local: Loc
       createdDate: toIsoUtc(take('createdDate')) ?? local?.createdDate ?? toIsoUtc(remote.createdDate),
       listId: take('listId'),
       deletedAt: rowWins ? mergedDeletion(remote, local) : local.deletedAt,
-      updatedDate: remoteIsLater ? toIsoUtc(rowClock) : local?.updatedDate,
+      updatedDate: remoteIsLater ? toIsoUtc(rowClock) : ownClock,
       ...mergeSortKey(remote, local),
       ...resolveAttribution(remote, local),
     },

@@ -1,4 +1,5 @@
-import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
+import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
 import type { Note } from './records';
 
@@ -45,49 +46,51 @@ export async function insertNoteIntoDatabase(note: Note): Promise<void> {
   }
 }
 
-/** Writes the whole record; a deleted note comes back. */
-export async function updateNoteInDatabase(note: Note): Promise<void> {
+/** Writes the whole record, or what changed of the one before; a deleted note comes back. */
+export async function updateNoteInDatabase(note: Note, before?: Note | null): Promise<void> {
+  const columns = commonColumns(note);
   try {
-    await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF));
+    await submitWrite(
+      ...(before
+        ? changedRowUpdate('notes', note.id, columns, commonColumns(before))
+        : fullRowUpdate('notes', note.id, columns, STAMP_OF)),
+    );
   } catch (error) {
     console.error('[database][updateNoteInDatabase] error', error);
   }
 }
 
-type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt' | 'updatedDate'>;
+/** Brings a deleted note back as `copy` has kept it, apart from what others have changed since. */
+export async function reviveNoteInDatabase(note: Note, copy: Note): Promise<void> {
+  await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF, copy.updatedDate));
+}
+
+export async function returnNotesInDatabase(notes: readonly Note[]): Promise<void> {
+  await submitWrite(...manyRowsUpdate('notes', notes.map(listChange)));
+}
+
+type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
 
 export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
   await submitWrite(
-    'UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?',
-    [
-      note.pinned ? 1 : 0,
-      note.pinnedUpdatedAt ?? null,
-      note.sortKey ?? null,
-      note.sortKeyUpdatedAt ?? null,
-      note.updatedDate,
-      note.id,
-    ],
+    'UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?',
+    [note.pinned ? 1 : 0, note.pinnedUpdatedAt ?? null, note.sortKey ?? null, note.sortKeyUpdatedAt ?? null, note.id],
   );
 }
 
-type ArchivedNote = Pick<Note, 'id' | 'archivedDate' | 'archivedUpdatedAt' | 'updatedDate'>;
+type ArchivedNote = Pick<Note, 'id' | 'dateString' | 'archivedDate' | 'archivedUpdatedAt'>;
 
 export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
-  await submitWrite('UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
+  await submitWrite(`UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, ${ON_SHOWN_DAY} WHERE id = ?`, [
     note.archivedDate ?? null,
     note.archivedUpdatedAt ?? null,
-    note.updatedDate,
+    note.dateString ?? null,
     note.id,
   ]);
 }
 
 export async function DBUpdateNoteSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite('UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
-    sortKey,
-    stamp,
-    stamp,
-    id,
-  ]);
+  await submitWrite('UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?', [sortKey, stamp, id]);
 }
 
 export async function softDeleteNoteInDatabase(id: string, stamp: string): Promise<void> {

@@ -1,6 +1,8 @@
 import { getDb } from './connection';
 import { parsePayload } from './payloads';
 import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
+import { changedParts, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
+import { changesToSend, readUnsentChanges } from './unsentChanges';
 
 // The unsynced rows of the change log, folded into one change per record.
 
@@ -83,20 +85,41 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
   return payloads.length ? Object.assign({}, ...payloads) : null;
 }
 
+/** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
+async function rowParts(kind: DayEntity, { entityId, minId, maxId, payload }: PendingGroup) {
+  const logged = parsePayload(payload);
+  if (!logged) return [null];
+  const { changed, ...row } = logged;
+  if (!changed) return [row];
+  const isOne = minId === maxId;
+  const changes = isOne
+    ? (changed as RowChanges)
+    : changesToSend(await readUnsentChanges(kind, entityId, { upTo: maxId }));
+  return changes ? changedParts(kind, row, changes) : [row];
+}
+
+async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {
+  const { entityType, operation, minId, maxId, payload } = group;
+  if (operation !== 'delete') {
+    if (isDayEntity(entityType)) return rowParts(entityType, group);
+    const isPartial = entityType === 'list' || entityType === 'settings';
+    if (isPartial && minId !== maxId) return [await unionPayload(group)];
+  }
+  return [parsePayload(payload)];
+}
+
 async function toPendingChange(group: PendingGroup): Promise<PendingChange> {
-  const { entityType, entityId, maxId, payload, clientTimestamp } = group;
-  const coveredIds = group.coveredIds.split(',').map(Number);
-  const operation = operationOf(group);
-  const isPartial = entityType === 'list' || entityType === 'settings';
-  const isUnion = isPartial && operation !== 'delete' && coveredIds.length > 1;
+  const { entityType, entityId, maxId, clientTimestamp } = group;
+  const parts = await partsOf(group);
   return {
     id: maxId,
     entityType,
     entityId,
-    operation,
-    payload: isUnion ? await unionPayload(group) : parsePayload(payload),
+    operation: operationOf(group),
+    payload: parts.at(-1)!,
+    ...(parts.length > 1 && { earlier: parts.slice(0, -1) as ChangePayload[] }),
     clientTimestamp,
-    coveredIds,
+    coveredIds: group.coveredIds.split(',').map(Number),
   };
 }
 

@@ -44,12 +44,15 @@ export interface PreloadedValues {
 }
 
 interface Keyed {
+  id: string;
   sortKey?: string | null;
 }
 
 /** The order of a day's rows. */
 export const keylessLast = (a: Keyed, b: Keyed) =>
-  Number(a.sortKey === null) - Number(b.sortKey === null) || compareText(a.sortKey, b.sortKey);
+  Number(a.sortKey === null) - Number(b.sortKey === null) ||
+  compareText(a.sortKey, b.sortKey) ||
+  compareText(a.id, b.id);
 
 /** Days rising, each day's rows by key. An ORDER BY over the whole table would take nearly as long as the read itself. */
 function inOrder<Row extends Keyed>(days: DayBuckets<Row>): DayBuckets<Row> {
@@ -74,7 +77,7 @@ const readSettings = (): Promise<SqlResult> => getDb().run(`SELECT id, ${SETTING
 const readScheduleOptions = (): Promise<SqlResult> =>
   getDb().run(
     `SELECT ${SCHEDULE_OPTION_COLUMNS.join(', ')} FROM schedule_options WHERE deletedAt IS NULL
-     ORDER BY sortKey IS NULL, sortKey`,
+     ORDER BY sortKey IS NULL, sortKey, id`,
   );
 
 const readLists = (): Promise<SqlResult> =>
@@ -85,7 +88,7 @@ const readLists = (): Promise<SqlResult> =>
        ${LIST_COLOR_SQL} AS color, ${LIST_HIDDEN_SQL} AS hiddenFromAll
      FROM lists l LEFT JOIN list_user_prefs p ON p.listId = l.id
      WHERE l.deletedAt IS NULL
-     ORDER BY COALESCE(p.sortKey, l.sortKey) IS NULL, COALESCE(p.sortKey, l.sortKey)`,
+     ORDER BY COALESCE(p.sortKey, l.sortKey) IS NULL, COALESCE(p.sortKey, l.sortKey), l.id`,
   );
 
 /** Of the tasks in a JSON text of ids, or of all. */

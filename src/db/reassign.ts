@@ -1,6 +1,7 @@
 import type { SqlConnection } from '../platform/sqlite';
 import { normalizeAssigneeIds } from './assignees';
-import { type DayEntity, tableOf, updateAndLog } from './loggedUpdate';
+import { tableOf, updateAndLog } from './loggedUpdate';
+import type { DayEntity } from './rowChanges';
 import { stampAfter } from './values';
 
 // Moving what a list holds to another list, or to none. Each moved row gets its entry in the change log.
@@ -19,7 +20,7 @@ export const reassignTasksAndLog: Reassign = async (db, fromListId, toListId, mo
     const columns = {
       listId: toListId,
       assigneeUserIds: null,
-      assigneesUpdatedAt: hadAssignees ? stamp : assigneesUpdatedAt,
+      assigneesUpdatedAt: hadAssignees ? stampAfter(assigneesUpdatedAt, movedAt) : assigneesUpdatedAt,
     };
     await updateAndLog(db, 'task', id, { columns, stamp });
   }

@@ -185,6 +185,8 @@ export interface SyncChange {
 /** The one change that a push sends for a record. */
 export interface PendingChange extends SyncChange {
   id: number;
+  /** Fields of a row that changed before the rest of it, each part with the clock of that time. */
+  earlier?: ChangePayload[];
   /** Every unsent row of the change log that this change stands for. */
   coveredIds: number[];
 }

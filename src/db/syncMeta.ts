@@ -32,15 +32,16 @@ export async function isFullPullDue(): Promise<boolean> {
   return (await getFeedMeta(FULL_PULL_DUE)) !== null;
 }
 
-const MORE_TO_PULL = 'moreToPull';
+const PULL_OPEN = 'pullOpen';
 
-/** Whether a pull has brought a part and broken off; kept with the part itself, in the transaction that stores it. */
-export async function setMoreToPull(isMore: boolean): Promise<void> {
-  await getDb().run('INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)', [MORE_TO_PULL, isMore ? '1' : null]);
+/** Whether more follows the page that was pulled last. */
+export async function setPullOpen(isOpen: boolean): Promise<void> {
+  if (isOpen === (await isPullOpen())) return;
+  await getDb().run('INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)', [PULL_OPEN, isOpen ? '1' : null]);
 }
 
-export async function isMoreToPull(): Promise<boolean> {
-  return (await getFeedMeta(MORE_TO_PULL)) !== null;
+export async function isPullOpen(): Promise<boolean> {
+  return (await getFeedMeta(PULL_OPEN)) !== null;
 }
 
 export async function setInitialUploadCompleted(): Promise<void> {

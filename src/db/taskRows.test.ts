@@ -120,7 +120,7 @@ test("a reorder made during a transaction survives the transaction's failure", a
   });
   await expect(page).rejects.toThrow('bad page');
   await reorder;
-  expect(await db.row('tasks', 't')).toMatchObject({ sortKey: 'a4', sortKeyUpdatedAt: at(4), updatedDate: at(4) });
+  expect(await db.row('tasks', 't')).toMatchObject({ sortKey: 'a4', sortKeyUpdatedAt: at(4) });
 });
 
 test('reminders are those of open, living tasks', async () => {

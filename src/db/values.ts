@@ -34,6 +34,19 @@ export function stampAfter(before: unknown, now = getCurrentDateTimeString()): s
   return earlier > Date.parse(now) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : now;
 }
 
+/** The row's own clock, or the instant right after the service's when that is not earlier. */
+export function stampPast(remote: unknown, own: string): string {
+  const earlier = parseUtcMillis(remote);
+  return earlier >= parseUtcMillis(own) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : own;
+}
+
+/** Ties go to the service, whose order is the same for all devices. An unreadable stamp loses against it too. */
+export function remoteFieldWins(remoteStamp: unknown, localStamp: unknown): boolean {
+  if (!localStamp) return true;
+  if (!remoteStamp) return false;
+  return !(parseUtcMillis(remoteStamp) < parseUtcMillis(localStamp));
+}
+
 const DEFAULT_LIST_COLOR = '#7BA5FF';
 
 /** Other clients write the colours of their palette in a notation that this one does not draw. */

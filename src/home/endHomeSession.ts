@@ -1,9 +1,11 @@
+import { closeDraft } from '../composer/draftSession';
+import { dockText } from '../composer/sessionField';
 import { rowEditPending } from '../composer/startGate';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';
 import { afterHeldRender, sessionEdge } from '../store/heldView';
-import { composerSessionOf } from '../store/sessionSelectors';
+import { composerSessionOf, draftSessionOf } from '../store/sessionSelectors';
 import { endSession } from '../store/sessionSlice';
 
 const sessionLives = () => composerSessionOf(getState().nonPersistent);
@@ -11,10 +13,13 @@ const sessionLives = () => composerSessionOf(getState().nonPersistent);
 /** Ends whatever is being written or edited; the fields save their text as they lose the focus. */
 export function closeSession(): void {
   dismissKeyboard();
-  const dispatch = getStore()?.dispatch;
-  if (!dispatch) return;
+  const store = getStore();
+  if (!store) return;
   const end = () => {
-    const run = () => void dispatch(endSession());
+    const run = () => {
+      if (draftSessionOf(getState().nonPersistent)) closeDraft(store, dockText.current);
+      else store.dispatch(endSession());
+    };
     if (!sessionLives()) run();
     else if (getState().nonPersistent.keyboardHeight > 0) sessionEdge(run, { expects: 'down' });
     else sessionEdge(run);

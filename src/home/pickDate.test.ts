@@ -4,6 +4,7 @@ import { initI18n } from '../i18n/i18n';
 import { setSharingState } from '../sharing/sharingSlice';
 import { setSelectedDate, setTodayDate } from '../store/appDaySlice';
 import { beginEdit, setCalendarPickMode } from '../store/sessionSlice';
+import { rehydrateFromDatabase } from '../sync/rehydrate';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
 import { onCalendarPickDate } from './pickDate';
 
@@ -66,6 +67,65 @@ test('an undo does not bring in a reminder that was set after the sheet opened',
   onCalendarPickDate(TOMORROW);
   undo();
   expect(task()).toMatchObject({ dateString: TODAY, time: null });
+});
+
+const AT_NINE = new Date(`${TODAY}T21:00:00`).toISOString();
+
+/** As a sync brings it. */
+async function changedElsewhere(column: string, value: string | number): Promise<void> {
+  await app.rows(`UPDATE tasks SET ${column} = '${value}'`);
+  await rehydrateFromDatabase(app.store);
+}
+
+const CHANGED_ELSEWHERE = [
+  { column: 'text', value: 'Call Ona', shows: { text: 'Call Ona' } },
+  { column: 'listId', value: 'home', shows: { listId: 'home' } },
+  { column: 'completed', value: 1, shows: { completed: true } },
+  { column: 'pinned', value: 1, shows: { pinned: true } },
+  { column: 'assigneeUserIds', value: '["bruno"]', shows: { assigneeUserIds: ['bruno'] } },
+];
+
+describe.each(CHANGED_ELSEWHERE)('somebody else’s change of $column', ({ column, value, shows }) => {
+  test('outlives a move of a task that was open before it, and the undo', async () => {
+    await open();
+    edit();
+    await changedElsewhere(column, value);
+    onCalendarPickDate(TOMORROW);
+    expect(task()).toMatchObject({ ...shows, dateString: TOMORROW });
+    undo();
+    expect(task()).toMatchObject({ ...shows, dateString: TODAY });
+  });
+
+  test('outlives the undo of a move that came before it', async () => {
+    await open();
+    edit();
+    onCalendarPickDate(TOMORROW);
+    await changedElsewhere(column, value);
+    undo();
+    expect(task()).toMatchObject({ ...shows, dateString: TODAY });
+  });
+});
+
+test('a reminder set elsewhere moves with the task; one set after the move stays through its undo', async () => {
+  await open();
+  edit();
+  await changedElsewhere('time', AT_NINE);
+  onCalendarPickDate(TOMORROW);
+  expect(task().time).toBe(new Date(`${TOMORROW}T21:00:00`).toISOString());
+
+  const later = new Date(`${TOMORROW}T22:00:00`).toISOString();
+  await changedElsewhere('time', later);
+  undo();
+  expect(task()).toMatchObject({ dateString: TODAY, time: later });
+});
+
+test('a task moved on by somebody else is not taken back by the undo', async () => {
+  await open();
+  edit();
+  onCalendarPickDate(TOMORROW);
+  await changedElsewhere('dateString', '2026-03-12');
+  undo();
+  expect(task().dateString).toBe('2026-03-12');
 });
 
 describe('a past day', () => {

@@ -1,25 +1,20 @@
+import { type Reminder, reminderOf, setItem } from '../actionmenu/menuState';
+import { showMovedTask } from '../daylist/movedTask';
 import { pushUndo } from '../daylist/undoStack';
+import type { Note, Task } from '../db/records';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { expiredReminderOnDay } from '../notifications/reminderDates';
 import { device } from '../platform/device';
-import { dispatch, getState } from '../store/access';
+import { getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
+import { changeTask, findEditedRow } from '../store/editedRow';
 import { moveNote } from '../store/notesSlice';
-import { cancelTaskNotification, scheduleTaskNotification } from '../store/reminders';
-import { isRowsOwnDay } from '../store/sessionSelectors';
-import { followEditedRow, setTempTaskProps, type TempTask } from '../store/sessionSlice';
-import { updateTask } from '../store/tasksSlice';
+import { findLiveNote, findLiveTask } from '../store/rowReveal';
+import { followEditedRow } from '../store/sessionSlice';
+import type { TolvoStore } from '../store/state';
 import { formatMovedTitle } from '../ui/movedTitle';
 
 // While the action sheet is open, a tap on a day of the calendar moves the item there.
-
-const isOn = (kind: 'tasks' | 'notes', day: string, id: string) => {
-  const state = getState();
-  const buckets: Record<string, ReadonlyArray<{ id: string }>> = kind === 'tasks'
-    ? state.tasks.tasks
-    : state.notes.notes;
-  return !!buckets[day]?.some((row) => row.id === id);
-};
 
 /** The same local time of day on another day. */
 function atSameTime(time: string, day: string): Date {
@@ -29,117 +24,81 @@ function atSameTime(time: string, day: string): Date {
   return moment;
 }
 
-/** The values that the sheet opened with are what an undo restores, emptied ones included. */
-function rowBeforeMove(row: TempTask) {
-  const { time, scheduleOptionId, listId, completed, completedDate } =
-    getState().nonPersistent.calendarPickOriginal ?? row;
-  return {
-    time: time ?? null,
-    scheduleOptionId: scheduleOptionId ?? null,
-    listId: listId ?? null,
-    completed: !!completed,
-    completedDate: completedDate ?? null,
-  };
-}
-
-function performMove(row: TempTask & { id: string }, from: string, day: string): void {
-  const { id, text = '' } = row;
-  const before = rowBeforeMove(row);
-  const marksDone = day < getState().app.todayDate && !row.completed;
-  const moment = row.time ? atSameTime(row.time, day) : null;
+function moveTask(store: TolvoStore, task: Task, reminder: Reminder, day: string): void {
+  const marksDone = day < store.getState().app.todayDate && !task.completed;
+  const moment = reminder.time ? atSameTime(reminder.time, day) : null;
   const keepsReminder = !!moment && !marksDone && moment.getTime() > Date.now();
-  const time = keepsReminder ? moment.toISOString() : null;
-  const reminder = moment && (keepsReminder ? { time } : { time, scheduleOptionId: null });
-  const completion = marksDone ? { completed: true, completedDate: getCurrentDateTimeString() } : null;
-  const fields = {
-    time: row.time ?? null,
-    scheduleOptionId: row.scheduleOptionId ?? null,
-    listId: row.listId ?? null,
-    completed: !!row.completed,
-    completedDate: row.completedDate ?? null,
-    ...reminder,
-    ...completion,
+  const to = {
+    dateString: day,
+    time: keepsReminder ? moment.toISOString() : null,
+    scheduleOptionId: moment && !keepsReminder ? null : reminder.scheduleOptionId,
+    ...(marksDone && { completed: true, completedDate: getCurrentDateTimeString() }),
   };
-
-  dispatch(updateTask({ ...fields, id, text, dateString: from, newDateString: day }));
   // A list that may only be viewed refuses the move, and says so.
-  if (!isOn('tasks', day, id)) return;
+  if (!changeTask(store, task.id, to)) return;
 
-  if (time) scheduleTaskNotification(id, text, time);
-  else if (moment) cancelTaskNotification(id);
-  dispatch(followEditedRow({ id, fields: { dateString: day, ...fields } }));
+  store.dispatch(followEditedRow({ id: task.id, fields: to }));
   if (moment && !keepsReminder) {
     device().alerts.show({
       title: 'Reminder removed',
       message: 'The reminder time has already passed for the selected day, so it was removed.',
     });
   }
-  dispatch(setSelectedDate(day));
-  pushUndo({
-    icon: 'checkmark.circle.fill',
-    title: formatMovedTitle(day, getState().app.todayDate, time),
-    message: text,
-    undo() {
-      const moved = getState().tasks.tasks[day]?.find((task) => task.id === id);
-      if (!moved) return;
-      const current = moved.text || text;
-      dispatch(updateTask({ ...before, id, text: current, dateString: day, newDateString: from }));
-      dispatch(followEditedRow({ id, fields: { dateString: from, ...before } }));
-      if (before.time) scheduleTaskNotification(id, current, before.time);
-      else cancelTaskNotification(id);
-      dispatch(setSelectedDate(from));
-    },
-  });
+  showMovedTask(store, task.id, { from: task, to });
 }
 
-function moveNoteTo(row: TempTask & { id: string }, from: string, day: string): void {
-  const { id } = row;
-  const move = (source: string, target: string) => {
-    dispatch(moveNote({ id, dateString: source, newDateString: target }));
-    if (!isOn('notes', target, id)) return false;
+function moveNoteTo({ dispatch, getState }: TolvoStore, note: Note, day: string): void {
+  const { id, dateString: from } = note;
+  const move = (target: string) => {
+    const now = findLiveNote(getState(), id);
+    if (!now || !dispatch(moveNote({ id, dateString: now.dateString, newDateString: target }))) return false;
     dispatch(followEditedRow({ id, fields: { dateString: target } }));
     dispatch(setSelectedDate(target));
     return true;
   };
-  if (!move(from, day)) return;
+  if (!move(day)) return;
   pushUndo({
     icon: 'checkmark.circle.fill',
     title: formatMovedTitle(day, getState().app.todayDate),
-    message: row.title || 'Note',
+    message: note.title || 'Note',
     undo() {
-      if (isOn('notes', day, id)) move(day, from);
+      if (findLiveNote(getState(), id)?.dateString === day) move(from);
     },
   });
 }
 
 export function onCalendarPickDate(day: string): void {
-  const { tempTask, currentlyEditingTaskId, calendarPickOriginal } = getState().nonPersistent;
-  if (!tempTask) return;
-  const from = calendarPickOriginal?.dateString ?? tempTask.dateString;
+  const store = getStore();
+  if (!store) return;
+  const { dispatch, getState } = store;
+  const { tempTask, currentlyEditingTaskId } = getState().nonPersistent;
   if (!currentlyEditingTaskId) {
-    if (day !== from) dispatch(setSelectedDate(day));
+    // Now it is the draft's own day, wherever a preset had taken it.
+    dispatch(setItem({ dayBeforePreset: null }));
+    dispatch(setSelectedDate(day));
     return;
   }
-  if (isRowsOwnDay(day, tempTask, calendarPickOriginal)) {
-    const revived = !tempTask.completed && expiredReminderOnDay(tempTask.time, day, new Date());
-    if (revived)
-      dispatch(
-        setTempTaskProps([
-          { key: 'time', value: revived.toISOString() },
-          { key: 'scheduleOptionId', value: null },
-        ]),
-      );
+  const row = findEditedRow(getState());
+  if (row?.dateString === day) {
+    const revived = !row.completed && expiredReminderOnDay(tempTask.time, day, new Date());
+    if (revived) dispatch(setItem({ time: revived.toISOString(), scheduleOptionId: null }));
     return;
   }
-  if (tempTask._kind === 'bookmark' || !from || !tempTask.id) return;
-
-  const row = tempTask as TempTask & { id: string };
+  if (!row || tempTask._kind === 'bookmark') return;
   if (tempTask._kind === 'note') {
-    moveNoteTo(row, from, day);
+    moveNoteTo(store, row as Note, day);
     return;
   }
-  if (day >= getState().app.todayDate || tempTask.completed) {
-    performMove(row, from, day);
+
+  // A reminder that was changed in the sheet is kept by the move; one left alone is the task's own.
+  const isLeftAlone = (tempTask.time ?? null) === (row.time ?? null);
+  const reminder = reminderOf(isLeftAlone ? row : tempTask);
+  const move = () => {
+    const task = findLiveTask(getState(), currentlyEditingTaskId);
+    if (task) moveTask(store, task, reminder, day);
+  };
+  if (day >= getState().app.todayDate || row.completed) {
+    move();
     return;
   }
   device().alerts.show({
@@ -147,7 +106,7 @@ export function onCalendarPickDate(day: string): void {
     message: 'The task will be marked as done because incomplete past tasks are automatically carried to today.',
     buttons: [
       { text: 'Cancel', style: 'cancel' },
-      { text: 'Move', onPress: () => performMove(row, from, day) },
+      { text: 'Move', onPress: move },
     ],
   });
 }

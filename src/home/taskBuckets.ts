@@ -1,3 +1,4 @@
+import { hasSameClocks } from '../daylist/rowArrivals';
 import type { DayBuckets, Task } from '../db/records';
 
 /** Whether the store's day already shows what the database holds for it; order does not count. */
@@ -8,7 +9,7 @@ export function sameTaskBucket(shown: readonly Task[] | undefined, stored: reado
     const task = byId.get(row.id);
     return (
       !!task &&
-      task.updatedDate === row.updatedDate &&
+      hasSameClocks(task, row) &&
       task.completed === row.completed &&
       task.sortKey === row.sortKey &&
       task.text === row.text

@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { enTranslation } from './en';
+import { CATALOGUES } from './i18n';
+import { LANGUAGES } from './languages';
 import { ltTranslation } from './lt';
 
 type Leaf = string | string[];
@@ -20,7 +22,9 @@ function textsOf(node: object, path = ''): Map<string, Leaf> {
 
 const english = textsOf(enTranslation);
 const lithuanian = textsOf(ltTranslation);
-const catalogues = { english, lithuanian };
+const catalogues = Object.fromEntries(
+  Object.entries(CATALOGUES).map(([language, { translation }]) => [language, textsOf(translation)]),
+);
 const familiesOf = (texts: Map<string, Leaf>) => [...new Set([...texts.keys()].map(familyOf))];
 
 const placeholdersOf = (text: Leaf) =>
@@ -36,8 +40,8 @@ function formsOf(texts: Map<string, Leaf>): Map<string, string[]> {
   return forms;
 }
 
-test('both catalogues hold the same keys in the same order', () => {
-  expect(familiesOf(lithuanian)).toEqual(familiesOf(english));
+test.each(Object.entries(catalogues))('%s has the same keys in the same order', (_, texts) => {
+  expect(familiesOf(texts)).toEqual(familiesOf(english));
 });
 
 test('every form of a text has the placeholders of its English one, and none is empty', () => {
@@ -86,7 +90,7 @@ describe.each(Object.entries(catalogues))('%s', (_, texts) => {
     ],
     ['dateFormat.', 'monthDayCompact weekdayLong monthDay weekdayShort weekdayLongYear monthDayYear'],
     ['feedback.category.', 'bug feature_request praise other'],
-    ['language.', 'system en lt'],
+    ['language.', `system ${LANGUAGES.join(' ')}`],
     ['lists.', 'work personal groceries'],
     ['newTaskPosition.', 'top bottom'],
     ['noteEditor.format.', 'bold italic underline strike code highlight'],

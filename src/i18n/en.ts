@@ -345,6 +345,8 @@ export const enTranslation = {
     close: 'Close',
     retry: 'Try again',
     back: 'Back',
+    pageFailed: 'This page could not be shown',
+    pageFailedBody: 'Everything else goes on working, and nothing was deleted.',
   },
   camera: {
     close: 'Close',
@@ -785,6 +787,8 @@ export const enTranslation = {
     reorderBlocked: "The owner keeps this list's order.",
     reorderRefusedTitle: "The owner keeps this list's order",
     reorderRefusedBody: 'Your move was undone. You can still sort it your own way from the sort menu.',
+    keptWithoutListTitle: 'You can no longer write in “{{list}}”',
+    keptWithoutListBody: 'What you added there stays with you, without a list.',
     readOnlyComposer: 'You can only view this list',
     readOnlyComposerOwner: 'View only · shared by {{name}}',
     viewOnlyBanner: 'View only',

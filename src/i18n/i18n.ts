@@ -3,22 +3,23 @@ import { initReactI18next } from 'react-i18next';
 import { setDateLocale } from '../lib/dates';
 import { device } from '../platform/device';
 import { enTranslation } from './en';
+import { FALLBACK_LANGUAGE, type Language, languageOf } from './languages';
 import { ltTranslation } from './lt';
 
 /** The key of a text in the catalogues. */
 export type TextKey = ParseKeys;
 
-const SUPPORTED_LANGUAGES = ['en', 'lt'];
-const FALLBACK_LANGUAGE = 'en';
+/** What each language says by the keys of the texts. */
+export const CATALOGUES = {
+  en: { translation: enTranslation },
+  lt: { translation: ltTranslation },
+} satisfies Record<Language, object>;
 
 /** The one translation instance. Its `language` is also the locale for dates that a screen formats itself. */
 const i18n = i18next.createInstance();
 
 /** Only the first of the user's languages counts, so a German phone with Lithuanian second shows English. */
-function deviceLanguage(): string {
-  const code = device().locale.languageTags()[0]?.split(/[-_]/)[0].toLowerCase();
-  return code && SUPPORTED_LANGUAGES.includes(code) ? code : FALLBACK_LANGUAGE;
-}
+const deviceLanguage = (): string => languageOf(device().locale.languageTags()[0]) ?? FALLBACK_LANGUAGE;
 
 /** Texts are there as soon as this returns. A stored language without a catalogue stays current and shows English. */
 export function initI18n(languageSetting: string | null): typeof i18n {
@@ -26,7 +27,7 @@ export function initI18n(languageSetting: string | null): typeof i18n {
   void i18n.use(initReactI18next).init({
     lng: language,
     fallbackLng: FALLBACK_LANGUAGE,
-    resources: { en: { translation: enTranslation }, lt: { translation: ltTranslation } },
+    resources: CATALOGUES,
     nsSeparator: false,
     interpolation: { escapeValue: false },
     react: { useSuspense: false },

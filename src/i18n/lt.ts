@@ -353,6 +353,8 @@ export const ltTranslation = {
     close: 'Uždaryti',
     retry: 'Bandyti dar kartą',
     back: 'Atgal',
+    pageFailed: 'Šio puslapio nepavyko parodyti',
+    pageFailedBody: 'Visa kita veikia toliau, ir niekas neištrinta.',
   },
   camera: {
     close: 'Uždaryti',
@@ -823,6 +825,8 @@ export const ltTranslation = {
     reorderBlocked: 'Šio sąrašo tvarką nustato savininkas.',
     reorderRefusedTitle: 'Šio sąrašo tvarką nustato savininkas',
     reorderRefusedBody: 'Perkėlimą anuliavome. Rikiavimo meniu vis tiek galite susirikiuoti savaip.',
+    keptWithoutListTitle: 'Sąraše „{{list}}“ rašyti nebegalite',
+    keptWithoutListBody: 'Tai, ką ten pridėjote, liko jums, be sąrašo.',
     readOnlyComposer: 'Šį sąrašą galite tik peržiūrėti',
     readOnlyComposerOwner: 'Tik peržiūra · bendrina {{name}}',
     viewOnlyBanner: 'Tik peržiūra',

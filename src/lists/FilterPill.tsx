@@ -1,4 +1,4 @@
-import { memo, useCallback, useEffect, useRef, useState } from 'react';
+import { createContext, memo, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react';
 import { type LayoutChangeEvent, Pressable, type PressableProps, StyleSheet, View } from 'react-native';
 import { GestureDetector, useCompetingGestures, useLongPressGesture } from 'react-native-gesture-handler';
 import Animated, {
@@ -20,23 +20,17 @@ import type { RootState } from '../store/state';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
-import { type BarValues, PILL_HEIGHT, PILL_MARGIN } from './barValues';
+import { type BarValues, PILL_HEIGHT, PILL_MARGIN, ROW_INSET } from './barValues';
 import { OverdueBadge } from './OverdueBadge';
 import { PillCountDot } from './PillCountDot';
 import { PillGlyphs } from './PillGlyphs';
-import {
-  DISABLED_PILL_FADE,
-  isUnderIndicator,
-  PILL_PRESS_SCALE,
-  PILL_SHAKE_OFFSETS,
-  pillExitLook,
-  pillLabelColor,
-} from './pillLooks';
+import { DISABLED_PILL_FADE, PILL_PRESS_SCALE, PILL_SHAKE_OFFSETS, pillExitLook, pillLabelColor } from './pillLooks';
 import { PillNewDot } from './pillMarks';
 import type { PillAnchor } from './pillMenuRules';
+import { isLit, type PillPlaces } from './pillPlaces';
 import { ShortPillLabel } from './ShortPillLabel';
 import type { ExpansionMap, ShortGeom, ShortGeoms } from './shortNames';
-import type { LiquidSpan, ListFilter, PillLayouts } from './slidingIndicator';
+import type { ListFilter, PillLayouts } from './slidingIndicator';
 import { type PillReorderReports, usePillDrag, usePillRoom } from './usePillDrag';
 
 const MENU_HOLD_MS = 350;
@@ -54,12 +48,9 @@ export interface PillBarProps extends PillReorderReports {
   values: BarValues;
   /** The boxes at rest. */
   pillLayoutsAnim: SharedValue<PillLayouts>;
-  /** The boxes while a pill leaves. */
-  pillDrawnLayoutsAnim: SharedValue<PillLayouts>;
-  indicatorSpanSV: SharedValue<LiquidSpan | null>;
+  places: PillPlaces;
   /** The fractional index that the indicator heads for. */
   headSV: SharedValue<number>;
-  dragTargetIndexSV: SharedValue<number>;
   pillExitIdSV: SharedValue<string | null>;
   pillExitSV: SharedValue<number>;
   badgeColor: string;
@@ -76,6 +67,9 @@ export interface PillBarProps extends PillReorderReports {
   onMenuOpen(filter: ListFilter, anchor: PillAnchor): void;
   measurePill(id: string, event: LayoutChangeEvent): void;
 }
+
+/** Apart from the pill, so that another number draws only the mark that shows it. */
+const PillCounts = createContext({ count: 0, overdueCount: 0 });
 
 interface FilterPillProps {
   bar: PillBarProps;
@@ -186,14 +180,37 @@ function useJiggle(isOn: boolean): SharedValue<number> {
   return jiggle;
 }
 
-/** One pill of the bar: All, or a list. What moves comes in animated values. */
-export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
+/** The open tasks of the list on the selected day. */
+function PillCount({ id, color, values }: { id: string; color: string; values: BarValues }) {
+  const { count } = useContext(PillCounts);
+  const isOutOfSight = useCallback(() => {
+    const box = values.pillLayoutsAnim.get()[id];
+    return !!box && ROW_INSET + box.x > values.scrollOffsetAnim.get() + values.scrollViewWidthAnim.get();
+  }, [id, values]);
+  return <PillCountDot color={color} count={count} isOutOfSight={isOutOfSight} />;
+}
+
+function PillOverdue({ bar }: { bar: PillBarProps }) {
+  const { overdueCount } = useContext(PillCounts);
+  if (!overdueCount) return null;
+  return (
+    <OverdueBadge
+      count={String(overdueCount)}
+      color={bar.badgeColor}
+      ink={bar.badgeInk}
+      selectorMode={bar.values.selectorMode}
+    />
+  );
+}
+
+const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueCount'>) {
   const { bar, filter, label, isAll = false, isHidden = false, isShared = false, isViewer = false } = props;
-  const { isNew = false, newA11yLabel, count, overdueCount, pillDotColor } = props;
+  const { isNew = false, newA11yLabel, pillDotColor } = props;
   const { initials, pillGeomSV, pillExpandSV, onPillGeom } = props;
   const id = String(filter.id);
   const { values, reorderMode, reduceMotion, measurePill, onPress, onReorderTap } = bar;
-  const { pillLayoutsAnim, pillDrawnLayoutsAnim, indicatorSpanSV, dragTargetIndexSV, pillExitIdSV, pillExitSV } = bar;
+  const { places, pillExitIdSV, pillExitSV } = bar;
+  const { exitShiftsSV, litPillsSV } = places;
   const { selectorMode, selectorActiveIdSV, reorderModeSV, barDragSV, scrollOffsetAnim } = values;
   const { reorderActiveIdSV, dragTranslateXSV, dragStartScrollSV } = values;
 
@@ -201,7 +218,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
   const drag = usePillDrag({ ...bar, id, enabled: reorderMode && !isAll });
   const gesture = useCompetingGestures(drag, hold);
   const jiggle = useJiggle(reorderMode && !isAll);
-  const aside = usePillRoom(id, values, pillLayoutsAnim, dragTargetIndexSV);
+  const aside = usePillRoom(id, places);
 
   const shakeX = useSharedValue(0);
   const pressTintSV = useSharedValue(0);
@@ -243,9 +260,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
       const translateX = dragTranslateXSV.get() + scrollOffsetAnim.get() - dragStartScrollSV.get();
       return { zIndex: 100, opacity: 1, transform: [{ translateX }, { scale: PILL_PRESS_SCALE }, { rotate }] };
     }
-    const atRest = pillLayoutsAnim.get()[id];
-    const drawn = pillDrawnLayoutsAnim.get()[id];
-    const translateX = draggedId !== null ? aside.get() : atRest && drawn ? drawn.x - atRest.x : 0;
+    const translateX = draggedId !== null ? aside.get() : (exitShiftsSV.get()[id] ?? 0);
     return { zIndex: 0, opacity: exit.opacity, transform: [{ translateX }, { scale: exit.scale }, { rotate }] };
   }, [id, reduceMotion]);
 
@@ -273,7 +288,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
       color: pillLabelColor({
         rest: textPrimaryColor,
         active: activeLabelColor || textPrimaryColor,
-        isActive: isUnderIndicator(pillDrawnLayoutsAnim.get()[id], indicatorSpanSV.get()),
+        isActive: isLit(litPillsSV.get(), id),
         isPicked: selectorActiveIdSV.get() === id,
         selectorMode: selectorMode.get(),
       }),
@@ -310,7 +325,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
                   style={styles.lead}
                   onLayout={({ nativeEvent: { layout } }) => onPillGeom(id, 'lead', layout.x + layout.width)}
                 >
-                  <PillCountDot color={pillDotColor} count={count} />
+                  <PillCount id={id} color={pillDotColor} values={values} />
                 </View>
                 <ShortPillLabel
                   {...glyphs}
@@ -327,7 +342,7 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
               </>
             ) : (
               <>
-                <PillCountDot color={pillDotColor} count={count} />
+                <PillCount id={id} color={pillDotColor} values={values} />
                 <PillGlyphs {...glyphs} color={pillDotColor} />
                 <Animated.Text
                   style={[styles.label, labelColor]}
@@ -346,16 +361,19 @@ export const AnimatedPill = memo(function AnimatedPill(props: FilterPillProps) {
           />
         </Animated.View>
         {!isAll && <PillNewDot color={pillDotColor} shown={isNew} selectorMode={selectorMode} />}
-        {overdueCount > 0 && (
-          <OverdueBadge
-            count={String(overdueCount)}
-            color={bar.badgeColor}
-            ink={bar.badgeInk}
-            selectorMode={selectorMode}
-          />
-        )}
+        <PillOverdue bar={bar} />
       </Animated.View>
     </GestureDetector>
+  );
+});
+
+/** One pill of the bar: All, or a list. What moves comes in animated values. */
+export const AnimatedPill = memo(function AnimatedPill({ count, overdueCount, ...pill }: FilterPillProps) {
+  const counts = useMemo(() => ({ count, overdueCount }), [count, overdueCount]);
+  return (
+    <PillCounts value={counts}>
+      <Pill {...pill} />
+    </PillCounts>
   );
 });
 

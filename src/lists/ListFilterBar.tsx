@@ -32,6 +32,7 @@ import { PresetPills, selectPresetMode } from './PresetPills';
 import { usePillExit } from './pillExit';
 import { EdgeNewPip, pillNewDotInk } from './pillMarks';
 import { usePillMenuHost } from './pillMenuHost';
+import { usePillPlaces } from './pillPlaces';
 import { listInitials, type ShortGeoms } from './shortNames';
 import { activeFilterIndexOf, drawnPillLayouts, type ListFilter } from './slidingIndicator';
 import { useBarSession, useEdgeFadeStyle } from './useBarSession';
@@ -159,6 +160,14 @@ export function Filters(props: FiltersProps) {
   const tints = useMemo(() => indicatorTints(filterList, colors.highlight), [filterList, colors]);
   const indicatorSpanSV = useIndicatorSpan(headSV, values, pillDrawnLayoutsAnim, first.index, reduceMotion);
 
+  const places = usePillPlaces({
+    values,
+    pillLayoutsAnim: pillBaseLayoutsAnim,
+    pillDrawnLayoutsAnim,
+    indicatorSpanSV,
+    dragTargetIndexSV,
+  });
+
   const measurePill = useCallback(
     (id: string, event: LayoutChangeEvent) => {
       boxes.setWidth(id, event.nativeEvent.layout.width);
@@ -172,10 +181,8 @@ export function Filters(props: FiltersProps) {
       ...reports,
       values,
       pillLayoutsAnim: pillBaseLayoutsAnim,
-      pillDrawnLayoutsAnim,
-      indicatorSpanSV,
+      places,
       headSV,
-      dragTargetIndexSV,
       pillExitIdSV,
       pillExitSV,
       badgeColor: colors.red,
@@ -195,10 +202,8 @@ export function Filters(props: FiltersProps) {
       reports,
       values,
       pillBaseLayoutsAnim,
-      pillDrawnLayoutsAnim,
-      indicatorSpanSV,
+      places,
       headSV,
-      dragTargetIndexSV,
       pillExitIdSV,
       pillExitSV,
       colors,

@@ -47,8 +47,15 @@ function numberAt(growth: number) {
   };
 }
 
+interface PillCountDotProps {
+  color: string;
+  count: number;
+  /** Beyond the end of the bar nobody sees the dot grow, nor anything that its growth pushes on. */
+  isOutOfSight?(): boolean;
+}
+
 /** A pill's colour dot; it swells into a disc with the number of open tasks. */
-export function PillCountDot({ color, count }: { color: string; count: number }) {
+export function PillCountDot({ color, count, isOutOfSight }: PillCountDotProps) {
   const isGrown = count > 0;
   const growth = useSharedValue(isGrown ? 1 : 0);
   const wasGrown = useRef(isGrown);
@@ -59,8 +66,9 @@ export function PillCountDot({ color, count }: { color: string; count: number })
   useEffect(() => {
     if (wasGrown.current === isGrown) return;
     wasGrown.current = isGrown;
-    growth.set(isGrown ? withSpring(1, SPRING_BOUNCY) : withTiming(0, SHRINK));
-  }, [isGrown, growth]);
+    if (isOutOfSight?.()) growth.set(isGrown ? 1 : 0);
+    else growth.set(isGrown ? withSpring(1, SPRING_BOUNCY) : withTiming(0, SHRINK));
+  }, [isGrown, growth, isOutOfSight]);
 
   const shape = useAnimatedStyle(() => shapeAt(growth.get()));
   const number = useAnimatedStyle(() => numberAt(growth.get()));

@@ -5,59 +5,20 @@ import { Pressable, StyleSheet, Text } from 'react-native';
 import { useSelector } from 'react-redux';
 import type { RootRoutes } from '../app/routes';
 import type { ScheduleOption } from '../db/records';
-import { toMarkingFormat } from '../lib/dates';
-import { presetReminderDate } from '../notifications/reminderDates';
 import { getStore } from '../store/access';
-import { setSelectedDate } from '../store/appDaySlice';
 import { composerSessionOf } from '../store/sessionSelectors';
-import { setTempTaskProps } from '../store/sessionSlice';
-import type { RootState, TolvoStore } from '../store/state';
+import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { WINDOW_WIDTH } from '../ui/metrics';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
-
-type Preset = ScheduleOption;
-
-const minutesOf = (time: string | null | undefined) => {
-  const [hours, minutes] = (time ?? '').split(':').map(Number);
-  return hours * 60 + minutes;
-};
-
-/** A time of day that has passed is of no use any more. */
-export function offeredPresets(presets: readonly Preset[], now = new Date()): Preset[] {
-  const minute = now.getHours() * 60 + now.getMinutes();
-  return presets.filter(({ type, time }) => type === 'offset' || (type === 'atTime' && minutesOf(time) > minute));
-}
-
-/** Sets the item's reminder, or clears it when the preset is the one that it has. */
-export function pickPreset({ dispatch, getState }: TolvoStore, preset: Preset): void {
-  const { app, nonPersistent } = getState();
-  const { tempTask, currentlyEditingTaskId } = nonPersistent;
-  const setReminder = (scheduleOptionId: string | null, time: string | null) =>
-    dispatch(
-      setTempTaskProps([
-        { key: 'scheduleOptionId', value: scheduleOptionId },
-        { key: 'time', value: time },
-      ]),
-    );
-  hapticImpact('light');
-  if (tempTask.scheduleOptionId === preset.id) {
-    setReminder(null, null);
-    return;
-  }
-  const day = (currentlyEditingTaskId && tempTask.dateString) || app.selectedDate;
-  const date = presetReminderDate(preset, day) ?? new Date();
-  setReminder(preset.id, date.toISOString());
-  // A draft goes to the day of its reminder.
-  if (!currentlyEditingTaskId) dispatch(setSelectedDate(toMarkingFormat(date)));
-}
+import { minutesOf, offeredPresets, pickPreset, selectReminderDay } from './presetPick';
 
 /** While a reminder is being set, the bar offers its presets in place of the lists. */
 export const selectPresetMode = ({ nonPersistent }: RootState): boolean =>
   nonPersistent.scheduleMenuVisible && nonPersistent.actionMenuPane === 'reminder' && composerSessionOf(nonPersistent);
 
-function labelOf({ type, time, text }: Preset): string {
+function labelOf({ type, time, text }: ScheduleOption): string {
   if (type !== 'atTime') return text;
   const minutes = minutesOf(time);
   const date = new Date(2026, 0, 1, Math.floor(minutes / 60), minutes % 60);
@@ -71,7 +32,8 @@ export function PresetPills() {
   const navigation = useNavigation<NavigationProp<RootRoutes>>();
   const presets = useSelector((state: RootState) => state.schedule.scheduleOptions);
   const pickedId = useSelector((state: RootState) => state.nonPersistent.tempTask.scheduleOptionId);
-  const offered = useMemo(() => offeredPresets(presets), [presets]);
+  const day = useSelector(selectReminderDay);
+  const offered = useMemo(() => offeredPresets(presets, day), [presets, day]);
 
   if (!offered.length)
     return (

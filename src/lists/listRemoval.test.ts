@@ -10,6 +10,7 @@ import { addBookmark } from '../store/bookmarksSlice';
 import { addList, deleteList, setLists } from '../store/listsSlice';
 import { addNote } from '../store/notesSlice';
 import { scheduleTaskNotification } from '../store/reminders';
+import { findLiveTask } from '../store/rowReveal';
 import { setActiveFilter } from '../store/sessionSlice';
 import { addTask, setTaskCompleted } from '../store/tasksSlice';
 import { AuthManager } from '../sync/authManager';
@@ -46,7 +47,14 @@ beforeEach(async () => {
   app.dispatch(setLists([]));
   for (const list of [home, garden]) app.dispatch(addList(list));
   app.dispatch(
-    addTask({ id: 'open', dateString: DAY, text: 'Rake', listId: 'Home', time: '2026-12-23T09:00:00.000Z' }),
+    addTask({
+      id: 'open',
+      dateString: DAY,
+      text: 'Rake',
+      listId: 'Home',
+      time: '2026-12-23T09:00:00.000Z',
+      assigneeUserIds: ['u2'],
+    }),
   );
   app.dispatch(addTask({ id: 'done', dateString: '2026-12-21', text: 'Sow', listId: 'Home' }));
   app.dispatch(setTaskCompleted({ id: 'done', dateString: '2026-12-21', completed: true }));
@@ -106,7 +114,9 @@ describe('deleting a list and taking it back', () => {
     vi.setSystemTime('2026-12-22T09:00:03Z');
     undo();
 
-    expect(await places()).toEqual(everywhere({ open: 'Home', done: 'Home', note: 'Home', mark: null }));
+    expect(await places()).toEqual(everywhere({ open: 'Home', done: 'Home', note: 'Home', mark: 'Home' }));
+    expect(findLiveTask(app.getState(), 'open')?.assigneeUserIds).toEqual(['u2']);
+    expect(await rows("SELECT assigneeUserIds FROM tasks WHERE id = 'open'")).toEqual([{ assigneeUserIds: '["u2"]' }]);
     expect(await listRow()).toEqual({ deletedAt: null });
     expect(app.getState().lists.lists.map(({ id }) => id)).toEqual(['Home', 'Garden']);
     expect(app.getState().nonPersistent.activeFilterId).toBe('Home');

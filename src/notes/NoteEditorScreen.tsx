@@ -150,7 +150,7 @@ export default function NoteEditorScreen() {
     const bottomCover = field ? keyboard.height + place.current.barHeight : 0;
     return { bottomCover, giveBack: field && (() => field.focus()) };
   };
-  const media = useNoteMedia({ noteId, isViewer: isReadOnly, editor, lendKeyboard });
+  const media = useNoteMedia({ noteId, isViewer: isReadOnly, editor, save: saver.flush, lendKeyboard });
   const { inserts, bodyChanged, scrollOffset } = media;
   useEffect(() => {
     if (initialBody) bodyChanged();

@@ -22,6 +22,15 @@ const FIELDS = new Map([
   ['image', ['type', 'attachmentId']],
   ['fileChip', ['type', 'attachmentId', 'fileName', 'fileSize', 'fileMime']],
 ]);
+/** Fields that hold plain values; a code's text may also be one that several can write in. */
+const PLAIN_FIELDS = new Map([
+  ['level', 'number'],
+  ['text', 'string'],
+  ['attachmentId', 'string'],
+  ['fileName', 'string'],
+  ['fileSize', 'number'],
+  ['fileMime', 'string'],
+]);
 const CHECK_ITEM_FIELDS = ['checked', 'inline'];
 const ATTRIBUTES: string[] = [...SIMPLE_MARK_ORDER, 'link'];
 
@@ -58,6 +67,11 @@ export function yDocUnknownShapes(ydoc: Y.Doc | null | undefined): YUnknownShape
     const known = block instanceof Y.Map ? FIELDS.get(block.get('type') as string) : undefined;
     if (!known || !(block instanceof Y.Map)) return found.add('yUnknownBlock');
     checkFields(block, known);
+    for (const [name, kind] of PLAIN_FIELDS) {
+      const value = known.includes(name) ? (block.get(name) ?? null) : null;
+      const isText = name === 'text' && value instanceof Y.Text;
+      if (value !== null && typeof value !== kind && !isText) found.add('yMalformed');
+    }
     if (depth > DEEPEST_EDITABLE) return found.add('yMalformed');
     const checkBlocks = (blocks: unknown) => checkItems(blocks, (child) => checkBlock(child, depth + 1));
     const type = block.get('type');

@@ -78,6 +78,17 @@ test('text of another client that made its document in its own way stands there 
   expect(lines(openNote(note.encodedState()).doc())).toEqual(['milk and ham']);
 });
 
+test('texts without a common past are never mixed: what is being written stays, what has been saved gives way', () => {
+  const other = openNote(null, '<p>theirs</p>').encodedState();
+  const note = openNote(null, '<p>mine</p>');
+  write(note, (html) => html.replace('mine', 'mine, longer'));
+  expect(note.applyRemoteUpdate(other)).toBe(false);
+  expect(lines(note.doc())).toEqual(['mine, longer']);
+  note.encodedState();
+  expect(note.applyRemoteUpdate(other)).toBe(true);
+  expect(lines(note.doc())).toEqual(['theirs']);
+});
+
 test('a damaged state gives way to the text, and changes nothing in an open note', () => {
   const note = openNote(null, '<p>old</p><p>kept</p>');
   note.applyHtml('<p>kept</p>');

@@ -1,28 +1,12 @@
 import * as Y from 'yjs';
-import { base64ToBytes, bytesToBase64 } from './base64';
 import { applyDocToYArray, bodyOf, reconcileDocIntoYArray, yDocToDoc } from './noteCrdt';
 import { blocksEqual, docsEqual, emptyDoc, type NoteBlock, type NoteDoc, normalizeDoc } from './noteDoc';
 import { fromHtml, toHtml } from './noteHtml';
+import { readState, sharesHistory, takeIn, writeState } from './storedState';
 
 // What an update of the collaborative document came from, compared by identity.
 export const LOCAL_ORIGIN = Symbol('tolvo.note.local');
 export const REMOTE_ORIGIN = Symbol('tolvo.note.remote');
-
-/** The document that a stored state makes by itself; null for none and for one that cannot be read. */
-function readState(state: string | null | undefined): Y.Doc | null {
-  if (!state) return null;
-  const ydoc = new Y.Doc();
-  try {
-    Y.applyUpdate(ydoc, base64ToBytes(state));
-    return ydoc;
-  } catch {
-    // A damaged state can fail halfway and leave blocks behind: they go with this document.
-    ydoc.destroy();
-    return null;
-  }
-}
-
-const sharesHistory = (a: Y.Doc, b: Y.Doc) => [...a.store.clients.keys()].some((client) => b.store.clients.has(client));
 
 /** The blocks of `now`, those that did not change being the very ones of `was`. */
 function keepUnchanged(was: NoteDoc, now: readonly NoteBlock[]): NoteDoc {
@@ -47,8 +31,8 @@ export class NoteYDocBinding {
   lastState: string | null = null;
   /** Whether the document holds more than the state that came last from another device. */
   holdsMore = false;
-  /** Nobody has written here yet; all there is came from the note's text. */
-  private onlySeeded = false;
+  /** Whether something was written here since the state was last given. */
+  private hasUnsaved = false;
   private readonly listeners = new Set<() => void>();
 
   constructor(ydoc: Y.Doc = new Y.Doc()) {
@@ -60,7 +44,10 @@ export class NoteYDocBinding {
   private readonly onUpdate = (_update: Uint8Array, origin: unknown) => {
     this.encoded = null;
     if (origin !== LOCAL_ORIGIN) this.known = null;
-    else for (const listener of this.listeners) listener();
+    else {
+      this.hasUnsaved = true;
+      for (const listener of this.listeners) listener();
+    }
   };
 
   private listen(): void {
@@ -81,29 +68,28 @@ export class NoteYDocBinding {
   }
 
   seedFromDoc(doc: readonly NoteBlock[] = emptyDoc()): NoteDoc {
-    if (!this.body.length) {
-      applyDocToYArray(doc, this.body, this.ydoc);
-      this.onlySeeded = true;
-    }
+    if (!this.body.length) applyDocToYArray(doc, this.body, this.ydoc);
     return this.doc();
   }
 
   /** What the note stores. It takes long in a long note: ask when saving, not at every key. */
   encodedState(): string {
-    this.encoded ??= bytesToBase64(Y.encodeStateAsUpdate(this.ydoc));
+    this.encoded ??= writeState(this.ydoc);
     this.lastState = this.encoded;
+    this.hasUnsaved = false;
     return this.encoded;
   }
 
+  /** False when the state changed nothing: it cannot be read, or what is being written here is about to replace it. */
   applyRemoteUpdate(state: string): boolean {
     const remote = readState(state);
     if (!remote) return false;
-    // Another client made its document of the same text in its own way: merged, each block would stand twice.
-    if (this.onlySeeded && bodyOf(remote).length && !sharesHistory(this.ydoc, remote)) this.replace(new Y.Doc());
-    Y.applyUpdate(this.ydoc, base64ToBytes(state), REMOTE_ORIGIN);
-    this.holdsMore = !docsEqual(yDocToDoc(remote), this.doc());
+    const isRelated = !bodyOf(remote).length || sharesHistory(this.ydoc, remote);
+    if (!isRelated && this.hasUnsaved) return false;
+    if (!isRelated) this.replace(new Y.Doc());
+    takeIn(this.ydoc, remote, REMOTE_ORIGIN);
+    this.holdsMore = takeIn(remote, this.ydoc);
     this.lastState = state;
-    this.onlySeeded = false;
     remote.destroy();
     return true;
   }
@@ -129,7 +115,6 @@ export class NoteYDocBinding {
     const now = keepUnchanged(was, doc);
     if (now.length !== was.length || now.some((block, index) => block !== was[index])) {
       this.known = now;
-      this.onlySeeded = false;
       reconcileDocIntoYArray(now, this.body, this.ydoc, LOCAL_ORIGIN, was);
     }
     return this.toHtml();

@@ -59,7 +59,16 @@ function plainValue(value: unknown, depth: number): unknown {
   return value instanceof Y.AbstractType ? null : value;
 }
 
-/** What the layout does not know comes with its plain fields, so that its text can be shown. */
+const textOf = (value: unknown) => {
+  const text = value instanceof Y.Text ? value.toString() : value;
+  return typeof text === 'string' ? text : '';
+};
+const numberOf = (value: unknown, otherwise: number) => (typeof value === 'number' ? value : otherwise);
+
+/**
+ * Other members' clients write here too: a value of the wrong kind is read as none at all, and a picture or file without an
+ * id as no block. What the layout does not know comes with its plain fields, so that its text can be shown.
+ */
 function yMapToBlock(map: unknown, depth: number): NoteBlock | null {
   if (!(map instanceof Y.Map) || depth > DEEPEST_BLOCK) return null;
   const type = map.get('type') as NoteBlock['type'];
@@ -67,7 +76,7 @@ function yMapToBlock(map: unknown, depth: number): NoteBlock | null {
     case 'paragraph':
       return { type, inline: yTextToInline(map.get('inline')) };
     case 'heading':
-      return { type, level: map.get('level') as number, inline: yTextToInline(map.get('inline')) };
+      return { type, level: numberOf(map.get('level'), 1), inline: yTextToInline(map.get('inline')) };
     case 'bulletList':
     case 'orderedList':
       return { type, items: entriesOf(map.get('items')).map((item) => yBlocksToDoc(item, depth + 1)) };
@@ -75,6 +84,16 @@ function yMapToBlock(map: unknown, depth: number): NoteBlock | null {
       return { type, items: entriesOf(map.get('items')).map(yItemToCheckItem) };
     case 'blockquote':
       return { type, content: yBlocksToDoc(map.get('content'), depth + 1) };
+    case 'codeBlock':
+      return { type, text: textOf(map.get('text')) };
+    case 'image':
+    case 'fileChip': {
+      const attachmentId = textOf(map.get('attachmentId'));
+      if (!attachmentId) return null;
+      if (type === 'image') return { type, attachmentId };
+      const [fileName, fileMime] = [textOf(map.get('fileName')), textOf(map.get('fileMime'))];
+      return { type, attachmentId, fileName, fileSize: numberOf(map.get('fileSize'), 0), fileMime };
+    }
     default: {
       const fields = [...map.entries()].map(([name, value]) => [name, plainValue(value, depth + 1)]);
       return Object.fromEntries(fields) as NoteBlock;
@@ -269,6 +288,13 @@ function setFields(map: Y.Map<unknown>, fields: object): void {
   for (const [name, value] of Object.entries(fields)) if (map.get(name) !== value) map.set(name, value);
 }
 
+/** Puts a text in the place of what cannot be written in. */
+function reconcileText(map: Y.Map<unknown>, name: string, was: readonly InlineRun[], now: readonly InlineRun[]): void {
+  const text = map.get(name);
+  if (text instanceof Y.Text) reconcileInline(text, was, now);
+  else map.set(name, inlineToYText(now));
+}
+
 const checkItems: Entries<CheckItem> = {
   same: (was, now) => was.checked === now.checked && JSON.stringify(was.inline) === JSON.stringify(now.inline),
   likeness: checkItemLikeness,
@@ -276,7 +302,7 @@ const checkItems: Entries<CheckItem> = {
   change(entry, was, now) {
     const map = entry as Y.Map<unknown>;
     setFields(map, { checked: now.checked });
-    reconcileInline(map.get('inline') as Y.Text, was.inline, now.inline);
+    reconcileText(map, 'inline', was.inline, now.inline);
   },
 };
 
@@ -298,7 +324,7 @@ const blocks: Entries<NoteBlock> = {
     if ('inline' in now) {
       const { inline, ...fields } = now;
       setFields(map, fields);
-      reconcileInline(map.get('inline') as Y.Text, (was as typeof now).inline, inline);
+      reconcileText(map, 'inline', (was as typeof now).inline, inline);
     } else if (now.type === 'checkList') {
       reconcileEntries(map.get('items') as Y.Array<unknown>, (was as typeof now).items, now.items, checkItems);
     } else if ('items' in now) {
@@ -306,9 +332,7 @@ const blocks: Entries<NoteBlock> = {
     } else if (now.type === 'blockquote') {
       reconcileEntries(map.get('content') as Y.Array<unknown>, (was as typeof now).content, now.content, blocks);
     } else if (now.type === 'codeBlock') {
-      const text = map.get('text');
-      if (text instanceof Y.Text) reconcileInline(text, plainRun((was as typeof now).text), plainRun(now.text));
-      else map.set('text', new Y.Text(now.text));
+      reconcileText(map, 'text', plainRun((was as typeof now).text), plainRun(now.text));
     } else setFields(map, now);
   },
 };

@@ -4,7 +4,7 @@ import { addNote, moveNote, updateNoteBody } from '../store/notesSlice';
 import { findLiveNote } from '../store/rowReveal';
 import { NoteYDocBinding } from './noteBinding';
 import { emptyDoc } from './noteDoc';
-import { NOTE_SAVE_DEBOUNCE_MS, NoteSaver, removeIfBlank } from './noteSaver';
+import { NOTE_SAVE_DEBOUNCE_MS, NOTE_SAVE_LONGEST_MS, NoteSaver, removeIfBlank } from './noteSaver';
 
 const DAY = '2026-12-22';
 const ref = { noteId: 'n', dateString: DAY };
@@ -40,6 +40,17 @@ test('two quick edits are saved once, after a pause', () => {
   expect(note()).toMatchObject({ title: 'List', body: '<p>milk, tea</p>', bodyCrdt: binding.encodedState() });
   // The title is the old one again.
   expect(dispatched).toHaveBeenCalledTimes(1);
+});
+
+test('who writes without a pause loses no more than the last moment', () => {
+  let text = '';
+  for (let ms = 0; ms < 10 * NOTE_SAVE_LONGEST_MS; ms += 100) {
+    text += 'a';
+    write(`<p>${text}</p>`);
+    vi.advanceTimersByTime(100);
+  }
+  const saved = note()!.body.length - '<p></p>'.length;
+  expect(text.length - saved).toBeLessThanOrEqual(NOTE_SAVE_LONGEST_MS / 100);
 });
 
 test('a note that midnight moved to another day is still saved', () => {

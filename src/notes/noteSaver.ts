@@ -7,12 +7,15 @@ import { fromHtml } from './noteHtml';
 
 /** The quiet time after the last change. */
 export const NOTE_SAVE_DEBOUNCE_MS = 300;
+/** Who writes without a pause has no more than this to lose. */
+export const NOTE_SAVE_LONGEST_MS = 1500;
 
 /** Keeps what is written in one open note until it is saved. */
 export class NoteSaver {
   private title: string | null = null;
   private bodyEdited = false;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private pause: ReturnType<typeof setTimeout> | undefined;
+  private limit: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly ref: { noteId: string; dateString: string },
@@ -36,13 +39,16 @@ export class NoteSaver {
   }
 
   private saveSoon(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(this.flush, NOTE_SAVE_DEBOUNCE_MS);
+    clearTimeout(this.pause);
+    this.pause = setTimeout(this.flush, NOTE_SAVE_DEBOUNCE_MS);
+    this.limit ??= setTimeout(this.flush, NOTE_SAVE_LONGEST_MS);
   }
 
   /** Compares with what the store holds now, which other devices change as well. */
   readonly flush = (): void => {
-    clearTimeout(this.timer);
+    clearTimeout(this.pause);
+    clearTimeout(this.limit);
+    this.limit = undefined;
     const { title, bodyEdited } = this;
     this.title = null;
     this.bodyEdited = false;

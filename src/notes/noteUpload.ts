@@ -112,7 +112,7 @@ async function confirm(attachmentId: string, signal: AbortSignal): Promise<NoteC
   }
 }
 
-/** Brings one attachment to the service. Nothing resumes it after a failure. */
+/** Brings one attachment to the service, in one try. */
 export async function uploadNoteImage(request: NoteUploadRequest): Promise<NoteConfirmResult> {
   const { attachmentId, noteId } = request;
   if (!(await AuthManager.isAuthenticated())) throw new Error('Not authenticated');

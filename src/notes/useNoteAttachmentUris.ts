@@ -1,4 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import type { DownloadUrls } from '../attachments/attachmentsApi';
+import type { Dimensions } from '../attachments/mediaFacts';
 import {
   imageAttachmentIdsOf,
   type NoteMediaMeta,
@@ -7,6 +9,8 @@ import {
   withMetaPending,
   withMetaVideo,
 } from '../attachments/noteMediaMeta';
+import { onSynced } from '../sync/syncEngine';
+import { MediaSearch } from './mediaSearch';
 import { collectAttachmentIds, type NoteDoc } from './noteDoc';
 import { resolveNoteAttachment } from './noteFiles';
 import { resolveNoteVideo, videoChipIdsOf } from './noteVideos';
@@ -18,56 +22,65 @@ export const uriIn = (uris: NoteUris, id: string): string | null => (Object.hasO
 export const withUri = (uris: NoteUris, id: string, uri: string): NoteUris =>
   uriIn(uris, id) === uri ? uris : { ...uris, [id]: uri };
 
-/** Finds a file on this device for every attachment of the open note. */
+/** So often a missing file is taken for one that is just on its way here. */
+const ASKED_IN_GOOD_FAITH = 6;
+
+/** Finds a file on this device for every attachment of the open note, also for those that are still being uploaded elsewhere. */
 export function useNoteAttachmentUris(noteId: string, doc: NoteDoc | null) {
   const [attachmentUris, setUris] = useState<NoteUris>({});
   const [attachmentMeta, setMeta] = useState<NoteMediaMeta>({});
-  const asked = useRef(new Set<string>());
   const latest = useRef<NoteDoc | null>(doc);
   latest.current = doc;
+  const sought = useRef(new Set<string>());
+  const search = useRef<MediaSearch | null>(null);
   const ids = useMemo(() => collectAttachmentIds(doc).join(','), [doc]);
 
-  const isOpen = useRef(true);
   useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
+    let isOpen = true;
+    const change = (next: (meta: NoteMediaMeta) => NoteMediaMeta) => {
+      if (isOpen) setMeta(next);
     };
-  }, []);
+    const find = async (id: string): Promise<{ uri: string | null; isFinal?: boolean }> => {
+      if (videoChipIdsOf(latest.current).includes(id)) {
+        const onTicket = (ticket: DownloadUrls) => change((meta) => withMetaVideo(meta, id, ticket));
+        const { posterUri, noPoster } = await resolveNoteVideo(noteId, id, onTicket);
+        return { uri: posterUri, isFinal: noPoster };
+      }
+      const onSize = (size: Dimensions) => change((meta) => withMetaDimensions(meta, id, size));
+      const isImage = imageAttachmentIdsOf(latest.current as never).includes(id);
+      return { uri: await resolveNoteAttachment(noteId, id, onSize, { isImage }) };
+    };
+    const own = new MediaSearch(async (id, asked) => {
+      if (!collectAttachmentIds(latest.current).includes(id)) {
+        sought.current.delete(id);
+        return true;
+      }
+      const { uri, isFinal = false } = await find(id);
+      if (uri) {
+        if (isOpen) setUris((uris) => withUri(uris, id, uri));
+        change((meta) => withMetaPending(meta, [id]));
+      } else if (isFinal || asked >= ASKED_IN_GOOD_FAITH) change((meta) => withMetaFailed(meta, id));
+      return !!uri || isFinal;
+    });
+    search.current = own;
+    // The service gives word of files as it does of changes.
+    const stopListening = onSynced(({ mode }) => {
+      if (mode !== 'push') own.lookSoon();
+    });
+    return () => {
+      isOpen = false;
+      stopListening();
+      own.stop();
+      sought.current.clear();
+    };
+  }, [noteId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the document counts only by its ids
   useEffect(() => {
-    const { current: all } = asked;
-    const added = [...new Set(collectAttachmentIds(latest.current))].filter((id) => id && !all.has(id));
-    if (!added.length) return;
-    for (const id of added) all.add(id);
-    setMeta((meta) => withMetaPending(meta, added));
-    const images = new Set(imageAttachmentIdsOf(latest.current as never));
-    const videos = new Set(videoChipIdsOf(latest.current));
-
-    const found = (id: string, uri: string | null, isFinal = false) => {
-      if (!isOpen.current) return;
-      if (uri) {
-        setUris((uris) => withUri(uris, id, uri));
-        return;
-      }
-      // Asked for again once the note holds other attachments.
-      if (!isFinal) all.delete(id);
-      setMeta((meta) => withMetaFailed(meta, id));
-    };
-    const change = (next: (meta: NoteMediaMeta) => NoteMediaMeta) => {
-      if (isOpen.current) setMeta(next);
-    };
-    for (const id of added) {
-      if (videos.has(id)) {
-        void resolveNoteVideo(noteId, id, (ticket) => change((meta) => withMetaVideo(meta, id, ticket))).then(
-          ({ posterUri, noPoster }) => found(id, posterUri, noPoster),
-        );
-      } else {
-        const onSize = (size: { width: number; height: number }) =>
-          change((meta) => withMetaDimensions(meta, id, size));
-        void resolveNoteAttachment(noteId, id, onSize, { isImage: images.has(id) }).then((uri) => found(id, uri));
-      }
+    for (const id of new Set(collectAttachmentIds(latest.current))) {
+      if (!id || sought.current.has(id)) continue;
+      sought.current.add(id);
+      void search.current?.look(id);
     }
   }, [ids, noteId]);
 

@@ -1,9 +1,9 @@
-import { type RefObject, useEffect, useMemo, useRef } from 'react';
+import { type RefObject, useMemo, useRef } from 'react';
 import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
 import { checkFileSize, fileUri } from '../attachments/attachmentFiles';
 import { attachmentWriteReject } from '../attachments/attachmentsApi';
 import type { CapturedItem } from '../attachments/cameraHandOver';
-import { type ClipboardMediaItem, readClipboardMedia, UNKNOWN_MIME } from '../attachments/clipboardMedia';
+import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
 import {
   commitNoteFile,
   commitNoteImageCapture,
@@ -13,13 +13,14 @@ import {
   pickNoteFiles,
 } from '../attachments/noteMedia';
 import type { NoteMediaEntry } from '../attachments/noteMediaMeta';
+import { storageRefusalKind } from '../attachments/storageQuota';
 import { device } from '../platform/device';
 import { refetchSharingState } from '../sharing/sharingState';
-import { AuthManager } from '../sync/authManager';
 import { addToClosedNote } from './closedNote';
-import type { FileChipBlock } from './noteDoc';
+import { mediaBlockOf } from './mediaBlock';
 import type { NoteMediaKind } from './noteErrors';
-import { cancelNoteImageUpload, isTerminalNoteUploadFailure, uploadNoteImage } from './noteUpload';
+import { isTerminalNoteUploadFailure } from './noteUpload';
+import { forgetNoteUpload, keepNoteUpload, sendNoteUpload } from './noteUploads';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
 
 export interface NoteInsertOptions {
@@ -28,6 +29,8 @@ export interface NoteInsertOptions {
   registerLocalUri(id: string, uri: string): void;
   registerLocalMeta(id: string, meta: Pick<NoteMediaFile, 'width' | 'height' | 'durationMs'> | NoteMediaEntry): void;
   onError(error: unknown, kind?: NoteMediaKind): void;
+  /** Stores the note as it stands. */
+  save(): void;
   isViewer: boolean;
 }
 
@@ -48,16 +51,8 @@ const FAILED: Record<NoteMediaKind, string> = {
   video: 'video upload failed',
 };
 
-function blockOf(media: NoteMediaFile, kind: NoteMediaKind): FileChipBlock | { type: 'image'; attachmentId: string } {
-  const { id: attachmentId, originalName, fileName, fileSize, mimeType } = media;
-  if (kind === 'image') return { type: 'image', attachmentId };
-  const facts = { fileName: originalName || fileName, fileSize: fileSize ?? 0, fileMime: mimeType || UNKNOWN_MIME };
-  return { type: 'fileChip', attachmentId, ...facts };
-}
-
-/** Brings photos, videos and files into one note, opened in the editor, and to the service. */
+/** Brings photos, videos and files into one note that is open in the editor. */
 class NoteInserts {
-  private readonly inFlight = new Set<string>();
   /** Sharing refused an upload of this batch: the rest would fare no better. */
   private writeRefused = false;
 
@@ -79,15 +74,9 @@ class NoteInserts {
     }
   }
 
-  /** Aborted uploads leave their blocks in the note. */
-  close(): void {
-    for (const id of this.inFlight) cancelNoteImageUpload(id);
-    this.inFlight.clear();
-  }
-
   /** False when the note takes nothing any more. */
   private show(media: NoteMediaFile, kind: NoteMediaKind): boolean {
-    const { noteId, editorRef, registerLocalUri, registerLocalMeta } = this.options();
+    const { noteId, editorRef, registerLocalUri, registerLocalMeta, save } = this.options();
     const { id, photoFile, thumbFile, fileName } = media;
     if (kind !== 'video') {
       const extension = fileName.includes('.') ? fileName.split('.').at(-1) : null;
@@ -100,56 +89,55 @@ class NoteInserts {
       if (thumbFile) registerLocalUri(id, fileUri(thumbFile));
       registerLocalMeta(id, media);
     }
-    const block = blockOf(media, kind);
+    const block = mediaBlockOf(media, kind);
     const editor = editorRef.current;
     // Preparing a photo takes its time, and the user may have left meanwhile.
     if (!editor) return addToClosedNote(noteId, block);
     if (block.type === 'image') editor.insertImage(id);
     else editor.insertFileChip(id, block.fileName, block.fileSize, block.fileMime);
+    // What the user sees in its place stays there, and the service gets no file that no note names.
+    save();
     return true;
   }
 
-  /** Resolves when the upload has ended, whatever its end. */
+  /** Resolves when the first try to upload it has ended, whatever its end. */
   private async insert(media: NoteMediaFile, kind: NoteMediaKind, before?: Promise<void>): Promise<void> {
-    const { noteId, isViewer, editorRef, onError } = this.options();
+    const { noteId, isViewer, editorRef } = this.options();
     if (!noteId || isViewer) return;
-    const { id, originalName, fileName, fileSize } = media;
+    const upload = keepNoteUpload(noteId, media, kind);
     // Before the upload that it waits for, which can take long.
     if (!this.show(media, kind)) {
+      void forgetNoteUpload(media.id);
       removeFile(media.photoFile);
       removeFile(media.thumbFile);
       return;
     }
     if (before) await before;
-    if (before && this.writeRefused) return editorRef.current?.removeAttachmentBlock(id);
-    // Without an account there is nowhere to send it, and nothing to complain about.
-    if (!(await AuthManager.isAuthenticated())) return;
-    this.inFlight.add(id);
-    try {
-      await uploadNoteImage({
-        ...media,
-        attachmentId: id,
-        noteId,
-        mimeType: media.mimeType || (kind === 'image' ? 'image/jpeg' : UNKNOWN_MIME),
-        photoSize: fileSize ?? 0,
-        fileName: kind === 'video' ? (originalName ?? fileName) : fileName,
-      });
-    } catch (error) {
-      if ((error as Error).name === 'AbortError') return;
-      warn(FAILED[kind], error);
-      if (isTerminalNoteUploadFailure(error)) {
-        editorRef.current?.removeAttachmentBlock(id);
-        if (attachmentWriteReject(error)) {
-          this.writeRefused = true;
-          refetchSharingState().catch(() => {
-            // The next pass asks again.
-          });
-        }
-      }
-      onError(error, kind);
-    } finally {
-      this.inFlight.delete(id);
+    if (before && this.writeRefused) {
+      editorRef.current?.removeAttachmentBlock(media.id);
+      return;
     }
+    try {
+      await sendNoteUpload(upload);
+    } catch (error) {
+      warn(FAILED[kind], error);
+      this.settleFailure(error, media.id, kind);
+    }
+  }
+
+  /** What may still get through stays in the note and is sent later, and the user need not hear of it. */
+  private settleFailure(error: unknown, id: string, kind: NoteMediaKind): void {
+    if (!isTerminalNoteUploadFailure(error)) return;
+    const { editorRef, onError } = this.options();
+    onError(error, kind);
+    // Once there is room it gets its place at the service: what was just taken may exist nowhere else.
+    if (storageRefusalKind(error)) return;
+    editorRef.current?.removeAttachmentBlock(id);
+    if (!attachmentWriteReject(error)) return;
+    this.writeRefused = true;
+    refetchSharingState().catch(() => {
+      // The next pass asks again.
+    });
   }
 
   /** The uploads run one after the other, or side by side. */
@@ -245,7 +233,5 @@ class NoteInserts {
 export function useNoteImageInsert(options: NoteInsertOptions) {
   const latest = useRef(options);
   latest.current = options;
-  const inserts = useMemo(() => new NoteInserts(() => latest.current), []);
-  useEffect(() => () => inserts.close(), [inserts]);
-  return inserts;
+  return useMemo(() => new NoteInserts(() => latest.current), []);
 }

@@ -19,6 +19,7 @@ interface NoteMediaOptions {
   noteId: string;
   isViewer: boolean;
   editor: RefObject<NoteEditorHandle | null>;
+  save(): void;
   /** Puts the keyboard away; what it gives back brings it up again where it was. */
   lendKeyboard(): { bottomCover: number; giveBack: (() => void) | null };
 }
@@ -40,7 +41,7 @@ export interface NoteMedia {
 }
 
 /** The pictures, videos and files of the open note: found, put in, shown. */
-export function useNoteMedia({ noteId, isViewer, editor, lendKeyboard }: NoteMediaOptions): NoteMedia {
+export function useNoteMedia({ noteId, isViewer, editor, save, lendKeyboard }: NoteMediaOptions): NoteMedia {
   const [doc, setDoc] = useState<NoteDoc | null>(null);
   const [localUris, setLocalUris] = useState<NoteUris>({});
   const [localMeta, setLocalMeta] = useState<NoteMediaMeta>({});
@@ -65,6 +66,7 @@ export function useNoteMedia({ noteId, isViewer, editor, lendKeyboard }: NoteMed
     noteId,
     editorRef: editor,
     isViewer,
+    save,
     onError: reportNoteMediaError,
     registerLocalUri: (id, uri) => setLocalUris((uris) => (id && uri ? withUri(uris, id, uri) : uris)),
     registerLocalMeta: (id, meta) => setLocalMeta((known) => withMetaVideo(known, id, meta)),

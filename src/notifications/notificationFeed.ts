@@ -141,12 +141,17 @@ export function receiveNotification(value: unknown): void {
   else if (isNew && nextCursor !== null) void refetchNotificationsSince();
 }
 
-/** What another phone of the user has added to the feed. */
+/** What another phone of the user has added to the feed, or read there. */
 export function receiveFeedEntry(value: unknown): void {
   if (!isLive) return;
   const item = service.readNotification(value);
-  if (item) getStore()?.dispatch(feedEntryReceived(item));
-  else console.warn('[notificationFeed] dropped a malformed feed entry');
+  const store = getStore();
+  if (!item) console.warn('[notificationFeed] dropped a malformed feed entry');
+  if (!item || !store) return;
+  const isUnreadHere = store.getState().notifications.items.some(({ id, readAt }) => id === item.id && !readAt);
+  store.dispatch(feedEntryReceived(item));
+  // Seldom is one read alone, and only the service knows how many are left.
+  if (isUnreadHere && item.readAt) void refetchNotificationsSince();
 }
 
 /** Only one listener hears of arrivals. Gives what removes it. */

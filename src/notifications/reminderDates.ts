@@ -70,6 +70,14 @@ export function onTaskDay(date: Date, taskDay: Day, now = new Date()): Date {
   return timeOnDay(taskDay, date, true) ?? date;
 }
 
+/**
+ * A draft's reminder at the same time of its day, whichever way that has moved; the next one to come where that time has
+ * passed. The very date that was given comes back when it lies on the day.
+ */
+export function onDraftDay(date: Date, day: Day, now = new Date()): Date {
+  return toMarkingFormat(date) === day ? date : pickedReminderDate(date, day, now);
+}
+
 type Preset = Pick<ScheduleOption, 'type' | 'offset' | 'time'>;
 
 /** A time of day that has passed stays on today. Null for a preset that says no time. */

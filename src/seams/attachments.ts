@@ -3,7 +3,14 @@ import { seamOf } from './seam';
 
 interface Attachments {
   resumeUploadsHeldByGate(): void;
-  retryOfflineUploads(): void;
+  /** After each sync: takes up what waits for a connection or depends on the tasks. */
+  followSync(): void;
+  /** Tells the service of what was deleted, for who is about to sign out. */
+  finishDeletions(): Promise<void>;
+  /** Asks anew for the files of these tasks, where they are on the screen; for those of all without ids. */
+  noteChangedFiles(taskIds?: readonly string[]): void;
+  /** For who is about to sign out: tries to send every file that is only here. */
+  sendAllFiles(): Promise<void>;
   /** Forgets downloaded files, avatars and cached addresses of the user who left. */
   clearMediaCaches(): void;
   /** Removes what that user had attached here. */
@@ -21,7 +28,10 @@ interface Attachments {
 
 export const attachmentsSeam = seamOf<Attachments>({
   resumeUploadsHeldByGate() {},
-  retryOfflineUploads() {},
+  followSync() {},
+  async finishDeletions() {},
+  noteChangedFiles() {},
+  async sendAllFiles() {},
   clearMediaCaches() {},
   async deleteAllAttachmentFiles() {},
   forgetAvatar() {},

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useDispatch, useSelector } from 'react-redux';
 import { DATE_HEADER_FORMATS, formatDateHeader } from '../calendar/dateHeaderFormats';
 import { changeLanguage } from '../i18n/i18n';
+import { LANGUAGES } from '../i18n/languages';
 import { selectDefaultListId } from '../store/listsSlice';
 import { setDateHeaderFormat, setDefaultListId, setLanguage, setThemeMode } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
@@ -11,7 +12,6 @@ import { applyThemeWithTransition } from './applyThemeWithTransition';
 import { ChoicePage } from './ChoicePage';
 
 const THEMES = ['system', 'light', 'dark'] as const;
-const LANGUAGES = [null, 'en', 'lt'] as const;
 
 export function ThemeSettings() {
   const { t } = useTranslation();
@@ -42,7 +42,7 @@ export function LanguageSettings() {
   return (
     <ChoicePage
       title={t('language.title')}
-      choices={LANGUAGES.map((code) => ({
+      choices={[null, ...LANGUAGES].map((code) => ({
         key: code ?? 'system',
         label: t(`language.${code ?? 'system'}`),
         isChosen: (language ?? null) === code,

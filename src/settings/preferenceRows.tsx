@@ -5,6 +5,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useDispatch, useSelector } from 'react-redux';
 import { formatDateHeader } from '../calendar/dateHeaderFormats';
 import type { AppSettings } from '../db/records';
+import type { Language } from '../i18n/languages';
 import { getWeekdayName } from '../lib/dates';
 import {
   askForExactAlarmsInContext,
@@ -78,7 +79,7 @@ export const ThemeRow = pageRow({
 export const LanguageRow = pageRow({
   Icon: LanguageIcon,
   to: 'LanguageSettings',
-  value: ({ language }, t) => t(language ? `language.${language as 'en' | 'lt'}` : 'language.system'),
+  value: ({ language }, t) => t(language ? `language.${language as Language}` : 'language.system'),
 });
 export const DateFormatRow = pageRow({
   Icon: DateFormatIcon,

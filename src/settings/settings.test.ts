@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
 import { confirmSignOut, signOutMessage } from '../account/signOutFlow';
+import { countUnsyncedChanges, countUnsyncedWork } from '../db/changeLog';
 import { setLastSyncedCursor } from '../db/syncMeta';
 import i18n, { initI18n } from '../i18n/i18n';
-import { setFirstDayOfTheWeek } from '../store/settingsSlice';
+import { setFirstDayOfTheWeek, setTelemetryEnabled } from '../store/settingsSlice';
 import { customMinutes, leadTimeText } from './leadTimes';
 import { settingsSections } from './settingsSections';
 
@@ -60,8 +61,15 @@ test('signing out tells what may be lost, also when that could not be counted', 
   expect(signOutMessage('a@b.c', 1)).toContain('1 change hasn’t synced yet');
   expect(signOutMessage('a@b.c', 3)).toContain('if that fails, they will be lost');
   expect(signOutMessage('a@b.c', null)).toContain('will be lost');
+  expect(signOutMessage('a@b.c', 0, { photo: 1 })).toContain('1 photo hasn’t synced yet');
+  expect(signOutMessage('a@b.c', 1, { photo: 2, video: 0, file: 3 })).toContain(
+    '1 change, 2 photos and 3 files haven’t',
+  );
 
   const app = await openTestApp({ tasks: [{ id: 'kept' }] });
+  app.dispatch(setTelemetryEnabled(true));
+  await app.changes();
+  expect([await countUnsyncedChanges(), await countUnsyncedWork()]).toEqual([1, 0]);
   app.dispatch(setFirstDayOfTheWeek(0));
   await app.changes();
   // What never reached the account stays on the phone.

@@ -1,25 +1,28 @@
 import {
   DBUpdateBookmarkSortKey,
   insertBookmarkIntoDatabase,
+  returnBookmarksInDatabase,
   softDeleteBookmarkInDatabase,
   updateBookmarkInDatabase,
 } from '../db/bookmarkRows';
-import { logBookmarkChange } from '../db/changeLog';
-import { bookmarkToPayload } from '../db/payloads';
+import { logBookmarkChange, logChanges } from '../db/changeLog';
+import { updatePayload } from '../db/loggedUpdate';
 import type { Bookmark } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { bookmarkSlice } from './bookmarksSlice';
-import { changedRow, leftDay, type RowRef } from './dayBuckets';
+import { changedRow, changedRows, type ListRows, leftDay, type RowRef, rowsById } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { givenList, placeOf, type Rights, storedOrGivenList, storedRow } from './rights';
 
 const ADDS: Rights<RowRef> = { touches: givenList };
 const CHANGES: Rights<RowRef> = { touches: storedOrGivenList('bookmarks') };
 
+const bookmarkBefore = storedRow<Bookmark>('bookmarks');
+
 const writing = (
   rights: Rights<RowRef>,
-  write: (bookmark: Bookmark) => Promise<unknown>,
+  write: (bookmark: Bookmark, before?: Bookmark) => Promise<unknown>,
   operation: 'insert' | 'update' = 'update',
 ): Duty<RowRef> => ({
   rights,
@@ -27,8 +30,9 @@ const writing = (
     const bookmark = changedRow(payload?.id, before.bookmarks.bookmarks, after.bookmarks.bookmarks);
     if (!bookmark) return;
 
-    void write(bookmark);
-    logBookmarkChange(operation, bookmark.id, bookmarkToPayload(bookmark));
+    const old = operation === 'update' ? bookmarkBefore(before, payload) : undefined;
+    void write(bookmark, old);
+    logBookmarkChange(operation, bookmark.id, updatePayload('bookmark', bookmark, old));
   },
   sends: 'push',
 });
@@ -50,6 +54,25 @@ export const bookmarksDuties = dutiesOf(bookmarkSlice, {
     sends: 'push',
   },
   setAllBookmarks: MEMORY_ONLY,
+  returnListBookmarks: {
+    rights: { touches: givenList },
+    writes(_payload: ListRows, before, after) {
+      const bookmarks = changedRows(before.bookmarks.bookmarks, after.bookmarks.bookmarks);
+      if (!bookmarks.length) return;
+
+      void returnBookmarksInDatabase(bookmarks);
+      const old = rowsById(before.bookmarks.bookmarks);
+      void logChanges(
+        'bookmark',
+        'update',
+        bookmarks.map((bookmark) => ({
+          id: bookmark.id,
+          payload: updatePayload('bookmark', bookmark, old.get(bookmark.id)),
+        })),
+      );
+    },
+    sends: 'push',
+  },
   reassignListBookmarks: MEMORY_ONLY,
   removeListBookmarks: MEMORY_ONLY,
 });

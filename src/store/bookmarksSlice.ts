@@ -3,7 +3,17 @@ import type { Bookmark, DayBuckets } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { keyed } from '../lib/keyed';
-import { bucketOf, findInDay, forEachBucket, keyAfterAll, type RowRef, removeWhere, takeFromDay } from './dayBuckets';
+import {
+  bucketOf,
+  findInDay,
+  keyAfterAll,
+  type ListRows,
+  type RowRef,
+  removeWhere,
+  replaceRows,
+  returnToList,
+  takeFromDay,
+} from './dayBuckets';
 import type { RootState } from './state';
 
 export interface BookmarksState {
@@ -29,10 +39,13 @@ export const bookmarkSlice = createSlice({
     },
 
     reassignListBookmarks(state, { payload }: PayloadAction<{ fromListId: string; toListId?: string | null }>) {
-      forEachBucket(state.bookmarks, (bucket) => {
-        for (const bookmark of bucket)
-          if (bookmark.listId === payload.fromListId) bookmark.listId = payload.toListId ?? null;
-      });
+      replaceRows(state.bookmarks, (bookmark) =>
+        bookmark.listId === payload.fromListId ? { ...bookmark, listId: payload.toListId ?? null } : bookmark,
+      );
+    },
+
+    returnListBookmarks(state, { payload }: PayloadAction<ListRows>) {
+      returnToList(state.bookmarks, payload);
     },
 
     removeListBookmarks(state, { payload }: PayloadAction<{ listId: string }>) {
@@ -72,10 +85,8 @@ export const bookmarkSlice = createSlice({
       const bookmark = findInDay(state.bookmarks, payload);
       if (!bookmark || typeof payload.sortKey !== 'string' || !payload.sortKey) return;
 
-      const stamp = stampAfter(bookmark.updatedDate, payload.sortKeyUpdatedAt || undefined);
       bookmark.sortKey = payload.sortKey;
-      bookmark.sortKeyUpdatedAt = stamp;
-      bookmark.updatedDate = stamp;
+      bookmark.sortKeyUpdatedAt = stampAfter(bookmark.sortKeyUpdatedAt, payload.sortKeyUpdatedAt || undefined);
     },
 
     removeBookmark(state, { payload }: PayloadAction<RowRef>) {
@@ -88,6 +99,7 @@ export const {
   setAllBookmarks,
   reassignListBookmarks,
   removeListBookmarks,
+  returnListBookmarks,
   addBookmark,
   updateBookmark,
   setBookmarkSortKey,

@@ -1,4 +1,6 @@
+import { isDraft, original } from '@reduxjs/toolkit';
 import type { DayBuckets } from '../db/records';
+import { stampAfter } from '../db/values';
 import { compareText, isValidSortKey, keyBetween } from '../lib/sortKeys';
 
 interface Row {
@@ -10,6 +12,12 @@ interface Row {
 export interface RowRef {
   id: string;
   dateString: string;
+}
+
+/** Rows that a list held before it was deleted. */
+export interface ListRows {
+  listId: string;
+  ids: readonly string[];
 }
 
 /** The day's rows; a day that has none gets an empty bucket, which stays. */
@@ -29,8 +37,20 @@ export function takeFromDay<R extends Row>(buckets: DayBuckets<R>, { id, dateStr
   return index < 0 ? undefined : bucket.splice(index, 1)[0];
 }
 
+/** Takes many rows out of their days at once. */
+export function takeRows<R extends Row>(buckets: DayBuckets<R>, refs: readonly RowRef[]): void {
+  const plain = plainRows(buckets);
+  const gone = new Map<string, Set<string>>();
+  for (const { id, dateString } of refs) {
+    if (!gone.has(dateString)) gone.set(dateString, new Set());
+    gone.get(dateString)!.add(id);
+  }
+  for (const [day, ids] of gone) if (plain[day]) buckets[day] = plain[day].filter(({ id }) => !ids.has(id));
+}
+
+/** Two phones can give the same key, and must then show the same order. */
 export function bySortKey(a: Row, b: Row): number {
-  return compareText(a.sortKey, b.sortKey);
+  return compareText(a.sortKey, b.sortKey) || compareText(a.id, b.id);
 }
 
 const usableKeys = (rows: readonly Row[]) =>
@@ -69,13 +89,52 @@ export function leftDay<R extends Row>(ref: RowRef, before: DayBuckets<R>, after
   return has(before) && !has(after);
 }
 
-export function forEachBucket<R>(buckets: DayBuckets<R>, visit: (bucket: R[], dateString: string) => void): void {
-  for (const day of Object.keys(buckets)) visit(buckets[day], day);
-}
-
-/** Takes every row that matches out of its day; days without one stay as they are. */
-export function removeWhere<R>(buckets: DayBuckets<R>, matches: (row: R) => boolean): void {
-  forEachBucket(buckets, (bucket, day) => {
-    if (bucket.some(matches)) buckets[day] = bucket.filter((row) => !matches(row));
+/** Every row that an action added or changed. */
+export function changedRows<R>(before: DayBuckets<R>, after: DayBuckets<R>): R[] {
+  return Object.keys(after).flatMap((day) => {
+    if (after[day] === before[day]) return [];
+    const old = new Set(before[day]);
+    return after[day].filter((row) => !old.has(row));
   });
 }
+
+/**
+ * The rows as they were before the reducer began. Whoever reads all of them reads these: a draft of each would cost more
+ * than the change.
+ */
+export function plainRows<R>(buckets: DayBuckets<R>): DayBuckets<R> {
+  return isDraft(buckets) ? (original(buckets as object) as DayBuckets<R>) : buckets;
+}
+
+/** Gives each day the rows that `change` makes of its own; a day that gets the same ones stays as it is. */
+function changeDays<R>(buckets: DayBuckets<R>, change: (bucket: R[]) => R[]): void {
+  const plain = plainRows(buckets);
+  for (const day of Object.keys(plain)) {
+    const rows = change(plain[day]);
+    if (rows.length !== plain[day].length || rows.some((row, index) => row !== plain[day][index])) buckets[day] = rows;
+  }
+}
+
+/** Puts another record in the place of every row that `change` gives one for. */
+export function replaceRows<R>(buckets: DayBuckets<R>, change: (row: R) => R): void {
+  changeDays(buckets, (bucket) => bucket.map(change));
+}
+
+/** A list that has come back gets these rows back, on whatever day they are now. */
+export function returnToList<R extends Row & { listId?: string | null; updatedDate: string }>(
+  buckets: DayBuckets<R>,
+  { listId, ids }: ListRows,
+): void {
+  const returning = new Set(ids);
+  replaceRows(buckets, (row) =>
+    returning.has(row.id) ? { ...row, listId, updatedDate: stampAfter(row.updatedDate) } : row,
+  );
+}
+
+/** Takes every row that matches out of its day. */
+export function removeWhere<R>(buckets: DayBuckets<R>, matches: (row: R) => boolean): void {
+  changeDays(buckets, (bucket) => bucket.filter((row) => !matches(row)));
+}
+
+export const rowsById = <R extends Row>(buckets: DayBuckets<R>): Map<string, R> =>
+  new Map(Object.values(buckets).flatMap((bucket) => bucket.map((row) => [row.id, row] as const)));

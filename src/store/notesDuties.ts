@@ -1,9 +1,13 @@
-import { logNoteChange } from '../db/changeLog';
+import { logChanges, logNoteChange } from '../db/changeLog';
+import { updatePayload } from '../db/loggedUpdate';
+import { updateNoteBodyInDatabase } from '../db/noteBodies';
 import {
   DBUpdateNoteArchived,
   DBUpdateNotePinned,
   DBUpdateNoteSortKey,
   insertNoteIntoDatabase,
+  returnNotesInDatabase,
+  reviveNoteInDatabase,
   softDeleteNoteInDatabase,
   updateNoteInDatabase,
 } from '../db/noteRows';
@@ -12,7 +16,7 @@ import type { Note } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { telemetry } from '../telemetry/telemetry';
-import { changedRow, leftDay, type RowRef } from './dayBuckets';
+import { changedRow, changedRows, type ListRows, leftDay, type RowRef } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { noteSlice } from './notesSlice';
 import { givenList, noteItselfThen, placeOf, type Rights, storedList, storedOrGivenList, storedRow } from './rights';
@@ -21,35 +25,44 @@ const ADDS: Rights<RowRef> = { touches: noteItselfThen(givenList) };
 const CHANGES: Rights<RowRef> = { touches: noteItselfThen(storedList('notes')) };
 const MOVES: Rights<RowRef> = { touches: noteItselfThen(storedOrGivenList('notes')), moves: storedRow('notes') };
 
-interface Written {
-  operation?: 'insert' | 'update';
-  counter?: string;
-}
+const noteBefore = storedRow<Note>('notes');
 
 const writing = (
   rights: Rights<RowRef>,
-  write: (note: Note) => Promise<unknown>,
-  { operation = 'update', counter }: Written = {},
+  write: (note: Note, before: Note) => Promise<unknown>,
+  operation: 'insert' | 'update' = 'update',
 ): Duty<RowRef> => ({
   rights,
   writes(payload, before, after) {
     const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
     if (!note) return;
 
-    void write(note);
-    logNoteChange(operation, note.id, noteToPayload(note));
-    if (counter) telemetry.count(counter);
+    // What comes back is given as it was.
+    const old = operation === 'insert' ? (payload as Note) : noteBefore(before, payload)!;
+    void write(note, old);
+    logNoteChange(operation, note.id, updatePayload('note', note, old));
   },
   sends: 'push',
 });
 
 export const notesDuties = dutiesOf(noteSlice, {
-  addNote: writing(ADDS, insertNoteIntoDatabase, { operation: 'insert', counter: 'note.create' }),
+  addNote: {
+    rights: ADDS,
+    writes(payload, before, after) {
+      const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
+      if (!note) return;
+
+      void insertNoteIntoDatabase(note);
+      logNoteChange('insert', note.id, noteToPayload(note));
+      telemetry.count('note.create');
+    },
+    sends: 'push',
+  },
   updateNote: writing(MOVES, updateNoteInDatabase),
   updateNoteTitle: writing(CHANGES, updateNoteInDatabase),
-  updateNoteBody: writing(CHANGES, updateNoteInDatabase),
+  updateNoteBody: writing(CHANGES, updateNoteBodyInDatabase),
   moveNote: writing(MOVES, updateNoteInDatabase),
-  restoreNote: writing(ADDS, updateNoteInDatabase, { operation: 'insert' }),
+  restoreNote: writing(ADDS, reviveNoteInDatabase, 'insert'),
   setNotePinned: writing(CHANGES, DBUpdateNotePinned),
   setNoteArchived: writing(CHANGES, DBUpdateNoteArchived),
   setNoteSortKey: writing({ ...CHANGES, places: placeOf('notes') }, (note) =>
@@ -66,6 +79,21 @@ export const notesDuties = dutiesOf(noteSlice, {
     sends: 'push',
   },
   setAllNotes: MEMORY_ONLY,
+  returnListNotes: {
+    rights: { touches: givenList },
+    writes(_payload: ListRows, before, after) {
+      const notes = changedRows(before.notes.notes, after.notes.notes);
+      if (!notes.length) return;
+
+      void returnNotesInDatabase(notes);
+      void logChanges(
+        'note',
+        'update',
+        notes.map((note) => ({ id: note.id, payload: noteToPayload(note) })),
+      );
+    },
+    sends: 'push',
+  },
   reassignListNotes: MEMORY_ONLY,
   removeListNotes: MEMORY_ONLY,
 });

@@ -35,12 +35,17 @@ class RefManager {
   liftAddedRow: ((request: AddedRowLiftRequest) => void) | null = null;
   lightbox: { open(request: any): void } | null = null;
   lightboxHoldsSession = false;
+  /** The keyboard went away for a picker or the camera, and what comes from there is the draft's. */
+  draftAwaitsMedia = false;
   locateDayListRow: ((rowId: string) => RowPlace | null) | null = null;
 }
 
 const refs = new RefManager();
 
-/** Makes the rows under a key sort afresh at their next drawing. */
+/**
+ * Makes the rows under a key sort afresh at their next drawing, so that completed ones fall into their zone. A row with a new
+ * key takes its place without it.
+ */
 export function clearSortCaches(key: string): void {
   refs.previousSortOrders[key] = null;
   refs.initiallyCompletedTasks[key] = null;

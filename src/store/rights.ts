@@ -52,9 +52,9 @@ function findRow(state: RootState, rows: Rows, id: unknown, dateString?: string)
 }
 
 export const storedRow =
-  (rows: Rows) =>
-  (state: RootState, { id, dateString }: RowPayload): StoredRow | undefined =>
-    findRow(state, rows, id, dateString);
+  <Row extends StoredRow = StoredRow>(rows: Rows) =>
+  (state: RootState, { id, dateString }: RowPayload): Row | undefined =>
+    findRow(state, rows, id, dateString) as Row | undefined;
 
 /** The stored row as one whose place changes. */
 export const placeOf =

@@ -2,6 +2,7 @@ import { DBUpdateLastKeyboardHeight } from '../db/settingsRow';
 import { composerCloses, composerOpens, editBegins, sessionEnds, sheetCloses, sheetOpens } from '../ui/sessionMotion';
 import { keyboardHeightSV } from '../ui/sharedValues';
 import { plansOf } from './plans';
+import refs from './refManager';
 import { editSessionOf } from './sessionSelectors';
 import { sessionSlice } from './sessionSlice';
 import { holdSheetBody } from './sheetBodyHold';
@@ -41,6 +42,8 @@ export const sessionPlans = plansOf(sessionSlice, {
   },
 
   resetAll() {
+    // What was being written was the work of who has left.
+    refs.clearComposerText?.();
     keyboardHeightSV.set(0);
     sessionEnds();
   },

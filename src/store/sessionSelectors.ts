@@ -50,27 +50,19 @@ export function savedTextFor(kind: RowKind, text: string | null | undefined, fal
   return kind === 'task' ? text?.trim() || fallback : (text ?? '');
 }
 
-export function isRowsOwnDay(
-  day: string | null | undefined,
-  copy: { dateString?: string | null } | null | undefined,
-  original: { dateString?: string | null } | null | undefined,
-): boolean {
-  const first = original ? original.dateString : copy?.dateString;
-  return !!day && day === first && day === (copy?.dateString ?? first);
-}
-
 const filterListId = (activeFilterId: SessionState['activeFilterId']) =>
   activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
 
-const listOfDraftWithReminder = (draft: TempTask | null | undefined) =>
-  draft?.type === 'draft' && (draft.time || draft.scheduleOptionId) ? (draft.listId ?? null) : null;
+/** Whoever is assigned is a member of the draft's list. */
+const keepsList = ({ type, isListChosen, time, scheduleOptionId, assigneeUserIds }: TempTask) =>
+  type === 'draft' && !!(isListChosen || time || scheduleOptionId || assigneeUserIds?.length);
 
 export function draftListIdFor(
   draft: TempTask | null | undefined,
   activeFilterId: SessionState['activeFilterId'],
   fallbackListId: string | null,
 ): string | null {
-  return listOfDraftWithReminder(draft) ?? filterListId(activeFilterId) ?? fallbackListId;
+  return (draft && keepsList(draft) && draft.listId) || filterListId(activeFilterId) || fallbackListId;
 }
 
 /** Within a session the fallback does not count: a surface without a list has no list's colour. */

@@ -14,6 +14,10 @@ export type TempTask = Partial<Omit<Task & Note & Bookmark, 'deletedAt'>> & {
   /** The row's text from before the edit. */
   originalText?: string;
   _kind?: string;
+  /** The draft's list was picked for it, and not only taken from the filter. */
+  isListChosen?: boolean;
+  /** The day of a draft before a preset took it to that of its reminder. */
+  dayBeforePreset?: string | null;
 };
 
 /** The item's values when the action sheet opened. */

@@ -117,6 +117,10 @@ export const settingsSlice = createSlice({
       const kept = Object.fromEntries(KEPT_IN_MEMORY.map((field) => [field, state[field]]));
       Object.assign(state, payload, kept);
     },
+    /** As `setAll`, once the database has been emptied: what was picked before went with it. */
+    startAnew(state, { payload }: PayloadAction<AppSettings>) {
+      Object.assign(state, payload);
+    },
   },
 });
 
@@ -147,6 +151,7 @@ export const {
   setNotifyPref,
   setAssignmentsGrouped,
   setAll,
+  startAnew,
 } = settingsSlice.actions;
 
 export default settingsSlice.reducer;

@@ -17,16 +17,22 @@ const NOW = '2026-12-22T10:00:00.000Z';
 const OLD = '2026-12-01T10:00:00.000Z';
 
 const row = { dateString: DAY, createdDate: OLD, updatedDate: OLD };
+const marked = { ...row, sortKeyUpdatedAt: OLD, pinnedUpdatedAt: OLD };
+const task1 = { ...marked, completedUpdatedAt: OLD, assigneesUpdatedAt: OLD };
 const ROWS: Parameters<typeof openTestApp>[0] = {
   tasks: [
-    { ...row, id: 't1', text: 'One', sortKey: 'a1', listId: 'l1', assigneeUserIds: '["u1"]', firstDueDate: DAY },
+    { ...task1, id: 't1', text: 'One', sortKey: 'a1', listId: 'l1', assigneeUserIds: '["u1"]', firstDueDate: DAY },
     { ...row, id: 't2', text: 'Two', sortKey: 'a2', pinned: 1, firstDueDate: DAY },
+    { ...row, id: 't3', text: 'Deleted', sortKey: 'a3', listId: 'l1', deletedAt: OLD, firstDueDate: DAY },
   ],
   notes: [
-    { ...row, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1' },
+    { ...marked, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1', archivedUpdatedAt: OLD },
     { ...row, id: 'n2', title: 'Pinned', body: '', sortKey: 'a4', pinned: 1 },
   ],
-  bookmarks: [{ ...row, id: 'b1', label: 'Later', sortKey: 'a5', listId: 'l1' }],
+  bookmarks: [
+    { ...row, id: 'b1', label: 'Later', sortKey: 'a5', sortKeyUpdatedAt: OLD, listId: 'l1' },
+    { ...row, id: 'b2', label: 'Any list', sortKey: 'a6' },
+  ],
   lists: [
     { id: 'l1', list: 'Home', color: '#112233', sortKey: 'a1' },
     { id: 'l2', list: 'Garden', color: '#445566', sortKey: 'a2' },
@@ -71,6 +77,18 @@ async function expectStoredAsShown(app: TestApp): Promise<void> {
 }
 
 const t1 = { id: 't1', dateString: DAY };
+const t2 = { id: 't2', dateString: DAY };
+const deletedTask = {
+  ...row,
+  id: 't3',
+  text: 'Deleted',
+  sortKey: 'a3',
+  listId: 'l1',
+  firstDueDate: DAY,
+  completed: false,
+  pinned: false,
+  assigneeUserIds: [],
+};
 const n1 = { id: 'n1', dateString: DAY };
 const b1 = { id: 'b1', dateString: DAY };
 const preset = { id: 'p9', text: 'Noon', type: 'atTime', time: '12:30', offset: null, sortKey: 'b0' };
@@ -89,6 +107,12 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
   ['tasks/setTaskSortKey', { ...t1, sortKey: 'Zz' }, 'task t1 update'],
   ['tasks/setTaskList', { ...t1, listId: 'l2' }, 'task t1 update'],
   ['tasks/setTaskAssignees', { ...t1, assigneeUserIds: ['u2', 'u1'] }, 'task t1 update'],
+  ['tasks/restoreListTasks', { listId: 'l1', tasks: [deletedTask] }, 'task t3 insert'],
+  [
+    'tasks/returnListTasks',
+    { listId: 'l1', tasks: [{ ...t2, assigneeUserIds: ['u1'] }, deletedTask] },
+    'task t2 update',
+  ],
   ['notes/addNote', { id: 'n9', dateString: DAY, title: 'New', bodyCrdt: 'AAA=', listId: 'l1' }, 'note n9 insert'],
   ['notes/updateNote', { ...n1, title: 'Named', listId: 'l2' }, 'note n1 update'],
   ['notes/updateNoteTitle', { ...n1, title: 'Named' }, 'note n1 update'],
@@ -97,10 +121,12 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
   ['notes/setNoteSortKey', { ...n1, sortKey: 'Zz' }, 'note n1 update'],
   ['notes/setNotePinned', { ...n1, pinned: true }, 'note n1 update'],
   ['notes/setNoteArchived', { ...n1, archived: true }, 'note n1 update'],
+  ['notes/returnListNotes', { listId: 'l1', ids: ['n2', 'gone'] }, 'note n2 update'],
   ['notes/removeNote', n1, 'note n1 delete'],
   ['bookmarks/addBookmark', { id: 'b9', dateString: DAY, label: 'New', listId: 'l1' }, 'bookmark b9 insert'],
   ['bookmarks/updateBookmark', { ...b1, label: 'Soon', listId: 'l2' }, 'bookmark b1 update'],
   ['bookmarks/setBookmarkSortKey', { ...b1, sortKey: 'Zz' }, 'bookmark b1 update'],
+  ['bookmarks/returnListBookmarks', { listId: 'l1', ids: ['b2', 'gone'] }, 'bookmark b2 update'],
   ['bookmarks/removeBookmark', b1, 'bookmark b1 delete'],
   [
     'lists/addList',
@@ -193,11 +219,14 @@ describe('every action that writes', () => {
     app.dispatch({ type, payload });
     await app.changes();
 
-    const stamps = await app.rows(
-      "SELECT COALESCE(payload ->> 'updatedDate', clientTimestamp) AS stamp FROM change_log WHERE entityType <> 'list'",
-    );
-    expect(stamps.length).toBeGreaterThan(0);
-    for (const { stamp } of stamps) expect(stamp > OLD, stamp).toBe(true);
+    const entries = await app.rows("SELECT payload, clientTimestamp FROM change_log WHERE entityType <> 'list'");
+    expect(entries.length).toBeGreaterThan(0);
+    for (const { payload, clientTimestamp } of entries) {
+      const fields: Array<[string, string]> = payload ? Object.entries(JSON.parse(payload)) : [['', clientTimestamp]];
+      const stamps = fields.filter(([name, stamp]) => stamp && /^$|Updated(At|Date)$|^updatedDate$/.test(name));
+      expect(stamps.filter(([, stamp]) => stamp < OLD)).toEqual([]);
+      expect(stamps.some(([, stamp]) => stamp > OLD)).toBe(true);
+    }
   });
 
   test.each(WRITES)('%s leaves a list alone that the user may only read', async (type, payload) => {

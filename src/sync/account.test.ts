@@ -4,6 +4,7 @@ import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
 import { countUnsyncedChanges } from '../db/changeLog';
+import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { whenWritesSettled } from '../db/queue';
 import { getSyncMeta } from '../db/syncMeta';
 import { initI18n } from '../i18n/i18n';
@@ -341,6 +342,7 @@ test('signing out sends what is left, then empties the phone', async () => {
   await signUp();
   await syncAndRehydrate();
   write(task(1), 'Last minute');
+  for (const choice of [setThemeMode('dark'), setSoundEnabled(false), setEditOnTap(true)]) app.dispatch(choice);
   // Whoever can write into the emptied planner has signed out already.
   let signedInWhenEmpty: boolean | undefined;
   const unsubscribe = app.store.subscribe(() => {
@@ -353,9 +355,24 @@ test('signing out sends what is left, then empties the phone', async () => {
   expect((await getSyncMeta())?.lastSyncedCursor).toBeNull();
   const other = await TestDevice.signIn(service.port, name);
   expect((await other.pull()).some(({ entityId }) => entityId === task(1))).toBe(true);
-  // The phone is ready for its next user.
+  // The phone is ready for its next user, and looks as it will at its next start.
+  const { settings } = await getPreloadedValuesFromDatabase();
+  expect(app.getState().settings).toEqual(settings);
+  expect(settings).toMatchObject({ themeMode: 'system', soundEnabled: true, editOnTap: false });
   write(task(9), 'Next user');
   expect(await app.row('tasks', task(9))).toMatchObject({ text: 'Next user' });
+});
+
+test('a refusal that comes while the phone is emptied tells nobody that everything is still here', async () => {
+  await signUp();
+  write(task(1), 'In the account');
+  await syncAndRehydrate();
+  // As a word from a shared list makes the app ask the service in just this moment.
+  const ask = async () => void (await app.dispatch(fetchAccount()));
+  attachmentsSeam.join({ ...attachmentsSeam.call, deleteAllAttachmentFiles: ask });
+  await app.dispatch(logoutUser()).unwrap();
+  expect(texts()).toEqual([]);
+  expect(app.device.seen.alerts).toEqual([]);
 });
 
 test('what never reached the account stays on the phone at a sign-out, and goes to the next account', async () => {

@@ -26,7 +26,7 @@ import type { AuthUser } from './authSlice';
 import { selectEmailGated } from './emailGate';
 import { clearAccountState, clearForEndedSession, wipeLocalUserData } from './localWipe';
 import { unregisterPushToken } from './pushManager';
-import { clearSignOutLatch } from './sessionEvents';
+import { clearSignOutLatch, latchSignOut } from './sessionEvents';
 import { holdSyncs, pushWhatWaits } from './syncEngine';
 
 /** Callers branch on the failure itself, so it arrives as it was thrown. */
@@ -196,13 +196,16 @@ export const setAccountPassword = account(
 );
 
 const LOGOUT_PATIENCE_MS = 3000;
+const DELETIONS_PATIENCE_MS = 10_000;
+
+/** A service that never answers keeps nobody signed in. */
+const atMost = (ms: number, work: Promise<unknown>) =>
+  Promise.race([work, new Promise<void>((end) => setTimeout(end, ms))]);
 
 async function logoutFromService(): Promise<void> {
   try {
     const refreshToken = await AuthManager.getRefreshToken();
-    // A service that never answers keeps nobody signed in.
-    const patience = new Promise<void>((end) => setTimeout(end, LOGOUT_PATIENCE_MS));
-    if (refreshToken) await Promise.race([logout(refreshToken), patience]);
+    if (refreshToken) await atMost(LOGOUT_PATIENCE_MS, logout(refreshToken));
   } catch {
     // The service lets the token run out.
   }
@@ -210,7 +213,13 @@ async function logoutFromService(): Promise<void> {
 
 async function pushBeforeLeaving(): Promise<void> {
   try {
-    if (!(await isFirstUploadDue())) await pushWhatWaits();
+    if (await isFirstUploadDue()) return;
+    // The service takes files only of what it knows, and while they are on their way the user may write on.
+    await pushWhatWaits();
+    // First, since they make room.
+    await atMost(DELETIONS_PATIENCE_MS, attachmentsSeam.call.finishDeletions());
+    await attachmentsSeam.call.sendAllFiles();
+    await pushWhatWaits();
   } catch {
     // What did not get through is lost with the wipe; the user was told before.
   }
@@ -222,11 +231,18 @@ export const logoutUser = account('auth/logout', async () => {
   const release = holdSyncs();
   try {
     await unregisterPushToken();
+    // The service refuses what is still asked in this session's name. Taken for a session that ended over there, that
+    // would clear the phone a second time and tell the user so.
+    latchSignOut();
     await logoutFromService();
     assertSameSession();
     // What never reached the account is nowhere but here, and stays.
     await clearForEndedSession();
     await AuthManager.clearTokens();
+  } catch (error) {
+    // Still signed in, or somebody else is.
+    clearSignOutLatch();
+    throw error;
   } finally {
     release();
   }

@@ -1,3 +1,4 @@
+import { joinAccountPresets } from '../db/accountPresets';
 import { deleteSeededDefaults, restoreSeeds, unusedSeededLists } from '../db/defaultLists';
 import {
   beginFirstMeeting,
@@ -6,7 +7,7 @@ import {
   getFirstMeeting,
   joinFirstLists,
 } from '../db/firstMeeting';
-import { getSyncMeta, isFirstUploadDue, isMoreToPull } from '../db/syncMeta';
+import { getSyncMeta, isFirstUploadDue, isPullOpen } from '../db/syncMeta';
 import { clearLocalDataForAccount } from '../db/wipe';
 import { device } from '../platform/device';
 import type { AlertButton } from '../platform/system';
@@ -136,15 +137,21 @@ async function removeUnusedLists(): Promise<void> {
   await deleteSeededDefaults();
 }
 
-/** What had to wait for the account's lists and presets. True when rows were written. */
-export async function finishFirstMeeting(): Promise<boolean> {
-  const meeting = await getFirstMeeting();
-  const meta = await getSyncMeta();
-  if (!meeting || meeting.isOver || !meta?.initialUploadCompleted || meta.lastSyncedCursor === null) return false;
-  if (await isMoreToPull()) return false;
+async function settleLists(meeting: FirstMeeting): Promise<boolean> {
   const joined = await joinFirstLists(meeting);
   if (!meeting.isNewAccount) await removeUnusedLists();
   const restored = await restoreSeeds();
   await endFirstMeeting(meeting);
   return joined || restored;
+}
+
+/** What had to wait for the account's lists and presets. True when rows were written. */
+export async function finishFirstMeeting(): Promise<boolean> {
+  const meta = await getSyncMeta();
+  if (!meta?.initialUploadCompleted || meta.lastSyncedCursor === null || (await isPullOpen())) return false;
+  const meeting = await getFirstMeeting();
+  const isFirst = meeting?.isOver === false;
+  const settled = isFirst && (await settleLists(meeting));
+  const accountId = await AuthManager.accountId();
+  return (!!accountId && (await joinAccountPresets(accountId, isFirst))) || settled;
 }

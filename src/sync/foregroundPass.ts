@@ -1,7 +1,6 @@
-import { countUnsyncedChanges } from '../db/changeLog';
 import { dedupDefaultLists } from '../db/defaultLists';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
-import { isFirstUploadDue, isMoreToPull } from '../db/syncMeta';
+import { isFirstUploadDue, isFullPullDue, isPullOpen } from '../db/syncMeta';
 import { device } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
 import { attachmentsSeam } from '../seams/attachments';
@@ -14,7 +13,7 @@ import { finishFirstMeeting, isFirstMeeting, isFirstSignInOpen, settleFirstSignI
 import { runInitialUploadIfNeeded } from './initialUpload';
 import { moveAfterPull, onPartPulled } from './pull';
 import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
-import { cancelPendingPush, holdSyncs, onFirstUploadDue, schedulePush, syncNow } from './syncEngine';
+import { cancelPendingPush, holdSyncs, onFirstUploadDue, pushWhatWaits, syncNow } from './syncEngine';
 import type { SyncSummary } from './syncRun';
 import { WebSocketClient } from './webSocketClient';
 
@@ -113,7 +112,8 @@ onPartPulled(showArrived);
 
 /** Also after a start in the middle of a pull: the days would else look as if something was lost. */
 async function tellWhetherMoreComes(): Promise<void> {
-  const isMore = await isMoreToPull();
+  // A full pull on a phone that has everything brings nothing that anybody waits for.
+  const isMore = (await isPullOpen()) && !(await isFullPullDue());
   if (isMore !== getStore()?.getState().nonPersistent.moreToCome) dispatch(setMoreToCome(isMore));
 }
 
@@ -122,9 +122,9 @@ async function syncBothWays(): Promise<void> {
   try {
     await syncNow('both');
     const joined = await finishFirstMeeting();
-    if (joined && (await countUnsyncedChanges())) schedulePush();
     const store = getStore();
     if (((await moveForward()) || joined) && store) await rehydrateFromDatabase(store);
+    if (joined) await pushWhatWaits();
   } catch (error) {
     console.warn('[App] sync failed', (error as Error)?.message);
   } finally {
@@ -221,6 +221,7 @@ export function handleAppStateChange(state: LifecycleState, mount: object): void
   else if (backgroundSeen) followUpMark = mount;
   WebSocketClient.start();
   refetchAll();
+  attachmentsSeam.call.noteChangedFiles();
 }
 
 export function dropFollowUpOf(mount: object): void {
@@ -232,7 +233,7 @@ const notePullLanded = () => void notificationGate.then(() => dispatch(setSyncPu
 
 /** Shows what a sync changed, and notes that a pull has landed since the start. */
 export function handleSynced(summary: SyncSummary): void {
-  attachmentsSeam.call.retryOfflineUploads();
+  attachmentsSeam.call.followSync();
   const pulled = summary.mode !== 'push';
   if (isCleanSummary(summary)) {
     console.info('[App] nothing changed, rehydrate skipped');

@@ -1,16 +1,10 @@
 import { dedupDefaultLists } from '../db/defaultLists';
 import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
+import { readyForNotes } from '../db/noteBodies';
 import { withDbTransaction } from '../db/queue';
 import { applyRemoteChange } from '../db/remoteMerge';
-import {
-  getSyncMeta,
-  isFullPullDue,
-  isMoreToPull,
-  setFullPullDue,
-  setLastSyncedCursor,
-  setMoreToPull,
-} from '../db/syncMeta';
+import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor, setPullOpen } from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
 import { type SyncPullPage, syncApi } from './syncApi';
 import {
@@ -47,6 +41,7 @@ async function commitPage(
   { changes, cursor, hasMore }: SyncPullPage,
   seen: PulledIds | null,
 ): Promise<void> {
+  await readyForNotes(changes);
   await withDbTransaction(async () => {
     await assertSameClient(run.clientId);
     for (const change of changes) {
@@ -54,8 +49,7 @@ async function commitPage(
       await applyRemoteChange(change);
     }
     if (cursor) await setLastSyncedCursor(cursor);
-    // A full pull on a phone that has everything brings nothing that anybody waits for.
-    if (hasMore && !run.full) await setMoreToPull(true);
+    await setPullOpen(hasMore);
   });
   if (cursor) noteKnownCursor(cursor);
 }
@@ -105,7 +99,7 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     cursor = page.cursor;
     hasMore = page.hasMore;
   }
-  if (await isMoreToPull()) await setMoreToPull(false);
+  await setPullOpen(false);
   return { listsSeen, aborted: false };
 }
 

@@ -2,13 +2,16 @@ import { deleteSyncedChangesOlderThan, markChangesSynced } from '../db/changeLog
 import { promoteFirstLists } from '../db/defaultLists';
 import { demoteRejectedRows } from '../db/fullPullRepairs';
 import { followFoldedLists } from '../db/listFolding';
+import { readyForNotes } from '../db/noteBodies';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
-import type { PendingChange } from '../db/records';
-import { healOrphanListId } from '../db/referenceRepairs';
+import type { PendingChange, SyncChange } from '../db/records';
+import { healOrphanListId, sendWholeRow } from '../db/referenceRepairs';
 import { applyRemoteChange } from '../db/remoteMerge';
-import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
+import { isDayEntity } from '../db/rowChanges';
+import { getSyncMeta, isPullOpen, setLastSyncedCursor } from '../db/syncMeta';
 import { sharingSeam } from '../seams/sharing';
+import { keepRowsOfEndedRights } from './keptRows';
 import { notifyReorderRefused } from './reorderNotice';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
 import {
@@ -20,6 +23,7 @@ import {
 } from './syncRun';
 
 export const PUSH_BATCH_SIZE = 500;
+const MAX_FOLLOW_UPS = 2;
 export const SYNCED_CHANGE_MAX_AGE_MS = 86_400_000;
 
 function logPending(pending: PendingChange[]): void {
@@ -29,8 +33,42 @@ function logPending(pending: PendingChange[]): void {
   else console.info('[SyncEngine] pending changes:', pending.length);
 }
 
+const keyOf = ({ entityType, entityId }: Pick<SyncChange, 'entityType' | 'entityId'>) => `${entityType}:${entityId}`;
+
+const partsOf = ({ entityType, entityId, operation, clientTimestamp, payload, earlier = [] }: PendingChange) =>
+  [...earlier, payload].map(
+    (part): SyncChange => ({ entityType, entityId, operation, payload: part, clientTimestamp }),
+  );
+
+/** As many changes as one request takes with all their parts. Lists are never left out: other changes may name them. */
+function fitIntoRequest(pending: PendingChange[]): PendingChange[] {
+  let room = PUSH_BATCH_SIZE - pending.filter(({ entityType }) => entityType === 'list').length;
+  return pending.filter((change) => {
+    if (change.entityType === 'list') return true;
+    room -= 1 + (change.earlier?.length ?? 0);
+    return room >= 0;
+  });
+}
+
+/**
+ * The service's version of what it did not take, the newest of each record. A later part of a change can bring back a row
+ * that somebody had deleted; then the whole change goes once more, as its earlier part met no row.
+ */
+function readConflicts({ accepted = [], conflicts = [] }: SyncPushResult) {
+  const versions = new Map(conflicts.map(({ serverVersion }) => [keyOf(serverVersion), serverVersion]));
+  const taken = new Set((accepted as SyncChange[]).map(keyOf));
+  const revived = new Set<string>();
+  for (const [key, { operation }] of versions) if (operation === 'delete' && taken.has(key)) revived.add(key);
+  for (const key of revived) versions.delete(key);
+  return { versions, revived };
+}
+
 /** Everything but what failed for a passing reason is settled. True when the page made progress. */
-async function markSettled(pending: PendingChange[], failed: SyncRefusal[]): Promise<boolean> {
+async function markSettled(
+  pending: PendingChange[],
+  failed: SyncRefusal[],
+  revived: ReadonlySet<string>,
+): Promise<boolean> {
   for (const { code, entityType, entityId, reason } of failed)
     console.warn(
       '[SyncEngine] push failed (transient — keeping pending, will retry):',
@@ -41,7 +79,7 @@ async function markSettled(pending: PendingChange[], failed: SyncRefusal[]): Pro
     );
   const stillPending = new Set(failed.map(({ entityId }) => entityId));
   const ids = pending
-    .filter(({ entityId }) => !stillPending.has(entityId))
+    .filter((change) => !stillPending.has(change.entityId) && !revived.has(keyOf(change)))
     .flatMap(({ id, coveredIds }) => (coveredIds.length ? coveredIds : [id]));
   await markChangesSynced(ids);
   return ids.length > 0;
@@ -77,15 +115,29 @@ async function demote(run: SyncRun, refused: SyncRefusal[]): Promise<void> {
   run.needsFullRepull = true;
 }
 
+/** A row that the service lacks cannot begin with the few fields that were changed. */
+function wasPartial(pending: PendingChange[], { code, ...refusal }: SyncRefusal): boolean {
+  const payload = pending.find((change) => keyOf(change) === keyOf(refusal as SyncChange))?.payload;
+  return code === 'INVALID_CHANGE' && !!payload && !('dateString' in payload && 'createdDate' in payload);
+}
+
 async function settleRefusals(run: SyncRun, pending: PendingChange[], rejected: SyncRefusal[]): Promise<void> {
   const refused: SyncRefusal[] = [];
   for (const refusal of rejected) {
     const { code, entityType, entityId, reason } = refusal;
     console.warn('[SyncEngine] push reject:', code, entityType, entityId, reason);
     if (code === 'LIST_NOT_FOUND') await heal(run, pending, refusal);
+    else if (isDayEntity(entityType) && wasPartial(pending, refusal)) await sendWholeRow(entityType, entityId);
     else refused.push(refusal);
   }
-  if (refused.length) await demote(run, refused);
+  const isNew = ({ entityType, entityId }: SyncRefusal) =>
+    pending.some(
+      (change) => change.entityId === entityId && change.entityType === entityType && change.operation === 'insert',
+    );
+  const kept = await keepRowsOfEndedRights(refused.filter(isNew));
+  if (kept.size) run.healsRan = true;
+  const lost = refused.filter(({ entityId }) => !kept.has(entityId));
+  if (lost.length) await demote(run, lost);
 }
 
 async function storeCursor(clientId: string, cursor: string): Promise<void> {
@@ -121,33 +173,32 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
   await followFoldedLists();
   await promoteFirstLists();
 
-  for (;;) {
-    const pending = await getPendingChanges(PUSH_BATCH_SIZE);
-    logPending(pending);
-    if (!pending.length) return;
+  for (let followUps = 0; ; ) {
+    const page = await getPendingChanges(PUSH_BATCH_SIZE);
+    logPending(page);
+    if (!page.length) return;
 
-    const result = await syncApi.push(
-      clientId,
-      pending.map(({ entityType, entityId, operation, payload, clientTimestamp }) => ({
-        entityType,
-        entityId,
-        operation,
-        payload,
-        clientTimestamp,
-      })),
-    );
+    const pending = fitIntoRequest(page);
+    const result = await syncApi.push(clientId, pending.flatMap(partsOf));
     countPage(run, pending.length, result);
-    const progressed = await markSettled(pending, result.failed ?? []);
-    await withDbTransaction(async () => {
+    const { versions, revived } = readConflicts(result);
+    const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
+    await readyForNotes([...versions.values()]);
+    const progressed = await withDbTransaction(async () => {
       await assertSameClient(clientId);
-      for (const { serverVersion } of result.conflicts ?? []) await applyRemoteChange(serverVersion);
+      const isSettled = await markSettled(pending, result.failed ?? [], revived);
+      for (const [key, version] of versions) await applyRemoteChange(version, sentIds.get(key));
+      return isSettled;
     });
     await settleRefusals(run, pending, result.rejected ?? []);
     await deleteSyncedChangesOlderThan(new Date(Date.now() - SYNCED_CHANGE_MAX_AGE_MS).toISOString());
-    // A full re-pull starts from the beginning: a cursor stored now would hide the old rows from it.
-    if (result.cursor && !run.full) await storeCursor(clientId, result.cursor);
+    // A full re-pull starts from the beginning: a cursor stored now would hide the old rows from it. So it would those of a
+    // pull that broke off, if this device's own changes have moved them behind others.
+    if (result.cursor && !run.full && !(await isPullOpen())) await storeCursor(clientId, result.cursor);
 
-    if (pending.length < PUSH_BATCH_SIZE) return;
+    // What a conflict left of the user's changes, or a refusal changed about them, follows at once.
+    if ((result.conflicts?.length || result.rejected?.length) && followUps++ < MAX_FOLLOW_UPS) continue;
+    if (page.length < PUSH_BATCH_SIZE && pending.length === page.length) return;
     if (!progressed) {
       console.warn(
         '[SyncEngine] full batch with no forward progress (all transient failures) — deferring retry to next push',

@@ -1,20 +1,19 @@
 import type { setAttachments, setTaskAttachments } from '../attachments/attachmentsSlice';
 import { getPreloadedValuesFromDatabase, readTouchedValues } from '../db/preload';
-import { acceptWrites, whenWritesSettled } from '../db/queue';
-import type { DayBuckets, Task } from '../db/records';
+import { acceptWrites, isEmptied, whenWritesSettled } from '../db/queue';
+import type { DayBuckets } from '../db/records';
 import { forgetTouchedRows, getTouchedRows, type Touched, type TouchedTable } from '../db/touchedRows';
 import { changeLanguage } from '../i18n/i18n';
 import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
 import { setAllBookmarks } from '../store/bookmarksSlice';
+import { findEditedRow, followStoredRow } from '../store/editedRow';
 import { setLists } from '../store/listsSlice';
 import { setAllNotes } from '../store/notesSlice';
 import refs, { NOTES_VIEW_SORT_KEY } from '../store/refManager';
 import { refreshAppBadge } from '../store/reminders';
-import { findLiveTask } from '../store/rowReveal';
 import { setScheduleOptions } from '../store/scheduleSlice';
-import { followEditedRow } from '../store/sessionSlice';
-import { setAll } from '../store/settingsSlice';
+import { setAll, startAnew } from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { setAllTasks } from '../store/tasksSlice';
 import { followDailySummary } from './dailySummary';
@@ -129,7 +128,7 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, { data, touched }
     // Chosen on another phone. The names of days must have changed before the screens draw the new settings.
     const { language } = data.settings;
     if (language !== before.settings.language) changeLanguage(language);
-    dispatch(setAll(data.settings));
+    dispatch(isEmptied() ? startAnew(data.settings) : setAll(data.settings));
     followDailySummary(before.settings, getState().settings);
   }
   if (data.notes) dispatch(setAllNotes({ notes: data.notes.notes }));
@@ -144,32 +143,6 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, { data, touched }
       type: 'attachments/setTaskAttachments',
       payload: data.attachmentsOf,
     } satisfies ReturnType<typeof setTaskAttachments>);
-}
-
-/** An open edit follows its row to the day on which the database has it, or its saves would go nowhere. */
-function followOpenEdit({ dispatch, getState }: TolvoStore): void {
-  const { nonPersistent, tasks, notes, bookmarks } = getState();
-  const id = nonPersistent.currentlyEditingTaskId;
-  if (!id) return;
-  const { _kind, dateString } = nonPersistent.tempTask;
-  const buckets = _kind === 'note' ? notes.notes : _kind === 'bookmark' ? bookmarks.bookmarks : tasks.tasks;
-  if (dateString && buckets[dateString]?.some((row) => row.id === id)) return;
-  const day = Object.keys(buckets).find((key) => buckets[key].some((row) => row.id === id));
-  if (day) dispatch(followEditedRow({ id, fields: { dateString: day } }));
-}
-
-const editedTask = (state: RootState) => {
-  const id = state.nonPersistent.currentlyEditingTaskId;
-  return id ? findLiveTask(state, id) : null;
-};
-
-/** What the sheet shows of the reminder is written at its Done, so it must not be older than what the user has left alone. */
-function followReminder({ dispatch, getState }: TolvoStore, before: Task | null): void {
-  const task = editedTask(getState());
-  if (!before || task?.id !== before.id || task.time === before.time) return;
-  const { id, time, scheduleOptionId } = task;
-  const isLeftAlone = (getState().nonPersistent.tempTask.time ?? null) === (before.time ?? null);
-  if (isLeftAlone) dispatch(followEditedRow({ id, fields: { time, scheduleOptionId } }));
 }
 
 /** Brings the store's synced slices in line with the database. With `arrivals` the day list shows what changed. */
@@ -187,10 +160,9 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
   const readEmptied = !touched.rows && !!data.tasks;
   let completed = false;
   try {
-    const edited = editedTask(store.getState());
+    const edited = findEditedRow(store.getState());
     dispatchRehydrate(store, { data, touched });
-    followOpenEdit(store);
-    followReminder(store, edited);
+    followStoredRow(store, edited);
     completed = true;
   } finally {
     settle(completed);

@@ -7,8 +7,8 @@ import { logListChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
 import type { Task } from '../db/records';
 import { newId } from '../lib/ids';
+import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
-import { refetchSharingState } from '../sharing/sharingState';
 import { setListUserPrefs } from '../store/listsSlice';
 import { setTaskAssignees, setTaskSortKey, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
@@ -43,7 +43,8 @@ afterAll(async () => {
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   toasts = [];
-  const toastsShown = { error: (title: string) => `toast ${toasts.push(title)}`, isLive: () => false };
+  const show = (title: string) => `toast ${toasts.push(title)}`;
+  const toastsShown = { error: show, info: show, isLive: () => false };
   _setActiveToastRef(toastsShown as Partial<ToastOperations> as ToastOperations);
 
   [listId, taskId] = [newId(), newId()];
@@ -107,9 +108,29 @@ test('a member’s own look of the list goes with the member, and the owner’s 
   await vi.waitFor(async () => expect(await prefs()).toMatchObject([{ listId, color: '#61BD65' }]), 3000);
 
   await tablet.call('PATCH', `/lists/${listId}/prefs`, { color: null, hiddenFromAll: true });
-  await refetchSharingState();
-  const list = phone.getState().lists.lists.find(({ id }) => id === listId);
-  expect(list).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true });
+  const list = () => phone.getState().lists.lists.find(({ id }) => id === listId);
+  await vi.waitFor(() => expect(list()).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true }), 3000);
+});
+
+test('what is changed or read on another phone shows without a touch', async () => {
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const color = () => phone.getState().lists.lists.find(({ id }) => id === listId)?.color;
+  await tablet.call('PATCH', `/lists/${listId}/prefs`, { color: '#61BD65' });
+  await vi.waitFor(() => expect(color()).toBe('#61BD65'), 3000);
+
+  await tablet.call('PATCH', '/account', { displayName: 'Rūta' });
+  await vi.waitFor(() => expect(phone.getState().auth.user?.displayName).toBe('Rūta'), 3000);
+  await owner.call('PATCH', '/account', { displayName: 'Jonas' });
+  const ownersName = () => phone.getState().sharing.sharedWithMe[0].owner.displayName;
+  await vi.waitFor(() => expect(ownersName()).toBe('Jonas'), 3000);
+
+  await refetchNotifications();
+  const unread = () => phone.getState().notifications.unreadCount;
+  const assigned = { assigneeUserIds: [tablet.user.id], assigneesUpdatedAt: new Date().toISOString() };
+  await owner.push(changeOf('task', taskId, 'update', taskPayload({ listId, ...assigned })));
+  await vi.waitFor(() => expect(unread()).toBe(1), 3000);
+  await tablet.call('POST', '/notifications/read', { all: true });
+  await vi.waitFor(() => expect(unread()).toBe(0), 3000);
 });
 
 test('what another member adds is new until the user has seen it, on whichever phone', async () => {
@@ -175,6 +196,26 @@ test.each<{
   });
   expect(await phone.unsent()).toBe(0);
   expect(toasts).toEqual(toast ? [toast] : []);
+});
+
+test.each([
+  { right: 'is to view only', end: () => owner.call('PATCH', member(), { role: 'viewer' }) },
+  { right: 'has ended', end: () => owner.call('DELETE', member()) },
+])('what was written offline in a list whose right $right stays with its author', async ({ end }) => {
+  phone.stop();
+  const [task, note] = [newId(), newId()];
+  phone.dispatch({ type: 'tasks/addTask', payload: { id: task, text: 'Mine', dateString: TODAY, listId } });
+  phone.dispatch({ type: 'notes/addNote', payload: { id: note, title: 'Mine too', dateString: TODAY, listId } });
+  await end();
+  await phone.syncNow('both');
+
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const stored = new Map((await tablet.pull()).map(({ entityId, payload }) => [entityId, payload]));
+  expect(stored.get(task)).toMatchObject({ text: 'Mine', listId: null });
+  expect(stored.get(note)).toMatchObject({ title: 'Mine too', listId: null });
+  const shown = Object.values(phone.getState().tasks.tasks).flat();
+  await vi.waitFor(() => expect(shown.find(({ id }) => id === task)).toMatchObject({ listId: null }));
+  expect(toasts).toEqual(['You can no longer write in “Home”']);
 });
 
 test('a list that never reached the service goes there with the task that names it', async () => {

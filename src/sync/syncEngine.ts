@@ -1,4 +1,4 @@
-import { countUnsyncedChanges } from '../db/changeLog';
+import { countUnsyncedChanges, isNoteTextUnsent } from '../db/changeLog';
 import { getSyncMeta, isFirstUploadDue } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
 import { sharingSeam } from '../seams/sharing';
@@ -90,6 +90,8 @@ async function timed(metric: string, fields: () => Record<string, unknown>, work
 
 async function push(run: SyncRun): Promise<void> {
   try {
+    // The service keeps the text of a note that it was sent last, so what others have written must be in it.
+    if (await isNoteTextUnsent()) await pull(run);
     await timed(
       'sync.push',
       () => ({ ...run.pushed }),
@@ -163,6 +165,8 @@ async function runOnce(mode: SyncMode): Promise<boolean> {
     run.clientId = (await getSyncMeta())?.clientId;
     if (mode !== 'pull') await push(run);
     if (mode !== 'push') await pull(run);
+    // Where two sides had changed the same record, the service lacks what this device made of both.
+    if (run.pulled && (await countUnsyncedChanges())) schedulePush();
     fullRepullAfterRun ||= run.needsFullRepull;
     const summary: SyncSummary = {
       mode,

@@ -1,6 +1,9 @@
 import { getSyncMeta } from '../db/syncMeta';
+import { attachmentsSeam } from '../seams/attachments';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
+import { getStore } from '../store/access';
+import { fetchAccount } from './account';
 import { AuthManager } from './authManager';
 import { endSessionLocally } from './endedSession';
 import { isSignOutLatched } from './sessionEvents';
@@ -28,10 +31,17 @@ export function backoffDelay(attempt: number, random = Math.random()): number {
 
 /** What the service tells only those who listen at that moment. Missed changes of rows it tells by itself. */
 function fetchMissedNews(): void {
+  attachmentsSeam.call.noteChangedFiles();
   sharingSeam.call.refetchChangedSharing().catch(warn('[WS] sharing refetch after a reconnect failed'));
   notificationsSeam.call.refetchNotifications().catch(warn('[WS] notification refetch after a reconnect failed'));
   notificationsSeam.call.refetchUnseen().catch(warn('[WS] unseen refetch after a reconnect failed'));
 }
+
+/** A task is also named when only its files have changed, of which no pull tells. */
+const changedTaskIds = (changes: unknown): string[] =>
+  (Array.isArray(changes) ? changes : []).flatMap((change) =>
+    change?.entityType === 'task' && typeof change.entityId === 'string' ? [change.entityId] : [],
+  );
 
 /** The one channel for live signals while a verified user has the app in front. */
 class LiveChannel {
@@ -169,6 +179,7 @@ class LiveChannel {
       case 'changes':
         console.info('[WS] changes', message.changes?.length ?? 0);
         syncNow('pull').catch(warn('[WS] triggered pull failed'));
+        attachmentsSeam.call.noteChangedFiles(changedTaskIds(message.changes));
         break;
       case 'bulk_import':
         console.info('[WS] bulk_import', message.counts ?? {});
@@ -177,6 +188,8 @@ class LiveChannel {
       case 'share_changed':
         // Rows follow where the user has joined or left something.
         console.info('[WS] share_changed, refetching sharing state');
+        // Also the user's own name and picture can be new.
+        void getStore()?.dispatch(fetchAccount());
         sharingSeam.call.refetchChangedSharing().catch(warn('[WS] share_changed refetch failed'));
         break;
       case 'notification':

@@ -4,6 +4,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withDelay, withSpring } fro
 import { contrastRatio, withAlpha } from './colors';
 import { SPRING_BOUNCY } from './motion';
 import { Picture } from './Picture';
+import { shownPart } from './shownPart';
 import { ToastSymbol } from './ToastSymbol';
 import {
   SUMMARY_BEAT_HOLD_MS,
@@ -65,7 +66,7 @@ export function ToastFace(props: ToastFaceProps) {
             numberOfLines={2}
             maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
           >
-            {title}
+            {shownPart(title)}
           </Text>
         )}
         {!!message && (
@@ -74,7 +75,7 @@ export function ToastFace(props: ToastFaceProps) {
             numberOfLines={3}
             maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
           >
-            {message}
+            {shownPart(message)}
           </Text>
         )}
       </View>

@@ -1,4 +1,5 @@
 import i18n from '../i18n/i18n';
+import { wordsIn } from '../i18n/languages';
 import { daysBetween, formatShortMonthDay, fromMarkingFormat, getWeekdayName } from '../lib/dates';
 import { formatTimeOfDay } from './timeText';
 
@@ -14,7 +15,7 @@ const TITLES = {
 
 /** The title of the undo after a row moved to `day`; `time` is a task's reminder, which a note does not have. */
 export function formatMovedTitle(day: string, today: string, time?: string | null): string {
-  const { moved, nearDays, weekday } = i18n.language === 'lt' ? TITLES.lt : TITLES.en;
+  const { moved, nearDays, weekday } = wordsIn(TITLES, i18n.language);
   const date = fromMarkingFormat(day);
   const ahead = daysBetween(fromMarkingFormat(today), date);
   const farDay = ahead > 1 && ahead < 7 ? weekday(getWeekdayName(date)) : formatShortMonthDay(date.getTime());

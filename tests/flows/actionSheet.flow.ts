@@ -142,6 +142,18 @@ test('keys alone reach every action, and Escape leads back to the text', async (
   expect(await composer(page).inputValue()).toBe('Tasks of the garden!');
 });
 
+test.each([
+  { kind: 'task', hints: 1 },
+  { kind: 'bookmark', hints: 0 },
+])('over a $kind the calendar speaks of a move only when a tap moves it', async ({ kind, hints }) => {
+  const { page } = await openPlan(server.address, [{ text: 'Wake up' }]);
+  await dispatch(page, 'bookmarks/addBookmark', { id: 'mark', label: 'Evening', dateString: TODAY });
+  const id = kind === 'task' ? 'Wake up' : 'mark';
+  await dispatch(page, 'nonPersistent/beginEdit', { item: { id, dateString: TODAY, _kind: kind } });
+  await openSheet(page);
+  expect(await page.getByText('tap a day to move').count()).toBe(hints);
+});
+
 test('the sheet, pulled up, tells of the task, and comes to rest wherever it is let go', async () => {
   const { page, finger } = await openPlan(server.address, [{ text: 'Wake up' }]);
   await hold(finger, page.getByRole('listitem', { name: 'Wake up' }));

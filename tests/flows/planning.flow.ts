@@ -159,6 +159,34 @@ test('a finger leads the pages from a day just picked, and a pull of a short day
   await spinner.waitFor();
 });
 
+test('a day that was out of reach is where it was left, and shows what has changed since', async () => {
+  const tasks = Array.from({ length: 20 }, (_, index) => ({ text: `Errand ${index}` }));
+  const { page, finger } = await openPlan(server.address, tasks);
+  const list = page.getByRole('list').filter({ hasText: 'Errand 9' });
+  const top = async () => Math.round((await list.boundingBox())?.y ?? 0);
+  const atStart = await top();
+  await swipe(finger, [150, 600], [0, -260]);
+  await atRest(page);
+  const left = await top();
+  expect(left).toBeLessThan(atStart - 100);
+
+  const turn = async (dx: number) => {
+    const before = await selectedDay(page);
+    // Above the Today button.
+    await swipe(finger, [195 - dx / 2, 650], [dx, 0]);
+    await soon(() => selectedDay(page)).not.toBe(before);
+  };
+  for (let day = 0; day < 4; day++) await turn(-280);
+  await dispatch(page, 'tasks/updateTask', { id: 'Errand 8', dateString: TODAY, text: 'Errand done by Ona' });
+  for (let day = 0; day < 4; day++) await turn(280);
+
+  await soon(top).toBe(left);
+  await page.getByText('Errand done by Ona').waitFor();
+  const open = page.getByRole('checkbox', { name: 'Errand 9' });
+  await open.tap();
+  await soon(() => open.isChecked()).toBe(true);
+});
+
 test('after a start under another screen the pills stand where they always do', async () => {
   const { page } = await openPlan(server.address, []);
   const work = page.getByRole('button', { name: 'Work', exact: true });

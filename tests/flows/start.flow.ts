@@ -68,6 +68,17 @@ test('a browser that refuses site data is told what it takes', async () => {
   await page.getByText('Allow site data for this address').waitFor();
 });
 
+test('a screen that cannot be drawn says so and leaves the others alone', async () => {
+  const page = await openNewHome();
+  // Without the list that it is about.
+  await showScreen(page, 'ManageShare');
+  await page.getByText('This page could not be shown').waitFor();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await composer(page).fill('Still works');
+  await composer(page).press('Enter');
+  await page.getByText('Still works').first().waitFor();
+});
+
 test('a planner that cannot be read says so, and is there again once it can', async () => {
   const page = await openNewHome();
   await page.evaluate(() => {

@@ -1,0 +1,61 @@
+import { thumbnailOf } from './attachments';
+import { stagedAvatarOf } from './avatars';
+import type { Files } from './files';
+import type { Store } from './store';
+import { recordKey, type StoredAttachment, type Tables } from './tables';
+
+const HOUR_MS = 60 * 60 * 1000;
+const DAY_MS = 24 * HOUR_MS;
+/** The address for its bytes has long run out by then, and a device that tries again announces the file anew. */
+const UNCONFIRMED_AFTER_MS = DAY_MS;
+/** A device that was offline may still take the delete back, and clocks can be days off. */
+const DELETED_AFTER_MS = 30 * DAY_MS;
+/** What changed later may still be on its way. */
+const UNOWNED_AFTER_MS = HOUR_MS;
+
+/** Finds the files that nobody can reach any more: devices delete what they know of, but not each lives to do so. */
+export class Leftovers {
+  #timer: ReturnType<typeof setInterval> | undefined;
+
+  constructor(
+    private readonly store: Store,
+    private readonly tables: Tables,
+    private readonly files: Files,
+  ) {}
+
+  removeHourly(): void {
+    const remove = () => this.remove().catch((error) => console.warn('[service] leftovers not removed', error));
+    this.#timer = setInterval(remove, HOUR_MS);
+    void remove();
+  }
+
+  stop(): void {
+    clearInterval(this.#timer);
+  }
+
+  async remove(now = Date.now()): Promise<void> {
+    this.store.assertOwnFolder();
+    const { attachments } = this.tables;
+    for (const attachment of [...attachments.values()])
+      if (this.#isLeft(attachment, now)) {
+        attachments.remove(attachment.id);
+        await this.files.remove(attachment.id, thumbnailOf(attachment.id));
+      }
+    this.store.commit();
+    for (const { name, changedAt } of await this.files.list())
+      if (now - changedAt > UNOWNED_AFTER_MS && !this.#isOwned(name)) await this.files.remove(name);
+  }
+
+  #isLeft({ confirmed, createdAt, ownerId, entityType, entityId }: StoredAttachment, now: number): boolean {
+    if (!confirmed) return now - Date.parse(createdAt) > UNCONFIRMED_AFTER_MS;
+    const item = this.tables.records(ownerId!).get(recordKey(entityType, entityId));
+    return !item || (!!item.deletedAt && now - Date.parse(item.deletedAt) > DELETED_AFTER_MS);
+  }
+
+  #isOwned(name: string): boolean {
+    const { attachments, accounts } = this.tables;
+    const [id] = name.split('.');
+    if (attachments.get(id)) return name === id || name === thumbnailOf(id);
+    return [...accounts.values()].some((account) => name === account.avatar || name === stagedAvatarOf(account.id));
+  }
+}

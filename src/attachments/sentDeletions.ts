@@ -1,0 +1,76 @@
+import {
+  DELETED_EVERYWHERE,
+  hardDeleteAttachment,
+  isTaskDeleted,
+  loadUnsentDeletions,
+  setAttachmentUploadStatus,
+} from '../db/attachmentRows';
+import type { Attachment } from '../db/records';
+import { ApiError } from '../sync/apiError';
+import { AuthManager } from '../sync/authManager';
+import { isEmailGated, isEmailGateRefusal } from '../sync/emailGate';
+import { ensureRemoteAttachmentsListed } from './attachmentFetcher';
+import { attachmentWriteReject, deleteRemoteAttachment } from './attachmentsApi';
+import { notifyWriteRejected } from './uploadNotices';
+import { isPassing, RETRY_AFTER_MS } from './uploadRules';
+
+// A deletion waits in the attachment's row until the service has confirmed it: until then others see the file, and it
+// counts against the storage.
+
+const TAG = '[AttachmentDeletions]';
+
+let running = Promise.resolve();
+let next: Promise<void> | null = null;
+let failures = 0;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Whether it may get through another time. A page that answers in the service's place names no code and no request. */
+function mayPass(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return true;
+  const { status, code, requestId } = error;
+  return status === 401 || isPassing(status) || isEmailGateRefusal(error) || !(code || requestId);
+}
+
+/** False when the service has yet to hear of it. */
+async function send({ id, taskId, remoteUrl }: Attachment): Promise<boolean> {
+  try {
+    await deleteRemoteAttachment(taskId, remoteUrl!);
+  } catch (error) {
+    console.info(`${TAG} ${id} refused:`, error);
+    if (attachmentWriteReject(error) === 'READ_ONLY' && !(await isTaskDeleted(taskId))) {
+      notifyWriteRejected('READ_ONLY');
+      // It stays for everybody, so it comes back here. A deleted row would keep the listing from bringing it.
+      await hardDeleteAttachment(id);
+      await ensureRemoteAttachmentsListed(taskId);
+      return true;
+    }
+    if (mayPass(error)) return false;
+  }
+  await setAttachmentUploadStatus({ id, uploadStatus: DELETED_EVERYWHERE });
+  return true;
+}
+
+async function sendAll(): Promise<void> {
+  clearTimeout(retryTimer);
+  const waiting = await loadUnsentDeletions();
+  if (!waiting.length || isEmailGated() || !(await AuthManager.isAuthenticated().catch(() => false))) return;
+  for (const row of waiting) {
+    if (await send(row)) {
+      failures = 0;
+      continue;
+    }
+    const wait = RETRY_AFTER_MS[Math.min(failures++, RETRY_AFTER_MS.length - 1)];
+    retryTimer = setTimeout(() => void sendDeletions(), wait);
+    return;
+  }
+}
+
+/** Tells the service of every deletion that it has not confirmed. Never fails; what does not get through is tried again. */
+export function sendDeletions(): Promise<void> {
+  next ??= running.then(() => {
+    next = null;
+    running = sendAll().catch((error) => console.warn(`${TAG} not sent`, error));
+    return running;
+  });
+  return next;
+}

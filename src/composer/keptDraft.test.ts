@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { configureAppStore } from '../app/configureStore';
+import { pushDraftAttachment, selectAttachmentsForTask, selectDraftAttachments } from '../attachments/attachmentsSlice';
+import { insertFileAttachmentReady } from '../db/attachmentRows';
+import { whenWritesSettled } from '../db/queue';
+import type { Attachment } from '../db/records';
+import { getStore } from '../store/access';
+import { setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import type { TolvoStore } from '../store/state';
+import { addTask } from '../store/tasksSlice';
+import { rehydrateFromDatabase } from '../sync/rehydrate';
+import { draftTextChanged, followDraft, takeKeptText } from './keptDraft';
+import { dockText } from './sessionField';
+
+const DRAFT: TempTask = {
+  id: 'draft',
+  type: 'draft',
+  listId: 'shop',
+  isListChosen: true,
+  time: '2026-03-12T07:00:00.000Z',
+  scheduleOptionId: null,
+  assigneeUserIds: ['ona'],
+};
+
+let app: TestApp;
+
+const carry = (store: TolvoStore, fields: TempTask) =>
+  store.dispatch(
+    setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value }))),
+  );
+
+function type(text: string): void {
+  dockText.current = text;
+  draftTextChanged(text);
+}
+
+/** The app is hidden, and ended by the phone; its next start draws its first screen. */
+async function restart(): Promise<TolvoStore> {
+  app.device.act.setLifecycle('background');
+  await whenWritesSettled();
+  app.device.act.setLifecycle('active');
+  await configureAppStore(() => {});
+  dockText.current = takeKeptText();
+  const store = getStore()!;
+  followDraft(store);
+  return store;
+}
+
+beforeEach(async () => {
+  dockText.current = '';
+  app = await openTestApp({ lists: [{ id: 'shop', list: 'Shop', sortKey: 'Z0' }] });
+  followDraft(app.store);
+});
+
+test('a draft comes back with all that it carries, however often the app is ended', async () => {
+  carry(app.store, DRAFT);
+  type('half a thought');
+  const file = { id: 'file', taskId: 'draft', sortOrder: 0, fileName: 'a.pdf', originalName: 'a.pdf', mimeType: 'x' };
+  await insertFileAttachmentReady({ ...file, fileSize: 1 });
+  const attachment = { ...file, kind: 'file', status: 'ready', createdDate: '' } as Attachment;
+  app.dispatch(pushDraftAttachment({ draftId: 'draft', attachment }));
+
+  await restart();
+  const store = await restart();
+  expect(dockText.current).toBe('half a thought');
+  expect(store.getState().nonPersistent.tempTask).toEqual(DRAFT);
+  // A sync reads all attachments anew; those of the draft stay its own.
+  await rehydrateFromDatabase(store);
+  expect(selectDraftAttachments(store.getState(), 'draft')).toMatchObject([{ id: 'file' }]);
+  expect(selectAttachmentsForTask(store.getState(), 'draft')).toEqual([]);
+});
+
+test.each([
+  { ended: 'its text was deleted', end: () => type('') },
+  {
+    ended: 'the app ended right after it was filed',
+    end: () => app.dispatch(addTask({ id: 'draft', text: 'half a thought', dateString: '2026-03-10' })),
+  },
+])('a draft does not come back when $ended', async ({ end }) => {
+  carry(app.store, DRAFT);
+  type('half a thought');
+  end();
+  const store = await restart();
+  expect(dockText.current).toBe('');
+  expect(store.getState().nonPersistent.tempTask.id).toBeUndefined();
+});

@@ -1,0 +1,106 @@
+import { pushDraftAttachment, selectAttachmentsForTask, setAttachments } from '../attachments/attachmentsSlice';
+import { getFeedMeta, setFeedMeta } from '../db/feedStore';
+import { device } from '../platform/device';
+import { getStore } from '../store/access';
+import { findLiveTask } from '../store/rowReveal';
+import { draftOf } from '../store/sessionSelectors';
+import { setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { dockText } from './sessionField';
+
+// A phone ends apps that are out of sight, and what was typed is lost data also before the return key. So the draft is
+// stored, and stands in the composer again at the next start. A wipe of the database takes it along.
+
+/** Where it stands among the small stored values. */
+const KEPT_DRAFT = 'draft';
+const KEEP_DELAY_MS = 300;
+
+const CARRIED = ['id', 'listId', 'isListChosen', 'time', 'scheduleOptionId', 'assigneeUserIds'] as const;
+type KeptDraft = Pick<TempTask, (typeof CARRIED)[number]> & { text: string };
+
+function draftToKeep({ nonPersistent, attachments }: RootState): KeptDraft | null {
+  const draft = draftOf(nonPersistent);
+  const text = dockText.current;
+  if (!draft?.id || draft.type !== 'draft') return null;
+  if (!text.trim() && !attachments.draftByDraftId[draft.id]) return null;
+  return { ...Object.fromEntries(CARRIED.map((field) => [field, draft[field]])), text };
+}
+
+let isKept = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function keepDraft(): void {
+  clearTimeout(timer);
+  const state = getStore()?.getState();
+  const draft = state ? draftToKeep(state) : null;
+  if (!draft && !isKept) return;
+  isKept = !!draft;
+  // Without it only a start that nobody planned would find less.
+  setFeedMeta(KEPT_DRAFT, draft && JSON.stringify(draft)).catch((error) => console.warn('[draft] not kept', error));
+}
+
+function keepDraftSoon(): void {
+  clearTimeout(timer);
+  timer = setTimeout(keepDraft, KEEP_DELAY_MS);
+}
+
+/** For the dock's field. A text that has gone may have become a row, and must not come back beside it. */
+export function draftTextChanged(text: string): void {
+  if (text) keepDraftSoon();
+  else keepDraft();
+}
+
+/** Keeps the draft from now on; gives what ends it. The field tells of its text by `draftTextChanged`. */
+export function followDraft({ getState, subscribe }: TolvoStore): () => void {
+  let draft: TempTask | undefined;
+  let attachments: RootState['attachments']['draftByDraftId'] | undefined;
+  const unsubscribe = subscribe(() => {
+    const now = getState();
+    if (draftOf(now.nonPersistent) === draft && now.attachments.draftByDraftId === attachments) return;
+    draft = draftOf(now.nonPersistent);
+    attachments = now.attachments.draftByDraftId;
+    keepDraftSoon();
+  });
+  // A hidden app may never come back.
+  const lifecycle = device().lifecycle.onChange((state) => {
+    if (state !== 'active') keepDraft();
+  });
+  return () => {
+    unsubscribe();
+    lifecycle.remove();
+  };
+}
+
+export async function loadKeptDraft(): Promise<KeptDraft | null> {
+  try {
+    return JSON.parse((await getFeedMeta(KEPT_DRAFT)) ?? 'null');
+  } catch (error) {
+    console.warn('[draft] not read', error);
+    return null;
+  }
+}
+
+let textToShow = '';
+
+/** Before the first screen is drawn. */
+export function resumeDraft({ dispatch, getState }: TolvoStore, kept: KeptDraft | null): void {
+  // The app may have ended right after the draft was filed.
+  if (!kept?.id || findLiveTask(getState(), kept.id)) return;
+  const { text, ...draft } = kept;
+  const { id: draftId } = kept;
+  isKept = true;
+  textToShow = text;
+  dispatch(setTempTaskProps([{ key: 'type', value: 'draft' }, ...CARRIED.map((key) => ({ key, value: draft[key] }))]));
+  const attachments = selectAttachmentsForTask(getState(), draftId);
+  if (!attachments.length) return;
+  for (const attachment of attachments) dispatch(pushDraftAttachment({ draftId, attachment }));
+  // They were read as a task's, and are left out now that they are a draft's.
+  dispatch(setAttachments(Object.values(getState().attachments.byTaskId).flat()));
+}
+
+/** The text that the field shows when it appears; only the first time. */
+export function takeKeptText(): string {
+  const text = textToShow;
+  textToShow = '';
+  return text;
+}

@@ -1,0 +1,118 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { insertAttachment, pushDraftAttachment, selectDraftAttachments } from '../attachments/attachmentsSlice';
+import { commitCapture, commitPastedFile } from '../attachments/taskAttachments';
+import { loadNoteUploads } from '../db/noteUploads';
+import type { Note } from '../db/records';
+import { initI18n } from '../i18n/i18n';
+import refs from '../store/refManager';
+import type { SessionRow } from '../store/sessionSelectors';
+import { beginEdit, setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import { rehydrateFromDatabase } from '../sync/rehydrate';
+import { toast } from '../ui/toast';
+import { makeNote } from './noteFromItem';
+
+const DAY = '2026-03-10';
+
+let app: TestApp;
+
+// It is loaded with the first note that needs it.
+beforeAll(() => import('../notes/mediaFromTask').then(() => {}));
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${DAY}T10:00:00`) });
+  initI18n('en');
+  app = await openTestApp({ tasks: [{ id: 'plan', text: 'Plan', dateString: DAY, sortKey: 'a0' }] });
+  app.device.files.texts.set('/files/taken', '800x600');
+  app.device.files.texts.set('/files/list.pdf', 'a list');
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  refs.composerInputText = { current: '' };
+});
+
+const notes = () => Object.values(app.getState().notes.notes).flat() as Note[];
+const tasks = () => Object.values(app.getState().tasks.tasks).flat();
+const item = () => app.getState().nonPersistent.tempTask as TempTask & { id: string };
+const storedFiles = () => [...app.device.files.texts.keys()].filter((path) => path.startsWith('/files/attachments/'));
+
+function edit(): void {
+  app.dispatch(beginEdit({ item: tasks()[0] as SessionRow }));
+  refs.composerInputText = { current: 'Plan' };
+}
+
+test.each([
+  { field: 'left alone', typed: 'Plan', title: 'Plan of the garden' },
+  { field: 'with another text', typed: 'My plan', title: 'My plan' },
+])('a task whose text was changed elsewhere becomes a note, its field $field', async ({ typed, title }) => {
+  edit();
+  await app.rows("UPDATE tasks SET text = 'Plan of the garden', dateString = '2026-03-12'");
+  await rehydrateFromDatabase(app.store);
+  refs.composerInputText.current = typed;
+  makeNote(app.store, item());
+  expect(notes()).toMatchObject([{ title, dateString: '2026-03-12' }]);
+  expect(tasks()).toEqual([]);
+});
+
+test('photos and files of a task go along into its note', async () => {
+  app.dispatch(insertAttachment(await commitCapture({ taskId: 'plan', capturedPath: '/files/taken' })));
+  const list = await commitPastedFile({ taskId: 'plan', srcPath: '/files/list.pdf', originalName: 'list.pdf' });
+  app.dispatch(insertAttachment(list));
+  edit();
+  makeNote(app.store, item());
+  await vi.waitFor(() => expect(notes()).toHaveLength(1));
+
+  const uploads = await loadNoteUploads();
+  expect(uploads.map(({ kind, originalName }) => originalName ?? kind).sort()).toEqual(['image', 'list.pdf']);
+  const [{ id: noteId, body }] = notes();
+  for (const upload of uploads) {
+    expect(upload.noteId).toBe(noteId);
+    expect(body).toContain(upload.id);
+    expect(storedFiles()).toContain(`/files/attachments/${upload.fileName}`);
+  }
+  expect(tasks()).toEqual([]);
+});
+
+test('a task with a file that cannot be had stays a task', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('');
+  app.dispatch(insertAttachment(await commitCapture({ taskId: 'plan', capturedPath: '/files/taken' })));
+  const list = await commitPastedFile({ taskId: 'plan', srcPath: '/files/list.pdf', originalName: 'list.pdf' });
+  app.dispatch(insertAttachment(list));
+  await app.device.utils.fsDeleteFile(`/files/attachments/${list.fileName}`);
+  const before = storedFiles();
+  edit();
+  makeNote(app.store, item());
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith('File not available on this device'));
+  await vi.waitFor(() => expect(storedFiles()).toEqual(before));
+  expect(notes()).toEqual([]);
+  expect(tasks()).toMatchObject([{ id: 'plan' }]);
+});
+
+test('the photo of a draft goes into its note and leaves nothing behind', async () => {
+  app.dispatch(
+    setTempTaskProps([
+      { key: 'id', value: 'draft' },
+      { key: 'type', value: 'draft' },
+    ]),
+  );
+  refs.composerInputText = { current: 'Garden' };
+  const finished = commitCapture({
+    taskId: 'draft',
+    capturedPath: '/files/taken',
+    onStaged: (attachment) => app.dispatch(pushDraftAttachment({ draftId: 'draft', attachment })),
+  });
+  await vi.waitFor(() => expect(selectDraftAttachments(app.getState(), 'draft')).toHaveLength(1));
+  // The photo is still being prepared.
+  makeNote(app.store, item());
+  expect(notes()).toEqual([]);
+  app.dispatch({ type: 'attachments/finalizeAttachment', payload: { attachment: await finished } });
+
+  await vi.waitFor(() => expect(notes()).toMatchObject([{ title: 'Garden' }]));
+  const [{ id }] = await loadNoteUploads();
+  expect(notes()[0].body).toContain(id);
+  expect(selectDraftAttachments(app.getState(), 'draft')).toEqual([]);
+  await vi.waitFor(() => expect(storedFiles().every((path) => path.includes(id))).toBe(true));
+  expect(await app.rows('SELECT id FROM attachments')).toEqual([]);
+});

@@ -1,0 +1,138 @@
+import { openNoteScreen } from '../app/navigation';
+import {
+  type AttachmentRecord,
+  deleteDraftAttachment,
+  selectAttachmentsForTask,
+  selectDraftAttachments,
+} from '../attachments/attachmentsSlice';
+import { newRowDay, newRowSortKey } from '../day/rowPlacement';
+import { finishAttachmentDelete } from '../daylist/attachmentDeleteUndo';
+import i18n from '../i18n/i18n';
+import { newId } from '../lib/ids';
+import type { NoteOfMedia } from '../notes/mediaFromTask';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
+import { setSelectedDate } from '../store/appDaySlice';
+import { findEditedRow } from '../store/editedRow';
+import { listStillThere } from '../store/listsSlice';
+import { addNote } from '../store/notesSlice';
+import refs from '../store/refManager';
+import { endSession, setComposerMenuVisible, setScheduleMenuVisible, type TempTask } from '../store/sessionSlice';
+import type { TolvoStore } from '../store/state';
+import { removeTask } from '../store/tasksSlice';
+import { toast } from '../ui/toast';
+import type { CommittedRef } from './actionHandlers';
+import { dockField } from './sessionField';
+
+// A draft's text becomes a new note, and an edited task becomes the note itself. What was attached goes along.
+
+type Item = TempTask & { id: string };
+
+function attachmentsOf({ getState }: TolvoStore, { id, type }: Item): AttachmentRecord[] {
+  return (type === 'draft' ? selectDraftAttachments : selectAttachmentsForTask)(getState(), id);
+}
+
+/** What the user has typed and is not stored yet; null when the text is the stored one, which may come from elsewhere. */
+function typedText({ getState }: TolvoStore, { type }: Item): string | null {
+  const typed = refs.composerInputText.current.trim();
+  const isChanged = type === 'draft' || typed !== getState().nonPersistent.tempTask.text?.trim();
+  return isChanged ? typed : null;
+}
+
+/** False when the user may not make it; then the task does not go either. */
+function addNoteOf(store: TolvoStore, item: Item, typed: string | null, committed: CommittedRef, media?: NoteOfMedia) {
+  const { dispatch } = store;
+  const state = store.getState();
+  const { selectedDate } = state.app;
+  const isDraft = item.type === 'draft';
+  const task = isDraft ? undefined : findEditedRow(state, item);
+  const { dateString: day, listId } = task ?? item;
+  const dateString = newRowDay(day || selectedDate, state.app.todayDate);
+  const newTaskPosition = state.settings.newTaskPosition || 'top';
+  const id = newId();
+  media?.keepFor(id);
+  committed.current = true;
+  const added = dispatch(
+    addNote({
+      id,
+      title: typed ?? task?.text ?? item.text ?? '',
+      body: media?.body ?? '',
+      bodyCrdt: media?.bodyCrdt,
+      dateString,
+      listId: listStillThere(state, listId),
+      ...(isDraft && {
+        newTaskPosition,
+        sortKey: newRowSortKey(state, { kind: 'note', dateString }, newTaskPosition),
+      }),
+    }),
+  );
+  if (!added) {
+    committed.current = false;
+    return false;
+  }
+
+  if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
+  if (isDraft) {
+    refs.clearComposerText?.();
+    dockField.current?.blur();
+    dispatch(setComposerMenuVisible(false));
+  } else {
+    if (task?.dateString) dispatch(removeTask({ id: item.id, dateString: task.dateString }));
+    dispatch(endSession());
+  }
+  dispatch(setScheduleMenuVisible(false));
+  dismissKeyboard();
+  openNoteScreen({ noteId: id, dateString, fresh: isDraft });
+  return true;
+}
+
+/** What is still being prepared is waited for; what fails leaves the list by itself. */
+function whenPrepared(store: TolvoStore, item: Item): Promise<AttachmentRecord[]> {
+  return new Promise((resolve) => {
+    const look = () => {
+      const attachments = attachmentsOf(store, item);
+      if (attachments.some(({ status }) => status === 'pending')) return;
+      stop();
+      resolve(attachments);
+    };
+    const stop = store.subscribe(look);
+    look();
+  });
+}
+
+async function takeAlong(store: TolvoStore, item: Item, typed: string | null, committed: CommittedRef): Promise<void> {
+  const isDraft = item.type === 'draft';
+  const attachments = await whenPrepared(store, item);
+  // The editor's documents are loaded with the first note that needs them.
+  const { noteOfMedia } = await import('../notes/mediaFromTask');
+  const media = await noteOfMedia(attachments, isDraft ? null : item.id);
+  if (!media) return;
+  if (!addNoteOf(store, item, typed, committed, media)) {
+    media.drop();
+    return;
+  }
+  media.send();
+  if (!isDraft) return;
+  // A deleted task's files go with it; nobody else looks after a draft's.
+  for (const { id } of attachments) {
+    store.dispatch(deleteDraftAttachment({ draftId: item.id, id }));
+    void finishAttachmentDelete(id, { draft: true });
+  }
+}
+
+const beingMade = new Set<string>();
+
+export function makeNote(store: TolvoStore, item: Item, committed: CommittedRef = { current: false }): void {
+  const typed = typedText(store, item);
+  if (!attachmentsOf(store, item).length) {
+    addNoteOf(store, item, typed, committed);
+    return;
+  }
+  if (beingMade.has(item.id)) return;
+  beingMade.add(item.id);
+  takeAlong(store, item, typed, committed)
+    .catch((error) => {
+      console.error('[noteFromItem] attachments not taken along', error);
+      toast.error(i18n.t('attachments.fileAttachFailed'));
+    })
+    .finally(() => beingMade.delete(item.id));
+}

@@ -1,0 +1,21 @@
+import { setSelectedDate } from '../store/appDaySlice';
+import { type TaskMove, takeBackMove } from '../store/editedRow';
+import { findLiveTask } from '../store/rowReveal';
+import type { TolvoStore } from '../store/state';
+import { formatMovedTitle } from '../ui/movedTitle';
+import { pushUndo } from './undoStack';
+
+/** Shows the day on which a task now lies, and offers the way back. */
+export function showMovedTask(store: TolvoStore, id: string, move: TaskMove): void {
+  const { dispatch, getState } = store;
+  const { from, to } = move;
+  dispatch(setSelectedDate(to.dateString));
+  pushUndo({
+    icon: 'checkmark.circle.fill',
+    title: formatMovedTitle(to.dateString, getState().app.todayDate, to.time),
+    message: findLiveTask(getState(), id)?.text ?? '',
+    undo() {
+      if (takeBackMove(store, id, move)) dispatch(setSelectedDate(from.dateString));
+    },
+  });
+}

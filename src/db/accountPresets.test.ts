@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
+import { joinAccountPresets } from './accountPresets';
+import { shareConnection } from './connection';
+import { getPendingChanges } from './pendingChanges';
+import { applyRemoteChange } from './remoteMerge';
+
+let phone: TestDatabase;
+let tablet: TestDatabase;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  [phone, tablet] = [await openTestDatabase(), await openTestDatabase()];
+  return () => vi.restoreAllMocks();
+});
+
+const presetsOf = (db: TestDatabase) =>
+  db.rows('SELECT id, text, sortKey FROM schedule_options WHERE deletedAt IS NULL ORDER BY sortKey, text');
+const nineOf = async (db: TestDatabase) => (await presetsOf(db)).filter(({ text }) => text === '9 AM');
+
+async function join(db: TestDatabase, isFirstMeeting = false): Promise<boolean> {
+  shareConnection(db);
+  return joinAccountPresets('anna', isFirstMeeting);
+}
+
+/** What the one has to say reaches the other. */
+async function tell(from: TestDatabase, to: TestDatabase): Promise<void> {
+  shareConnection(from);
+  const changes = await getPendingChanges();
+  await from.run('UPDATE change_log SET synced = 1');
+  shareConnection(to);
+  for (const change of changes) await applyRemoteChange(change);
+}
+
+test('two phones of an account have the same seven presets, and join them once', async () => {
+  const [task] = await phone.rows("SELECT id FROM schedule_options WHERE text = '9 AM'");
+  await phone.run("INSERT INTO tasks (id, text, scheduleOptionId) VALUES ('t', 'Call', ?)", [task.id]);
+  expect([await join(phone, true), await join(tablet, true)]).toEqual([true, true]);
+
+  expect(await presetsOf(phone)).toHaveLength(7);
+  expect(await presetsOf(tablet)).toEqual(await presetsOf(phone));
+  expect((await phone.rows('SELECT scheduleOptionId FROM tasks'))[0].scheduleOptionId).toBe(
+    (await nineOf(phone))[0].id,
+  );
+  shareConnection(phone);
+  expect((await getPendingChanges()).map(({ operation }) => operation)).toEqual(Array(7).fill('insert'));
+  expect(await join(phone)).toBe(false);
+});
+
+test('an account with doubles keeps one of each, in the place that the user gave it, and every one the user made', async () => {
+  // The tablet has moved its own 9 AM, and the phone was sent it beside the one it had.
+  const [moved] = await tablet.rows("SELECT * FROM schedule_options WHERE text = '9 AM'");
+  const place = { sortKey: 'Zz', sortKeyUpdatedAt: '2099-01-01T00:00:00.000Z' };
+  await tablet.run('UPDATE schedule_options SET sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?', [
+    place.sortKey,
+    place.sortKeyUpdatedAt,
+    moved.id,
+  ]);
+  await phone.insert('schedule_options', { ...moved, ...place });
+  const own = { id: 'own', text: '9 AM', type: 'atTime', time: '09:05', sortKey: 'b0' };
+  for (const db of [phone, tablet]) await db.insert('schedule_options', own);
+
+  await join(phone);
+  await tell(phone, tablet);
+  await join(tablet);
+  await tell(tablet, phone);
+
+  expect(await presetsOf(phone)).toHaveLength(8);
+  expect(await nineOf(phone)).toMatchObject([{ sortKey: 'Zz' }, { id: 'own' }]);
+  expect(await presetsOf(tablet)).toEqual(await presetsOf(phone));
+});

@@ -1,0 +1,78 @@
+import type { MergeBodies, StoredBody } from '../notes/storedState';
+import { notesSeam } from '../seams/notes';
+import { getDb } from './connection';
+import { changeEntry, updatePayload } from './loggedUpdate';
+import type { RemotePayload } from './mergeRules';
+import { submitWriter } from './queue';
+import type { Note, SyncChange } from './records';
+import { stampAfter } from './values';
+
+// Where a note's stored document meets another: the service's, and the one that the editor saves.
+
+let merge: MergeBodies | null = null;
+
+/**
+ * To be awaited before the transaction that merges these changes: what merges documents is loaded with the first ones that
+ * differ. When it cannot be, the sync fails and nothing is lost.
+ */
+export async function readyForNotes(changes: readonly SyncChange[]): Promise<void> {
+  const arriving = new Map<string, unknown>();
+  for (const { entityType, entityId, payload } of changes)
+    if (entityType === 'note' && payload?.bodyCrdt) arriving.set(entityId, payload.bodyCrdt);
+  if (merge || !arriving.size) return;
+  const { rows } = await getDb().run('SELECT id, bodyCrdt FROM notes WHERE id IN (SELECT value FROM json_each(?))', [
+    JSON.stringify([...arriving.keys()]),
+  ]);
+  if (rows.some(({ id, bodyCrdt }) => bodyCrdt !== arriving.get(id))) merge = await notesSeam.call.loadMerge();
+}
+
+const bodyIn = ({ body, bodyCrdt }: RemotePayload): StoredBody | null =>
+  typeof bodyCrdt === 'string' && bodyCrdt ? { body: typeof body === 'string' ? body : '', bodyCrdt } : null;
+
+/**
+ * What both sides wrote. It is the service's version, letter for letter, when nothing was added here. Null when only one
+ * side has a document, both have the same, or they have no common past.
+ */
+export function mergedBody(local: RemotePayload | null, remote: RemotePayload): StoredBody | null {
+  const [mine, theirs] = [bodyIn(local ?? {}), bodyIn(remote)];
+  return mine && theirs && mine.bodyCrdt !== theirs.bodyCrdt ? (merge?.(mine, theirs) ?? null) : null;
+}
+
+/** The words of both, and a change that tells the service of them; it stands for the one that the edit itself logs. */
+async function saveOver(note: Note): Promise<void> {
+  const db = getDb();
+  const { rows } = await db.run('SELECT * FROM notes WHERE id = ?', [note.id]);
+  if (!rows.length) return;
+  const [stored] = rows;
+  // Without it the text that was written last stands alone.
+  merge ??= await notesSeam.call.loadMerge().catch(() => null);
+  const { body, bodyCrdt } = mergedBody(note, stored) ?? note;
+  const stamp = stampAfter(stored.updatedDate, note.updatedDate);
+  const saved = { body, bodyCrdt: bodyCrdt ?? stored.bodyCrdt, bodyCrdtUpdatedAt: stamp, updatedDate: stamp };
+  await db.run(
+    'UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ?, deletedAt = NULL WHERE id = ?',
+    [...Object.values(saved), note.id],
+  );
+  const payload = updatePayload('note', { ...stored, ...saved, deletedAt: null }, stored);
+  await db.run(...changeEntry('note', note.id, 'update', payload, stamp));
+}
+
+/**
+ * Saves the text of a note. Between a committed pull and the reload of the store the row can hold somebody else's words
+ * that the editor has not seen yet; they are not written over.
+ */
+export async function updateNoteBodyInDatabase(note: Note, before: Note): Promise<void> {
+  const { id, body, bodyCrdt = null, bodyCrdtUpdatedAt = null, updatedDate } = note;
+  try {
+    await submitWriter(async () => {
+      const { rowsAffected } = await getDb().run(
+        `UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ?, deletedAt = NULL
+         WHERE id = ? AND bodyCrdt IS ?`,
+        [body, bodyCrdt, bodyCrdtUpdatedAt, updatedDate, id, before.bodyCrdt ?? null],
+      );
+      if (!rowsAffected) await saveOver(note);
+    });
+  } catch (error) {
+    console.error('[database][updateNoteBodyInDatabase] error', error);
+  }
+}

@@ -1,0 +1,127 @@
+import { getTodayString } from '../lib/dates';
+import type { ChangePayload } from './records';
+import { remoteFieldWins } from './values';
+
+// The log keeps beside each change of a task, note or bookmark which fields it was about and what they held before. Only
+// these are sent, and when the service's version of the row arrives first, they alone stand against it. So no device
+// undoes what it has not touched.
+
+/** The kinds of record that lie on a day and may belong to a list. */
+export type DayEntity = 'task' | 'note' | 'bookmark';
+
+export const isDayEntity = (type: string): type is DayEntity =>
+  type === 'task' || type === 'note' || type === 'bookmark';
+
+const DAY = ['dateString', 'dateStringUpdatedAt'];
+
+/** What follows the row's clock. What changes together stands together, named by the first. */
+const GROUPS: Record<DayEntity, string[][]> = {
+  task: [['text'], [...DAY, 'firstDueDate'], ['listId'], ['time', 'scheduleOptionId']],
+  note: [['title'], ['body', 'bodyCrdt', 'bodyCrdtUpdatedAt'], DAY, ['listId']],
+  bookmark: [['label'], ['dateString'], ['listId']],
+};
+
+interface FieldChange {
+  /** The row's clock at the last change. */
+  at: string;
+  /** What the field has held here since the service last told of it. */
+  from: unknown[];
+}
+
+/** By the first field of each group. */
+export type FieldChanges = Record<string, FieldChange>;
+
+export interface RowChanges {
+  /** The row's clock before the first change. */
+  since: string;
+  fields: FieldChanges;
+}
+
+/** A note's text can be long, and its document has a stamp that tells as much. */
+const versionOf = (field: string, record: ChangePayload) =>
+  (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) || record[field] || null;
+
+const finishes = (before: ChangePayload, after: ChangePayload) =>
+  (!!after.completed && !before.completed) || (!!after.archivedDate && !before.archivedDate);
+
+export function changesOf(kind: DayEntity, before: ChangePayload, after: ChangePayload): RowChanges {
+  const fields: FieldChanges = {};
+  const isChanged = (field: string) => (before[field] ?? null) !== (after[field] ?? null);
+  for (const group of GROUPS[kind]) {
+    const [field] = group;
+    // Each device moves unfinished rows to today by itself. The day on which one is finished has to be told.
+    if (group.some(isChanged) || (field === 'dateString' && finishes(before, after)))
+      fields[field] = { at: after.updatedDate as string, from: [versionOf(field, before)] };
+  }
+  return { since: before.updatedDate as string, fields };
+}
+
+/** While a note is written without a connection its versions are many; the service has the oldest or one of the newest. */
+const MAX_VERSIONS = 40;
+
+/** Several changes of a row as one, oldest first. */
+export function joinChanges(changes: readonly RowChanges[]): RowChanges {
+  const fields: FieldChanges = {};
+  for (const change of changes)
+    for (const [field, { at, from }] of Object.entries(change.fields)) {
+      const [oldest, ...others] = [...(fields[field]?.from ?? []), ...from];
+      fields[field] = { at, from: [oldest, ...others.slice(-MAX_VERSIONS)] };
+    }
+  return { since: changes[0].since, fields };
+}
+
+function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload): boolean {
+  const version = versionOf(field, remote);
+  const today = getTodayString();
+  const wasCarried = (day: unknown) => (day as string) <= today && (version as string) < (day as string);
+  return from.some((value) => value === version || (field === 'dateString' && wasCarried(value)));
+}
+
+/**
+ * The changes that stay on top of the service's version: those of fields that nobody else has changed, and those that
+ * are later than it.
+ */
+export function changesThatStay(
+  { fields }: RowChanges,
+  local: ChangePayload,
+  remote: ChangePayload,
+  remoteClock: unknown,
+): FieldChanges {
+  const stays = ([field, change]: [string, FieldChange]) =>
+    versionOf(field, local) !== versionOf(field, remote) &&
+    (!(field in remote) || isKnownHere(field, change, remote) || !remoteFieldWins(remoteClock, change.at));
+  return Object.fromEntries(Object.entries(fields).filter(stays));
+}
+
+/** What then is still to be sent is new against that version, and later. */
+export function changesAgainst(remote: ChangePayload, since: string, fields: FieldChanges, now: string): RowChanges {
+  const rebased = Object.entries(fields).map(([field, { at }]) => [
+    field,
+    { at: remoteFieldWins(since, at) ? now : at, from: [versionOf(field, remote)] },
+  ]);
+  return { since, fields: Object.fromEntries(rebased) };
+}
+
+/** Every column that the changes speak for. */
+export function columnsOf(kind: DayEntity, fields: FieldChanges): Set<string> {
+  return new Set(GROUPS[kind].filter(([field]) => field in fields).flat());
+}
+
+/**
+ * What a payload tells of a row, without the fields that were left alone. The service knows one clock for all fields that
+ * have no stamp, so what was changed earlier goes first, by the clock of its own change.
+ */
+export function changedParts(kind: DayEntity, payload: ChangePayload, { fields }: RowChanges): ChangePayload[] {
+  const last = { ...payload };
+  const earlier = new Map<string, ChangePayload>();
+  for (const group of GROUPS[kind]) {
+    const at = fields[group[0]]?.at;
+    const part = at < (payload.updatedDate as string) ? (earlier.get(at) ?? { updatedDate: at }) : null;
+    if (part) earlier.set(at, part);
+    for (const field of group) {
+      if (part) part[field] = payload[field];
+      if (part || !at) delete last[field];
+    }
+  }
+  return [...[...earlier.keys()].sort().map((at) => earlier.get(at)!), last];
+}

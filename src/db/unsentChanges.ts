@@ -1,0 +1,53 @@
+import { getDb } from './connection';
+import { type DayEntity, joinChanges, type RowChanges } from './rowChanges';
+
+interface LoggedChange {
+  operation: string;
+  /** Null for a change that may concern the whole row. */
+  changed: RowChanges | null;
+  /** The row's clock since then. */
+  clock: string;
+}
+
+const field = (name: string) => `CASE WHEN json_valid(payload) THEN json_extract(payload, '$.${name}') END`;
+
+/** Oldest first. A change that was just sent counts as long as its answer is being read. */
+export async function readUnsentChanges(
+  kind: DayEntity,
+  id: string,
+  { upTo = Number.MAX_SAFE_INTEGER, sentIds = [] }: { upTo?: number; sentIds?: readonly number[] } = {},
+): Promise<LoggedChange[]> {
+  const { rows } = await getDb().run(
+    `SELECT operation, ${field('changed')} AS changed, ${field('updatedDate')} AS clock FROM change_log
+     WHERE entityType = ? AND entityId = ? AND id <= ? AND (synced = 0 OR id IN (SELECT value FROM json_each(?)))
+     ORDER BY id`,
+    [kind, id, upTo, JSON.stringify(sentIds)],
+  );
+  return rows.map(({ operation, changed, clock }) => ({ operation, changed: JSON.parse(changed ?? 'null'), clock }));
+}
+
+/** What has to be sent; null for the whole row. */
+export function changesToSend(logged: readonly LoggedChange[]): RowChanges | null {
+  const written = logged.filter(({ operation }) => operation !== 'delete');
+  const changes = written.flatMap(({ changed }) => changed ?? []);
+  return changes.length && changes.length === written.length ? joinChanges(changes) : null;
+}
+
+/**
+ * What the user has changed of a row that the service has; null when that cannot be told, and the later row counts as a
+ * whole. If the service has a row that was new here, only its answer got lost.
+ */
+export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
+  let changes: RowChanges | null = null;
+  let isDeleted = false;
+  // What the user has deleted here can come back, by an undo or since the service keeps the row.
+  const isGone = logged.at(-1)?.operation === 'delete';
+  for (const { operation, changed, clock } of isGone ? logged.slice(0, -1) : logged) {
+    isDeleted = operation === 'delete' || (isDeleted && !(operation === 'insert' && changed));
+    if (operation === 'delete') continue;
+    if (!changed && operation !== 'insert') return null;
+    const change = changed ?? { since: clock, fields: {} };
+    changes = changes && changed ? joinChanges([changes, change]) : change;
+  }
+  return isDeleted ? null : changes;
+}

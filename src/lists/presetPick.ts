@@ -1,0 +1,59 @@
+import type { ScheduleOption } from '../db/records';
+import { toMarkingFormat } from '../lib/dates';
+import { presetReminderDate } from '../notifications/reminderDates';
+import { setSelectedDate } from '../store/appDaySlice';
+import { setTempTaskProps } from '../store/sessionSlice';
+import type { RootState, TolvoStore } from '../store/state';
+import { hapticImpact } from '../ui/haptics';
+
+export const minutesOf = (time: string | null | undefined) => {
+  const [hours, minutes] = (time ?? '').split(':').map(Number);
+  return hours * 60 + minutes;
+};
+
+/** The day for which the session's item gets a reminder. One that a preset took a draft to is not its own. */
+export function selectReminderDay({ app, nonPersistent }: RootState): string {
+  const { tempTask, currentlyEditingTaskId } = nonPersistent;
+  const ownDay = currentlyEditingTaskId ? tempTask.dateString : tempTask.dayBeforePreset;
+  return ownDay || app.selectedDate;
+}
+
+/** A time of day that has passed is of no use any more, but comes again on a later day. */
+export function offeredPresets(presets: readonly ScheduleOption[], day: string, now = new Date()): ScheduleOption[] {
+  const minute = day > toMarkingFormat(now) ? -1 : now.getHours() * 60 + now.getMinutes();
+  return presets.filter(({ type, time }) => type === 'offset' || (type === 'atTime' && minutesOf(time) > minute));
+}
+
+/** A draft whose reminder by a preset is taken back goes back to its own day. */
+export function returnToOwnDay({ dispatch, getState }: TolvoStore): void {
+  const { dayBeforePreset } = getState().nonPersistent.tempTask;
+  if (!dayBeforePreset) return;
+  dispatch(setTempTaskProps([{ key: 'dayBeforePreset', value: null }]));
+  if (dayBeforePreset !== getState().app.selectedDate) dispatch(setSelectedDate(dayBeforePreset));
+}
+
+/** Sets the item's reminder, or clears it when the preset is the one that it has. */
+export function pickPreset(store: TolvoStore, preset: ScheduleOption): void {
+  const { dispatch, getState } = store;
+  const { tempTask, currentlyEditingTaskId } = getState().nonPersistent;
+  const setReminder = (scheduleOptionId: string | null, time: string | null) =>
+    dispatch(
+      setTempTaskProps([
+        { key: 'scheduleOptionId', value: scheduleOptionId },
+        { key: 'time', value: time },
+      ]),
+    );
+  hapticImpact('light');
+  if (tempTask.scheduleOptionId === preset.id) {
+    setReminder(null, null);
+    returnToOwnDay(store);
+    return;
+  }
+  const day = selectReminderDay(getState());
+  const date = presetReminderDate(preset, day) ?? new Date();
+  setReminder(preset.id, date.toISOString());
+  if (currentlyEditingTaskId) return;
+  // A draft goes to the day of its reminder.
+  dispatch(setTempTaskProps([{ key: 'dayBeforePreset', value: day }]));
+  dispatch(setSelectedDate(toMarkingFormat(date)));
+}

@@ -1,0 +1,99 @@
+import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
+import {
+  deleteAttachmentFiles,
+  extractExtension,
+  pendingPath,
+  pictureName,
+  storedFileName,
+} from '../attachments/attachmentFiles';
+import type { AttachmentRecord } from '../attachments/attachmentsSlice';
+import { commitNoteFile, commitNoteImageCapture, commitNoteVideo, type NoteMediaFile } from '../attachments/noteMedia';
+import { locateAttachmentFile } from '../attachments/openAttachmentFile';
+import { isPhoto, isVideo } from '../db/attachmentKinds';
+import { newId } from '../lib/ids';
+import { device } from '../platform/device';
+import { mediaBlockOf } from './mediaBlock';
+import { openBody } from './noteBinding';
+import { emptyDoc } from './noteDoc';
+import type { NoteMediaKind } from './noteErrors';
+import { keepNoteUpload, resumeNoteUploads } from './noteUploads';
+
+// A task's photos, videos and files go into the note that takes its place, as copies: the task keeps its own until it goes.
+
+interface Piece {
+  media: NoteMediaFile;
+  kind: NoteMediaKind;
+}
+
+async function pieceOf(attachment: AttachmentRecord, path: string): Promise<Piece> {
+  const { fsCopyFile, fsDeleteFile } = device().utils;
+  const { originalName, mimeType, createdDate } = attachment;
+  const copy = pendingPath(storedFileName(newId(), path));
+  if (!(await fsCopyFile(path, copy))) throw new Error(`[mediaFromTask] could not copy ${path}`);
+  try {
+    if (isPhoto(attachment)) return { kind: 'image', media: await commitNoteImageCapture({ capturedPath: copy }) };
+    if (isVideo(attachment)) {
+      const recordedAt = Date.parse(createdDate);
+      return { kind: 'video', media: await commitNoteVideo({ capturedPath: copy, recordedAt }) };
+    }
+    const media = await commitNoteFile({ srcPath: copy, originalName, mimeType });
+    // So that it opens here without a download. The file itself stays on this device in any case.
+    seedCacheFromLocalFile(media.id, media.photoFile, extractExtension(media.fileName)).catch(() => {});
+    return { kind: 'file', media };
+  } catch (error) {
+    await fsDeleteFile(copy);
+    throw error;
+  }
+}
+
+async function drop(pieces: readonly Piece[]): Promise<void> {
+  for (const { media } of pieces) {
+    const picture = pictureName(media.id);
+    await deleteAttachmentFiles({ fileName: media.fileName, thumbName: picture, originThumbName: picture });
+  }
+}
+
+export interface NoteOfMedia {
+  body: string;
+  bodyCrdt: string;
+  /** To be called before the note is there: from then on its files reach the service by themselves. */
+  keepFor(noteId: string): void;
+  send(): void;
+  /** The note has not come about. */
+  drop(): void;
+}
+
+/** All of them or none: null when one cannot be had, of which the user has been told. `taskId` is null for a draft. */
+export async function noteOfMedia(
+  attachments: readonly AttachmentRecord[],
+  taskId: string | null,
+): Promise<NoteOfMedia | null> {
+  const pieces: Piece[] = [];
+  try {
+    for (const attachment of attachments) {
+      const name = attachment.fileName ?? attachment.originalName ?? '';
+      const path = await locateAttachmentFile(attachment, taskId, name);
+      if (!path) {
+        await drop(pieces);
+        return null;
+      }
+      pieces.push(await pieceOf(attachment, path));
+    }
+  } catch (error) {
+    await drop(pieces);
+    throw error;
+  }
+  const binding = openBody(null, '');
+  const body = binding.applyDoc([...pieces.map(({ media, kind }) => mediaBlockOf(media, kind)), ...emptyDoc()]);
+  const bodyCrdt = binding.encodedState();
+  binding.destroy();
+  return {
+    body,
+    bodyCrdt,
+    keepFor(noteId) {
+      for (const { media, kind } of pieces) keepNoteUpload(noteId, media, kind);
+    },
+    send: () => void resumeNoteUploads(),
+    drop: () => void drop(pieces),
+  };
+}

@@ -1,0 +1,51 @@
+/** Others may see a note seconds or hours before its pictures have been uploaded, so the waits grow. */
+const FIRST_WAIT_MS = 1000;
+const GROWTH = 1.3;
+const LONGEST_WAIT_MS = 60_000;
+/** Somebody who writes in the note gives a sign at every pause. */
+const LEAST_BETWEEN_SIGNS_MS = 3000;
+
+interface Waiting {
+  asked: number;
+  askedAt: number;
+  dueAt: number;
+  timer: ReturnType<typeof setTimeout>;
+}
+
+/** Looks for what is not there yet again and again, less and less often, until it is found or `stop` is called. */
+export class MediaSearch {
+  private readonly waiting = new Map<string, Waiting>();
+  private isOver = false;
+
+  /** `find` hears how often it has been asked for the id before, and tells whether that is settled. */
+  constructor(private readonly find: (id: string, asked: number) => Promise<boolean>) {}
+
+  async look(id: string, asked = 0): Promise<void> {
+    const isSettled = await this.find(id, asked);
+    const askedAt = Date.now();
+    const wait = Math.min(FIRST_WAIT_MS * GROWTH ** asked, LONGEST_WAIT_MS);
+    if (!isSettled && !this.isOver) this.lookAt(askedAt + wait, id, { asked: asked + 1, askedAt });
+  }
+
+  private lookAt(dueAt: number, id: string, { asked, askedAt }: Pick<Waiting, 'asked' | 'askedAt'>): void {
+    const look = () => {
+      this.waiting.delete(id);
+      void this.look(id, asked);
+    };
+    this.waiting.set(id, { asked, askedAt, dueAt, timer: setTimeout(look, dueAt - Date.now()) });
+  }
+
+  /** A sign that what is missing may be there now. */
+  lookSoon(): void {
+    for (const [id, waiting] of [...this.waiting]) {
+      clearTimeout(waiting.timer);
+      this.lookAt(Math.min(waiting.dueAt, waiting.askedAt + LEAST_BETWEEN_SIGNS_MS), id, waiting);
+    }
+  }
+
+  stop(): void {
+    this.isOver = true;
+    for (const { timer } of this.waiting.values()) clearTimeout(timer);
+    this.waiting.clear();
+  }
+}

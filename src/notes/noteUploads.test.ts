@@ -1,0 +1,140 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { nameFailedRequests } from '../../browser/device/network';
+import { PASSWORD, request, TestDevice } from '../../service/testDevice';
+import { testService } from '../../service/testService';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { commitNoteFile, commitNoteImageCapture, commitNoteVideo } from '../attachments/noteMedia';
+import { loadNoteUploads } from '../db/noteUploads';
+import { whenWritesSettled } from '../db/queue';
+import { getTodayString } from '../lib/dates';
+import { newId } from '../lib/ids';
+import { provideDevice } from '../platform/device';
+import { addNote, updateNoteBody } from '../store/notesSlice';
+import { registerUser } from '../sync/account';
+import { syncAndRehydrate } from '../sync/foregroundPass';
+import { clearSignOutLatch } from '../sync/sessionEvents';
+import { addToClosedNote } from './closedNote';
+import { mediaBlockOf } from './mediaBlock';
+import { dropNoteUploads, keepNoteUpload, resumeNoteUploads, waitingNoteUploads } from './noteUploads';
+
+const service = testService();
+const DAY = getTodayString();
+let app: TestApp;
+let name: string;
+let noteId: string;
+let people = 0;
+
+const control = (path: string, body?: unknown, method = 'POST') =>
+  request(service.port, method, `/__test/${path}`, body);
+const plan = (...answers: unknown[]) => control('answers', { answers });
+
+const signUp = async () => {
+  await app.dispatch(registerUser({ email: `${name}@example.com`, password: PASSWORD, username: name })).unwrap();
+  await syncAndRehydrate();
+};
+
+const write = async (name: string, text: string) => {
+  await app.device.utils.fsWriteFile(`/files/${name}`, text);
+  return `/files/${name}`;
+};
+
+const takes = {
+  image: async () => commitNoteImageCapture({ capturedPath: await write('taken', '4032x3024') }),
+  file: async () => commitNoteFile({ srcPath: await write('list', 'Milk'), originalName: 'list.txt' }),
+  video: async () =>
+    commitNoteVideo({ capturedPath: await write('film', 'film'), posterPath: await write('poster', '360x640') }),
+};
+
+/** Puts something into the note, whose upload has yet to begin. */
+async function add(kind: keyof typeof takes): Promise<string> {
+  const media = await takes[kind]();
+  keepNoteUpload(noteId, media, kind);
+  addToClosedNote(noteId, mediaBlockOf(media, kind));
+  await whenWritesSettled();
+  return media.id;
+}
+const addPhoto = () => add('image');
+
+/** Nothing that this run of the app knew is known any more. */
+const restart = async () => {
+  dropNoteUploads();
+  await resumeNoteUploads();
+};
+
+/** What another phone of the user gets. */
+const ticketFor = async (id: string) => {
+  const other = await TestDevice.signIn(service.port, name);
+  return other.call('GET', `/attachments/note/${noteId}/${id}/download`);
+};
+const isThere = async (id: string) => (await ticketFor(id)).status === 200;
+
+beforeAll(nameFailedRequests);
+beforeEach(async () => {
+  for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  await plan();
+  app = await openTestApp();
+  provideDevice({ ...app.device, serviceUrl: `http://localhost:${service.port}/api/v1` });
+  clearSignOutLatch();
+  dropNoteUploads();
+  name = `noter${++people}`;
+  noteId = newId();
+  app.dispatch(addNote({ id: noteId, dateString: DAY, title: 'Photos' }));
+});
+
+test.each([
+  { kind: 'image', content: '2048x1536 at 75', hasPicture: true },
+  { kind: 'video', content: 'film', hasPicture: true },
+  { kind: 'file', content: 'Milk', hasPicture: false },
+] as const)('what was put into a note before the sign-in reaches the account after it: $kind', async (expected) => {
+  const id = await add(expected.kind);
+  await resumeNoteUploads();
+  expect(await waitingNoteUploads()).toMatchObject([{ id }]);
+  await signUp();
+  await resumeNoteUploads();
+  const { data } = await ticketFor(id);
+  expect(await (await fetch(data.downloadUrl)).text()).toBe(expected.content);
+  expect(!!data.thumbnailUrl).toBe(expected.hasPicture);
+  expect(await loadNoteUploads()).toEqual([]);
+});
+
+test.each([
+  { step: 'the announcement', answer: { path: '/attachments/note/upload-url', drop: true } },
+  // Its thumbnail is sent as well.
+  { step: 'the file', answer: { path: '/files', method: 'PUT', drop: true, times: 2 } },
+  { step: 'the confirmation', answer: { path: '/attachments/note/confirm', drop: true } },
+  {
+    step: 'the answer to the confirmation',
+    answer: { path: '/attachments/note/confirm', drop: true, afterwards: true },
+  },
+  { step: 'room', answer: { path: '/attachments/note/upload-url', status: 413, body: { code: 'STORAGE_FULL' } } },
+])(
+  'a photo whose upload fails for want of $step is sent at the next start, its bytes once',
+  async ({ step, answer }) => {
+    await signUp();
+    const id = await addPhoto();
+    await syncAndRehydrate();
+    await plan(answer);
+    await resumeNoteUploads();
+    expect(await waitingNoteUploads()).toMatchObject([{ id }]);
+    await control('requests', undefined, 'DELETE');
+    await restart();
+    expect(await isThere(id)).toBe(true);
+    expect(await loadNoteUploads()).toEqual([]);
+    const { data } = await control('requests', undefined, 'GET');
+    const announced = data.filter(({ path }: { path: string }) => path === '/attachments/note/upload-url');
+    expect(announced).toHaveLength(step.includes('confirmation') ? 0 : 1);
+  },
+);
+
+test('a photo that was taken out of its note is not sent, and forgotten after a while', async () => {
+  await signUp();
+  const id = await addPhoto();
+  app.dispatch(updateNoteBody({ id: noteId, dateString: DAY, body: '<p></p>', bodyCrdt: '' }));
+  await resumeNoteUploads();
+  expect(await waitingNoteUploads()).toEqual([]);
+  expect(await loadNoteUploads()).toMatchObject([{ id }]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * 24 * 60 * 60 * 1000 });
+  await resumeNoteUploads();
+  vi.useRealTimers();
+  expect(await loadNoteUploads()).toEqual([]);
+});

@@ -1,0 +1,118 @@
+import type { DayBuckets, Task } from '../db/records';
+import { cancelTaskNotification, scheduleTaskNotification } from './reminders';
+import { findLiveTask } from './rowReveal';
+import { EDIT_TEXT_FIELD, editKindOf, type SessionRow } from './sessionSelectors';
+import { followEditedRow, type TempTask } from './sessionSlice';
+import type { RootState, TolvoStore } from './state';
+import { updateTask } from './tasksSlice';
+
+// An open edit holds a copy of its row, while other phones, midnight and the user's own other screens go on changing the
+// row itself. So whoever acts from an edit reads the row here, and writes no more than what was changed in the edit.
+
+/** The row as it is stored now, on whatever day a sync or midnight has put it since the edit began. */
+export function findEditedRow(
+  state: RootState,
+  copy: { id?: string; _kind?: string } = state.nonPersistent.tempTask,
+): SessionRow | undefined {
+  if (!copy.id) return undefined;
+  const buckets = {
+    task: state.tasks.tasks,
+    note: state.notes.notes,
+    bookmark: state.bookmarks.bookmarks,
+  }[editKindOf(copy)] as DayBuckets<SessionRow>;
+  for (const bucket of Object.values(buckets)) {
+    const row = bucket.find(({ id }) => id === copy.id);
+    if (row) return row;
+  }
+  return undefined;
+}
+
+/** The edited task as it is stored now; undefined for all else that a session may hold. */
+export function editedTask(state: RootState): Task | undefined {
+  const item = state.nonPersistent.tempTask;
+  return item.type === 'edit' && editKindOf(item) === 'task' ? (findEditedRow(state) as Task | undefined) : undefined;
+}
+
+/** The session's item: a draft as it is written, an edited row as it is stored now. */
+export function sessionItem(state: RootState): TempTask {
+  const item = state.nonPersistent.tempTask;
+  const row = item.type === 'edit' ? findEditedRow(state) : undefined;
+  return row ? { ...item, ...row } : item;
+}
+
+const changedFields = (before: SessionRow | undefined, after: Partial<SessionRow>): Partial<SessionRow> =>
+  Object.fromEntries(Object.entries(after).filter(([field, value]) => before?.[field as keyof SessionRow] !== value));
+
+/**
+ * Brings an open edit's copy in step with its row after a reload of the store. Its text stays: that is what the field
+ * began with. So does a reminder that the user has changed in the sheet, which is not stored before Done.
+ */
+export function followStoredRow({ dispatch, getState }: TolvoStore, before: SessionRow | undefined): void {
+  const { currentlyEditingTaskId: id, tempTask } = getState().nonPersistent;
+  const row = id ? findEditedRow(getState()) : undefined;
+  if (!id || !row || (row === before && row.dateString === tempTask.dateString)) return;
+  const { [EDIT_TEXT_FIELD[editKindOf(tempTask)]]: _text, dateString, time, scheduleOptionId, ...rest } = row;
+  const isLeftAlone = (tempTask.time ?? null) === (before?.time ?? null);
+  dispatch(
+    followEditedRow({
+      id,
+      fields: {
+        ...changedFields(before, rest),
+        ...(dateString !== tempTask.dateString && { dateString }),
+        ...(time !== before?.time && isLeftAlone && { time, scheduleOptionId }),
+      },
+    }),
+  );
+}
+
+/** What a move may change beside the day. Fields of one part go together: half of two changes would be neither. */
+const MOVED_PARTS = [
+  ['time', 'scheduleOptionId'],
+  ['completed', 'completedDate'],
+] as const;
+
+export type TaskChange = Partial<Pick<Task, (typeof MOVED_PARTS)[number][number] | 'text' | 'dateString'>>;
+
+const sameField = (a: TaskChange, b: TaskChange, field: keyof TaskChange) => (a[field] ?? null) === (b[field] ?? null);
+
+/**
+ * Gives a task the named fields, and perhaps another day; writes nothing when it has them already. Its alarm follows. False
+ * when it is gone or may not be changed.
+ */
+export function changeTask({ dispatch, getState }: TolvoStore, id: string, change: TaskChange): boolean {
+  const task = findLiveTask(getState(), id);
+  if (!task) return false;
+  const { dateString: newDateString, ...fields } = change;
+  const { dateString, text, listId, time, scheduleOptionId } = task;
+  const named = Object.keys(change) as Array<keyof TaskChange>;
+  const edit = { text, listId, time, scheduleOptionId, ...fields, id, dateString, newDateString };
+  if (!named.every((field) => sameField(task, change, field)) && !dispatch(updateTask(edit))) return false;
+
+  const changed = findLiveTask(getState(), id);
+  if (!changed || !('time' in change || 'completed' in change)) return true;
+  if (changed.time && !changed.completed) scheduleTaskNotification(id, changed.text, changed.time);
+  else cancelTaskNotification(id);
+  return true;
+}
+
+export interface TaskMove {
+  from: TaskChange & { dateString: string };
+  to: TaskChange & { dateString: string };
+}
+
+/**
+ * Takes a task back to the day that it was moved from, and with it what else the move changed, but for what somebody has
+ * changed again since. False when the task went on to another day, or is gone.
+ */
+export function takeBackMove(store: TolvoStore, id: string, { from, to }: TaskMove): boolean {
+  const task = findLiveTask(store.getState(), id);
+  if (!task || task.dateString !== to.dateString) return false;
+  const back: TaskChange = { dateString: from.dateString };
+  for (const part of MOVED_PARTS) {
+    const isAsMoved = part.every((field) => field in to && sameField(task, to, field));
+    if (isAsMoved) for (const field of part) Object.assign(back, { [field]: from[field] });
+  }
+  if (!changeTask(store, id, back)) return false;
+  store.dispatch(followEditedRow({ id, fields: back }));
+  return true;
+}
