@@ -25,6 +25,8 @@ export function installTestHooks(pages: PageStore): void {
     finishAttachmentDelete,
   };
   const get = (_: object, name: PropertyKey) => {
+    // Whoever awaits the hooks looks whether they are a promise.
+    if (name === 'then') return undefined;
     // A flow that goes on without what it asked for would test nothing.
     if (!Object.hasOwn(hooks, name)) throw new Error(`There is no test hook "${String(name)}"`);
     return hooks[name];
