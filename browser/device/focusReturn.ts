@@ -9,8 +9,9 @@ const SETTLED_MS = 200;
 
 const isHidden = (element: Element | null) => !!element?.closest('[aria-hidden="true"]');
 
+const isSeen = (element: HTMLElement) => element.checkVisibility({ visibilityProperty: true });
 const isReachable = (element: HTMLElement) =>
-  element.isConnected && element.checkVisibility() && !element.closest('[aria-hidden="true"], [data-covered]');
+  isSeen(element) && !element.closest('[aria-hidden="true"], [data-covered]');
 
 const CONTROL = '[tabindex="0"]';
 
@@ -109,7 +110,7 @@ export function createFocusReturn(): () => (depth: number) => void {
     if (isPointed || (textFieldIn(active) && !isHidden(active))) return;
     if (!origin.isConnected || isHidden(origin)) {
       stayNear(place);
-    } else if (!origin.checkVisibility()) {
+    } else if (!isSeen(origin)) {
       // The screen below a closing one is drawn a few frames later.
       if (frames) requestAnimationFrame(() => returnTo(place, frames - 1));
     } else {
