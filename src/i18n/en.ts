@@ -347,6 +347,7 @@ export const enTranslation = {
     close: 'Close',
     retry: 'Try again',
     back: 'Back',
+    refreshing: 'Refreshing',
     pageFailed: 'This page could not be shown',
     pageFailedBody: 'Everything else goes on working, and nothing was deleted.',
   },

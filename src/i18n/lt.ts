@@ -356,6 +356,7 @@ export const ltTranslation = {
     close: 'Uždaryti',
     retry: 'Bandyti dar kartą',
     back: 'Atgal',
+    refreshing: 'Atnaujinama',
     pageFailed: 'Šio puslapio nepavyko parodyti',
     pageFailedBody: 'Visa kita veikia toliau, ir niekas neištrinta.',
   },

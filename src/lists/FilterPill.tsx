@@ -69,7 +69,7 @@ export interface PillBarProps extends PillReorderReports {
   measurePill(id: string, event: LayoutChangeEvent): void;
 }
 
-/** Apart from the pill, so that another number draws only the mark that shows it. */
+/** Apart from the pill, so that another number draws only the mark that shows it and the button that says it. */
 const PillCounts = createContext({ count: 0, overdueCount: 0 });
 
 interface FilterPillProps {
