@@ -15,20 +15,19 @@ const isReachable = (element: HTMLElement) =>
 
 const CONTROL = '[tabindex="0"]';
 
-/** The controls of its kind around a control, the nearest first: one of them gets the focus when it is gone. */
+/** The controls of its kind, those around it first: one of them gets the focus when it is gone. */
 function neighboursOf(control: HTMLElement): HTMLElement[] {
-  const alike = `[role="${control.role}"]${CONTROL}`;
-  for (let around = control.parentElement; around; around = around.parentElement) {
-    const controls = [...around.querySelectorAll<HTMLElement>(alike)];
-    if (controls.length < 2) continue;
-    const parts = controls.map((element) => {
-      const { top, left } = element.getBoundingClientRect();
-      return { element, top, left };
-    });
-    const own = parts.find(({ element }) => element === control);
-    return own ? nearestFirst(parts, own).map(({ element }) => element) : [];
-  }
-  return [];
+  const parts = [...document.querySelectorAll<HTMLElement>(`[role="${control.role}"]${CONTROL}`)].map((element) => {
+    const { top, left } = element.getBoundingClientRect();
+    return { element, top, left };
+  });
+  const own = parts.find(({ element }) => element === control);
+  if (!own) return [];
+  const others = nearestFirst(parts, own);
+  const nearest = new Set<HTMLElement>();
+  for (let around = control.parentElement; around; around = around.parentElement)
+    for (const { element } of others) if (around.contains(element)) nearest.add(element);
+  return [...nearest];
 }
 
 interface Place {
@@ -47,8 +46,9 @@ function enterDialog(): void {
 }
 
 /**
- * For who gets about by keys: an opened dialog takes the focus, and when a layer or a screen closes, the focus goes back to
- * the control that it was opened from. When that control or the focused one has been deleted, it goes to what is next. Gives a follower for each of the two, to be told their number at each change.
+ * For who gets about by keys: an opened dialog takes the focus, and when a layer or a screen closes, the focus goes
+ * back to the control that it was opened from. Where that control or the focused one has been deleted, it goes to what
+ * is next. Gives a follower for each of the two, to be told their number at each change.
  */
 export function createFocusReturn(): () => (depth: number) => void {
   /** What the tab key last reached. From a text field on its way nothing is opened that would lead back to it. */

@@ -21,6 +21,9 @@ const EXCEPT = {
   'label-content-name-mismatch': { enabled: false },
 };
 
+/** Their code is loaded when they are first opened, and there is nothing to look at until then. */
+const LOADED_LATER: Record<string, string> = { CameraCapture: 'Camera', NoteEditor: 'Note' };
+
 type Name = keyof RootRoutes | keyof SettingsRoutes;
 
 const show = (page: Page, name: Name, params?: object): Promise<void> =>
@@ -146,6 +149,8 @@ test('every screen names its parts, in both themes', async () => {
   const screens = rootScreens(ids);
   const visit = async (name: keyof typeof screens) => {
     await show(page, name, screens[name]);
+    if (LOADED_LATER[name])
+      await page.getByRole('heading', { name: LOADED_LATER[name], exact: true }).waitFor({ state: 'attached' });
     await check(name);
     await show(page, 'Home');
   };
@@ -162,4 +167,4 @@ test('every screen names its parts, in both themes', async () => {
     await show(page, 'MainSettings');
   }
   expect(faults).toEqual([]);
-}, 240_000);
+}, 300_000);
