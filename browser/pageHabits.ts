@@ -95,6 +95,39 @@ function takeSpaceForReturn(): void {
   document.addEventListener('keyup', take, true);
 }
 
+const GRID = '[data-columns]';
+/** Which part of a grid the tab key reaches, by preference. */
+const GRID_STOPS = [':focus', '[aria-pressed="true"]', '[aria-current]', '[role="button"]'];
+
+const partsOf = (grid: Element) => [...grid.querySelectorAll<HTMLElement>('[tabindex="0"]')];
+
+/** Of a grid's parts all but one, which stands for the grid. */
+function passedOverIn(grid: Element): HTMLElement[] {
+  const parts = partsOf(grid);
+  const stop = GRID_STOPS.map((kind) => parts.find((part) => part.matches(kind))).find(Boolean);
+  return parts.filter((part) => part !== stop);
+}
+
+const rowStep = (grid: HTMLElement) => Number(grid.dataset.columns);
+const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
+  ArrowLeft: () => -1,
+  ArrowRight: () => 1,
+  ArrowUp: (grid) => -rowStep(grid),
+  ArrowDown: rowStep,
+};
+
+/** The arrow keys lead from part to part of a grid. */
+function moveInGrids(): void {
+  document.addEventListener('keydown', (event) => {
+    const { key, target } = event;
+    const grid = target instanceof HTMLElement && target.closest<HTMLElement>(GRID);
+    if (!grid || !Object.hasOwn(GRID_STEPS, key)) return;
+    event.preventDefault();
+    const parts = partsOf(grid);
+    parts[parts.indexOf(target) + GRID_STEPS[key](grid)]?.focus({ preventScroll: true });
+  });
+}
+
 /** All that lies around an element, up to the page's body. */
 function surroundingsOf(element: Element | undefined): Element[] {
   const parts: Element[] = [];
@@ -105,14 +138,15 @@ function surroundingsOf(element: Element | undefined): Element[] {
 
 /**
  * The tab key stays inside the newest dialog. It passes over what another layer covers, and over what a screen reader does
- * not find: the focus would scroll hidden parts into sight.
+ * not find: the focus would scroll hidden parts into sight. Of a grid it takes one part.
  */
 function keepTabOnTop(): void {
   const stay = ({ key }: KeyboardEvent) => {
     if (key !== 'Tab') return;
     const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
     const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')];
-    const parts = [...hidden, ...surroundingsOf(dialog)].filter(
+    const passedOver = [...document.querySelectorAll(GRID)].flatMap(passedOverIn);
+    const parts = [...hidden, ...passedOver, ...surroundingsOf(dialog)].filter(
       (part): part is HTMLElement => part instanceof HTMLElement && !part.inert,
     );
     for (const part of parts) part.inert = true;
@@ -151,5 +185,6 @@ export function adoptPhoneHabits(): void {
   takeReturnForReturn();
   takeSpaceForReturn();
   keepTabOnTop();
+  moveInGrids();
   holdByMenuKey();
 }

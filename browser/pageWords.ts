@@ -13,6 +13,7 @@ export const PAGE_WORDS = {
     noData:
       'This browser keeps nothing for Tolvo, and your days need a place. Allow site data for this address in the browser’s settings, then try again.',
     retry: 'Try again',
+    inProgress: 'In progress',
     insecure: 'Open Tolvo at an address that starts with https, or at localhost.',
     settingsTitle: 'Browser settings',
     settings: 'What Tolvo may do is set in the browser, behind the icon beside the address.',
@@ -28,6 +29,7 @@ export const PAGE_WORDS = {
     noData:
       'Ši naršyklė nieko neišsaugo, o jūsų dienoms reikia vietos. Naršyklės nustatymuose leiskite šio adreso svetainės duomenis ir bandykite dar kartą.',
     retry: 'Bandyti dar kartą',
+    inProgress: 'Vykdoma',
     insecure: 'Atverkite Tolvo adresu, kuris prasideda „https“, arba per „localhost“.',
     settingsTitle: 'Naršyklės nustatymai',
     settings: 'Ką Tolvo gali daryti, nustatoma naršyklėje: spustelėkite ženkliuką šalia adreso.',

@@ -9,8 +9,9 @@ import type { PageStore } from './database/pageStore';
 
 /** By these user flows look inside, wait until everything is stored, and reach what no control leads to yet. */
 export function installTestHooks(pages: PageStore): void {
+  /** Goes back to a screen that is open already. */
   const showScreen = (name: string, params?: object) =>
-    navigationRef.dispatch({ type: 'NAVIGATE', payload: { name, params } });
+    navigationRef.dispatch({ type: 'NAVIGATE', payload: { name, params, pop: true } });
   const signOut = async () => {
     await getStore()?.dispatch(logoutUser());
   };

@@ -115,7 +115,7 @@ function CameraFace({ camera, isActive, onLinkCode, enterManually, cancel }: Cam
             <Text style={[sans(16), ink]}>Cancel</Text>
           </Pressable>
         </View>
-        <Text role="heading" style={[sans(17, '600'), ink]}>
+        <Text role="heading" aria-level={1} style={[sans(17, '600'), ink]}>
           Scan QR code
         </Text>
         <View style={styles.side} />

@@ -22,7 +22,12 @@ export function FormPage({ title, subtitle, bottomOffset, children }: FormPagePr
   if (attempt.isLoading !== isLoading) setAttempt({ isLoading, count: attempt.count + (isLoading ? 0 : 1) });
   return (
     <FormScroller bottomOffset={bottomOffset} centred>
-      <Text style={[styles.title, { color: colors.text }]} role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}>
+      <Text
+        style={[styles.title, { color: colors.text }]}
+        role="heading"
+        aria-level={1}
+        maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+      >
         {title}
       </Text>
       <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>

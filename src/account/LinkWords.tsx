@@ -14,7 +14,12 @@ export function LinkWords({ title, text, isAlert = false }: LinkWordsProps) {
   const { colors } = useTheme();
   return (
     <>
-      <Text role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.title, { color: colors.text }]}>
+      <Text
+        role="heading"
+        aria-level={1}
+        maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+        style={[styles.title, { color: colors.text }]}
+      >
         {title}
       </Text>
       <Text role={isAlert ? 'alert' : undefined} style={[styles.text, { color: colors.textDim }]}>

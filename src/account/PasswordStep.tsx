@@ -65,7 +65,12 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
         <Animated.View style={[styles.icon, { backgroundColor: colors.accentSoft }, badge]} aria-hidden>
           <Icon size={24} color={colors.accentInk} />
         </Animated.View>
-        <Text role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.title, { color: colors.text }]}>
+        <Text
+          role="heading"
+          aria-level={2}
+          maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+          style={[styles.title, { color: colors.text }]}
+        >
           {title}
         </Text>
         <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>

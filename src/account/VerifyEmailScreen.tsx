@@ -132,7 +132,12 @@ export function VerifyEmailScreen() {
   return (
     <ScrollView style={{ backgroundColor: colors.background }} contentContainerStyle={styles.content}>
       <View style={styles.column}>
-        <Text style={[styles.title, { color: colors.text }]} role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}>
+        <Text
+          style={[styles.title, { color: colors.text }]}
+          role="heading"
+          aria-level={1}
+          maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+        >
           {t('auth.verifyEmail.title')}
         </Text>
         <Text style={[styles.body, { color: colors.textDim }]}>

@@ -25,6 +25,7 @@ export function PaneHeader({ title, subtitle, actionLabel, onBack, onAction, tok
       <View style={styles.titles} pointerEvents="none">
         <Text
           role="heading"
+          aria-level={2}
           numberOfLines={1}
           maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
           style={[sans(17, '600'), styles.title, { color: ink }]}

@@ -11,7 +11,7 @@ function FaultPage({ onRetry, onClose }: { onRetry(): void; onClose: (() => void
   const { colors } = useTheme();
   return (
     <View role="alert" style={[styles.page, { backgroundColor: colors.bgCanvas }]}>
-      <Text role="heading" style={[sans(20, '600'), styles.text, { color: colors.textPrimary }]}>
+      <Text role="heading" aria-level={1} style={[sans(20, '600'), styles.text, { color: colors.textPrimary }]}>
         {t('common.pageFailed')}
       </Text>
       <Text style={[sans(16, '400'), styles.text, { color: colors.textPrimary }]}>{t('common.pageFailedBody')}</Text>

@@ -50,7 +50,12 @@ function useContainerTheme({ dark, colors }: Theme) {
 
 /** The three header forms that several routes share. */
 function headersFor({ colors }: Theme) {
-  const shown: StackNavigationOptions = { headerShown: true, headerShadowVisible: false, headerTitle: '' };
+  const shown: StackNavigationOptions = {
+    headerShown: true,
+    headerShadowVisible: false,
+    // An empty text would still be read out as a heading.
+    headerTitle: () => null,
+  };
   const sheet: StackNavigationOptions = {
     ...shown,
     headerStyle: { backgroundColor: colors.bgCanvas },

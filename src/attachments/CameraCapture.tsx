@@ -5,6 +5,7 @@ import { useSharedValue } from 'react-native-reanimated';
 import { PHOTO, VIDEO } from '../db/attachmentKinds';
 import type { CameraFacing } from '../platform/camera';
 import { hapticImpact } from '../ui/haptics';
+import { SpokenHeading } from '../ui/SpokenHeading';
 import { darkTheme } from '../ui/theme';
 import { useAppIsActive } from '../ui/useAppIsActive';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -105,6 +106,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
   return (
     <View style={styles.screen}>
       <StatusBar barStyle="light-content" />
+      <SpokenHeading text={t('actionMenu.camera')} />
       <CameraFrame place={frame} isLive={isLive} swipe={swipe} blinkSV={blinkSV}>
         {isLive ? (
           <LensCamera

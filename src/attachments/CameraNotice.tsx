@@ -31,7 +31,7 @@ export function CameraNotice({ permission }: { permission: MediaPermissionStatus
   return (
     <View style={styles.notice}>
       <CameraIcon size={32} color={mediaInk} />
-      <Text role="heading" style={styles.title}>
+      <Text role="heading" aria-level={2} style={styles.title}>
         {t('camera.permTitle')}
       </Text>
       <Text style={styles.text}>{t('camera.permMessage')}</Text>

@@ -136,6 +136,7 @@ function useTurnKeys(turn: (by: number) => void) {
 
 /** Pictures, videos and files on the whole screen. The host removes it once it has closed. */
 export function Lightbox(props: LightboxProps) {
+  const { t } = useTranslation();
   const { pages, initialId, onDeletePage, deleteOnLongPress = true, renderFilePage } = props;
   const { colors } = useTheme();
   const insets = useSafeAreaInsets();
@@ -182,6 +183,7 @@ export function Lightbox(props: LightboxProps) {
         pointerEvents={closing ? 'none' : 'auto'}
         role="dialog"
         aria-modal
+        aria-label={t('attachments.title')}
       >
         <StatusBar barStyle="light-content" />
         {motion.flies && props.coverColor && props.from && (

@@ -107,17 +107,19 @@ export const CalendarHeader = memo(function CalendarHeader(props: CalendarHeader
   return (
     <View style={styles.header}>
       <View style={styles.dateRow}>
-        <Pressable
-          {...press}
-          onPress={openYear}
-          disabled={!hasYear}
-          role={hasYear ? 'button' : undefined}
-          style={styles.month}
-        >
-          <Animated.View style={[styles.drum, shrink]}>
-            <MonthDrum month={month} slideStyle={slideStyle} />
-          </Animated.View>
-        </Pressable>
+        <View role="heading" aria-level={1} style={styles.month}>
+          <Pressable
+            {...press}
+            onPress={openYear}
+            disabled={!hasYear}
+            role={hasYear ? 'button' : undefined}
+            style={styles.month}
+          >
+            <Animated.View style={[styles.drum, shrink]}>
+              <MonthDrum month={month} slideStyle={slideStyle} />
+            </Animated.View>
+          </Pressable>
+        </View>
         <HeaderButtons navigation={navigation} />
       </View>
       <WeekdayNamesRow {...partialWeek} daySyncNode={daySyncNode} />

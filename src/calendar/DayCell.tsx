@@ -103,7 +103,10 @@ const Day = memo(function Day({ isSelected, onPress, ...day }: DayProps) {
       onPress={pressUnmoved}
       role={state === 'disabled' ? undefined : 'button'}
       aria-label={formatShortMonthDay(fromMarkingFormat(day.dayString).getTime(), day.language)}
-      {...{ 'aria-pressed': state === 'disabled' ? undefined : isSelected }}
+      {...{
+        'aria-pressed': state === 'disabled' ? undefined : isSelected,
+        'aria-current': state === 'today' ? 'date' : undefined,
+      }}
       style={[styles.day, state === 'today' && styles.today]}
     >
       <Face {...day} />

@@ -16,6 +16,7 @@ import { daysFrom, fromMarkingFormat, monthPageDays, toMarkingFormat } from '../
 import { clamp } from '../lib/rubberBand';
 import { getState } from '../store/access';
 import type { RootState } from '../store/state';
+import { keyGrid } from '../ui/keyGrid';
 import {
   CALENDAR_HEIGHT,
   CALENDAR_PADDING,
@@ -35,6 +36,7 @@ import { monthOfDay } from './monthFade';
 import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
+const DAY_GRID = keyGrid(7);
 const ROW_HEIGHT_CAL = CALENDAR_HEIGHT / 6;
 /** The part of the fold by which the other weeks' circles have gone. */
 const OTHER_WEEKS_GONE = 0.6;
@@ -153,7 +155,7 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   }));
   return (
     <View style={[styles.page, { backgroundColor: background }]}>
-      <Animated.View style={[styles.content, fold]}>
+      <Animated.View {...DAY_GRID} style={[styles.content, fold]}>
         <View style={styles.circles} pointerEvents="none">
           {travels.map((travel, row) => (
             <RowCircle

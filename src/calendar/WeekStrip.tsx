@@ -15,6 +15,7 @@ import type { PageProps } from '../home/InfinitePager';
 import { addDays, daysBetween, fromMarkingFormat, startOfWeek, toMarkingFormat } from '../lib/dates';
 import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
+import { keyGrid } from '../ui/keyGrid';
 import {
   CALENDAR_PADDING,
   DAY_SIZE,
@@ -34,6 +35,7 @@ import { type MonthFade, monthFadeFrom, monthOfDay } from './monthFade';
 import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { CALENDAR_CROSSFADE, selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
+const DAY_GRID = keyGrid(7);
 const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
 
 type WeekStripProps = Pick<PageProps, 'index' | 'infinitePagerRef' | 'secondSyncNode' | 'onCalendarPickDate'>;
@@ -116,7 +118,7 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
   return (
     <View style={[styles.strip, { backgroundColor: background }]}>
       <WeekCircle travel={travel} syncNode={secondSyncNode} dotScale={dotScale} />
-      <View style={styles.week}>
+      <View {...DAY_GRID} style={styles.week}>
         {days.map((dayString, column) => (
           <CalendarDay
             key={dayString}

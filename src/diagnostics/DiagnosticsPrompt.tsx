@@ -66,6 +66,7 @@ export function DiagnosticsPrompt() {
     record(consent);
     closeByApp();
   };
+  const { t } = useTranslation();
   const onDismiss = () => {
     const closedByApp = isClosedByApp.current;
     isPresented.current = false;
@@ -76,7 +77,7 @@ export function DiagnosticsPrompt() {
   };
 
   return (
-    <BottomSheet ref={sheet} onDismiss={onDismiss}>
+    <BottomSheet ref={sheet} label={t('diagnosticsPrompt.title')} onDismiss={onDismiss}>
       <Question onAnswer={answer} />
     </BottomSheet>
   );

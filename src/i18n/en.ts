@@ -289,6 +289,8 @@ export const enTranslation = {
     reorder: 'Reorder lists',
     reorderHint: 'hold and drag a list · tap anywhere to finish',
     reorderDone: 'Done reordering',
+    openTasks_one: '{{count}} open task',
+    openTasks_other: '{{count}} open tasks',
     showInAll: 'Show in All',
     hideFromAll: 'Hide from All',
   },
@@ -345,6 +347,7 @@ export const enTranslation = {
     close: 'Close',
     retry: 'Try again',
     back: 'Back',
+    refreshing: 'Refreshing',
     pageFailed: 'This page could not be shown',
     pageFailedBody: 'Everything else goes on working, and nothing was deleted.',
   },
@@ -394,6 +397,7 @@ export const enTranslation = {
     discardMessageMedia_other: '{{count}} captured items will be deleted.',
   },
   attachments: {
+    title: 'Attachments',
     storage: {
       photoTitle: 'Couldn’t upload photo',
       videoTitle: 'Couldn’t upload video',

@@ -297,6 +297,9 @@ export const ltTranslation = {
     reorder: 'Sąrašų tvarka',
     reorderHint: 'palaikę vilkite · bakstelėję baigsite',
     reorderDone: 'Baigti keisti tvarką',
+    openTasks_one: '{{count}} neatlikta užduotis',
+    openTasks_few: '{{count}} neatliktos užduotys',
+    openTasks_other: '{{count}} neatliktų užduočių',
     showInAll: 'Rodyti skiltyje „Visi“',
     hideFromAll: 'Nerodyti skiltyje „Visi“',
   },
@@ -353,6 +356,7 @@ export const ltTranslation = {
     close: 'Uždaryti',
     retry: 'Bandyti dar kartą',
     back: 'Atgal',
+    refreshing: 'Atnaujinama',
     pageFailed: 'Šio puslapio nepavyko parodyti',
     pageFailedBody: 'Visa kita veikia toliau, ir niekas neištrinta.',
   },
@@ -408,6 +412,7 @@ export const ltTranslation = {
     discardMessageMedia_other: '{{count}} elementų bus ištrinta.',
   },
   attachments: {
+    title: 'Priedai',
     storage: {
       photoTitle: 'Nepavyko įkelti nuotraukos',
       videoTitle: 'Nepavyko įkelti vaizdo įrašo',

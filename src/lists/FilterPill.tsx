@@ -1,4 +1,5 @@
 import { createContext, memo, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { type LayoutChangeEvent, Pressable, type PressableProps, StyleSheet, View } from 'react-native';
 import { GestureDetector, useCompetingGestures, useLongPressGesture } from 'react-native-gesture-handler';
 import Animated, {
@@ -68,7 +69,7 @@ export interface PillBarProps extends PillReorderReports {
   measurePill(id: string, event: LayoutChangeEvent): void;
 }
 
-/** Apart from the pill, so that another number draws only the mark that shows it. */
+/** Apart from the pill, so that another number draws only the mark that shows it and the button that says it. */
 const PillCounts = createContext({ count: 0, overdueCount: 0 });
 
 interface FilterPillProps {
@@ -142,14 +143,17 @@ interface PillButtonProps extends PressableProps {
   onHeldByKey?(x: number, y: number): void;
 }
 
-/** Says which pill is picked, and lets a held key open the menu as a finger does. */
+/** Says which pill is picked and what its mark counts, and lets a held key open the menu as a finger does. */
 function PillButton({ pillId, onHeldByKey, ...props }: PillButtonProps) {
   const picked = useSelector((state: RootState) => isPicked(state, pillId));
+  const { count } = useContext(PillCounts);
+  const { t } = useTranslation();
   const button = useRef<View>(null);
   return (
     <Pressable
       ref={button}
       role="button"
+      accessibilityHint={count ? t('filterMenu.openTasks', { count }) : undefined}
       {...{ 'aria-pressed': picked }}
       onLongPress={
         onHeldByKey &&

@@ -59,10 +59,11 @@ interface ListEditSheetProps {
 
 /** Creates or edits a list. The host stores the result. */
 export function ListEditSheet({ ref, onDismiss, ...props }: ListEditSheetProps) {
-  const { i18n } = useTranslation();
+  const { t, i18n } = useTranslation();
   const sheet = useRef<BottomSheetHandle>(null);
   const nameField = useRef<TextInput>(null);
   const { list, isNew, autoFocusName } = props;
+  const title = isNew ? 'New list' : t('editLists.editList');
 
   const handle = (mounted: BottomSheetHandle | null) => {
     sheet.current = mounted;
@@ -72,6 +73,7 @@ export function ListEditSheet({ ref, onDismiss, ...props }: ListEditSheetProps) 
   return (
     <BottomSheet
       ref={handle}
+      label={title}
       heights={SHEET_HEIGHTS}
       onPresented={() => {
         if (autoFocusName) nameField.current?.focus();
@@ -83,6 +85,7 @@ export function ListEditSheet({ ref, onDismiss, ...props }: ListEditSheetProps) 
           key={`${list.id} ${isNew} ${i18n.language}`}
           {...props}
           list={list}
+          title={title}
           nameField={nameField}
           close={() => sheet.current?.dismiss()}
         />
@@ -93,11 +96,12 @@ export function ListEditSheet({ ref, onDismiss, ...props }: ListEditSheetProps) 
 
 type EditFormProps = Omit<ListEditSheetProps, 'ref' | 'onDismiss'> & {
   list: List;
+  title: string;
   nameField: Ref<TextInput>;
   close(): void;
 };
 
-function EditForm({ list, isNew, placeholder, isLast, nameField, close, onSave, onDelete }: EditFormProps) {
+function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, onSave, onDelete }: EditFormProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const dispatch = useDispatch();
@@ -130,7 +134,7 @@ function EditForm({ list, isNew, placeholder, isLast, nameField, close, onSave, 
   return (
     <View style={styles.form}>
       <Text role="heading" style={[styles.title, { color: colors.text }]}>
-        {isNew ? 'New list' : t('editLists.editList')}
+        {title}
       </Text>
       {sharedWithMe ? (
         <OwnersName name={displayName} owner={displayLabel(owner)} />
@@ -154,7 +158,7 @@ function EditForm({ list, isNew, placeholder, isLast, nameField, close, onSave, 
       {ownerColor && (
         <Pressable
           role="button"
-          aria-selected={useOwnerColor}
+          {...{ 'aria-pressed': useOwnerColor }}
           onPress={() => {
             hapticImpact('light');
             setUseOwnerColor(true);

@@ -89,8 +89,10 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
 type OpenMenuProps = FilterPillMenuProps & { menu: PillMenuRequest };
 
 function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, onClose }: OpenMenuProps) {
+  const { t } = useTranslation();
   const { colors } = useTheme();
   const { filter, isAll } = menu;
+  const name = isAll ? t('common.all') : listDisplayName(filter as List, t);
   const [page, setPage] = useState(isAll ? 'sort' : 'actions');
   const progress = useSharedValue(0);
   const backdrop = useSharedValue(0);
@@ -151,7 +153,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
   const place = menuPlaceFor(menu.anchor, rowCount, { width: SCREEN_WIDTH, height: SCREEN_HEIGHT }, fontScale);
 
   return (
-    <View style={StyleSheet.absoluteFill} role="dialog" aria-modal>
+    <View style={StyleSheet.absoluteFill} role="dialog" aria-modal aria-label={name}>
       <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdrop }, backdropMotion]} />
       <Pressable
         style={StyleSheet.absoluteFill}
@@ -165,6 +167,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
       <LiftedPill menu={menu} />
       <Animated.View
         role="menu"
+        aria-label={name}
         style={[
           styles.card,
           place,

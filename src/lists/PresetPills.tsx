@@ -59,7 +59,7 @@ export function PresetPills() {
       <Pressable
         key={preset.id}
         role="button"
-        aria-selected={isPicked}
+        {...{ 'aria-pressed': isPicked }}
         style={[styles.pill, { backgroundColor: isPicked ? colors.accent : colors.surfaceSecondary }]}
         onPress={() => {
           const store = getStore();

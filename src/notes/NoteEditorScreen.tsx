@@ -15,6 +15,7 @@ import type { RootState } from '../store/state';
 import { pullIntoStore } from '../sync/foregroundPass';
 import { hapticImpact } from '../ui/haptics';
 import { SCREEN_HEIGHT } from '../ui/metrics';
+import { SpokenHeading } from '../ui/SpokenHeading';
 import { useTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
 import { mono, userText } from '../ui/typography';
@@ -225,6 +226,7 @@ export default function NoteEditorScreen() {
 
   return (
     <View style={[styles.screen, { backgroundColor: colors.background }]}>
+      <SpokenHeading text={t('noteEditor.bodyPlaceholder')} />
       <ScrollView
         ref={scroller}
         style={[styles.scroller, { scrollPaddingBottom: keyboardHeight + place.current.barHeight + 12 } as object]}

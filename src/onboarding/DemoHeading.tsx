@@ -11,6 +11,7 @@ export function DemoHeading({ children, isHidden }: { children: string; isHidden
   return (
     <Text
       role="heading"
+      aria-level={2}
       aria-hidden={isHidden}
       numberOfLines={1}
       maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}

@@ -102,7 +102,7 @@ export function OnboardingCard(props: OnboardingCardProps) {
       </Animated.View>
       <View style={[cardStyles.card, { marginBottom: cardBottomFor(insets) }]}>
         {words.length > 0 && (
-          <View role="heading" aria-label={title} style={cardStyles.title}>
+          <View role="heading" aria-level={1} aria-label={title} style={cardStyles.title}>
             {words.map((word, index) => (
               <Text key={index} style={[cardStyles.titleWord, styles.unseen]} aria-hidden>
                 {word}

@@ -128,7 +128,7 @@ const StripDay = memo(function StripDay(props: StripDayProps) {
       aria-label={
         count > 0 ? t('onboarding.daysDemo.dayTasksA11y', { ...place, count }) : t('onboarding.daysDemo.dayA11y', place)
       }
-      aria-selected={isSelected}
+      {...{ 'aria-current': isSelected ? 'date' : undefined }}
       aria-hidden={!isInView}
       style={styles.cell}
     >

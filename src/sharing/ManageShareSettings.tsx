@@ -52,7 +52,7 @@ export function ManageShareSettings() {
   const what = named || t('sharing.manage.thisList');
   return (
     <FormScroller bottomOffset={BELOW_FIELD}>
-      <Text role="heading" numberOfLines={3} style={[styles.heading, { color: colors.text }]}>
+      <Text role="heading" aria-level={1} numberOfLines={3} style={[styles.heading, { color: colors.text }]}>
         {what}
       </Text>
       <FormError text={message || null} />

@@ -15,7 +15,7 @@ export interface BottomSheetHandle {
 export interface BottomSheetProps {
   ref?: Ref<BottomSheetHandle>;
   /** What a screen reader calls the sheet. */
-  label?: string;
+  label: string;
   /** Resting heights, rising, as parts of the screen's. Without them the sheet is as tall as its content. */
   heights?: number[];
   /** The sheet is fully up: a field may take the focus. */

@@ -97,6 +97,7 @@ export function SettingsSectionHeader({ title, destructive }: { title: string; d
   return (
     <Text
       role="heading"
+      aria-level={2}
       style={[settingsStyles.header, { color: destructive ? colors.menuDestructive : colors.accentInk }]}
     >
       {title}

@@ -1,0 +1,14 @@
+interface Placed {
+  top: number;
+  left: number;
+}
+
+/**
+ * The others as they are read from one of them on: what follows it, then what is before it, the nearest first. They may come
+ * in any order.
+ */
+export function nearestFirst<Part extends Placed>(parts: readonly Part[], from: Part): Part[] {
+  const inOrder = [...parts].sort((a, b) => a.top - b.top || a.left - b.left);
+  const place = inOrder.indexOf(from);
+  return [...inOrder.slice(place + 1), ...inOrder.slice(0, Math.max(0, place)).reverse()];
+}
