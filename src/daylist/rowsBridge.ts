@@ -13,6 +13,7 @@ import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
 import { useJourneys } from '../ui/useJourneys';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { afterLook } from './afterLook';
 import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
 import type { DayRow } from './dayRow';
 import { openRowAttachment } from './openRowAttachment';
@@ -149,13 +150,14 @@ export function useRowsBridge(props: DayListRowsProps) {
 
   const [events] = useState(() => {
     /** The page has answered by the time that the next model is built, also when it refused or failed. */
-    const answer = (seq: number, handle: () => void) => {
-      try {
-        handle();
-      } finally {
-        setAck((highest) => Math.max(highest, seq));
-      }
-    };
+    const answer = (seq: number, handle: () => void) =>
+      afterLook(() => {
+        try {
+          handle();
+        } finally {
+          setAck((highest) => Math.max(highest, seq));
+        }
+      });
     const listInView = () => {
       const { first, last } = range.current;
       if (first < 0) return;

@@ -240,6 +240,8 @@ export async function createTables(connection: SqlConnection): Promise<void> {
 export async function ensureIndexes(connection: SqlConnection): Promise<void> {
   for (const index of [
     'idx_tasks_date ON tasks (dateString)',
+    // What is left of past days is looked for after every change, among all that was done on them.
+    'idx_tasks_open ON tasks (dateString) WHERE COALESCE(completed, 0) = 0 AND deletedAt IS NULL',
     'idx_change_log_synced ON change_log (synced)',
     'idx_change_log_entity ON change_log (entityType, entityId)',
   ]) {
