@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nodeDevice } from '../../tests/nodeDevice';
 import { provideDevice } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
-import { afterLook } from './afterLook';
+import { afterLook, finishAnswers } from './afterLook';
 
 let tell: (state: LifecycleState) => void;
 let done: string[];
@@ -44,6 +44,14 @@ test('each answer has a frame of its own, and a failed one holds up none', () =>
   afterLook(() => done.push('third'));
   vi.advanceTimersByTime(17);
   expect(done).toEqual(['first', 'second', 'third']);
+});
+
+test('an edit finds what was done before it', () => {
+  afterLook(() => done.push('completed'));
+  finishAnswers();
+  done.push('edit');
+  vi.runAllTimers();
+  expect(done).toEqual(['completed', 'edit']);
 });
 
 test('an app that leaves the screen answers first', () => {

@@ -19,6 +19,11 @@ function runNext(): void {
   }
 }
 
+/** Before whatever must find the page as the touches so far have left it. */
+export function finishAnswers(): void {
+  for (const run of waiting.splice(0)) run();
+}
+
 /**
  * For what a page does about a touch that the list has answered already: it follows the frame in which the row shows it, so
  * that neither makes the other late. Each finds the page as the one before has left it. Before the app leaves the screen
@@ -33,7 +38,7 @@ export function afterLook(run: () => void): void {
   waiting.push(run);
   if (leaving) return;
   leaving = lifecycle.onChange((state) => {
-    if (state !== 'active') for (const due of waiting.splice(0)) due();
+    if (state !== 'active') finishAnswers();
   });
   afterFrame(runNext);
 }

@@ -13,7 +13,7 @@ import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
 import { useJourneys } from '../ui/useJourneys';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { afterLook } from './afterLook';
+import { afterLook, finishAnswers } from './afterLook';
 import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
 import type { DayRow } from './dayRow';
 import { openRowAttachment } from './openRowAttachment';
@@ -167,8 +167,14 @@ export function useRowsBridge(props: DayListRowsProps) {
     return {
       listInView,
       list: {
-        onRowTap: ({ id, region, linkIndex }) => latest.current.onRowTap(id, region, linkIndex),
-        onRowLongPress: ({ id }) => latest.current.onRowLongPress(id),
+        onRowTap: ({ id, region, linkIndex }) => {
+          finishAnswers();
+          latest.current.onRowTap(id, region, linkIndex);
+        },
+        onRowLongPress: ({ id }) => {
+          finishAnswers();
+          latest.current.onRowLongPress(id);
+        },
         onToggleComplete: ({ id, completed, seq }) => answer(seq, () => latest.current.onToggleComplete(id, completed)),
         onAttachmentPress: ({ id, ...box }) => openChip(id, box, latest.current.pageColor),
         onDragStart: ({ id }) => latest.current.onDragStart(id),
