@@ -33,7 +33,7 @@ import { createReminders } from './reminders';
 import { createSounds } from './sounds';
 import { createTelemetryStore } from './telemetryStore';
 import { revealTheme } from './themeReveal';
-import { openTasksToday } from './today';
+import { countOpenTasksToday } from './today';
 import { typeIntoComposer } from './typeIntoComposer';
 import { videoPoster } from './videoPoster';
 import { VideoView } from './videoView';
@@ -57,7 +57,7 @@ function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
     reloadWidgets: async () => {},
     setWidgetSessionExpired: async () => {},
     refreshAppBadge: async () => {
-      await navigator.setAppBadge?.(openTasksToday().length);
+      await navigator.setAppBadge?.(countOpenTasksToday());
     },
     // The home screen calls this once it stands; from then on the database can be read.
     setupTaskCarrier: async () => startRinging(),

@@ -4,13 +4,17 @@ import { getTodayString } from '../../src/lib/dates';
 
 // What the device itself reads in the app's database. Nothing here may run before the app has opened it.
 
-/** The texts of today's open tasks, in no particular order. What is left of earlier days moves to today once the app looks. */
+/** What is left of earlier days moves to today once the app looks. */
+const OPEN_TODAY = `FROM tasks WHERE dateString <= ? AND ${IS_OPEN_TASK}`;
+
+/** The texts of today's open tasks, in no particular order. */
 export function openTasksToday(): string[] {
-  const { rows } = getDb().runSync<{ text: string | null }>(
-    `SELECT text FROM tasks WHERE dateString <= ? AND ${IS_OPEN_TASK}`,
-    [getTodayString()],
-  );
+  const { rows } = getDb().runSync<{ text: string | null }>(`SELECT text ${OPEN_TODAY}`, [getTodayString()]);
   return rows.map(({ text }) => text ?? '');
+}
+
+export function countOpenTasksToday(): number {
+  return getDb().runSync<{ count: number }>(`SELECT COUNT(*) AS count ${OPEN_TODAY}`, [getTodayString()]).rows[0].count;
 }
 
 /** The reminder of a task that is still to be done, as it stands now; null for one that is done, deleted or has none. */

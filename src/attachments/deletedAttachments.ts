@@ -1,5 +1,6 @@
 import { loadAttachmentsOfDeletedTasks } from '../db/attachmentOwners';
 import { getAttachmentById, hardDeleteAttachment, softDeleteAttachment } from '../db/attachmentRows';
+import { whenStill } from '../lib/idle';
 import { getState, getStore } from '../store/access';
 import { findLiveTask } from '../store/rowReveal';
 import { AuthManager } from '../sync/authManager';
@@ -34,13 +35,15 @@ export async function deleteForGood(id: string, { isDraft = false } = {}): Promi
 }
 
 const undoable = new Set<string>();
+const SETTLE_WITHIN_MS = 2000;
 
 /** Keeps the files of deleted tasks until the returned function is called: the delete is final then, or was undone. */
 export function keepFilesOf(taskIds: readonly string[]): () => void {
   for (const id of taskIds) undoable.add(id);
   return () => {
     for (const id of taskIds) undoable.delete(id);
-    void settleDeletedTasks();
+    // It looks at every file, and what the undo brings back is on its way to the screen.
+    whenStill(() => void settleDeletedTasks(), { within: SETTLE_WITHIN_MS });
   };
 }
 

@@ -25,6 +25,8 @@ export interface Reorder {
 /** The longest run of rows that the drop left in their old order among themselves. */
 function stayingIds(newOrder: readonly string[], oldPlace: ReadonlyMap<string, number>, movedId: string | null) {
   const ids = newOrder.filter((id) => id !== movedId);
+  const places = ids.map((id) => oldPlace.get(id) ?? 0);
+  if (places.every((place, index) => !index || places[index - 1] < place)) return new Set(ids);
   const best: Array<{ length: number; before: number }> = [];
   let end = -1;
   ids.forEach((id, index) => {

@@ -121,7 +121,11 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
       requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
     },
     attach(view: View, onScroll: () => void): () => void {
-      surface = device().listSurfaces?.attach(view, { ...touches, onScroll }) ?? null;
+      const followScroll = () => {
+        touches.onScroll();
+        onScroll();
+      };
+      surface = device().listSurfaces?.attach(view, { ...touches, onScroll: followScroll }) ?? null;
       return () => {
         touches.cancel();
         stage.close();
@@ -272,7 +276,8 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
 }
 
 const styles = StyleSheet.create({
-  list: { flex: 1, userSelect: 'none' },
+  /** Rows on their way change nothing outside: the page is not laid out for them. */
+  list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
   /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
   closing: extraStyle({ overflow: 'clip' }),
 });

@@ -1,4 +1,4 @@
-import type { Surface, SurfaceTouch } from '../platform/listSurface';
+import type { Surface, SurfaceScroll, SurfaceTouch } from '../platform/listSurface';
 import { hapticImpact, hapticSelection } from '../ui/haptics';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { autoScrollIntent, autoScrollSetback, liftedRowTop, SCROLL_NONE, type ZoneSetback } from './rowDragGeometry';
@@ -24,6 +24,8 @@ interface LiveDrag {
 }
 
 export interface RowDrag {
+  /** The page has scrolled, or has another size. */
+  remeasure(): void;
   /** False when the row cannot be lifted now. */
   begin(id: string, touch: SurfaceTouch): boolean;
   move(touch: SurfaceTouch): void;
@@ -35,10 +37,17 @@ export interface RowDrag {
 export function createRowDrag(stage: RowStage, surface: () => Surface | null, insets: () => PageInsets): RowDrag {
   let drag: LiveDrag | null = null;
   let frame = 0;
+  let measured: SurfaceScroll | null = null;
+
+  /** Asked anew in every frame, the page would be laid out twice in each. */
+  const scrollNow = () => {
+    measured ??= surface()?.scroll() ?? null;
+    return measured;
+  };
 
   /** Puts the row under the finger, as far as the chrome leaves it visible. */
   function place(): void {
-    const scroll = surface()?.scroll();
+    const scroll = scrollNow();
     if (!drag) return;
     const { topInset, bottomInset } = insets();
     const offset = scroll?.offset ?? 0;
@@ -51,7 +60,7 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
 
   function scrollOn(time: number): void {
     const live = surface();
-    const scroll = live?.scroll();
+    const scroll = scrollNow();
     if (!drag || !live || !scroll) return;
     frame = requestAnimationFrame(scrollOn);
 
@@ -69,6 +78,7 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
     const step = (autoScrollSpeed(depth, range) * elapsed) / 1000;
     drag.offset = Math.min(Math.max(drag.offset + dir * step, 0), range);
     live.scrollTo(drag.offset, false);
+    measured = null;
     place();
   }
 
@@ -78,10 +88,14 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
   }
 
   return {
+    remeasure() {
+      measured = null;
+    },
     begin(id, touch) {
       const drawn = stage.lift(id);
       if (!drawn) return false;
-      const scroll = surface()?.scroll();
+      measured = null;
+      const scroll = scrollNow();
       const offset = scroll?.offset ?? 0;
       const startTop = (scroll?.top ?? 0) + drawn.motion.y.get();
       const band = {

@@ -79,7 +79,7 @@ function touchedPart(
 const rowAround = (parts: TouchedPart[]) =>
   parts.map(({ id }) => rowPartFromId(id)).find((known) => known?.part === 'row')?.rowId;
 
-export interface RowTouches extends Omit<SurfaceHandlers, 'onScroll'> {
+export interface RowTouches extends SurfaceHandlers {
   /** Drops the touch in progress and what it had begun, without an event. */
   cancel(): void;
 }
@@ -158,6 +158,7 @@ export function createRowTouches(
   }
 
   const touches: RowTouches = {
+    onScroll: drag.remeasure,
     onDown(touch, parts) {
       touches.cancel();
       const drawn = stage.rowAt(touch.y);

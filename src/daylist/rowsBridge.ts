@@ -13,6 +13,7 @@ import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
 import { useJourneys } from '../ui/useJourneys';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { afterLook, finishAnswers } from './afterLook';
 import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
 import type { DayRow } from './dayRow';
 import { openRowAttachment } from './openRowAttachment';
@@ -149,13 +150,14 @@ export function useRowsBridge(props: DayListRowsProps) {
 
   const [events] = useState(() => {
     /** The page has answered by the time that the next model is built, also when it refused or failed. */
-    const answer = (seq: number, handle: () => void) => {
-      try {
-        handle();
-      } finally {
-        setAck((highest) => Math.max(highest, seq));
-      }
-    };
+    const answer = (seq: number, handle: () => void) =>
+      afterLook(() => {
+        try {
+          handle();
+        } finally {
+          setAck((highest) => Math.max(highest, seq));
+        }
+      });
     const listInView = () => {
       const { first, last } = range.current;
       if (first < 0) return;
@@ -165,8 +167,14 @@ export function useRowsBridge(props: DayListRowsProps) {
     return {
       listInView,
       list: {
-        onRowTap: ({ id, region, linkIndex }) => latest.current.onRowTap(id, region, linkIndex),
-        onRowLongPress: ({ id }) => latest.current.onRowLongPress(id),
+        onRowTap: ({ id, region, linkIndex }) => {
+          finishAnswers();
+          latest.current.onRowTap(id, region, linkIndex);
+        },
+        onRowLongPress: ({ id }) => {
+          finishAnswers();
+          latest.current.onRowLongPress(id);
+        },
         onToggleComplete: ({ id, completed, seq }) => answer(seq, () => latest.current.onToggleComplete(id, completed)),
         onAttachmentPress: ({ id, ...box }) => openChip(id, box, latest.current.pageColor),
         onDragStart: ({ id }) => latest.current.onDragStart(id),

@@ -4,6 +4,7 @@ import type { TextStyle, ViewStyle } from 'react-native';
 
 interface StyleExtras {
   backgroundImage?: string;
+  contain?: string;
   contentVisibility?: 'visible' | 'hidden' | 'auto';
   overflow?: 'clip';
   backgroundPositionY?: string;

@@ -205,11 +205,14 @@ function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean)
   const { list, tasks, noteIds, bookmarkIds } = snapshot;
   const listId = list.id;
   const { dispatch } = store;
-  for (const day of new Set(tasks.map(({ dateString }) => dateString))) bustSortCaches(day);
+  const days = new Set(tasks.map(({ dateString }) => dateString));
+  for (const day of days) bustSortCaches(day);
   dispatch(restoreList(list));
   if (tasksWentToo) {
     dispatch(restoreListTasks({ listId, tasks }));
-    for (const task of rowsOf(store.getState().tasks.tasks, listId)) scheduleReminderAgain(task);
+    const shown = store.getState().tasks.tasks;
+    for (const day of days)
+      for (const task of shown[day] ?? []) if (task.listId === listId) scheduleReminderAgain(task);
   } else dispatch(returnListTasks({ listId, tasks }));
   dispatch(returnListNotes({ listId, ids: noteIds }));
   dispatch(returnListBookmarks({ listId, ids: bookmarkIds }));

@@ -41,7 +41,7 @@ export interface LoggedRow {
   stamp?: string;
 }
 
-/** One statement for the entries of many rows. */
+/** One statement for the entries of many rows. They arrive in the order of the list: sorting them would copy them all. */
 export function changeEntries(
   entityType: EntityType,
   operation: Operation,
@@ -51,7 +51,7 @@ export function changeEntries(
   return [
     `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
      SELECT ?, value ->> 'id', ?, NULLIF(value -> 'payload', 'null'), COALESCE(value ->> 'stamp', ?), 0
-     FROM json_each(?) ORDER BY key`,
+     FROM json_each(?)`,
     [entityType, operation, stamp, JSON.stringify(rows)],
   ];
 }

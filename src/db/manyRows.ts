@@ -3,14 +3,23 @@ import type { Columns } from './fullRow';
 
 /**
  * Gives each row its own values, all in one statement: a statement a row takes seconds where a list holds thousands. Every
- * entry names the same columns.
+ * entry names the same columns. What all rows get alike, as a rule nearly everything, is told once.
  */
 export function manyRowsUpdate(table: string, rows: ReadonlyArray<Columns & { id: string }>): SqlStatement {
-  const columns = Object.keys(rows[0]).filter((column) => column !== 'id');
-  const values = columns.map((column) => `${column} = given.value ->> '${column}'`);
+  const [first] = rows;
+  const columns = Object.keys(first).filter((column) => column !== 'id');
+  const shared = columns.filter((column) => rows.every((row) => row[column] === first[column]));
+  const own = ['id', ...columns.filter((column) => !shared.includes(column))];
+  const values = [
+    ...shared.map((column) => `${column} = ?`),
+    ...own.slice(1).map((column) => `${column} = given.value ->> ${own.indexOf(column)}`),
+  ];
   return [
-    `UPDATE ${table} SET ${values.join(', ')} FROM json_each(?) AS given WHERE ${table}.id = given.value ->> 'id'`,
-    [JSON.stringify(rows) satisfies SqlValue],
+    `UPDATE ${table} SET ${values.join(', ')} FROM json_each(?) AS given WHERE ${table}.id = given.value ->> 0`,
+    [
+      ...shared.map((column) => first[column]),
+      JSON.stringify(rows.map((row) => own.map((column) => row[column]))) satisfies SqlValue,
+    ],
   ];
 }
 
