@@ -209,6 +209,23 @@ const promptPinches: Plugin = {
   },
 };
 
+/**
+ * A phone keeps the layout of a screen that another one covers. Taken out of the page's layout, it would lose every size
+ * and every place that something in it takes or scrolls to meanwhile.
+ */
+const coveredScreensStay: Plugin = {
+  name: 'tolvo-covered-screens-stay',
+  transform: {
+    filter: { id: /react-native-screens\/lib\/module\/components\/Screen\.web\.js/ },
+    handler(code) {
+      return rewrite(code, {
+        "display: activityState !== 0 ? 'flex' : 'none'": "visibility: activityState !== 0 ? 'inherit' : 'hidden'",
+        'hidden: activityState === 0,': '',
+      });
+    },
+  },
+};
+
 /** The app's packages change seldom, so an update leaves this file alone. What only the page or a late screen uses stays there. */
 const PACKAGES = {
   name: 'packages',
@@ -238,6 +255,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     measuredTogether,
     stylesWhenDrawn,
     promptPinches,
+    coveredScreensStay,
     engineAlone,
     firstScript,
     preloadApp,
@@ -260,7 +278,15 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     exclude: ['@sqlite.org/sqlite-wasm'],
     rolldownOptions: {
       resolve: { extensions },
-      plugins: [linksFromDevice, plainTouchPlaces, promptPinches, movingLayers, measuredTogether, stylesWhenDrawn],
+      plugins: [
+        linksFromDevice,
+        plainTouchPlaces,
+        promptPinches,
+        movingLayers,
+        measuredTogether,
+        stylesWhenDrawn,
+        coveredScreensStay,
+      ],
     },
   },
   build: isSsrBuild

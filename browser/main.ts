@@ -2,10 +2,12 @@ import { hearNotificationTaps } from './notificationTaps';
 import { adoptPhoneHabits } from './pageHabits';
 import { needsPhoneFrame, showPhoneFrame } from './phoneFrame';
 import { because, showStartFailure } from './startFailure';
+import { restartWhenResized } from './windowSize';
 
 async function start(): Promise<void> {
   hearNotificationTaps();
   adoptPhoneHabits();
+  restartWhenResized();
   // The app's code and its packages load only now: they take some functions of the page over as they find them.
   const { startPage } = await because('notLoaded', import('./startPage'));
   await startPage();

@@ -1,4 +1,5 @@
 import { keepDragsFromBrowser } from './ownDrags';
+import { isPhone } from './phoneFrame';
 import { takeTrackpadPinches } from './trackpadPinch';
 
 // What a page does differently from a phone, and the app must not notice. All of it has to stand before the app's
@@ -32,9 +33,9 @@ function batchFrames(): void {
   };
 }
 
-/** `screen` stays the monitor's in an inner document; the app's screen is the document. */
-function measureInnerScreen(): void {
-  if (self === top) return;
+/** `screen` is the monitor, and only a phone's browser fills it: elsewhere the app's screen is the window. */
+function measureOwnWindow(): void {
+  if (isPhone()) return;
   Object.defineProperty(self, 'screen', {
     value: {
       get width() {
@@ -142,7 +143,7 @@ function holdByMenuKey(): void {
 
 export function adoptPhoneHabits(): void {
   batchFrames();
-  measureInnerScreen();
+  measureOwnWindow();
   keepFocusInFields();
   keepDragsFromBrowser();
   takeTrackpadPinches();

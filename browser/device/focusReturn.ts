@@ -54,7 +54,7 @@ export function createFocusReturn(): () => (depth: number) => void {
     const active = document.activeElement;
     // What closes may still hold the focus, while a text field elsewhere has just been given it.
     if (!origin.isConnected || isPointed || (textFieldIn(active) && !isHidden(active))) return;
-    if (!origin.checkVisibility()) {
+    if (!origin.checkVisibility({ visibilityProperty: true })) {
       // The screen below a closing one is drawn a few frames later.
       if (frames) requestAnimationFrame(() => returnTo(origin, frames - 1));
     } else if (!isHidden(origin)) {

@@ -9,7 +9,7 @@ import { deleteAccountAndWipe, fetchAccount } from '../sync/account';
 import { ApiError } from '../sync/apiError';
 import { LOCAL_WIPE_FAILED } from '../sync/localWipe';
 import { withAlpha } from '../ui/colors';
-import { FormButton, FormError, FormField, FormLabel, FormScroller } from '../ui/formParts';
+import { FieldError, FormButton, FormError, FormField, FormLabel, FormScroller } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
@@ -139,11 +139,7 @@ export function DeleteAccountPage() {
             enterKeyHint="done"
             onSubmitEditing={() => void submit()}
           />
-          {!!passwordError && (
-            <Text role="alert" style={[styles.text, { color: colors.menuDestructive }]}>
-              {passwordError}
-            </Text>
-          )}
+          <FieldError text={passwordError} />
         </>
       )}
       <FormButton

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Pressable, StyleSheet, Text, type TextInputProps } from 'react-native';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
@@ -15,14 +16,17 @@ interface FormPageProps extends Pick<FormScrollerProps, 'bottomOffset' | 'childr
 
 export function FormPage({ title, subtitle, bottomOffset, children }: FormPageProps) {
   const { colors } = useTheme();
-  const error = useSelector((state: RootState) => state.auth.error);
+  const { error, isLoading } = useSelector((state: RootState) => state.auth);
+  // The same refusal again is seen and read out again.
+  const [attempt, setAttempt] = useState({ isLoading, count: 0 });
+  if (attempt.isLoading !== isLoading) setAttempt({ isLoading, count: attempt.count + (isLoading ? 0 : 1) });
   return (
     <FormScroller bottomOffset={bottomOffset} centred>
       <Text style={[styles.title, { color: colors.text }]} role="heading" maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}>
         {title}
       </Text>
       <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>
-      <FormError text={error} />
+      <FormError key={attempt.count} text={error} />
       {children}
     </FormScroller>
   );

@@ -39,7 +39,7 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
   const { bottom } = useSafeAreaInsets();
   const scroller = useRef<ScrollView>(null);
   const scrollY = useRef(0);
-  const { heightSV } = useSheetKeyboard(scroller, scrollY, FIELD_CLEARANCE);
+  const { heightSV } = useSheetKeyboard(scroller, scrollY, { below: FIELD_CLEARANCE });
   const appearSV = useSharedValue(0);
   useEffect(() => appearSV.set(withDelay(120, withSpring(1, SPRING_BOUNCY))), [appearSV]);
   const badge = useAnimatedStyle(() => ({

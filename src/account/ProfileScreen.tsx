@@ -7,7 +7,7 @@ import type { RootState } from '../store/state';
 import { useTolvoStore } from '../store/useTolvoStore';
 import { fetchAccount, updateProfile } from '../sync/account';
 import type { ApiError } from '../sync/apiError';
-import { FormButton, FormError, FormField, FormLabel, FormScroller } from '../ui/formParts';
+import { FormButton, FormError, FormField, FormLabel, FormScroller, useErrorInSight } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { SettingsCardSection, settingsStyles } from '../ui/settingsParts';
 import { useTheme } from '../ui/theme';
@@ -24,6 +24,7 @@ const USERNAME_LENGTH = 30;
 function UsernameHint({ status, error }: UsernameState) {
   const { t } = useTranslation();
   const { colors } = useTheme();
+  const line = useErrorInSight(error);
   const [text, color] = error
     ? [error, colors.red]
     : status === 'checking'
@@ -32,7 +33,7 @@ function UsernameHint({ status, error }: UsernameState) {
         ? [t('profile.username.available'), colors.listGreen]
         : [t('profile.username.hint'), colors.textHint];
   return (
-    <Text aria-live="polite" style={[styles.hint, { color }]}>
+    <Text ref={line} aria-live="polite" style={[styles.hint, { color }]}>
       {text}
     </Text>
   );

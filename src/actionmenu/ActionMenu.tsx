@@ -1,3 +1,4 @@
+import { useReducer } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector, useSimultaneousGestures, useTapGesture } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
@@ -62,7 +63,9 @@ interface ActionMenuProps {
 export function ActionMenu(props: ActionMenuProps) {
   const insets = useSafeAreaInsets();
   const live = useSelector((state: RootState) => sessionLiveOf(state.nonPersistent));
-  const { seat, motion } = useMenuGeometry(insets.bottom, live);
+  // The tallest grid so far: another item's is no reason to move.
+  const [tiles, noteTiles] = useReducer(Math.max, 0);
+  const { seat, motion } = useMenuGeometry(insets.bottom, live, tiles);
 
   // A touch on the sheet neither ends the session nor folds the calendar.
   const shield = useTapGesture({
@@ -101,7 +104,7 @@ export function ActionMenu(props: ActionMenuProps) {
           <SheetFill />
           {/* No gap opens under a sheet that is dragged up. */}
           <Animated.View pointerEvents="none" style={[styles.skirt, { top: seat }, fill]} />
-          <MenuBody seat={seat} bottomInset={insets.bottom} />
+          <MenuBody seat={seat} bottomInset={insets.bottom} onTilesHeight={noteTiles} />
         </Animated.View>
       </Animated.View>
     </GestureDetector>

@@ -11,7 +11,7 @@ import { onSheetBodyRelease, sheetBodyHeld } from '../store/sheetBodyHold';
 import type { RootState } from '../store/state';
 import { useLayer } from '../ui/layer';
 import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
-import { MenuGrid } from './MenuGrid';
+import { MenuGrid, type MenuGridProps } from './MenuGrid';
 import { MenuPane } from './MenuPanes';
 import { type MenuSession, useMenuSession, useReminderDate } from './menuSession';
 import { useMenuTiles } from './useMenuTiles';
@@ -45,8 +45,14 @@ function useBackOut(menu: MenuSession, open: boolean, showsPane: boolean): void 
   });
 }
 
+interface MenuBodyProps extends Pick<MenuGridProps, 'onTilesHeight'> {
+  /** The sheet's height at rest. */
+  seat: number;
+  bottomInset: number;
+}
+
 /** What the sheet holds: the grid of actions, and the pane that is pushed over it. */
-export function MenuBody({ seat, bottomInset }: { seat: number; bottomInset: number }) {
+export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   'use no memo';
   const menu = useMenuSession();
   const { open, pushed, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
@@ -75,7 +81,13 @@ export function MenuBody({ seat, bottomInset }: { seat: number; bottomInset: num
         {/* A sheet that moves with the keyboard never changes its face on the way. */}
         <Still held={!open && sheetBodyHeld()}>
           {hasGrid && (
-            <MenuGrid {...look} seat={seat} tiles={tiles} reminder={showsReminder ? { date, isSet } : null} />
+            <MenuGrid
+              {...look}
+              seat={seat}
+              tiles={tiles}
+              reminder={showsReminder ? { date, isSet } : null}
+              onTilesHeight={onTilesHeight}
+            />
           )}
         </Still>
       </Animated.View>

@@ -35,7 +35,7 @@ function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceToke
   return <MenuTile tile={tile} tokens={tokens} armedStyle={armed} />;
 }
 
-interface MenuGridProps {
+export interface MenuGridProps {
   menu: MenuSession;
   tiles: readonly ActionMenuTile[];
   /** Null for an item that cannot have one. */
@@ -44,15 +44,24 @@ interface MenuGridProps {
   /** The sheet's height at rest. */
   seat: number;
   bottomInset: number;
+  /** Told how high the sheet must be above its foot for all tiles that show at rest. */
+  onTilesHeight(height: number): void;
 }
 
 /** The reminder and the actions that fit the item. What finds no place at rest shows once the sheet is pulled up. */
-export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset }: MenuGridProps) {
+export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset, onTilesHeight }: MenuGridProps) {
   const details = useSheetDetails();
   const hasDetails = details.length > 0;
   const { seated, lifted, canExpand, gap } = useMemo(() => splitTiles(tiles, { hasDetails }), [tiles, hasDetails]);
   const padding = { paddingTop: reminder ? 0 : 16, paddingBottom: 16 + bottomInset };
-  const expansion = useSheetExpansion({ canExpand, detailCount: details.length, seat, bottomInset, ...padding });
+  const expansion = useSheetExpansion({
+    canExpand,
+    detailCount: details.length,
+    seat,
+    bottomInset,
+    onTilesHeight,
+    ...padding,
+  });
   const { expanded } = expansion;
   return (
     <View style={[styles.content, padding]}>

@@ -43,6 +43,7 @@ import {
   keyboardInteractiveSV,
   keyboardSettledHeightSV,
   keyboardTargetSV,
+  lastKeyboardHeightSV,
   liveKeyboardHeightSV,
   paneInputBottomSV,
   paneInputTagSV,
@@ -54,6 +55,7 @@ import {
   sheetStandInSV,
 } from '../ui/sharedValues';
 import { SHEET_EXPAND_MAX } from './sheetDragRules';
+import { sheetSeatFor } from './sheetTiles';
 
 // The action sheet lies where the keyboard is. It rises with the keyboard, bears the composer's panel on its top edge,
 // stands in for the keyboard while it is open, and hands its place back.
@@ -209,15 +211,17 @@ function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed
   );
 }
 
-/** The sheet's height, and the motion of the whole sheet with the flap on its top edge. */
-export function useMenuGeometry(inset: number, live: boolean) {
-  const seat = useSelector((state: RootState) => state.nonPersistent.lastKeyboardHeight) || ESTIMATED_KEYBOARD_HEIGHT;
+/** The sheet's height, and the motion of the whole sheet with the flap on its top edge. `tiles` is what its grid needs. */
+export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
+  const known = useSelector((state: RootState) => state.nonPersistent.lastKeyboardHeight);
+  const seat = sheetSeatFor({ keyboard: known || ESTIMATED_KEYBOARD_HEIGHT, tiles, bottomInset: inset });
   const sheetHeightSV = useSharedValue(seat);
   const flapArmedSV = useSharedValue(0);
   useLayoutEffect(() => {
+    lastKeyboardHeightSV.set(known);
     actionMenuHeightSV.set(seat);
     sheetHeightSV.set(seat);
-  }, [seat, sheetHeightSV]);
+  }, [known, seat, sheetHeightSV]);
   useLayoutEffect(() => {
     if (!live) return;
     sheetDragSV.set(0);

@@ -43,12 +43,13 @@ export interface MenuSpace {
   photos: boolean;
 }
 
-/** The photos fit only beside the folded calendar. */
+/** The photos, wherever they can show, or the month's last weeks would lie under the pills. */
 export function menuFoldsGrid({ room, fold, textGrowth, photos }: MenuSpace): boolean {
   'worklet';
-  if (!photos || fold <= 0) return false;
-  const needed = inkAbovePills(Math.max(textGrowth, 0), PHOTOS_ALONE);
-  return needed > room && needed <= room + fold;
+  if (fold <= 0) return false;
+  const growth = Math.max(textGrowth, 0);
+  const photosShow = photos && inkAbovePills(growth, PHOTOS_ALONE) <= room + fold;
+  return inkAbovePills(growth, { photos: photosShow, people: false }) > room;
 }
 
 export function menuRoomFit(space: MenuSpace & { menuOpen: boolean }): MenuFit {

@@ -14,3 +14,19 @@ export function splitTiles<T>(tiles: readonly T[], { hasDetails }: { hasDetails:
     gap: SEATED_TILES - seated.length,
   };
 }
+
+/** The least room under the tiles of the sheet at rest. */
+const TILES_FOOT = 10;
+
+/** The sheet's height at rest is the keyboard's, whose place it takes. On a low one the last tiles would lose their names. */
+export function sheetSeatFor({
+  keyboard,
+  tiles,
+  bottomInset,
+}: {
+  keyboard: number;
+  tiles: number;
+  bottomInset: number;
+}) {
+  return Math.max(keyboard, tiles + Math.max(TILES_FOOT, bottomInset));
+}

@@ -10,12 +10,31 @@ import {
   attachmentStripWantedSV,
   composerGrowthTargetSV,
   composerSessionHeightSV,
+  lastKeyboardHeightSV,
   menuGridFoldSV,
   menuLiftRoomSV,
   menuRoomSV,
   pickCalendarBottomSV,
 } from '../ui/sharedValues';
 import { type MenuFit, menuFoldsGrid, menuLiftRoomFor, menuRoomChanged, menuRoomFit, menuRoomFor } from './menuRoom';
+
+/** What the calendar's fold above the keyboard follows. Who names it in a reaction is told of each of its values. */
+export const keyboardRoom = { lastKeyboardHeightSV, composerSessionHeightSV, pickCalendarBottomSV };
+
+/** Open, unless the pills would lie over the month. */
+export function foldAboveKeyboard(values: typeof keyboardRoom): 0 | 1 {
+  'worklet';
+  const keyboard = values.lastKeyboardHeightSV.get();
+  if (!keyboard) return 0;
+  const room = menuRoomFor({
+    screenHeight: SCREEN_HEIGHT,
+    seat: keyboard,
+    composerHeight: values.composerSessionHeightSV.get(),
+    pillsHeight: FILTERS_HEIGHT,
+    calendarBottom: values.pickCalendarBottomSV.get(),
+  });
+  return menuFoldsGrid({ room, fold: CALENDAR_COLLAPSE_DISTANCE, textGrowth: 0, photos: false }) ? 1 : 0;
+}
 
 function measure() {
   'worklet';

@@ -25,6 +25,7 @@ interface Expansion {
   paddingTop: number;
   paddingBottom: number;
   bottomInset: number;
+  onTilesHeight(height: number): void;
 }
 
 /** A measured height. Heights and not places, since only a change of size is reported. */
@@ -35,11 +36,15 @@ function useHeight() {
 
 /** How far the sheet can be pulled up, and what shows then. */
 export function useSheetExpansion(of: Expansion) {
-  const { canExpand, detailCount, seat, paddingTop, paddingBottom, bottomInset } = of;
+  const { canExpand, detailCount, seat, paddingTop, paddingBottom, bottomInset, onTilesHeight } = of;
   const [seatedHeight, onSeatedLayout] = useHeight();
   const [liftedHeight, onLiftedLayout] = useHeight();
   const liftRoom = useMenuLiftRoom();
   const showsGrid = useSelector((state: RootState) => (state.nonPersistent.actionMenuPane || 'actions') === 'actions');
+
+  useEffect(() => {
+    if (seatedHeight) onTilesHeight(paddingTop + seatedHeight);
+  }, [seatedHeight, paddingTop, onTilesHeight]);
 
   const gridBottom = seatedHeight && paddingTop + seatedHeight - TILE_MARGIN;
   const rest =

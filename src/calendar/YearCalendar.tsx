@@ -198,7 +198,7 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
     };
     const { opacity, translateX, translateY, scaleX, scaleY } = yearOverlayZoom(progress.get(), geometry, reduceMotion);
     // What nobody can see costs the home screen nothing.
-    const visibility = progress.get() > 0 ? 'visible' : 'hidden';
+    const visibility = progress.get() > 0 ? 'inherit' : 'hidden';
     return {
       ...extraStyle<ViewStyle>({ visibility }),
       opacity,

@@ -33,6 +33,7 @@ import {
 import { DayListChrome } from './dayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
+import { useHintRoom } from './pageHints';
 import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;
@@ -178,63 +179,66 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   body.current = handle;
 
   const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
+  const hintRoom = useHintRoom(!!page.chrome.newHintLabel);
   return (
-    <View
-      ref={pageRef}
-      style={styles.page}
-      onLayout={({ nativeEvent }) => {
-        page.containerHeight.set(nativeEvent.layout.height);
-        page.containerHeightRef.current = nativeEvent.layout.height;
-      }}
-    >
-      <GestureDetector gesture={page.scrollGesture} touchAction="pan-y">
-        <Animated.ScrollView
-          ref={scroll}
-          style={styles.page}
-          contentContainerStyle={page.contentContainerStyle}
-          showsVerticalScrollIndicator={false}
-          keyboardShouldPersistTaps="always"
-          keyboardDismissMode="interactive"
-          scrollEnabled={!isFocusSessionActive}
-          scrollEventThrottle={1}
-          onScroll={onScroll}
-          onContentSizeChange={page.onContentSizeChange}
-          refreshControl={page.refreshControl}
-        >
-          {page.listHeaderComponent}
-          <Rows
-            ref={list}
-            rows={rows}
-            viewKey={viewKey}
-            completedShown={completedShown}
-            hiddenIds={hiddenIds}
-            revealTo={revealTargetOf(page, rows)}
-            newRowIds={page.newRowIds}
-            isActive={isActive}
-            manualSort={page.sortMode === 'manual'}
-            editOnTap={page.editOnTap}
-            sessionLive={isFocusSessionActive}
-            topInset={FILTERS_HEIGHT}
-            bottomInset={bottomChromeHeight}
-            below={below}
-            {...callbacks}
-          />
-          {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
-          {rows.length > 0 && allClearItem && (
-            <BelowRows offset={below}>
-              <AllClearBlock
-                key={allClearItem.token}
-                hint={allClearItem.hint}
-                token={allClearItem.token}
-                enters={allClearItem.enters}
-                onEntered={page.onAllClearEntered}
-              />
-            </BelowRows>
-          )}
-        </Animated.ScrollView>
-      </GestureDetector>
-      <DayListChrome chrome={page.chrome} />
-    </View>
+    <Animated.View style={[styles.page, hintRoom]}>
+      <View
+        ref={pageRef}
+        style={styles.page}
+        onLayout={({ nativeEvent }) => {
+          page.containerHeight.set(nativeEvent.layout.height);
+          page.containerHeightRef.current = nativeEvent.layout.height;
+        }}
+      >
+        <GestureDetector gesture={page.scrollGesture} touchAction="pan-y">
+          <Animated.ScrollView
+            ref={scroll}
+            style={styles.page}
+            contentContainerStyle={page.contentContainerStyle}
+            showsVerticalScrollIndicator={false}
+            keyboardShouldPersistTaps="always"
+            keyboardDismissMode="interactive"
+            scrollEnabled={!isFocusSessionActive}
+            scrollEventThrottle={1}
+            onScroll={onScroll}
+            onContentSizeChange={page.onContentSizeChange}
+            refreshControl={page.refreshControl}
+          >
+            {page.listHeaderComponent}
+            <Rows
+              ref={list}
+              rows={rows}
+              viewKey={viewKey}
+              completedShown={completedShown}
+              hiddenIds={hiddenIds}
+              revealTo={revealTargetOf(page, rows)}
+              newRowIds={page.newRowIds}
+              isActive={isActive}
+              manualSort={page.sortMode === 'manual'}
+              editOnTap={page.editOnTap}
+              sessionLive={isFocusSessionActive}
+              topInset={FILTERS_HEIGHT}
+              bottomInset={bottomChromeHeight}
+              below={below}
+              {...callbacks}
+            />
+            {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+            {rows.length > 0 && allClearItem && (
+              <BelowRows offset={below}>
+                <AllClearBlock
+                  key={allClearItem.token}
+                  hint={allClearItem.hint}
+                  token={allClearItem.token}
+                  enters={allClearItem.enters}
+                  onEntered={page.onAllClearEntered}
+                />
+              </BelowRows>
+            )}
+          </Animated.ScrollView>
+        </GestureDetector>
+        <DayListChrome chrome={page.chrome} />
+      </View>
+    </Animated.View>
   );
 }
 

@@ -13,7 +13,8 @@ interface StyleExtras {
   transitionDuration?: string;
   transitionProperty?: string;
   transitionTimingFunction?: string;
-  visibility?: 'visible' | 'hidden';
+  /** "inherit" rather than "visible", which would show through a hidden screen. */
+  visibility?: 'inherit' | 'hidden';
   whiteSpace?: string;
   willChange?: string;
 }

@@ -9,6 +9,7 @@ import {
   useSharedValue,
   withSpring,
 } from 'react-native-reanimated';
+import { foldAboveKeyboard, keyboardRoom } from '../actionmenu/useMenuRoom';
 import { useYearVariant } from '../calendar/motionLab';
 import { calendarStretchScale } from '../calendar/yearPinch';
 import { calendarZoom, homePushBackScale, yearTileRect } from '../calendar/yearView';
@@ -43,19 +44,24 @@ export function persistCollapsed(collapsed: boolean): void {
   getStore()?.dispatch(setCalendarCollapsed(collapsed));
 }
 
-/** A session borrows the open month grid and gives the calendar's fold back at its end. */
+/** A session borrows the month grid, open where it fits, and gives the calendar's fold back at its end. */
 function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): void {
   const loanWasCollapsed = useSharedValue(0);
   /** The fold that the calendar is springing back to, -1 when it rests. */
   const loanReturning = useSharedValue(-1);
   useAnimatedReaction(
-    () => sessionSV.get(),
-    (live, wasLive) => {
-      if (wasLive === null || live === wasLive) return;
+    () => ({ live: sessionSV.get(), fold: foldAboveKeyboard(keyboardRoom) }),
+    ({ live, fold }, before) => {
+      if (!before) return;
+      if (live === before.live) {
+        // The first keyboard of all tells its height only now.
+        if (live && fold !== before.fold && scheduleSheetOpenSV.get() !== 1) collapseProgress.set(springTo(fold));
+        return;
+      }
       if (live) {
         loanWasCollapsed.set(loanReturning.get() >= 0 ? loanReturning.get() : collapseProgress.get() > 0.5 ? 1 : 0);
         loanReturning.set(-1);
-        if (collapseProgress.get() !== 0) collapseProgress.set(springTo(0));
+        if (collapseProgress.get() !== fold) collapseProgress.set(springTo(fold));
         return;
       }
       const rest = loanWasCollapsed.get();

@@ -26,7 +26,7 @@ import {
   SortIcon,
 } from '../ui/icons';
 import { useLayer } from '../ui/layer';
-import { WINDOW_HEIGHT, WINDOW_WIDTH } from '../ui/metrics';
+import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { Portal } from '../ui/portal';
 import { useTheme } from '../ui/theme';
@@ -148,7 +148,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
   const backdropMotion = useAnimatedStyle(() => ({ opacity: backdrop.get() }));
   const cardMotion = useAnimatedStyle(() => cardStyleAt(progress.get()));
   const { fontScale } = useWindowDimensions();
-  const place = menuPlaceFor(menu.anchor, rowCount, { width: WINDOW_WIDTH, height: WINDOW_HEIGHT }, fontScale);
+  const place = menuPlaceFor(menu.anchor, rowCount, { width: SCREEN_WIDTH, height: SCREEN_HEIGHT }, fontScale);
 
   return (
     <View style={StyleSheet.absoluteFill} role="dialog" aria-modal>
@@ -168,7 +168,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
         style={[
           styles.card,
           place,
-          { maxHeight: WINDOW_HEIGHT - 16, backgroundColor: colors.bgRaised, borderColor: colors.line3 },
+          { maxHeight: SCREEN_HEIGHT - 16, backgroundColor: colors.bgRaised, borderColor: colors.line3 },
           cardMotion,
         ]}
       >

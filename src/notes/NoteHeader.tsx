@@ -4,38 +4,34 @@ import Svg, { Defs, LinearGradient, Path, Rect, Stop } from 'react-native-svg';
 import { useTheme } from '../ui/theme';
 import { FONTS } from '../ui/typography';
 
-const FADE_HEIGHT = 84;
-/** How opaque the fade is, by the share of its height from the bottom. */
-const FADE_STOPS = [
-  [0, 0],
-  [0.06, 0x03 / 255],
-  [0.15, 0x08 / 255],
-  [0.25, 0x1a / 255],
-  [0.45, 0x40 / 255],
-  [0.65, 0x80 / 255],
-  [1, 1],
-];
+const HEADER_TOP = 20;
+const HEADER_HEIGHT = 44;
+/** Below the buttons' drawings, where the title of a note that stands at its top begins. */
+const FADE_HEIGHT = 12;
 const CROSS_SIZE = 28;
 
-/** The buttons that lie over the note, on a fade under which its text scrolls away. */
+/** The buttons that lie over the note, on a cover under which its text scrolls away. */
 export function NoteHeader({ topInset, onClose }: { topInset: number; onClose(): void }) {
   const { t } = useTranslation();
   const { colors } = useTheme();
+  const { background } = colors;
   return (
     <>
-      <View style={[styles.fade, { height: FADE_HEIGHT + topInset }]} pointerEvents="none">
-        <Svg width="100%" height="100%" preserveAspectRatio="none">
+      <View style={styles.cover} pointerEvents="none">
+        <View
+          style={{ height: topInset + HEADER_TOP + HEADER_HEIGHT - FADE_HEIGHT / 2, backgroundColor: background }}
+        />
+        <Svg width="100%" height={FADE_HEIGHT} preserveAspectRatio="none">
           <Defs>
-            <LinearGradient id="note-fade" x1="0" y1="1" x2="0" y2="0">
-              {FADE_STOPS.map(([offset, opacity]) => (
-                <Stop key={offset} offset={offset} stopColor={colors.background} stopOpacity={opacity} />
-              ))}
+            <LinearGradient id="note-fade" x1="0" y1="0" x2="0" y2="1">
+              <Stop offset={0} stopColor={background} stopOpacity={1} />
+              <Stop offset={1} stopColor={background} stopOpacity={0} />
             </LinearGradient>
           </Defs>
           <Rect width="100%" height="100%" fill="url(#note-fade)" />
         </Svg>
       </View>
-      <View style={[styles.header, { top: 20 + topInset }]} pointerEvents="box-none">
+      <View style={[styles.header, { top: HEADER_TOP + topInset }]} pointerEvents="box-none">
         <Pressable
           role="button"
           aria-label={t('common.close')}
@@ -56,12 +52,12 @@ export function NoteHeader({ topInset, onClose }: { topInset: number; onClose():
 }
 
 const styles = StyleSheet.create({
-  fade: { position: 'absolute', top: 0, left: 0, right: 0 },
+  cover: { position: 'absolute', top: 0, left: 0, right: 0 },
   header: {
     position: 'absolute',
     left: 24,
     right: 24,
-    height: 44,
+    height: HEADER_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',

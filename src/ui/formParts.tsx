@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useRef, useState } from 'react';
+import { createContext, type ReactNode, type Ref, useContext, useEffect, useMemo, useRef, useState } from 'react';
 import {
   ActivityIndicator,
   Pressable,
@@ -15,13 +15,14 @@ import type { RootState } from '../store/state';
 import { withAlpha } from './colors';
 import { useTheme } from './theme';
 import { MAX_FONT_MULTIPLIER, sans, userText } from './typography';
-import { useSheetKeyboard } from './useSheetKeyboard';
+import { type MeasuredView, useSheetKeyboard } from './useSheetKeyboard';
 
 // What pages with fields are made of.
 
 const SLIDE = LinearTransition.duration(220);
 const FIELD_HEIGHT = 50;
 const PADDING = 24;
+const BANNER_GAP = 8;
 /** The edge shows the focus. */
 export const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
 
@@ -33,11 +34,20 @@ export interface FormScrollerProps {
   children: ReactNode;
 }
 
+/** What the parts of a form know of the form that scrolls them. */
+const FormRoom = createContext({
+  covered: 0,
+  setBanner(_height: number): void {},
+  reveal: async (_view: MeasuredView | null, _below: number): Promise<void> => {},
+});
+
 export function FormScroller({ bottomOffset, centred = false, children }: FormScrollerProps) {
   const { colors } = useTheme();
   const scroller = useRef<ScrollView>(null);
   const scrollY = useRef(0);
-  const { covered } = useSheetKeyboard(scroller, scrollY, bottomOffset);
+  const [banner, setBanner] = useState(0);
+  const { covered, reveal } = useSheetKeyboard(scroller, scrollY, { below: bottomOffset, banner });
+  const room = useMemo(() => ({ covered, setBanner, reveal }), [covered, reveal]);
   return (
     <ScrollView
       ref={scroller}
@@ -50,23 +60,59 @@ export function FormScroller({ bottomOffset, centred = false, children }: FormSc
       keyboardShouldPersistTaps="handled"
     >
       <Animated.View style={styles.column} layout={SLIDE}>
-        {children}
+        <FormRoom value={room}>{children}</FormRoom>
       </Animated.View>
     </ScrollView>
   );
 }
 
+/** What went wrong. It stands in its place, or at the edge of what can be seen when the form has been scrolled past it. */
 export function FormError({ text }: { text: string | null }) {
   const { colors } = useTheme();
+  const { covered, setBanner } = useContext(FormRoom);
+  useEffect(() => {
+    if (!text) setBanner(0);
+  }, [text, setBanner]);
   if (!text) return null;
   return (
     <Animated.View
       entering={FadeIn.duration(180)}
       exiting={FadeOut.duration(140)}
-      style={[styles.error, { backgroundColor: withAlpha(colors.red, 0x15 / 255) }]}
+      style={[styles.banner, { backgroundColor: colors.background, bottom: covered + BANNER_GAP }]}
+      onLayout={({ nativeEvent: { layout } }) => setBanner(layout.height)}
       role="alert"
     >
-      <Text style={[styles.errorText, { color: colors.red }]}>{text}</Text>
+      <Text style={[styles.error, { color: colors.red, backgroundColor: withAlpha(colors.red, 0x15 / 255) }]}>
+        {text}
+      </Text>
+    </Animated.View>
+  );
+}
+
+/** For the line under a field: it scrolls into sight whenever it says another thing that is wrong with the field. */
+export function useErrorInSight(error: string): Ref<Text> {
+  const { reveal } = useContext(FormRoom);
+  const line = useRef<Text>(null);
+  const latestReveal = useRef(reveal);
+  useEffect(() => {
+    latestReveal.current = reveal;
+  });
+  useEffect(() => {
+    if (error) void latestReveal.current(line.current as MeasuredView | null, BANNER_GAP);
+  }, [error]);
+  return line;
+}
+
+/** What is wrong with the field above it. */
+export function FieldError({ text }: { text: string }) {
+  const { colors } = useTheme();
+  const line = useErrorInSight(text);
+  if (!text) return null;
+  return (
+    <Animated.View entering={FadeIn.duration(160)} role="alert">
+      <Text ref={line} style={[sans(13), { color: colors.red }]}>
+        {text}
+      </Text>
     </Animated.View>
   );
 }
@@ -176,8 +222,16 @@ const styles = StyleSheet.create({
   content: { flexGrow: 1, padding: PADDING },
   centred: { justifyContent: 'center' },
   column: { width: '100%', maxWidth: 440, alignSelf: 'center', gap: 12 },
-  error: { borderRadius: 12, paddingHorizontal: 14, paddingVertical: 12 },
-  errorText: sans(14, '500'),
+  // Nothing shows through it or above it where it lies over the form.
+  banner: {
+    position: 'sticky' as 'relative',
+    top: 0,
+    zIndex: 1,
+    marginTop: -BANNER_GAP,
+    paddingTop: BANNER_GAP,
+    borderRadius: 12,
+  },
+  error: { ...sans(14, '500'), borderRadius: 12, paddingHorizontal: 14, paddingVertical: 12 },
   label: { ...sans(13, '500'), textTransform: 'uppercase', letterSpacing: 0.5, marginTop: 8, marginBottom: -4 },
   field: {
     ...userText(16),

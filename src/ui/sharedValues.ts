@@ -50,6 +50,8 @@ export const restingGapSV = makeMutable(0);
 
 /** The room that the sheet takes where the keyboard was. */
 export const actionMenuHeightSV = makeMutable(0);
+/** The composer's last keyboard; 0 until one has been seen, and always where keys are typed on a real one. */
+export const lastKeyboardHeightSV = makeMutable(0);
 /** The sheet's offset while it is dragged, expanded or lifted; negative is up. */
 export const sheetDragSV = makeMutable(0);
 /** From the sheet's resting height to its expanded one. */

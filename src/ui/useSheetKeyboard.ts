@@ -1,40 +1,85 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import { type ScrollView, TextInput } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
 import { device } from '../platform/device';
+import { sightScrollFor } from './formSight';
 import { SCREEN_HEIGHT } from './metrics';
 
 /** Between a focused field and the keyboard. */
 const FIELD_GAP = 16;
+/** Between what is seen and the upper edge of the form. */
+const TOP_GAP = 8;
 
-interface FocusedField {
+/** By then a form has made room for what is new in it. */
+const FORM_MOVES_MS = 260;
+
+export interface MeasuredView {
   measureInWindow(report: (x: number, y: number, width: number, height: number) => void): void;
 }
 
-/** Keeps the focused field of a sheet or form in sight while the keyboard is up, with `gap` points free below it. */
-export function useSheetKeyboard(scroller: RefObject<ScrollView | null>, scrollY: RefObject<number>, gap = FIELD_GAP) {
+const placeOf = (view: MeasuredView) =>
+  new Promise<{ top: number; height: number }>((resolve) =>
+    view.measureInWindow((_x, top, _width, height) => resolve({ top, height })),
+  );
+
+interface SheetKeyboardOptions {
+  /** Points that should stay free between the focused field and the keyboard, for what follows the field. */
+  below?: number;
+  /** The height of what stands still over the form's upper edge while the form scrolls. */
+  banner?: number;
+}
+
+/** Keeps the focused field of a sheet or form whole and in sight while the keyboard is up. */
+export function useSheetKeyboard(
+  scroller: RefObject<ScrollView | null>,
+  scrollY: RefObject<number>,
+  { below = FIELD_GAP, banner = 0 }: SheetKeyboardOptions = {},
+) {
   const heightSV = useSharedValue(0);
   const [covered, setCovered] = useState(0);
+  const keyboardTop = useRef(SCREEN_HEIGHT);
+
+  const reveal = useCallback(
+    async (view: MeasuredView | null, room: number) => {
+      const form = scroller.current as unknown as MeasuredView | null;
+      if (!form || !view) return;
+      const [band, place] = await Promise.all([placeOf(form), placeOf(view)]);
+      const distance = sightScrollFor({
+        ...place,
+        below: room,
+        bandTop: band.top + banner + TOP_GAP,
+        bandBottom: Math.min(band.top + band.height, keyboardTop.current),
+      });
+      if (distance) scroller.current?.scrollTo({ y: scrollY.current + distance, animated: true });
+    },
+    [scroller, scrollY, banner],
+  );
+  const revealField = useCallback(
+    () => void reveal(TextInput.State.currentlyFocusedInput() as MeasuredView | null, below),
+    [reveal, below],
+  );
+  const latestRevealField = useRef(revealField);
+  useEffect(() => {
+    latestRevealField.current = revealField;
+    if (keyboardTop.current === SCREEN_HEIGHT) return;
+    // A banner that has come may lie over the field.
+    const timer = setTimeout(revealField, FORM_MOVES_MS);
+    return () => clearTimeout(timer);
+  }, [revealField]);
 
   useEffect(() => {
-    const revealField = (keyboardTop: number) => {
-      const field = TextInput.State.currentlyFocusedInput() as FocusedField | null;
-      field?.measureInWindow((_x, y, _width, height) => {
-        const hidden = y + height + gap - keyboardTop;
-        if (hidden > 0) scroller.current?.scrollTo({ y: scrollY.current + hidden, animated: true });
-      });
-    };
     const following = device().keyboard?.follow({
       onStart: ({ height }) => setCovered(height),
       onMove: ({ height }) => heightSV.set(height),
       onInteractive: ({ height }) => heightSV.set(height),
       onEnd: ({ height }) => {
         heightSV.set(height);
-        if (height > 0) revealField(SCREEN_HEIGHT - height);
+        keyboardTop.current = SCREEN_HEIGHT - height;
+        if (height > 0) latestRevealField.current();
       },
     });
     return () => following?.remove();
-  }, [scroller, scrollY, gap, heightSV]);
+  }, [heightSV]);
 
-  return { heightSV, covered };
+  return { heightSV, covered, reveal };
 }

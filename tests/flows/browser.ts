@@ -59,13 +59,13 @@ export interface Phone {
 
 export const newProfile = () => mkdtempSync(join(tmpdir(), 'tolvo-profile-'));
 
-/** `args` are the browser's own, such as those for a pretended camera. */
-export async function startPhone(profile = newProfile(), args: string[] = []): Promise<Phone> {
+/** `args` are the browser's own, such as those for a pretended camera. Without touch it is a desk's. */
+export async function startPhone(profile = newProfile(), args: string[] = [], hasTouch = true): Promise<Phone> {
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: process.env.TOLVO_CHROMIUM ?? '/usr/bin/chromium',
     chromiumSandbox: process.getuid?.() !== 0,
     viewport: PHONE,
-    hasTouch: true,
+    hasTouch,
     locale: 'en-GB',
     // The time zone comes from TZ: one set here could not be changed any more, and flows travel.
     args,

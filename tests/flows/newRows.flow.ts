@@ -32,8 +32,14 @@ test('what somebody adds to a shared list is new on each phone until it was look
     await newPill(page).waitFor();
   }
 
-  // The hint leads to the other day; the page that was left has been seen.
-  await phone.getByRole('button', { name: '1 new tomorrow' }).tap();
+  // The hint covers no row, and leads to the other day; the page that was left has been seen.
+  const hint = phone.getByRole('button', { name: '1 new tomorrow' });
+  const isFree = async () => {
+    const [place, first] = await Promise.all([hint.boundingBox(), newRow(phone, 'Buy milk').boundingBox()]);
+    return !!place && !!first && place.y + place.height <= first.y;
+  };
+  await soon(isFree).toBe(true);
+  await hint.tap();
   await newRow(phone, 'Bake bread').waitFor();
   await soon(() => newRow(tablet, 'Buy milk').count()).toBe(0);
   await tablet.getByRole('listitem', { name: 'Buy milk' }).waitFor();
