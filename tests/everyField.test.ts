@@ -117,14 +117,17 @@ async function expectEverywhere(
   changed: object,
   rowsOf: (state: RootState) => Array<{ id: string }>,
 ): Promise<void> {
+  const expectOn = async (one: Phone, place: string) => {
+    await one.show();
+    const found = rowsOf(one.store.getState()).find((row) => row.id === id);
+    expect(found, place).toMatchObject(changed);
+  };
+  await expectOn(phone, 'What is written and read here (the rows in db, db/preload)');
   await phone.sync('push');
+  const kept = net.recordOf(type, id)?.payload;
+  expect(kept, 'What is sent and kept (db/payloads, db/rowChanges, service/merge)').toMatchObject(changed);
   await other.sync('pull');
-  await other.show();
-  expect(net.recordOf(type, id)?.payload, 'what the service keeps (service/merge.ts)').toMatchObject(changed);
-  const found = rowsOf(other.store.getState()).find((row) => row.id === id);
-  expect(found, 'what another phone reads (db/mergeRecords.ts, db/rowConverters.ts, db/preload.ts)').toMatchObject(
-    changed,
-  );
+  await expectOn(other, 'What another phone merges (db/mergeRecords)');
 }
 
 test('every field of a list reaches the other phone, when it is new and when it is changed', async () => {
