@@ -150,7 +150,7 @@ export class Changes {
   }
 
   #put(record: SyncRecord): SyncRecord {
-    return this.tables.records(record.ownerId).put(recordKey(record.entityType, record.entityId), record);
+    return this.tables.putRecord(record);
   }
 
   /** Also those who saw it before the change and no longer do: they hear of it as a delete. */

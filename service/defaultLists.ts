@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { keysBetween } from '../src/lib/sortKeys';
 import type { Accounts } from './accounts';
 import type { Feeds } from './feeds';
-import { recordKey, type SyncRecord, type Tables } from './tables';
+import type { SyncRecord, Tables } from './tables';
 
 const DEFAULT_LISTS = [
   ['Work', '#F27562'],
@@ -45,7 +45,7 @@ export class DefaultLists {
         lastEditedByUserId: null,
         isDefault: true,
       };
-      records.put(recordKey('list', record.entityId), record);
+      this.tables.putRecord(record);
       this.feeds.tell(accountId, record, null);
     }
   }

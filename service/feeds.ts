@@ -3,12 +3,49 @@ import { type FeedEntry, recordKey, type SyncRecord, type Tables } from './table
 const isForeign = (entry: FeedEntry, clientId: string, after: number) =>
   (entry.clientId === clientId ? entry.foreignPosition : entry.position) > after;
 
+/** How far from today, and the position in the feed. */
+type Place = readonly [distance: number, position: number];
+
+/** Where somebody stands who reads everything for the first time. */
+export interface FirstLook {
+  head: number;
+  /** A day key. */
+  today: string;
+  after: Place;
+}
+
+export const beginningAt = (head: number, today: string): FirstLook => ({ head, today, after: [-1, 0] });
+
+const comparePlaces = (a: Place, b: Place) => a[0] - b[0] || a[1] - b[1];
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+/** Who sees something for the first time has nothing that a delete could concern. */
+const AT_THE_END = 1_000_000;
+/** Notes are long, so the tasks of the next days come before them. */
+const NOTES_LATER = 2;
+
+/** As near as this a row shows on the page with which the app opens. */
+const ON_FIRST_PAGE = 1;
+
+/** In days; lists and settings come first. Phones show today what is left undone of the past. */
+function distanceFrom(today: string, record: SyncRecord | undefined): number {
+  if (!record || record.deletedAt) return AT_THE_END;
+  const { dateString, completed, archivedDate } = record.payload;
+  if (typeof dateString !== 'string') return 0;
+  const isNote = record.entityType === 'note';
+  const isLeft = dateString < today && !(isNote ? archivedDate : completed);
+  const days = isLeft ? 0 : Math.abs(Date.parse(dateString) - Date.parse(today)) / DAY_MS;
+  return ON_FIRST_PAGE + (days || 0) + (isNote ? NOTES_LATER : 0);
+}
+
 /**
  * The order in which each user hears of changes. A record stands once in a feed, at its newest change, so reading a
  * feed from its start brings everything that there is.
  */
 export class Feeds {
   #last = 0;
+  /** By account; worked out once for all pages of a first look. */
+  readonly #orders = new Map<string, { look: FirstLook; places: Array<{ key: string; place: Place }> }>();
 
   constructor(private readonly tables: Tables) {
     for (const { id } of tables.accounts.values()) this.#last = Math.max(this.#last, this.head(id));
@@ -47,6 +84,36 @@ export class Feeds {
       entries.push(item);
     }
     return { entries, hasMore: false };
+  }
+
+  /**
+   * Everything up to `head`, what is near `today` first. What changes meanwhile gets a later position and comes afterwards;
+   * the places of the others stay, also when the service is started anew between two pages.
+   */
+  firstPage(accountId: string, look: FirstLook, limit: number) {
+    const feed = this.tables.feed(accountId);
+    const rest = this.#orderFor(accountId, look).filter(
+      ({ key, place }) => comparePlaces(place, look.after) > 0 && feed.get(key)?.position === place[1],
+    );
+    // The very first answer is a short one, so that the user sees something soon.
+    const isBeginning = look.after[0] < 0;
+    const seenFirst = isBeginning ? rest.findLastIndex(({ place }) => place[0] <= ON_FIRST_PAGE) + 1 : 0;
+    const page = rest.slice(0, Math.min(seenFirst || limit, limit));
+    const next: FirstLook | null = rest.length > page.length ? { ...look, after: page.at(-1)!.place } : null;
+    if (!next) this.#orders.delete(accountId);
+    return { entries: page.map(({ key }): [string, FeedEntry] => [key, feed.get(key)!]), next };
+  }
+
+  #orderFor(accountId: string, look: FirstLook) {
+    const known = this.#orders.get(accountId);
+    if (known?.look.head === look.head && known.look.today === look.today) return known.places;
+    const places: Array<{ key: string; place: Place }> = [];
+    for (const [key, { position, ownerId }] of this.tables.feed(accountId))
+      if (position <= look.head)
+        places.push({ key, place: [distanceFrom(look.today, this.tables.records(ownerId).get(key)), position] });
+    places.sort((a, b) => comparePlaces(a.place, b.place));
+    this.#orders.set(accountId, { look, places });
+    return places;
   }
 
   /** Whether anybody but this device changed something after the position. */

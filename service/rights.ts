@@ -76,12 +76,9 @@ export class Rights {
    */
   isTaken(entityType: EntityType, entityId: string, accountId: string, clientId: string): boolean {
     if (entityType === 'settings') return false;
-    const key = recordKey(entityType, entityId);
-    for (const { id } of this.tables.accounts.values()) {
-      const record = id === accountId ? undefined : this.tables.records(id).get(key);
-      if (record && record.broughtBy !== clientId) return true;
-    }
-    return false;
+    return this.tables
+      .recordsNamed(recordKey(entityType, entityId))
+      .some(({ ownerId, broughtBy }) => ownerId !== accountId && broughtBy !== clientId);
   }
 
   recordsUnder({ ownerId, resourceType, resourceId }: Share): SyncRecord[] {

@@ -75,6 +75,21 @@ test('a pull from the start sends every live row, also while rows change between
   expect(versionIn(changes, edited[0].entityId)).toMatchObject({ text: 'Edited' });
 });
 
+test('a first pull brings what is near today first', async () => {
+  const phone = await newUser();
+  const dayIn = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+  const list = changeOf('list', randomUUID(), 'insert', { list: 'Home' });
+  const taskIn = (days: number, fields = {}) =>
+    newTask({ dateString: dayIn(days), completed: days < 0, listId: list.entityId, ...fields });
+  const [later, past, left, tomorrow] = [taskIn(900), taskIn(-300), taskIn(-500, { completed: false }), taskIn(1)];
+  await phone.push(later, past, left, tomorrow, list);
+
+  const ids = idsOf(await (await secondDevice(phone)).pull(1));
+  const places = [list, left, tomorrow, past, later].map(({ entityId }) => ids.indexOf(entityId));
+  expect(places).toEqual(places.toSorted((a, b) => a - b));
+  expect(places[0]).toBeGreaterThanOrEqual(0);
+});
+
 describe('merging', () => {
   test('an insert of a known id is an update, and the newer clock of each group wins', async () => {
     const phone = await newUser();

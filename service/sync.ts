@@ -2,7 +2,7 @@ import type { EntityType, SyncChange } from '../src/db/records';
 import { isUuidV4 } from '../src/lib/ids';
 import { type Applied, type Changes, deleteOf, RowRefusal } from './changes';
 import type { DefaultLists } from './defaultLists';
-import type { Feeds } from './feeds';
+import { beginningAt, type Feeds, type FirstLook } from './feeds';
 import type { Fields } from './fields';
 import { hasRowClock, instantOf } from './merge';
 import type { News } from './news';
@@ -101,19 +101,33 @@ export class Sync {
   pull(session: Session, cursor: unknown, limit: number) {
     const { accountId } = session;
     this.defaultLists.addOnce(accountId);
-    const position = positionOf(cursor, accountId, this.feeds.head(accountId));
+    const head = this.feeds.head(accountId);
+    const position = positionOf(cursor, accountId, head);
     const device = this.#deviceOf(session);
     device.clientId = session.clientId;
     device.position = position;
 
-    const { entries, hasMore } = this.feeds.page(accountId, position, limit);
-    const changes = entries.map(([key, { ownerId, changedAt }]) => {
+    const page = position
+      ? this.#laterPage(accountId, position, limit)
+      : this.#firstPage(accountId, firstLookOf(cursor, accountId, head) ?? beginningAt(head, todayInUtc()), limit);
+    const changes = page.entries.map(([key, { ownerId, changedAt }]) => {
       const record = this.tables.records(ownerId).get(key);
       const [entityType, entityId] = splitKey(key);
       if (!hasRowClock(entityType)) device.sentAt.set(key, Date.now());
       return record ? this.changes.versionFor(accountId, record) : deleteOf(entityType, entityId, changedAt);
     });
-    return { changes, cursor: cursorAt(entries.at(-1)?.[1].position ?? position, accountId), hasMore };
+    return { changes, cursor: page.cursor, hasMore: page.hasMore, followsShares: true };
+  }
+
+  #laterPage(accountId: string, after: number, limit: number) {
+    const { entries, hasMore } = this.feeds.page(accountId, after, limit);
+    return { entries, hasMore, cursor: cursorAt(entries.at(-1)?.[1].position ?? after, accountId) };
+  }
+
+  #firstPage(accountId: string, look: FirstLook, limit: number) {
+    const { entries, next } = this.feeds.firstPage(accountId, look, limit);
+    const hasMore = !!next || this.feeds.head(accountId) > look.head;
+    return { entries, hasMore, cursor: next ? firstCursorAt(next, accountId) : cursorAt(look.head, accountId) };
   }
 
   isBehind(session: Session, clientId: string): boolean {
@@ -198,6 +212,18 @@ const splitKey = (key: string): [EntityType, string] => {
 
 // A cursor names its account: a device can still hold the one of the account before, and would miss what lies below it.
 const cursorAt = (position: number, accountId: string) => `${position}-${accountId.slice(0, 8)}`;
+
+/** Within the first look: everything that is behind the device is in the cursor. */
+const firstCursorAt = ({ head, today, after: [distance, position] }: FirstLook, accountId: string) =>
+  [head, today, distance, position, accountId.slice(0, 8)].join('/');
+
+function firstLookOf(cursor: unknown, accountId: string, newestHead: number): FirstLook | null {
+  const [head, today, distance, position] = String(cursor).split('/');
+  const look: FirstLook = { head: Number(head), today, after: [Number(distance), Number(position)] };
+  return look.head <= newestHead && cursor === firstCursorAt(look, accountId) ? look : null;
+}
+
+const todayInUtc = () => new Date().toISOString().slice(0, 10);
 
 function positionOf(cursor: unknown, accountId: string, head: number): number {
   const position = Number.parseInt(String(cursor), 10);

@@ -155,6 +155,8 @@ export class Tables {
   readonly feedback: Table<object>;
   /** Signs what only this service can have given out. */
   readonly key: string;
+  /** Who may hold a record, by its key. An account that has gone can stay in here. */
+  readonly #owners = new Map<string, string[]>();
 
   constructor(private readonly store: Store) {
     this.accounts = store.table('accounts');
@@ -165,10 +167,28 @@ export class Tables {
     this.feedback = store.table('feedback');
     const keys = store.table<string>('keys');
     this.key = keys.get('seals') ?? keys.put('seals', randomBytes(32).toString('base64url'));
+    for (const { id } of this.accounts.values()) for (const [key] of this.records(id)) this.#noteOwner(key, id);
   }
 
-  /** Keyed by `recordKey`. */
+  /** Keyed by `recordKey`; written by `putRecord`. */
   records = (ownerId: string): Table<SyncRecord> => this.store.table('records', ownerId);
+
+  putRecord(record: SyncRecord): SyncRecord {
+    const key = recordKey(record.entityType, record.entityId);
+    this.#noteOwner(key, record.ownerId);
+    return this.records(record.ownerId).put(key, record);
+  }
+
+  /** Every account's record of that key: two can hold the same id. */
+  recordsNamed(key: string): SyncRecord[] {
+    return [...(this.#owners.get(key) ?? [])].flatMap((ownerId) => this.records(ownerId).get(key) ?? []);
+  }
+
+  #noteOwner(key: string, ownerId: string): void {
+    const owners = this.#owners.get(key);
+    if (!owners) this.#owners.set(key, [ownerId]);
+    else if (!owners.includes(ownerId)) owners.push(ownerId);
+  }
   /** Keyed by `recordKey`. */
   feed = (accountId: string): Table<FeedEntry> => this.store.table('feeds', accountId);
   listPrefs = (accountId: string): Table<ListUserPrefs> => this.store.table('listPrefs', accountId);

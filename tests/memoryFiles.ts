@@ -39,7 +39,7 @@ export class MemoryFiles {
       for (const found of [...this.texts.keys()].filter(isInside)) this.texts.delete(found);
       for (const found of [...this.folders].filter(isInside)) this.folders.delete(found);
     },
-    fsWriteFile: async (path, text) => this.#store(path, text),
+    fsWriteFile: async (path, text) => this.#store(path, typeof text === 'string' ? text : [...text].join('')),
     fsDownloadFile: async (url, path) =>
       this.#store(path, url.startsWith('http://localhost') ? await fetchText(url) : this.downloads.get(url)),
   };

@@ -6,6 +6,8 @@ import { fileAddress, readFile } from './files';
 const TEXT = /^(text\/(?!html|calendar|vcard|x-vcard)|application\/(json|xml)$)/;
 const PICTURE = /^image\/(png|jpeg|gif|webp|avif|bmp)$/;
 const FILM_OR_SOUND = /^(video|audio)\//;
+/** A tab lays out a text as a whole, which takes many times the memory of the text. */
+const LONGEST_TEXT_BYTES = 2 * 1024 * 1024;
 /** The browser reads the file at its own pace. */
 const DOWNLOAD_MS = 60_000;
 
@@ -13,7 +15,7 @@ const DOWNLOAD_MS = 60_000;
 function shownAs(file: File, mimeType: string | null): string | null {
   const type = file.type || mimeType || '';
   if (type === 'application/pdf') return navigator.pdfViewerEnabled ? '?as=pdf' : null;
-  if (TEXT.test(type)) return '?as=text';
+  if (TEXT.test(type)) return file.size > LONGEST_TEXT_BYTES ? null : '?as=text';
   const isShown =
     PICTURE.test(file.type) ||
     (FILM_OR_SOUND.test(file.type) && document.createElement('video').canPlayType(file.type));

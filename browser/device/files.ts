@@ -99,6 +99,17 @@ async function succeeds(what: string, work: () => Promise<void>): Promise<boolea
   }
 }
 
+function streamOf(pieces: Iterable<string>): ReadableStream<Uint8Array> {
+  const rest = pieces[Symbol.iterator]();
+  return new ReadableStream<string>({
+    pull(stream) {
+      const { done, value } = rest.next();
+      if (done) stream.close();
+      else stream.enqueue(value);
+    },
+  }).pipeThrough(new TextEncoderStream());
+}
+
 async function download(url: string, path: string, token: string): Promise<void> {
   const response = await fetch(url, token ? { headers: { Authorization: `Bearer ${token}` } } : {});
   if (!response.ok) throw new Error(`Status ${response.status}`);
@@ -166,6 +177,7 @@ export const fileCalls: Pick<
       if (!isMissing(error)) console.warn('[device] deleting a file failed', error);
     }
   },
-  fsWriteFile: (path, text) => succeeds('writing a file', () => storeFile(path, new Blob([text]))),
+  fsWriteFile: (path, text) =>
+    succeeds('writing a file', () => storeFile(path, typeof text === 'string' ? new Blob([text]) : streamOf(text))),
   fsDownloadFile: (url, path, token) => succeeds('a download', () => download(url, path, token)),
 };

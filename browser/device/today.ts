@@ -1,4 +1,5 @@
 import { getDb } from '../../src/db/connection';
+import { IS_OPEN_TASK } from '../../src/db/schema';
 import { getTodayString } from '../../src/lib/dates';
 
 // What the device itself reads in the app's database. Nothing here may run before the app has opened it.
@@ -6,7 +7,7 @@ import { getTodayString } from '../../src/lib/dates';
 /** The texts of today's open tasks, in no particular order. What is left of earlier days moves to today once the app looks. */
 export function openTasksToday(): string[] {
   const { rows } = getDb().runSync<{ text: string | null }>(
-    'SELECT text FROM tasks WHERE dateString <= ? AND COALESCE(completed, 0) = 0 AND deletedAt IS NULL',
+    `SELECT text FROM tasks WHERE dateString <= ? AND ${IS_OPEN_TASK}`,
     [getTodayString()],
   );
   return rows.map(({ text }) => text ?? '');
@@ -15,7 +16,7 @@ export function openTasksToday(): string[] {
 /** The reminder of a task that is still to be done, as it stands now; null for one that is done, deleted or has none. */
 export function openReminder(taskId: string): { text: string; time: string } | null {
   const [task] = getDb().runSync<{ text: string | null; time: string | null }>(
-    'SELECT text, time FROM tasks WHERE id = ? AND COALESCE(completed, 0) = 0 AND deletedAt IS NULL',
+    `SELECT text, time FROM tasks WHERE id = ? AND ${IS_OPEN_TASK}`,
     [taskId],
   ).rows;
   return task?.time ? { text: task.text ?? '', time: task.time } : null;

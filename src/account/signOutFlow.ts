@@ -2,6 +2,7 @@ import type { ThunkDispatch, UnknownAction } from '@reduxjs/toolkit';
 import { useSyncExternalStore } from 'react';
 import { unsharedAttachments } from '../attachments/attachmentUploader';
 import { isPhoto, isVideo } from '../db/attachmentKinds';
+import { countUnsentDeletions } from '../db/attachmentRows';
 import { countUnsyncedWork } from '../db/changeLog';
 import { getSyncMeta } from '../db/syncMeta';
 import i18n from '../i18n/i18n';
@@ -28,6 +29,9 @@ async function countUnsentFiles(): Promise<UnsentFiles> {
   const [photo, video] = [files.filter(isPhoto).length, files.filter(isVideo).length];
   return { photo, video, file: files.length - photo - video };
 }
+
+/** What the service has yet to hear of; other phones show deleted files until it does. */
+const countUnsentWork = async () => (await countUnsyncedWork()) + (await countUnsentDeletions());
 
 /** What the user loses if it cannot be sent at last; null: the changes could not be counted. */
 export function signOutMessage(
@@ -79,7 +83,7 @@ export async function confirmSignOut(dispatch: Dispatch, email: string | null | 
   isCounting = true;
   // What never reached the account stays on the phone, so nothing of it can be lost.
   const staysHere = !accountReachedPhone(await readMeta());
-  const changes = staysHere ? 0 : await countUnsyncedWork().catch(() => null);
+  const changes = staysHere ? 0 : await countUnsentWork().catch(() => null);
   const files = staysHere ? {} : await countUnsentFiles().catch(() => ({}));
   isCounting = false;
   device().alerts.show({

@@ -54,6 +54,7 @@ export const attachmentsDuties = dutiesOf(attachmentSlice, {
   },
 
   setAttachments: MEMORY_ONLY,
+  setTaskAttachments: MEMORY_ONLY,
   pushDraftAttachment: MEMORY_ONLY,
   removeAttachmentPlaceholder: MEMORY_ONLY,
   deleteDraftAttachment: MEMORY_ONLY,

@@ -65,6 +65,18 @@ export const attachmentSlice = createSlice({
       state.byTaskId = byTaskId;
     },
 
+    /** The same for the tasks that are named; the others keep what they have. */
+    setTaskAttachments(state, { payload }: PayloadAction<Lists>) {
+      for (const [taskId, records] of Object.entries(payload)) {
+        const shown = records.filter(({ id }) => !state.held[id]);
+        const lists: Lists = { [taskId]: shown };
+        for (const record of state.byTaskId[taskId] ?? [])
+          if (record.status === 'pending' && !findIn(lists, taskId, record.id)) place(lists, taskId, record);
+        if (shown.length) state.byTaskId[taskId] = shown;
+        else delete state.byTaskId[taskId];
+      }
+    },
+
     insertAttachment(state, { payload }: PayloadAction<AttachmentRecord>) {
       if (!state.held[payload.id]) place(state.byTaskId, payload.taskId, payload);
     },
@@ -131,6 +143,7 @@ export const attachmentSlice = createSlice({
 
 export const {
   setAttachments,
+  setTaskAttachments,
   insertAttachment,
   pushDraftAttachment,
   finalizeAttachment,

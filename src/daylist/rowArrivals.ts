@@ -96,12 +96,12 @@ export function syncedRowChanges(before: RowSlices, after: RowSlices): { ids: Se
   const old = bucketsOf(before);
   bucketsOf(after).forEach((buckets, slice) => {
     if (!buckets) return;
-    const gone = new Map(
-      Object.values(old[slice] ?? {})
-        .flat()
-        .map((row) => [row.id, row]),
-    );
-    for (const row of Object.values(buckets).flat()) {
+    const known = old[slice] ?? {};
+    // Most days are the very same ones.
+    const rowsOf = (days: DayBuckets<AnyRow>, others: DayBuckets<AnyRow>) =>
+      Object.keys(days).flatMap((day) => (days[day] === others[day] ? [] : days[day]));
+    const gone = new Map(rowsOf(known, buckets).map((row) => [row.id, row]));
+    for (const row of rowsOf(buckets, known)) {
       const previous = gone.get(row.id);
       if (!previous || rowChanged(previous, row)) ids.add(row.id);
       gone.delete(row.id);

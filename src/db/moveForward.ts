@@ -3,6 +3,7 @@ import { getTodayString } from '../lib/dates';
 import { telemetry } from '../telemetry/telemetry';
 import { getDb } from './connection';
 import { withTolvoLock } from './queue';
+import { IS_OPEN_NOTE, IS_OPEN_TASK } from './schema';
 
 // Unfinished items of past days move to today. Each device moves its own rows: nothing is stamped or sent.
 
@@ -31,7 +32,7 @@ const TASKS: Kind = {
   name: 'tolvoTasksForward',
   table: 'tasks',
   columns: 'id, dateString, time',
-  isUnfinished: 'deletedAt IS NULL AND COALESCE(completed, 0) = 0',
+  isUnfinished: IS_OPEN_TASK,
   fields: {},
 };
 
@@ -39,7 +40,7 @@ const NOTES: Kind = {
   name: 'tolvoNotesForward',
   table: 'notes',
   columns: 'id, dateString',
-  isUnfinished: 'deletedAt IS NULL AND archivedDate IS NULL',
+  isUnfinished: IS_OPEN_NOTE,
   fields: { kind: 'note' },
 };
 

@@ -219,14 +219,18 @@ const plainValue = (value: unknown) => (Array.isArray(value) ? value.join() : va
 const differs = (payload: ChangePayload, remote: ChangePayload) =>
   Object.keys(payload).some((key) => !ALIKE.has(key) && plainValue(payload[key]) !== plainValue(remote[key]));
 
-/** What is left of the user's changes after a merge goes out as a change of the version that the service has now. */
-async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<void> {
+/**
+ * What is left of the user's changes after a merge goes out as a change of the version that the service has now. False
+ * when nothing is.
+ */
+async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<boolean> {
   const { entityId, payload } = change;
   const remote = payload as ChangePayload;
   const row = payloadOf(kind, merged);
-  if (!differs(row, remote)) return;
+  if (!differs(row, remote)) return false;
   const changed = changesAgainst(remote, rowClockOf(change), own.fields, merged.updatedDate as string);
   await getDb().run(...changeEntry(kind, entityId, 'update', { ...row, changed }, getCurrentDateTimeString()));
+  return true;
 }
 
 /** Brings a task, note or bookmark in line with the service without undoing what the user changed meanwhile. */
@@ -249,7 +253,11 @@ async function mergeRow(
   // What the user has deleted stays as it is in the log, for the service to decide on.
   if (local?.deletedAt || merged.deletedAt) return merged;
   if (isRebased) await forgetUnsent(change);
-  if (isRebased || Object.keys(own.fields).length) await sendWhatStays(kind, change, merged, own);
+  const isSent =
+    isRebased || Object.keys(own.fields).length ? await sendWhatStays(kind, change, merged, own) : isChanged;
+  // A row that is the service's has its clock too: with a later one it would stand against what others write next.
+  if (!isSent && merged.updatedDate !== toIsoUtc(clock) && !differs(payloadOf(kind, merged), remote))
+    merged.updatedDate = toIsoUtc(clock);
   return merged;
 }
 

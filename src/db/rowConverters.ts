@@ -47,7 +47,7 @@ const byDay = <Item extends { dateString: string }>({ rows }: Rows, convert: (ro
   groupRows(rows, convert, ({ dateString }) => dateString);
 
 /** With thousands of tasks copies cost time, and a row has no other reader: it becomes the record itself. */
-function taskFromRow(row: SqlRow): Task {
+export function taskFromRow(row: SqlRow): Task {
   row.completed = !!row.completed;
   row.pinned = !!row.pinned;
   row.assigneeUserIds = normalizeAssigneeIds(row.assigneeUserIds);
@@ -58,7 +58,7 @@ export function noteFromRow(row: SqlRow): Note {
   return { ...(row as Note), title: row.title ?? '', body: row.body ?? '', pinned: !!row.pinned };
 }
 
-function bookmarkFromRow(row: SqlRow): Bookmark {
+export function bookmarkFromRow(row: SqlRow): Bookmark {
   return { ...(row as Bookmark), label: row.label ?? '' };
 }
 

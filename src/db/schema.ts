@@ -240,10 +240,17 @@ export async function createTables(connection: SqlConnection): Promise<void> {
   console.info('[DatabaseUtils][createTables] done creating tables');
 }
 
+/** The condition of a task that is still to be done, to the word as its index has it: only then is the index used. */
+export const IS_OPEN_TASK = 'deletedAt IS NULL AND COALESCE(completed, 0) = 0';
+export const IS_OPEN_NOTE = 'deletedAt IS NULL AND archivedDate IS NULL';
+
 /** Indexes that files of earlier versions may lack. */
 export async function ensureIndexes(connection: SqlConnection): Promise<void> {
   for (const index of [
     'idx_tasks_date ON tasks (dateString)',
+    // Of years of tasks few are open, and after each sync they are looked for.
+    `idx_tasks_open ON tasks (dateString) WHERE ${IS_OPEN_TASK}`,
+    `idx_notes_open ON notes (dateString) WHERE ${IS_OPEN_NOTE}`,
     'idx_change_log_synced ON change_log (synced)',
     'idx_change_log_entity ON change_log (entityType, entityId)',
   ]) {

@@ -7,6 +7,7 @@ import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_
 import { manyRowsUpdate } from './manyRows';
 import { submitBatch, submitWrite, submitWriter } from './queue';
 import type { SentField, Task } from './records';
+import { IS_OPEN_TASK } from './schema';
 
 const flag = (value: unknown) => (value ? 1 : 0);
 
@@ -182,10 +183,10 @@ export async function removeTaskFromDatabase(id: string): Promise<void> {
   await submitWrite('UPDATE tasks SET deletedAt = ? WHERE id = ?', [getCurrentDateTimeString(), id]);
 }
 
-const OPEN = '(completed = 0 OR completed IS NULL) AND deletedAt IS NULL';
-
 export async function getIncompleteTaskCountForList(listId: string): Promise<number> {
-  const { rows } = await getDb().run(`SELECT COUNT(*) AS total FROM tasks WHERE listId = ? AND ${OPEN}`, [listId]);
+  const { rows } = await getDb().run(`SELECT COUNT(*) AS total FROM tasks WHERE listId = ? AND ${IS_OPEN_TASK}`, [
+    listId,
+  ]);
   return rows[0].total;
 }
 
@@ -200,7 +201,7 @@ export interface TaskReminderRow extends SqlRow {
 
 export async function getTaskReminderRows(): Promise<TaskReminderRow[]> {
   const { rows } = await getDb().run<TaskReminderRow>(
-    `SELECT id, text, time, ownerId, assigneeUserIds FROM tasks WHERE time IS NOT NULL AND time <> '' AND ${OPEN}`,
+    `SELECT id, text, time, ownerId, assigneeUserIds FROM tasks WHERE time IS NOT NULL AND time <> '' AND ${IS_OPEN_TASK}`,
   );
   return rows;
 }

@@ -10,7 +10,7 @@ import { displayLabel } from '../sharing/people';
 import type { Person } from '../sharing/records';
 import { refusalText } from '../sharing/refusalText';
 import { removeMember } from '../sharing/sharesApi';
-import { forceFullRepull, refetchChangedSharing, refetchSharingState } from '../sharing/sharingState';
+import { refetchChangedSharing, refetchSharingState } from '../sharing/sharingState';
 import { getState, getStore } from '../store/access';
 import { reassignListBookmarks, removeListBookmarks } from '../store/bookmarksSlice';
 import { listDisplayName } from '../store/listNames';
@@ -176,7 +176,6 @@ export async function runListLeave(list: List, host: DeleteListHost): Promise<vo
   toast.info(i18n.t('editLists.left', { name }));
 
   await refetchChangedSharing();
-  forceFullRepull().catch((error) => console.warn('[DeleteListFlow] re-pull after leave failed', error));
 }
 
 export function confirmLeaveList(list: List, host: DeleteListHost): void {

@@ -37,6 +37,7 @@ async function answer(_url: string, request: { body: string }) {
   return Response.json({ success: isTaken, data: { notifications } }, { status: isTaken ? 200 : plan });
 }
 
+/** Recording sends by itself; the pass after it tells when that has ended. */
 const post = (entries: FeedEntry[]) => recordFeedEntries(entries).then(flushFeedOutbox);
 const waiting = async () => (await app.rows('SELECT dedupeKey FROM feed_outbox')).map(({ dedupeKey }) => dedupeKey);
 const shown = () => {
@@ -66,12 +67,12 @@ test('an entry is posted once, and shown from what the service made of it', asyn
 });
 
 test('refused entries go, those that did not arrive wait, and what arrived shows', async () => {
-  plans = [400, 'offline'];
+  plans = [400, 'offline', 'offline'];
   await post(reminders(60));
   expect(await waiting()).toHaveLength(10);
-  plans = [Promise.resolve(), 'offline'];
+  plans = [Promise.resolve(), 'offline', 'offline'];
   await post(reminders(120).slice(60));
-  expect(posted.map(({ length }) => length)).toEqual([50, 10, 50, 20]);
+  expect(posted.map(({ length }) => length)).toEqual([50, 10, 10, 50, 20, 20]);
   expect(await waiting()).toHaveLength(20);
   expect(shown()).toEqual({ items: 50, pending: 20 });
 

@@ -22,7 +22,7 @@ test('only rows that their day shows are viewable', () => {
     hideCompleted: true,
     separateNotes: false,
   });
-  expect(rows.map(({ id }) => id)).toEqual(['past', 'open']);
+  expect(new Set(rows.map(({ id }) => id))).toEqual(new Set(['past', 'open']));
 });
 
 const row = (day: string, kind: ViewableUnseenRow['kind'] = 'task', listId: string | null = null) => ({

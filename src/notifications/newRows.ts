@@ -22,23 +22,23 @@ export interface ViewableUnseenRow {
 
 const NO_ROWS: ViewableUnseenRow[] = [];
 
-interface BucketHits<Row> {
-  unseenById: UnseenById;
-  rows: Row[];
+/** Finds a row's day by its id. A change of the rows costs a look at the days that changed, not at all rows. */
+function rowDays() {
+  const days = new Map<string, string>();
+  let known: DayBuckets<{ id: string }> = {};
+  return (buckets: DayBuckets<{ id: string }>): ReadonlyMap<string, string> => {
+    if (known === buckets) return days;
+    for (const day in buckets) {
+      if (known[day] === buckets[day]) continue;
+      for (const { id } of known[day] ?? []) if (days.get(id) === day) days.delete(id);
+      for (const { id } of buckets[day]) days.set(id, day);
+    }
+    known = buckets;
+    return days;
+  };
 }
 
-const hitsByBucket = new WeakMap<object, BucketHits<any>>();
-const NO_HITS: never[] = [];
-
-/** The bucket's new rows; worked out once for each bucket list and map of marks. */
-function hitsIn<Row extends { id: string }>(bucket: readonly Row[], kind: Kind, unseenById: UnseenById): Row[] {
-  const known: BucketHits<Row> | undefined = hitsByBucket.get(bucket);
-  if (known?.unseenById === unseenById) return known.rows;
-  const found = bucket.filter(({ id }) => unseenById[id]?.entityType === kind);
-  const rows = found.length ? found : NO_HITS;
-  hitsByBucket.set(bucket, { unseenById, rows });
-  return rows;
-}
+const DAYS_OF = { task: rowDays(), note: rowDays(), bookmark: rowDays() };
 
 export interface UnseenSources {
   unseenById: UnseenById | null | undefined;
@@ -54,25 +54,29 @@ export function viewableUnseenRows(sources: UnseenSources): ViewableUnseenRow[] 
   const { unseenById, todayDate, hideCompleted, separateNotes } = sources;
   if (!unseenById || !Object.keys(unseenById).length) return NO_ROWS;
 
-  const rows = new Map<string, ViewableUnseenRow>();
-  function collect<Row extends { id: string; listId?: string | null }>(
+  const marked = Object.keys(unseenById);
+  function viewable<Row extends { id: string; listId?: string | null }>(
     kind: Kind,
     buckets: DayBuckets<Row>,
     isShown: (row: Row, day: string) => boolean,
-  ): void {
-    for (const [day, bucket] of Object.entries(buckets))
-      for (const row of hitsIn(bucket, kind, unseenById as UnseenById))
-        if (!rows.has(row.id) && isShown(row, day))
-          rows.set(row.id, { id: row.id, kind, listId: row.listId ?? null, day });
+  ): ViewableUnseenRow[] {
+    const days = DAYS_OF[kind](buckets);
+    return marked.flatMap((id) => {
+      const day = unseenById?.[id].entityType === kind ? days.get(id) : undefined;
+      const row = day && buckets[day]?.find((candidate) => candidate.id === id);
+      return row && isShown(row, day) ? { id, kind, listId: row.listId ?? null, day } : [];
+    });
   }
-  collect(
-    'task',
-    sources.tasksByDate,
-    (task, day) => !(task.completed && hideCompleted && hidesCompletedOn(day, todayDate)),
-  );
-  collect('note', sources.notesByDate, (note) => !(separateNotes && note.archivedDate));
-  collect('bookmark', sources.bookmarksByDate, () => true);
-  return rows.size ? [...rows.values()] : NO_ROWS;
+  const rows = [
+    ...viewable(
+      'task',
+      sources.tasksByDate,
+      (task, day) => !(task.completed && hideCompleted && hidesCompletedOn(day, todayDate)),
+    ),
+    ...viewable('note', sources.notesByDate, (note) => !(separateNotes && note.archivedDate)),
+    ...viewable('bookmark', sources.bookmarksByDate, () => true),
+  ];
+  return rows.length ? rows : NO_ROWS;
 }
 
 function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly ViewableUnseenRow[]): boolean {

@@ -23,7 +23,8 @@ export interface NativeTolvoUtils {
   fsCopyFile(from: string, to: string): Promise<boolean>;
   /** An absent file is no error, and a folder goes with all that it holds. */
   fsDeleteFile(path: string): Promise<void>;
-  fsWriteFile(path: string, text: string): Promise<boolean>;
+  /** A long text comes in pieces, of which no two are held at a time. */
+  fsWriteFile(path: string, text: string | Iterable<string>): Promise<boolean>;
   /** `token` is a bearer token or empty text; true means that the whole body was stored. */
   fsDownloadFile(url: string, path: string, token: string): Promise<boolean>;
   /** Copies the clipboard's media into `dir`: JSON [{path, mimeType, originalName, sizeBytes}]. */

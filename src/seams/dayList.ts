@@ -1,8 +1,9 @@
+import type { PreloadedValues, TouchedValues } from '../db/preload';
 import type { TolvoStore } from '../store/state';
 import { seamOf } from './seam';
 
-/** What the database holds, by slice; a slice that could not be read is missing. */
-export type RehydratedState = Awaited<ReturnType<typeof import('../db/preload').getPreloadedValuesFromDatabase>>;
+/** What the database holds, by slice; a slice that is as it was, or could not be read, is missing. */
+export type RehydratedState = Partial<PreloadedValues> & Pick<TouchedValues, 'attachmentsOf'>;
 
 export type AnimateArrivals = (
   store: TolvoStore,

@@ -8,6 +8,7 @@ import { AuthManager } from '../sync/authManager';
 import { deleteExports, exportPath } from '../sync/exportFiles';
 import { pushWhatWaits } from '../sync/syncEngine';
 import { toast } from '../ui/toast';
+import { jsonPieces } from './jsonPieces';
 
 /** The name of the written file; null when there is none to show. */
 async function writeExport(): Promise<string | null> {
@@ -18,7 +19,7 @@ async function writeExport(): Promise<string | null> {
   if (data == null) throw new Error('The service sent no export');
   const name = `${i18n.t('exportData.filenamePrefix')}-${getTodayString()}.json`;
   await deleteExports();
-  if (!(await device().utils.fsWriteFile(exportPath(name), JSON.stringify(data, null, 2)))) {
+  if (!(await device().utils.fsWriteFile(exportPath(name), jsonPieces(data)))) {
     toast.error(i18n.t('exportData.failed'));
     return null;
   }

@@ -1,12 +1,13 @@
 import i18n from '../i18n/i18n';
 import { notificationsSeam } from '../seams/notifications';
 import { statusOf } from '../sync/apiError';
+import { syncNow } from '../sync/syncEngine';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
 import type { ShareInvite } from './records';
 import { refusalText } from './refusalText';
 import { acceptInvite, declineInvite } from './sharesApi';
-import { forceFullRepull, refetchChangedSharing } from './sharingState';
+import { refetchChangedSharing } from './sharingState';
 
 const ALREADY_ANSWERED = 409;
 
@@ -30,8 +31,8 @@ export async function acceptShare({ memberId }: ShareInvite): Promise<void> {
   await answer(
     async () => {
       await acceptInvite(memberId);
-      await forceFullRepull();
       await refetchChangedSharing();
+      await syncNow('pull');
       hapticImpact('light');
       toast.info(i18n.t('sharing.invites.accepted'));
       notificationsSeam.call.askForNotificationsInContext().catch(() => {});

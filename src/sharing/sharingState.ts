@@ -3,11 +3,12 @@ import { setFullPullDue, setLastSyncedCursor } from '../db/syncMeta';
 import { getStore } from '../store/access';
 import { applyListUserPrefs } from '../store/listsSlice';
 import type { TolvoStore } from '../store/state';
+import { pullsFollowShares } from '../sync/pull';
 import { StoreRefetch } from '../sync/storeRefetch';
 import { isSyncing, markFullRepullPull, requestFullRepull, syncNow } from '../sync/syncEngine';
 import { listPrefsLocalWriteSeq, mergeFetchedListPrefs, onPrefsRefused, pushDirtyListPrefs } from './listPrefsSync';
 import { getInvites, getMyShares, getSharedWithMe } from './sharesApi';
-import { clearSharingState, setSharingState, setSharingStatus } from './sharingSlice';
+import { clearSharingState, type SharingState, setSharingState, setSharingStatus } from './sharingSlice';
 
 async function mergePrefs(
   store: TolvoStore,
@@ -24,6 +25,14 @@ async function mergePrefs(
   }
 }
 
+/** Brings the rows of shares that the user has joined, and takes those of shares that have ended. */
+async function pullSharedRows(): Promise<void> {
+  await syncNow('pull');
+  if (!pullsFollowShares()) await forceFullRepull();
+}
+
+const joinedIds = ({ roleByResourceId }: SharingState) => Object.keys(roleByResourceId).sort().join();
+
 async function fetchAndStore(store: TolvoStore, isCurrent: () => boolean): Promise<void> {
   try {
     await pushDirtyListPrefs();
@@ -39,7 +48,11 @@ async function fetchAndStore(store: TolvoStore, isCurrent: () => boolean): Promi
   if (!isCurrent()) return;
 
   const fetched = { ownedShares, invites, sharedWithMe, lastFetchedAt: Date.now() };
+  const before = store.getState().sharing;
   store.dispatch(setSharingState(fetched));
+  // Invitations, answers of others and changed rights bring and take no rows.
+  if (before.lastFetchedAt && joinedIds(before) !== joinedIds(store.getState().sharing))
+    pullSharedRows().catch((error) => console.warn('[sharingState] pulling shared rows failed', error));
   try {
     await saveSharingSnapshot(fetched);
   } catch (error) {

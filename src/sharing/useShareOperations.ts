@@ -11,7 +11,7 @@ import type { OwnedShare, ResourceType, Role, SharedWithMeEntry, ShareMember } f
 import { type ShareOperation, shareFailureText } from './shareFailure';
 import { createShare, type InviteTarget, inviteMember, removeMember, revokeShare, updateMember } from './sharesApi';
 import { ownedShareMemberUpdated } from './sharingSlice';
-import { forceFullRepull, refetchChangedSharing } from './sharingState';
+import { refetchChangedSharing } from './sharingState';
 
 function confirm(title: string, message: string, yes: string, run: () => void): void {
   device().alerts.show({
@@ -135,7 +135,6 @@ export function useShareOperations({ setMessage, leave }: ShareOperationsContext
           void run('change', async () => {
             await removeMember(shareId, memberId);
             await refetchChangedSharing();
-            forceFullRepull().catch((error) => console.warn('[ManageShare] re-pull after leave failed', error));
             hapticImpact('medium');
             toast.info(i18n.t('sharing.manage.left'));
             leave();

@@ -67,6 +67,8 @@ export interface SessionState {
   backdropVisible: boolean;
   settingsDismissLocked: boolean;
   initialSyncOverlayVisible: boolean;
+  /** A part of the account's data is here and the rest on its way. */
+  moreToCome: boolean;
   justSignedIn: boolean;
   syncPullLanded: boolean;
   sessionCompletedTasks: Record<string, true>;
@@ -99,6 +101,7 @@ const initialState: SessionState = {
   backdropVisible: false,
   settingsDismissLocked: false,
   initialSyncOverlayVisible: false,
+  moreToCome: false,
   justSignedIn: false,
   syncPullLanded: false,
   sessionCompletedTasks: keyed(),
@@ -252,6 +255,7 @@ export const sessionSlice = createSlice({
     setBackdropVisible: stores('backdropVisible'),
     setSettingsDismissLocked: stores('settingsDismissLocked'),
     setInitialSyncOverlayVisible: storesFlag('initialSyncOverlayVisible'),
+    setMoreToCome: storesFlag('moreToCome'),
     setJustSignedIn: storesFlag('justSignedIn'),
     setSyncPullLanded: storesFlag('syncPullLanded'),
 
@@ -304,6 +308,7 @@ export const {
   setBackdropVisible,
   setSettingsDismissLocked,
   setInitialSyncOverlayVisible,
+  setMoreToCome,
   setJustSignedIn,
   setSyncPullLanded,
   setSessionCompletedTasks,

@@ -13,20 +13,35 @@ const MESSAGES = [
   'initialSync.message_3',
 ] as const;
 
-/** Covers the home screen while a first sign-in brings the account's data. */
+/**
+ * Covers the home screen while a first sign-in waits for the account's data. Once the first of it is there, a line says
+ * for as long as it is so that more is coming.
+ */
 export function InitialSyncOverlay() {
-  const visible = useSelector((state: RootState) => state.nonPersistent.initialSyncOverlayVisible);
-  return visible ? <Overlay /> : null;
+  const isCovered = useSelector((state: RootState) => state.nonPersistent.initialSyncOverlayVisible);
+  const isMoreToCome = useSelector((state: RootState) => state.auth.isAuthenticated && state.nonPersistent.moreToCome);
+  return isCovered || isMoreToCome ? <Progress isCover={isCovered} /> : null;
 }
 
-function Overlay() {
+function Progress({ isCover }: { isCover: boolean }) {
   const { colors } = useTheme();
   const { t } = useTranslation();
   const message = useMemo(() => t(MESSAGES[Math.floor(Math.random() * MESSAGES.length)]), [t]);
   return (
-    <View style={[StyleSheet.absoluteFill, styles.overlay, { backgroundColor: colors.background }]}>
-      <ActivityIndicator size="large" color={colors.textHint} />
-      <Text maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.message, { color: colors.textHint }]}>
+    <View
+      style={
+        isCover
+          ? [StyleSheet.absoluteFill, styles.cover, { backgroundColor: colors.background }]
+          : [styles.line, { backgroundColor: colors.bgRaised, borderColor: colors.line2 }]
+      }
+      pointerEvents={isCover ? 'auto' : 'none'}
+      accessibilityLiveRegion="polite"
+    >
+      <ActivityIndicator size={isCover ? 'large' : 'small'} color={colors.textHint} />
+      <Text
+        maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+        style={[isCover ? styles.message : styles.lineText, { color: colors.textHint }]}
+      >
         {message}
       </Text>
     </View>
@@ -34,6 +49,19 @@ function Overlay() {
 }
 
 const styles = StyleSheet.create({
-  overlay: { alignItems: 'center', justifyContent: 'center', gap: 16 },
+  cover: { alignItems: 'center', justifyContent: 'center', gap: 16 },
   message: { fontFamily: FONTS.sans.medium, fontSize: 15 },
+  line: {
+    position: 'absolute',
+    alignSelf: 'center',
+    bottom: 96,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 14,
+    paddingVertical: 8,
+    borderRadius: 18,
+    borderWidth: 1,
+  },
+  lineText: { fontFamily: FONTS.sans.medium, fontSize: 13 },
 });

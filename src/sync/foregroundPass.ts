@@ -1,15 +1,17 @@
+import { dedupDefaultLists } from '../db/defaultLists';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
-import { isFirstUploadDue } from '../db/syncMeta';
+import { isFirstUploadDue, isFullPullDue, isPullOpen } from '../db/syncMeta';
 import { device } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
 import { attachmentsSeam } from '../seams/attachments';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
 import { dispatch, getStore } from '../store/access';
-import { setInitialSyncOverlayVisible, setJustSignedIn, setSyncPullLanded } from '../store/sessionSlice';
+import { setInitialSyncOverlayVisible, setJustSignedIn, setMoreToCome, setSyncPullLanded } from '../store/sessionSlice';
 import { fetchAccount } from './account';
 import { finishFirstMeeting, isFirstMeeting, isFirstSignInOpen, settleFirstSignIn } from './firstSignIn';
 import { runInitialUploadIfNeeded } from './initialUpload';
+import { moveAfterPull, onPartPulled } from './pull';
 import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
 import { cancelPendingPush, holdSyncs, onFirstUploadDue, pushWhatWaits, syncNow } from './syncEngine';
 import type { SyncSummary } from './syncRun';
@@ -95,6 +97,26 @@ async function moveForward(): Promise<boolean> {
   }
 }
 
+/** What has arrived can be used while the rest is on its way. */
+async function showArrived(): Promise<void> {
+  const store = getStore();
+  if (!store) return;
+  await dedupDefaultLists();
+  await moveAfterPull();
+  await rehydrateFromDatabase(store);
+  await tellWhetherMoreComes();
+  dispatch(setInitialSyncOverlayVisible(false));
+}
+
+onPartPulled(showArrived);
+
+/** Also after a start in the middle of a pull: the days would else look as if something was lost. */
+async function tellWhetherMoreComes(): Promise<void> {
+  // A full pull on a phone that has everything brings nothing that anybody waits for.
+  const isMore = (await isPullOpen()) && !(await isFullPullDue());
+  if (isMore !== getStore()?.getState().nonPersistent.moreToCome) dispatch(setMoreToCome(isMore));
+}
+
 async function syncBothWays(): Promise<void> {
   const startedAt = Date.now();
   try {
@@ -126,6 +148,7 @@ async function runSyncAndRehydrate(): Promise<void> {
     dispatch(setJustSignedIn(false));
     closeNotificationGate();
   }
+  await tellWhetherMoreComes().catch(ignore);
   const overlay = { hide: false };
   if (!(await meetAccount(justSignedIn, overlay))) return;
   await syncBothWays();
@@ -214,6 +237,7 @@ export function handleSynced(summary: SyncSummary): void {
   const pulled = summary.mode !== 'push';
   if (isCleanSummary(summary)) {
     console.info('[App] nothing changed, rehydrate skipped');
+    tellWhetherMoreComes().catch(ignore);
     if (pulled) notePullLanded();
     return;
   }
@@ -221,6 +245,7 @@ export function handleSynced(summary: SyncSummary): void {
   if (!store) return;
   const arrivals = device().lifecycle.current() === 'active';
   lastRehydrate = rehydrateFromDatabase(store, { arrivals })
+    .then(tellWhetherMoreComes)
     .catch(warn('[App] rehydrate after sync failed'))
     .then(() => {
       if (pulled) notePullLanded();

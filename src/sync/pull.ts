@@ -21,6 +21,20 @@ const PULL_STUCK_PAGES = 3;
 
 type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
 
+let followsShares = false;
+
+/** Whether the service tells of rows that a share brings or takes; known since the last pull. */
+export function pullsFollowShares(): boolean {
+  return followsShares;
+}
+
+let showPart: () => Promise<void> = async () => {};
+
+/** Called for each part of a long pull when it has been stored and the next is on its way. */
+export function onPartPulled(show: () => Promise<void>): void {
+  showPart = show;
+}
+
 /** A page's changes and the cursor that follows them arrive together or not at all. */
 async function commitPage(
   run: SyncRun,
@@ -40,6 +54,8 @@ async function commitPage(
   if (cursor) noteKnownCursor(cursor);
 }
 
+const warnNotShown = (error: unknown) => console.warn('[SyncEngine] showing a part of the pull failed', error);
+
 interface PulledPages {
   listsSeen: boolean;
   /** The pull ended before the service had sent everything. */
@@ -51,6 +67,7 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
   let lastDistinct = start;
   let stuck = 0;
   let listsSeen = false;
+  let shown = Promise.resolve();
   for (let pages = 1, hasMore = true; hasMore; pages++) {
     if (pages > PULL_MAX_PAGES) {
       console.warn('[SyncEngine] pull aborted — exceeded', PULL_MAX_PAGES, 'batches');
@@ -61,7 +78,11 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     const { changes } = page;
     console.info('[SyncEngine] pull response: changes=', changes.length, page.cursor, page.hasMore);
 
+    followsShares = page.followsShares === true;
+    await shown;
     if (changes.length || (page.cursor && page.cursor !== cursor)) await commitPage(run, page, seen);
+    // Beside the next request.
+    if (page.hasMore && !run.full) shown = showPart().catch(warnNotShown);
     listsSeen ||= changes.some(({ entityType }) => entityType === 'list');
     run.pulled += changes.length;
 
@@ -78,6 +99,7 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     cursor = page.cursor;
     hasMore = page.hasMore;
   }
+  await setPullOpen(false);
   return { listsSeen, aborted: false };
 }
 
@@ -119,13 +141,16 @@ export async function pullRemoteChanges(run: SyncRun): Promise<void> {
   }
 }
 
-/** Old days that a pull brought back move to today again, and reminders follow. */
+/** Old days that a pull brought back move to today again. */
+export async function moveAfterPull(): Promise<void> {
+  await tolvoTasksForward('pull');
+  await tolvoNotesForward('pull');
+  await tolvoBookmarksForward('pull');
+}
+
+/** Then the reminders follow. */
 export async function settleAfterPull(run: SyncRun): Promise<void> {
-  if (run.pulled) {
-    await tolvoTasksForward('pull');
-    await tolvoNotesForward('pull');
-    await tolvoBookmarksForward('pull');
-  }
+  if (run.pulled) await moveAfterPull();
   if (!run.pulled && !run.externalCursorAdvance) return;
   try {
     await notificationsSeam.call.reconcileReminders('pull');

@@ -1,6 +1,8 @@
-import type { setAttachments } from '../attachments/attachmentsSlice';
-import { getPreloadedValuesFromDatabase } from '../db/preload';
-import { acceptWrites, isEmptied } from '../db/queue';
+import type { setAttachments, setTaskAttachments } from '../attachments/attachmentsSlice';
+import { getPreloadedValuesFromDatabase, readTouchedValues } from '../db/preload';
+import { acceptWrites, isEmptied, whenWritesSettled } from '../db/queue';
+import type { DayBuckets } from '../db/records';
+import { forgetTouchedRows, getTouchedRows, type Touched, type TouchedTable } from '../db/touchedRows';
 import { changeLanguage } from '../i18n/i18n';
 import { keyed } from '../lib/keyed';
 import { dayListSeam, type RehydratedState } from '../seams/dayList';
@@ -8,7 +10,7 @@ import { setAllBookmarks } from '../store/bookmarksSlice';
 import { findEditedRow, followStoredRow } from '../store/editedRow';
 import { setLists } from '../store/listsSlice';
 import { setAllNotes } from '../store/notesSlice';
-import refs from '../store/refManager';
+import refs, { NOTES_VIEW_SORT_KEY } from '../store/refManager';
 import { refreshAppBadge } from '../store/reminders';
 import { setScheduleOptions } from '../store/scheduleSlice';
 import { setAll, startAnew } from '../store/settingsSlice';
@@ -16,7 +18,7 @@ import type { RootState, TolvoStore } from '../store/state';
 import { setAllTasks } from '../store/tasksSlice';
 import { followDailySummary } from './dailySummary';
 import type { SyncSummary } from './syncRun';
-import { keepUnchanged, keepUnchangedRows } from './unchangedRows';
+import { keepUnchanged, keepUnchangedRows, withReadAgain } from './unchangedRows';
 
 const SLICES = ['tasks', 'lists', 'schedule', 'settings', 'notes', 'bookmarks', 'attachments'] as const;
 
@@ -25,28 +27,103 @@ export function rehydratedSlicesMoved(before: RootState, after: RootState): bool
   return SLICES.some((slice) => before[slice] !== after[slice]);
 }
 
+/** The store's slices with every row as the database has it. */
+async function readEverything(store: TolvoStore): Promise<RehydratedState> {
+  const data = await getPreloadedValuesFromDatabase();
+  const { tasks, lists, schedule, notes, bookmarks } = store.getState();
+  return {
+    ...data,
+    tasks: data.tasks && { tasks: keepUnchangedRows(tasks.tasks, data.tasks.tasks) },
+    lists: data.lists && { lists: keepUnchanged(lists.lists, data.lists.lists) },
+    schedule: data.schedule && {
+      scheduleOptions: keepUnchanged(schedule.scheduleOptions, data.schedule.scheduleOptions),
+    },
+    notes: data.notes && { notes: keepUnchangedRows(notes.notes, data.notes.notes) },
+    bookmarks: data.bookmarks && { bookmarks: keepUnchangedRows(bookmarks.bookmarks, data.bookmarks.bookmarks) },
+  };
+}
+
+/** Only what differs, so that the cost follows the change and not the account. */
+async function readTouched(store: TolvoStore, touched: NonNullable<Touched['rows']>): Promise<RehydratedState> {
+  const read = await readTouchedValues(touched);
+  const state = store.getState();
+  const tasks = read.tasks && withReadAgain(state.tasks.tasks, read.tasks);
+  const notes = read.notes && withReadAgain(state.notes.notes, read.notes);
+  const bookmarks = read.bookmarks && withReadAgain(state.bookmarks.bookmarks, read.bookmarks);
+  const lists = read.lists && keepUnchanged(state.lists.lists, read.lists);
+  const scheduleOptions = read.scheduleOptions && keepUnchanged(state.schedule.scheduleOptions, read.scheduleOptions);
+  return {
+    tasks: tasks && tasks !== state.tasks.tasks ? { tasks } : undefined,
+    notes: notes && notes !== state.notes.notes ? { notes } : undefined,
+    bookmarks: bookmarks && bookmarks !== state.bookmarks.bookmarks ? { bookmarks } : undefined,
+    lists: lists && lists !== state.lists.lists ? { lists } : undefined,
+    schedule: scheduleOptions && scheduleOptions !== state.schedule.scheduleOptions ? { scheduleOptions } : undefined,
+    settings: read.settings,
+    attachmentsOf: read.attachmentsOf,
+  };
+}
+
 const MAX_READS = 5;
 
+interface Reading {
+  data: RehydratedState;
+  touched: Touched;
+}
+
+async function readOnce(store: TolvoStore): Promise<Reading> {
+  await whenWritesSettled();
+  const touched = await getTouchedRows();
+  if (touched.rows) {
+    try {
+      return { data: await readTouched(store, touched.rows), touched };
+    } catch (error) {
+      console.warn('[rehydrate] reading what changed failed; reading everything', error);
+    }
+  }
+  return { data: await readEverything(store), touched };
+}
+
 /** Reads again when the store moved during the read: the old rows would take the user's edit off the screen. */
-async function readStable(store: TolvoStore): Promise<RehydratedState> {
+async function readStable(store: TolvoStore): Promise<Reading> {
   for (let reads = 1; ; reads++) {
     const before = store.getState();
-    const data = await getPreloadedValuesFromDatabase();
-    if (reads === MAX_READS || !rehydratedSlicesMoved(before, store.getState())) return data;
+    const reading = await readOnce(store);
+    if (reads === MAX_READS || !rehydratedSlicesMoved(before, store.getState())) return reading;
   }
 }
 
-function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedState): void {
-  const before = getState();
-  if (data.tasks) {
+function forgetOrder(key: string): void {
+  refs.previousSortOrders[key] = null;
+  refs.initiallyCompletedTasks[key] = null;
+}
+
+/** Days whose rows changed are put in order anew, and with any of them the notes view. */
+function forgetOrders(before: RootState, { tasks, notes, bookmarks }: RehydratedState, { rows }: Touched): void {
+  if (!rows) {
+    if (!tasks) return;
     refs.previousSortOrders = keyed();
     refs.initiallyCompletedTasks = keyed();
-    dispatch(setAllTasks({ tasks: keepUnchangedRows(before.tasks.tasks, data.tasks.tasks) }));
+    return;
+  }
+  const forgetChanged = (table: TouchedTable, was: DayBuckets<unknown>, is?: DayBuckets<unknown>) => {
+    if (!is) return;
+    for (const day of rows.get(table)?.places ?? []) if (was[day] !== is[day]) forgetOrder(day);
+    forgetOrder(NOTES_VIEW_SORT_KEY);
+  };
+  forgetChanged('tasks', before.tasks.tasks, tasks?.tasks);
+  forgetChanged('notes', before.notes.notes, notes?.notes);
+  forgetChanged('bookmarks', before.bookmarks.bookmarks, bookmarks?.bookmarks);
+}
+
+function dispatchRehydrate({ dispatch, getState }: TolvoStore, { data, touched }: Reading): void {
+  const before = getState();
+  forgetOrders(before, data, touched);
+  if (data.tasks) {
+    dispatch(setAllTasks({ tasks: data.tasks.tasks }));
     refreshAppBadge();
   }
-  if (data.lists) dispatch(setLists(keepUnchanged(before.lists.lists, data.lists.lists)));
-  if (data.schedule)
-    dispatch(setScheduleOptions(keepUnchanged(before.schedule.scheduleOptions, data.schedule.scheduleOptions)));
+  if (data.lists) dispatch(setLists(data.lists.lists));
+  if (data.schedule) dispatch(setScheduleOptions(data.schedule.scheduleOptions));
   if (data.settings) {
     // Chosen on another phone. The names of days must have changed before the screens draw the new settings.
     const { language } = data.settings;
@@ -54,33 +131,44 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, data: RehydratedS
     dispatch(isEmptied() ? startAnew(data.settings) : setAll(data.settings));
     followDailySummary(before.settings, getState().settings);
   }
-  if (data.notes) dispatch(setAllNotes({ notes: keepUnchangedRows(before.notes.notes, data.notes.notes) }));
-  if (data.bookmarks)
-    dispatch(setAllBookmarks({ bookmarks: keepUnchangedRows(before.bookmarks.bookmarks, data.bookmarks.bookmarks) }));
+  if (data.notes) dispatch(setAllNotes({ notes: data.notes.notes }));
+  if (data.bookmarks) dispatch(setAllBookmarks({ bookmarks: data.bookmarks.bookmarks }));
   if (data.attachments)
     dispatch({
       type: 'attachments/setAttachments',
       payload: Object.values(data.attachments.byTaskId).flat(),
     } satisfies ReturnType<typeof setAttachments>);
+  if (data.attachmentsOf)
+    dispatch({
+      type: 'attachments/setTaskAttachments',
+      payload: data.attachmentsOf,
+    } satisfies ReturnType<typeof setTaskAttachments>);
 }
 
-/** Replaces the store's synced slices with what the database holds. With `arrivals` the day list shows what changed. */
+/** Brings the store's synced slices in line with the database. With `arrivals` the day list shows what changed. */
 export async function rehydrateFromDatabase(store: TolvoStore, options: { arrivals?: boolean } = {}): Promise<void> {
-  const read = () => readStable(store);
+  let touched: Touched = { rows: null, upTo: 0 };
+  const read = async () => {
+    const reading = await readStable(store);
+    touched = reading.touched;
+    return reading.data;
+  };
   const { data, settle } = options.arrivals
     ? await dayListSeam.call.animateArrivals(store, read)
     : { data: await read(), settle: () => {} };
+  // After a wipe the store has left the old user's data behind only when the emptied database could be read.
+  const readEmptied = !touched.rows && !!data.tasks;
   let completed = false;
   try {
     const edited = findEditedRow(store.getState());
-    dispatchRehydrate(store, data);
+    dispatchRehydrate(store, { data, touched });
     followStoredRow(store, edited);
     completed = true;
   } finally {
     settle(completed);
-    // After a wipe the store has left the old user's data behind only when the emptied database could be read.
-    if (data.tasks) acceptWrites();
+    if (readEmptied) acceptWrites();
   }
+  if (touched.rows || data.tasks) await forgetTouchedRows(touched);
 }
 
 /** Whether a sync left the store's copy as good as the database's. */

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { changeOf, PASSWORD, TestDevice, taskPayload } from '../../service/testDevice';
+import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openSyncedPhone, type SyncedPhone } from '../../tests/syncedPhone';
 import { logListChange } from '../db/changeLog';
@@ -76,6 +76,29 @@ test('a member edits, may only look from then on, and is removed', async () => {
     expect(sharedTask()).toBeUndefined();
     expect(phone.getState().lists.lists.map(({ id }) => id)).not.toContain(listId);
   });
+});
+
+test('a share that begins, changes or ends lets nobody pull everything again', async () => {
+  await request(service.port, 'DELETE', '/__test/requests');
+  const listIds = () => phone.getState().lists.lists.map(({ id }) => id);
+  const secondId = newId();
+  const task = taskPayload({ text: 'Also theirs', dateString: TODAY, listId: secondId });
+  await owner.push(
+    changeOf('list', secondId, 'insert', { list: 'Garden', sortKey: 'a6' }),
+    changeOf('task', newId(), 'insert', task),
+  );
+  await owner.share(secondId, await TestDevice.signIn(service.port, `member${people}`), 'editor');
+  const texts = () => (phone.getState().tasks.tasks[TODAY] ?? []).map(({ text }) => text);
+  await vi.waitFor(() => expect(texts()).toContain('Also theirs'), 5000);
+  await owner.call('PATCH', member(), { role: 'viewer' });
+  await owner.call('DELETE', member());
+  await vi.waitFor(() => expect(listIds()).not.toContain(listId), 5000);
+  expect(listIds()).toContain(secondId);
+
+  const { data } = await request(service.port, 'GET', '/__test/requests');
+  const pulls = data.filter(({ path }: { path: string }) => path === '/sync/pull');
+  expect(pulls.length).toBeGreaterThan(0);
+  expect(pulls.filter(({ body }: { body: { cursor: string | null } }) => body.cursor === null)).toEqual([]);
 });
 
 test('a member’s own look of the list goes with the member, and the owner’s shows where there is none', async () => {

@@ -29,6 +29,8 @@ export interface SyncPullPage {
   changes: SyncChange[];
   cursor: string | null;
   hasMore: boolean;
+  /** Pulls bring the rows of a share that begins or ends, so nobody has to start from the beginning for them. */
+  followsShares?: boolean;
 }
 
 export type ImportKind = 'tasks' | 'lists' | 'notes' | 'scheduleOptions';

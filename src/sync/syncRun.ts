@@ -1,5 +1,6 @@
 import { getPreloadCursorSnapshot } from '../db/preload';
 import { getSyncMeta } from '../db/syncMeta';
+import { noteForeignWrites } from '../db/touchedRows';
 
 export type SyncMode = 'push' | 'pull' | 'both';
 
@@ -72,6 +73,7 @@ export function checkExternalCursorAdvance(run: SyncRun, stored: string | null):
   if (stored !== knownCursor) {
     console.info('[SyncEngine] cursor advanced outside the app (widget pull):', knownCursor, '→', stored);
     run.externalCursorAdvance = true;
+    noteForeignWrites();
   }
   knownCursor = stored;
 }

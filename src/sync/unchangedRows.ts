@@ -1,4 +1,6 @@
+import { keylessLast, type ReadAgain } from '../db/preload';
 import type { DayBuckets } from '../db/records';
+import { groupRows } from '../db/rowConverters';
 import { keyed } from '../lib/keyed';
 
 const isSameValue = (a: unknown, b: unknown): boolean =>
@@ -37,4 +39,30 @@ export function keepUnchangedRows<Row extends Identified>(
   read: DayBuckets<Row>,
 ): DayBuckets<Row> {
   return keyed(Object.entries(read).map(([day, rows]) => [day, keepEach(stored[day], rows)]));
+}
+
+/**
+ * The stored rows after some of them were read again. A day keeps its array when none of its rows differs, and its page
+ * the order.
+ */
+export function withReadAgain<Row extends Identified & { dateString: string; sortKey?: string | null }>(
+  stored: DayBuckets<Row>,
+  { ids, places, rows }: ReadAgain<Row>,
+): DayBuckets<Row> {
+  const arrived = groupRows(
+    rows,
+    (row) => row,
+    ({ dateString }) => dateString,
+  );
+  let days = stored;
+  for (const day of places) {
+    const before = stored[day] ?? [];
+    const others = before.filter((row) => !ids.has(row.id));
+    const again = keepEach(before, arrived[day] ?? []);
+    if (others.length + again.length === before.length && again.every((row) => before.includes(row))) continue;
+    if (days === stored) days = Object.assign(keyed<Row[]>(), stored);
+    if (others.length + again.length) days[day] = [...others, ...again].sort(keylessLast);
+    else delete days[day];
+  }
+  return days;
 }

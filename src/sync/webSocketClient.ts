@@ -186,11 +186,11 @@ class LiveChannel {
         syncNow('pull').catch(warn('[WS] bulk_import triggered pull failed'));
         break;
       case 'share_changed':
-        console.info('[WS] share_changed, refetching sharing state + re-pull');
+        // Rows follow where the user has joined or left something.
+        console.info('[WS] share_changed, refetching sharing state');
         // Also the user's own name and picture can be new.
         void getStore()?.dispatch(fetchAccount());
         sharingSeam.call.refetchChangedSharing().catch(warn('[WS] share_changed refetch failed'));
-        sharingSeam.call.forceFullRepull().catch(warn('[WS] share_changed re-pull failed'));
         break;
       case 'notification':
         notificationsSeam.call.receiveNotification(message.notification);

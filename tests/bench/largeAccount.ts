@@ -69,7 +69,7 @@ function noteBodies(): Array<Pick<Note, 'body' | 'bodyCrdt'>> {
   });
 }
 
-/** Past tasks are done, since others would be moved to today. */
+/** Past tasks are done and past notes archived, since others would be moved to today. */
 export function accountRows(size: AccountSize, today: string) {
   const days = size.years * DAYS_A_YEAR;
   const firstDay = generateDay(today, DAYS_AHEAD - days + 1);
@@ -120,6 +120,8 @@ export function accountRows(size: AccountSize, today: string) {
         title: `Note ${index}`,
         ...bodies[index % BODIES],
         bodyCrdtUpdatedAt: place.updatedDate,
+        archivedDate: place.dateString < today ? place.updatedDate : null,
+        archivedUpdatedAt: place.dateString < today ? place.updatedDate : null,
         ...place,
       };
     }),

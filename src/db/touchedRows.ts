@@ -1,0 +1,96 @@
+import type { SqlConnection, SqlStatement } from '../platform/sqlite';
+import { getDb } from './connection';
+import { isEmptied } from './queue';
+import { columnNames, type TableName } from './schema';
+
+// Which rows were written since the store last took them in. The database notes it by itself, so no merge, move or
+// repair can forget to tell.
+
+/** The tables whose rows the store holds, and the column by which it finds the row. */
+const PLACES = {
+  tasks: 'dateString',
+  notes: 'dateString',
+  bookmarks: 'dateString',
+  attachments: 'taskId',
+  lists: 'id',
+  list_user_prefs: 'listId',
+  schedule_options: 'id',
+  settings: 'id',
+} as const satisfies Partial<Record<TableName, string>>;
+
+export type TouchedTable = keyof typeof PLACES;
+
+/** The ids of a table's touched rows, and every place at which the store may still have them. */
+export interface TouchedRows {
+  ids: Set<string>;
+  places: Set<string>;
+}
+
+export interface Touched {
+  /** By table; null when only a look at every row is right. */
+  rows: Map<TouchedTable, TouchedRows> | null;
+  /** For `forgetTouchedRows`. */
+  upTo: number;
+}
+
+/** Beyond this many, reading every row is less work than looking these up. */
+const MAX_LOOKED_UP = 5000;
+const UNKNOWN = 'unknown';
+
+let noting: SqlConnection | null = null;
+
+async function triggersOf(db: SqlConnection, table: TouchedTable): Promise<SqlStatement[]> {
+  const place = PLACES[table];
+  const key = table === 'list_user_prefs' ? 'listId' : 'id';
+  const columns = await columnNames(db, table);
+  const all = (row: 'OLD' | 'NEW') => `(${columns.map((column) => `${row}.${column}`).join(', ')})`;
+  const note = (row: 'OLD' | 'NEW') =>
+    `INSERT INTO touched_rows (source, id, place) VALUES ('${table}', ${row}.${key}, ${row}.${place});`;
+  const trigger = (event: string, body: string): SqlStatement => [
+    `CREATE TEMP TRIGGER IF NOT EXISTS touched_${table}_${event} AFTER ${event} ON main.${table} ${body}`,
+  ];
+  return [
+    trigger('INSERT', `BEGIN ${note('NEW')} END`),
+    trigger('DELETE', `BEGIN ${note('OLD')} END`),
+    // A full pull writes every row again, and most as they were.
+    trigger('UPDATE', `WHEN ${all('OLD')} IS NOT ${all('NEW')} BEGIN ${note('OLD')} ${note('NEW')} END`),
+  ];
+}
+
+/** Called before the store is built; what is written from then on is noted. */
+export async function noteTouchedRows(): Promise<void> {
+  const db = getDb();
+  if (noting === db) return;
+  await db.run('CREATE TEMP TABLE IF NOT EXISTS touched_rows (seq INTEGER PRIMARY KEY, source TEXT, id, place)');
+  for (const table of Object.keys(PLACES) as TouchedTable[]) await db.runBatch(await triggersOf(db, table));
+  noting = db;
+}
+
+/** Something else than this connection has written, such as a widget. */
+export function noteForeignWrites(): void {
+  if (noting === getDb()) void noting.run('INSERT INTO touched_rows (source) VALUES (?)', [UNKNOWN]);
+}
+
+export async function getTouchedRows(): Promise<Touched> {
+  const db = getDb();
+  if (noting !== db) return { rows: null, upTo: 0 };
+  const [{ count, last }] = (await db.run('SELECT COUNT(*) AS count, MAX(seq) AS last FROM touched_rows')).rows;
+  const upTo: number = last ?? 0;
+  if (count > MAX_LOOKED_UP || isEmptied()) return { rows: null, upTo };
+
+  const rows = new Map<TouchedTable, TouchedRows>();
+  const touched = await db.run('SELECT DISTINCT source, id, place FROM touched_rows WHERE seq <= ?', [upTo]);
+  for (const { source, id, place } of touched.rows) {
+    if (source === UNKNOWN) return { rows: null, upTo };
+    const found = rows.get(source) ?? { ids: new Set(), places: new Set() };
+    rows.set(source, found);
+    found.ids.add(id);
+    found.places.add(place);
+  }
+  return { rows, upTo };
+}
+
+/** Once the store has taken in what was read after `getTouchedRows`. */
+export async function forgetTouchedRows({ upTo }: Touched): Promise<void> {
+  if (upTo) await getDb().run('DELETE FROM touched_rows WHERE seq <= ?', [upTo]);
+}
