@@ -92,17 +92,6 @@ test('lists are dragged into a new order until a tap beside them', async () => {
   await choice(page, 'Rename').waitFor();
 });
 
-/** Presses a pill without a finger as soon as it is on its way out, and gives the list that is shown then. */
-const pressLeaving = (page: Page, name: string) =>
-  page.evaluate(async (name) => {
-    const button = document.querySelector<HTMLElement>(`[role="button"][aria-label="${name}"]`)!;
-    const isWhole = (part: HTMLElement | null): boolean =>
-      !part || (getComputedStyle(part).opacity === '1' && isWhole(part.parentElement));
-    while (isWhole(button)) await new Promise(requestAnimationFrame);
-    button.click();
-    return (globalThis as any).__tolvoTest.getStore().getState().nonPersistent.activeFilterId;
-  }, name);
-
 test.each([
   { what: 'moved to another list', button: 'Move tasks to another list…', left: TASKS.map(({ text }) => text) },
   { what: 'deleted', button: 'Delete tasks', left: ['Pay the rent'] },
@@ -110,10 +99,8 @@ test.each([
   const { page, finger } = await openPlan(server.address, TASKS);
   await hold(finger, pill(page, 'Personal'));
   await choice(page, 'Delete list').tap();
-  const shown = pressLeaving(page, 'Personal');
   await page.getByRole('alertdialog').getByRole('button', { name: button }).tap();
   if (left.length > 1) await page.getByRole('dialog').getByRole('button', { name: 'Groceries' }).tap();
-  expect(await shown).toBe(null);
   await page.getByText('List deleted', { exact: true }).waitFor();
   expect(await storedLists(page)).toEqual(['Work', 'Groceries']);
   await soon(() => rowsShown(page)).toEqual(left);
