@@ -1,3 +1,4 @@
+import { isRecord } from '../src/lib/keyed';
 import { Refusal } from './refusal';
 
 // Checks of what a request brings. A field that does not fit refuses the whole request.
@@ -5,10 +6,6 @@ import { Refusal } from './refusal';
 export type Fields = Record<string, unknown>;
 
 const invalid = (name: string) => new Refusal(400, 'INVALID_REQUEST', `"${name}" is missing or not valid`);
-
-export function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 export function textOf(fields: Fields, name: string, maxLength = 500): string {
   const value = fields[name];

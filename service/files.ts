@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { Refusal } from './refusal';
 import type { Seals } from './seals';
 
-export const FILES_PATH = '/api/v1/files';
+const FILES_PATH = '/api/v1/files';
 const UPLOAD_LIFETIME_MS = 60 * 60 * 1000;
 const DOWNLOAD_LIFETIME_MS = 60 * 60 * 1000;
 

@@ -1,6 +1,7 @@
 import type { HttpBindings } from '@hono/node-server';
 import { type Context, Hono } from 'hono';
-import { type Fields, isRecord } from './fields';
+import { isRecord } from '../src/lib/keyed';
+import type { Fields } from './fields';
 import { Refusal } from './refusal';
 import type { Account, Session } from './tables';
 

@@ -1,4 +1,5 @@
-import { emailOf, type Fields, isRecord, optionalText } from './fields';
+import { isRecord } from '../src/lib/keyed';
+import { emailOf, type Fields, optionalText } from './fields';
 import { Refusal } from './refusal';
 
 const PREFIX = 'local-identity.';

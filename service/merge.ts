@@ -1,5 +1,7 @@
 import { normalizeAssigneeIds } from '../src/db/assignees';
+import { UNSTAMPED } from '../src/db/payloads';
 import type { ChangePayload, EntityType } from '../src/db/records';
+import { clockedFields, type DayEntity } from '../src/db/rowChanges';
 
 // Merges a device's change into the stored record by the clocks that the devices themselves use, so that every device
 // ends with the same row whatever the order in which changes arrive.
@@ -15,11 +17,14 @@ interface FieldGroup {
 
 const SORT_KEY: FieldGroup = { stamp: 'sortKeyUpdatedAt', field: 'sortKey' };
 const PINNED: FieldGroup = { stamp: 'pinnedUpdatedAt', field: 'pinned', strict: true };
-const PLACE = ['dateString', 'dateStringUpdatedAt', 'listId', 'createdDate'];
+
+/** They follow the clock of the row with a rule of their own. */
+const APART = new Set(['firstDueDate', 'bodyCrdt', 'bodyCrdtUpdatedAt']);
+const rowFields = (kind: DayEntity) => [...clockedFields(kind).filter((field) => !APART.has(field)), 'createdDate'];
 
 interface Shape {
   /** Fields without a stamp of their own. */
-  fields: string[];
+  fields: readonly string[];
   groups: FieldGroup[];
   /** Whether `updatedDate` is the clock of the fields; else each goes by the time at which it was changed. */
   hasRowClock: boolean;
@@ -28,7 +33,7 @@ interface Shape {
 const SHAPES: Record<Exclude<EntityType, 'settings'>, Shape> = {
   task: {
     hasRowClock: true,
-    fields: ['text', ...PLACE, 'time', 'scheduleOptionId'],
+    fields: rowFields('task'),
     groups: [
       { stamp: 'completedUpdatedAt', field: 'completed', companion: 'completedDate' },
       SORT_KEY,
@@ -38,16 +43,16 @@ const SHAPES: Record<Exclude<EntityType, 'settings'>, Shape> = {
   },
   note: {
     hasRowClock: true,
-    fields: ['title', 'body', ...PLACE],
+    fields: rowFields('note'),
     groups: [SORT_KEY, PINNED, { stamp: 'archivedUpdatedAt', field: 'archivedDate', strict: true }],
   },
-  bookmark: { hasRowClock: true, fields: ['label', ...PLACE], groups: [SORT_KEY] },
+  bookmark: { hasRowClock: true, fields: rowFields('bookmark'), groups: [SORT_KEY] },
   list: {
     hasRowClock: false,
-    fields: ['list', 'color', 'hiddenFromAll'],
+    fields: UNSTAMPED.list,
     groups: [SORT_KEY, { stamp: 'sortModeUpdatedAt', field: 'sortMode', strict: true }],
   },
-  schedule_option: { hasRowClock: false, fields: ['text', 'type', 'offset', 'time'], groups: [SORT_KEY] },
+  schedule_option: { hasRowClock: false, fields: UNSTAMPED.schedule_option, groups: [SORT_KEY] },
 };
 
 export const hasRowClock = (entityType: EntityType) => entityType !== 'settings' && SHAPES[entityType].hasRowClock;
@@ -84,7 +89,7 @@ export function isReadable(entityType: EntityType, payload: ChangePayload): bool
   if (entityType === 'settings') return Object.values(payload).every((value) => typeof value !== 'object' || !value);
   const { fields, groups } = SHAPES[entityType];
   return [...fields, ...groups.flatMap(({ field, companion, stamp }) => [field, companion ?? field, stamp])]
-    .concat('updatedDate', 'firstDueDate', 'bodyCrdt', 'bodyCrdtUpdatedAt')
+    .concat('updatedDate', ...APART)
     .every((field) => fits(field, payload[field]));
 }
 
@@ -117,7 +122,7 @@ function mergeRow(
   payload: ChangePayload,
   change: ChangePayload,
   clock: unknown,
-  fields: string[],
+  fields: readonly string[],
 ): void {
   const wins = isNewer(clock, payload.updatedDate);
   for (const field of fields) {
@@ -141,7 +146,7 @@ function mergeFields(
   stamps: Record<string, string>,
   change: ChangePayload,
   changedAt: string,
-  fields: string[],
+  fields: readonly string[],
 ): void {
   for (const field of fields) {
     if (!(field in change) || !isNewer(changedAt, stamps[field])) continue;

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { isRecord } from '../src/lib/keyed';
 import { compareText } from '../src/lib/sortKeys';
 import type { Accounts } from './accounts';
-import { choiceOf, type Fields, isRecord, textOf } from './fields';
+import { choiceOf, type Fields, textOf } from './fields';
 import type { LiveChannel } from './live';
 import { Refusal } from './refusal';
 import type { Notification, Tables } from './tables';

@@ -1,7 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Next } from 'hono';
 import { createMiddleware } from 'hono/factory';
-import { emailOf, type Fields, isRecord, optionalText, recordsOf, textOf } from './fields';
+import { isRecord } from '../src/lib/keyed';
+import { emailOf, type Fields, optionalText, recordsOf, textOf } from './fields';
 import { answer, bodyOf, type Call, type Env, routes, verificationPageOf } from './http';
 import type { Frame } from './live';
 import { hashPassword } from './passwords';

@@ -16,7 +16,7 @@ const SYSTEMS: Array<[name: string, mark: RegExp]> = [
 ];
 
 /** The browser takes the place of the phone: its name that of the model, its version that of the system. */
-export function describeBrowser(userAgent: string): { model: string; osVersion: string } {
+function describeBrowser(userAgent: string): { model: string; osVersion: string } {
   const [browser, browserMark] = BROWSERS.find(([, mark]) => mark.test(userAgent)) ?? ['Browser', /$^/];
   const [system] = SYSTEMS.find(([, mark]) => mark.test(userAgent)) ?? [];
   return {

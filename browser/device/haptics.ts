@@ -20,7 +20,7 @@ function vibrate(pattern: number[]): void {
 }
 
 /** The pauses between beats that each start at an offset of their own. */
-export function vibrationOf(beats: Array<[offset: number, effect: string]>): number[] {
+function vibrationOf(beats: Array<[offset: number, effect: string]>): number[] {
   const pattern: number[] = [];
   let end = 0;
   for (const [offset, effect] of beats) {

@@ -13,7 +13,7 @@ import { FieldError, FormButton, FormField } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { EmailField, FormLink, FormNote, FormPage } from './FormPage';
 
-export const MIN_PASSWORD_LENGTH = 8;
+const MIN_PASSWORD_LENGTH = 8;
 
 export function RegisterScreen() {
   const navigation = useNavigation();

@@ -5,9 +5,9 @@ import { device } from '../platform/device';
 import type { PictureEdges } from '../platform/pictures';
 import { requestAvatarUploadUrl } from '../sync/accountApi';
 
-export const AVATAR_EDGE = 512;
+const AVATAR_EDGE = 512;
 /** 2 MiB. */
-export const AVATAR_MAX_BYTES = 2_097_152;
+const AVATAR_MAX_BYTES = 2_097_152;
 const JPEG_QUALITY = 85;
 
 export interface PreparedAvatar {
@@ -17,7 +17,7 @@ export interface PreparedAvatar {
 }
 
 /** One file: each preparation writes over the last. */
-export const stagingPath = () => joinPath(getAttachmentsRoot(), 'avatar-staging.jpg');
+const stagingPath = () => joinPath(getAttachmentsRoot(), 'avatar-staging.jpg');
 
 /** The size that a photo is brought to, and the square in its middle. A small photo is not enlarged. */
 export function avatarCut(photo: { width: number; height: number }): { width: number; height: number } & PictureEdges {
@@ -30,7 +30,7 @@ export function avatarCut(photo: { width: number; height: number }): { width: nu
   return { width, height, left, top, right: left + side, bottom: top + side };
 }
 
-export async function prepareAvatarFromPath(filePath: string): Promise<PreparedAvatar> {
+async function prepareAvatarFromPath(filePath: string): Promise<PreparedAvatar> {
   const path = stagingPath();
   let cut: PictureEdges | undefined;
   // The full photo goes as soon as its small copy is there.

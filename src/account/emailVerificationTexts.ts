@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import { ApiError } from '../sync/apiError';
 
 /** Stands in for the address while the text around it is cut out; no translation holds it. */
-export const EMAIL_MARK = '\u2063@\u2063';
+const EMAIL_MARK = '\u2063@\u2063';
 
 export function bodyAround(t: TFunction): { before: string; after: string } {
   const [before, after = ''] = t('auth.verifyEmail.body', { email: EMAIL_MARK }).split(EMAIL_MARK);

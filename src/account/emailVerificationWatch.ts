@@ -5,8 +5,8 @@ import { EMAIL_RECHECK_MS } from '../sync/emailGate';
 import { WebSocketClient } from '../sync/webSocketClient';
 import { buildWsUrl } from '../sync/wsUrl';
 
-export const WATCH_RETRY_BASE_MS = 5000;
-export const WATCH_RETRY_MAX_MS = 60_000;
+const WATCH_RETRY_BASE_MS = 5000;
+const WATCH_RETRY_MAX_MS = 60_000;
 
 const KICK_REASONS = ['account_deleted', 'address_claimed'];
 

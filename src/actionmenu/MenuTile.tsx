@@ -14,7 +14,7 @@ import {
 import type { ActionMenuTile } from './menuTiles';
 import { useMenuPress } from './useMenuPress';
 
-export const GLYPH_BOX = 52;
+const GLYPH_BOX = 52;
 
 interface MenuTileProps {
   tile: ActionMenuTile;

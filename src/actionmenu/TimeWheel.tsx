@@ -7,7 +7,7 @@ import { getTimeParts, to24Hour } from '../ui/timeText';
 import { buildValues } from './wheelGeometry';
 
 export const TIME_WHEEL_ROW_HEIGHT = 34;
-export const TIME_WHEEL_ROWS = 3;
+const TIME_WHEEL_ROWS = 3;
 
 const DIGIT_SIZE = 24;
 const PERIOD_SIZE = 20;

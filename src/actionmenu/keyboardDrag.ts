@@ -28,12 +28,12 @@ const catchYSV = makeMutable(0);
 const catchFromSV = makeMutable(0);
 
 /** A keyboard in a move of its own cannot be caught. */
-export function keyboardDragCanTake({ settled, interactive }: { settled: number; interactive: number }): boolean {
+function keyboardDragCanTake({ settled, interactive }: { settled: number; interactive: number }): boolean {
   'worklet';
   return settled >= 0 || interactive === 1;
 }
 
-export function keyboardDragCatch(
+function keyboardDragCatch(
   catching: KeyboardCatch & { rest: number; live: number },
 ): { catchY: number; from: number } | null {
   'worklet';
@@ -42,15 +42,7 @@ export function keyboardDragCatch(
   return { catchY: Math.max(lineY, activationY), from: Math.max(0, rest - live) };
 }
 
-export function keyboardDragPulled({
-  fingerY,
-  catchY,
-  from,
-}: {
-  fingerY: number;
-  catchY: number;
-  from: number;
-}): number {
+function keyboardDragPulled({ fingerY, catchY, from }: { fingerY: number; catchY: number; from: number }): number {
   'worklet';
   return from + Math.max(0, fingerY - catchY);
 }

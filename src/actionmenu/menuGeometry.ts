@@ -67,7 +67,7 @@ const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
 const PANE_LIFT_MARGIN = 12;
 
 /** How far the sheet must rise so that a pane's field stays above the keyboard. */
-export function paneLiftFor({ inputBottom, seat, keyboard }: { inputBottom: number; seat: number; keyboard: number }) {
+function paneLiftFor({ inputBottom, seat, keyboard }: { inputBottom: number; seat: number; keyboard: number }) {
   'worklet';
   if (inputBottom <= 0 || keyboard <= 0) return 0;
   const uncovered = Math.max(0, seat - keyboard);
@@ -75,7 +75,7 @@ export function paneLiftFor({ inputBottom, seat, keyboard }: { inputBottom: numb
 }
 
 /** The sheet's offset while the keyboard is on its way; negative is up. */
-export function paneLiftOffset({ lift, keyboard, full }: { lift: number; keyboard: number; full: number }): number {
+function paneLiftOffset({ lift, keyboard, full }: { lift: number; keyboard: number; full: number }): number {
   'worklet';
   return lift > 0 && full > 0 ? -lift * clamp(keyboard / full, 0, 1) : 0;
 }

@@ -11,9 +11,9 @@ export const TILE_PRESS_SCALE = 0.94;
 export const TILE_GLYPH_PRESS_SCALE = 0.9;
 /** The opacity that a face loses at full press. */
 export const MENU_PRESS_DIM = 0.45;
-export const TILE_PRESSED_LIFT = 0.3;
+const TILE_PRESSED_LIFT = 0.3;
 /** The press value at which a tile's fill is as faint as it gets. */
-export const WASH_FULL_AT = 0.5;
+const WASH_FULL_AT = 0.5;
 
 /** Stands in for the springs where less motion is wanted, so it runs in full there. */
 export const PRESS_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };

@@ -20,7 +20,7 @@ import { hapticImpact } from '../ui/haptics';
 import { type MenuOpenings, NO_REMINDER, type Reminder, reminderOf, setItem } from './menuState';
 
 /** An edited row has a day of its own; a draft goes to the selected one. */
-export function itemDayOf({ app, nonPersistent: { tempTask } }: RootState): string {
+function itemDayOf({ app, nonPersistent: { tempTask } }: RootState): string {
   return tempTask.type === 'edit' ? (tempTask.dateString ?? '') : app.selectedDate;
 }
 

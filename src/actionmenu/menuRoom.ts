@@ -3,9 +3,9 @@
 export const ASSIGNEE_STRIP_HEIGHT = 56;
 export const ATTACHMENT_STRIP_HEIGHT = 91;
 /** From the top of a strip's box to its first visible ink. */
-export const ATTACHMENT_INK_INSET = 0;
-export const ASSIGNEE_INK_INSET = 8;
-export const PILLS_INK_INSET = 9;
+const ATTACHMENT_INK_INSET = 0;
+const ASSIGNEE_INK_INSET = 8;
+const PILLS_INK_INSET = 9;
 
 export interface MenuFit {
   photos: boolean;
@@ -13,7 +13,6 @@ export interface MenuFit {
 }
 
 const PHOTOS_ALONE: MenuFit = { photos: true, people: false };
-export const MENU_ROOM_ALL: MenuFit = Object.freeze({ photos: true, people: true });
 
 /** The free height between the open month grid and the pills on the composer; may be negative. */
 export function menuRoomFor(of: {
@@ -28,7 +27,7 @@ export function menuRoomFor(of: {
 }
 
 /** `shown` names the strips that are counted. */
-export function inkAbovePills(textGrowth: number, shown: MenuFit): number {
+function inkAbovePills(textGrowth: number, shown: MenuFit): number {
   'worklet';
   const { photos, people } = shown;
   const inset = photos ? ATTACHMENT_INK_INSET : people ? ASSIGNEE_INK_INSET : PILLS_INK_INSET;

@@ -3,11 +3,11 @@ import { clamp } from '../lib/rubberBand';
 // A pane comes in from the right over the grid, which goes a shorter way to the left and fades. The progress is 0 while
 // the grid shows and 1 while a pane does; the spring takes it a little beyond either end.
 
-export const PANE_PARALLAX = 0.3;
+const PANE_PARALLAX = 0.3;
 /** The part of the way after which the grid cannot be seen any more. */
-export const PANE_EXIT_SHARE = 0.7;
+const PANE_EXIT_SHARE = 0.7;
 export const PANE_FADE_MS = 150;
-export const PANE_DAMPING_RATIO = 0.8;
+const PANE_DAMPING_RATIO = 0.8;
 
 const STIFFNESS = ((2 * Math.PI) / 0.2) ** 2;
 export const PANE_SPRING = { mass: 1, stiffness: STIFFNESS, damping: 2 * PANE_DAMPING_RATIO * Math.sqrt(STIFFNESS) };

@@ -5,16 +5,16 @@ import { clamp } from '../lib/rubberBand';
 export const SHEET_CHEVRON_WIDTH = 20;
 export const SHEET_CHEVRON_HEIGHT = 3;
 /** Degrees by which each of its bars leans at rest. */
-export const SHEET_CHEVRON_BEND = 24;
+const SHEET_CHEVRON_BEND = 24;
 export const SHEET_CHEVRON_SLOT = 16;
 /** How far it may sink into the bottom inset. */
-export const SHEET_CHEVRON_DIP = 14;
-export const SHEET_CHEVRON_EDGE_MIN = 4;
-export const SHEET_CHEVRON_CLEARANCE = 6;
+const SHEET_CHEVRON_DIP = 14;
+const SHEET_CHEVRON_EDGE_MIN = 4;
+const SHEET_CHEVRON_CLEARANCE = 6;
 export const SHEET_CHEVRON_TOUCH_WIDTH = 96;
 export const SHEET_CHEVRON_TOUCH_ABOVE = 4;
 
-export function chevronBottomFor(bottomInset: number): number {
+function chevronBottomFor(bottomInset: number): number {
   return Math.max(SHEET_CHEVRON_EDGE_MIN, bottomInset - SHEET_CHEVRON_DIP);
 }
 

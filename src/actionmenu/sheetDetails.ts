@@ -8,7 +8,7 @@ import { formatTimeOfDay } from '../ui/timeText';
 
 // What the pulled-up sheet tells of a row: who has it, and when it was made, changed and finished.
 
-export const SHEET_DETAIL_MAX_ROWS = 6;
+const SHEET_DETAIL_MAX_ROWS = 6;
 /** Stamps closer than this belong to one change. */
 const SAME_CHANGE_MS = 1000;
 

@@ -33,12 +33,12 @@ import {
 // One machine for all surfaces that a vertical drag can catch during a session: it moves the action sheet, pulls the
 // keyboard down, or pulls down the keyboard of a pane. At most one drag is engaged at a time.
 
-export const MODE_NONE = 0;
-export const MODE_SHEET = 1;
-export const MODE_KEYBOARD = 2;
-export const MODE_PANE_KEYBOARD = 3;
+const MODE_NONE = 0;
+const MODE_SHEET = 1;
+const MODE_KEYBOARD = 2;
+const MODE_PANE_KEYBOARD = 3;
 export const FLAP_HOLD_MS = 300;
-export const RETURN_SPRING = {
+const RETURN_SPRING = {
   damping: 32,
   stiffness: 360,
   mass: 1,
@@ -133,7 +133,7 @@ const keyboardDismissDistance = () => {
   return dismissDistanceOf(keyboardHeightSV.get());
 };
 
-export function sheetDragDismissDistance(): number {
+function sheetDragDismissDistance(): number {
   'worklet';
   return dismissDistanceOf(actionMenuHeightSV.get());
 }
@@ -448,9 +448,4 @@ export function toggleSheetExpanded(): void {
 
 export function setSheetBodyDrags(drags: boolean): void {
   sheetBodyDragsSV.set(drags ? 1 : 0);
-}
-
-/** The part of the sheet's content that scrolls by itself, relative to the content's top edge. */
-export function setSheetScrollerRect(rect: ScrollerRect | null): void {
-  scrollerRectSV.set(rect);
 }

@@ -4,23 +4,23 @@ import { GRABBER_BLOCK_HEIGHT } from '../ui/metrics';
 // Every decision about a drag of the action sheet or the keyboard. Offsets run from the sheet's seat, positive toward
 // dismissal; velocities are points per second, positive downward.
 
-export const SHEET_DRAG_DISMISS_FRACTION = 1 / 3;
-export const SHEET_DRAG_MIN_DISMISS_DISTANCE = 72;
-export const SHEET_DRAG_FLING_VELOCITY = 800;
+const SHEET_DRAG_DISMISS_FRACTION = 1 / 3;
+const SHEET_DRAG_MIN_DISMISS_DISTANCE = 72;
+const SHEET_DRAG_FLING_VELOCITY = 800;
 /** Moving up this fast, a release is never a dismissal. */
-export const SHEET_DRAG_RETURN_VELOCITY = -300;
-export const BAND_RESISTANCE = 1.2;
+const SHEET_DRAG_RETURN_VELOCITY = -300;
+const BAND_RESISTANCE = 1.2;
 /** Finger travel past the expansion limit at which the pull reaches its dead end, and what shows of it. */
-export const SHEET_DEAD_END_TRAVEL = 32;
+const SHEET_DEAD_END_TRAVEL = 32;
 export const DEAD_END_BAND = Math.sqrt(SHEET_DEAD_END_TRAVEL) * BAND_RESISTANCE;
 export const CROSS_HYSTERESIS = 10;
-export const GRABBER_BEND_MAX = 20;
-export const GRABBER_GRAB_SCALE = 1.2;
-export const CATCH_TRAIL = 12;
-export const CATCH_MIN_SLOPE = 1;
+const GRABBER_BEND_MAX = 20;
+const GRABBER_GRAB_SCALE = 1.2;
+const CATCH_TRAIL = 12;
+const CATCH_MIN_SLOPE = 1;
 
 /** The least and the most that the sheet rises above its seat. */
-export const SHEET_EXPAND_MIN = 64;
+const SHEET_EXPAND_MIN = 64;
 export const SHEET_EXPAND_MAX = 200;
 
 export const SHEET_RELEASE_SEAT = 0;
@@ -73,7 +73,7 @@ export function sheetDragZone(y: number, expand: number, dismissDistance: number
 }
 
 /** 1 down, -1 up, 0 for no fling. */
-export function flingDirection(velocityX: number, velocityY: number): number {
+function flingDirection(velocityX: number, velocityY: number): number {
   'worklet';
   const speed = Math.abs(velocityY);
   if (speed < SHEET_DRAG_FLING_VELOCITY || speed <= Math.abs(velocityX)) return 0;

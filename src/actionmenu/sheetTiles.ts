@@ -1,5 +1,5 @@
-export const TILES_PER_LINE = 4;
-export const SEATED_TILE_LINES = 2;
+const TILES_PER_LINE = 4;
+const SEATED_TILE_LINES = 2;
 /** The last seat is the Done tile's. */
 const SEATED_TILES = TILES_PER_LINE * SEATED_TILE_LINES - 1;
 

@@ -18,27 +18,23 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 // The strips above the composer come and go with its session. Those that open with it let their items arrive one by one.
 
 /** Until then the composer itself is on its way. */
-export const STRIP_FADE_IN_DELAY_MS = 200;
-export const STRIP_OPEN_WINDOW_MS = 1200;
-export const STRIP_ARRIVAL_STAGGER_MS = 30;
+const STRIP_FADE_IN_DELAY_MS = 200;
+const STRIP_OPEN_WINDOW_MS = 1200;
+const STRIP_ARRIVAL_STAGGER_MS = 30;
 /** From the eighth on the items arrive together. */
-export const STRIP_ARRIVAL_STAGGERED = 8;
-export const STRIP_ARRIVAL_RISE = 12;
-export const STRIP_ARRIVAL_SPRING = SPRING_SETTLE;
-export const STRIP_ARRIVAL_SETTLE_MS = Math.ceil(springSettleMs(STRIP_ARRIVAL_SPRING));
+const STRIP_ARRIVAL_STAGGERED = 8;
+const STRIP_ARRIVAL_RISE = 12;
+const STRIP_ARRIVAL_SPRING = SPRING_SETTLE;
+const STRIP_ARRIVAL_SETTLE_MS = Math.ceil(springSettleMs(STRIP_ARRIVAL_SPRING));
 /** The time on the arrival clock at which every item is in its place. */
-export const STRIP_ARRIVAL_DONE_MS = (STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS + STRIP_ARRIVAL_SETTLE_MS;
+const STRIP_ARRIVAL_DONE_MS = (STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS + STRIP_ARRIVAL_SETTLE_MS;
 const HIDDEN_BELOW = 0.02;
 
-export function stripFadeInDelay(sinceSessionStart: number): number {
+function stripFadeInDelay(sinceSessionStart: number): number {
   return sinceSessionStart >= 0 ? Math.max(0, STRIP_FADE_IN_DELAY_MS - sinceSessionStart) : 0;
 }
 
-export function stripOpensStaggered(of: {
-  reduceMotion: boolean;
-  hidden: boolean;
-  sinceSessionStart: number;
-}): boolean {
+function stripOpensStaggered(of: { reduceMotion: boolean; hidden: boolean; sinceSessionStart: number }): boolean {
   const { reduceMotion, hidden, sinceSessionStart } = of;
   return !reduceMotion && hidden && sinceSessionStart >= 0 && sinceSessionStart < STRIP_OPEN_WINDOW_MS;
 }

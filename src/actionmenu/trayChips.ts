@@ -1,4 +1,4 @@
-import { clamp } from '../lib/rubberBand';
+import { clamp01 } from '../lib/rubberBand';
 import { ASSIGNEE_STRIP_HEIGHT } from './menuRoom';
 
 // The cells of the people assigned: a shut one shows the avatar alone, an open one widens to the name and what removes it.
@@ -6,17 +6,12 @@ import { ASSIGNEE_STRIP_HEIGHT } from './menuRoom';
 export const TRAY_FACE = 40;
 export const TRAY_AVATAR = 32;
 export const TRAY_CELL_PAD = 4;
-export const TRAY_CELL_SHUT = TRAY_FACE + 2 * TRAY_CELL_PAD;
+const TRAY_CELL_SHUT = TRAY_FACE + 2 * TRAY_CELL_PAD;
 export const TRAY_CONTENT_PAD = 12;
 /** Between an open face and the strip's ends. */
-export const TRAY_EDGE = TRAY_CONTENT_PAD + TRAY_CELL_PAD;
+const TRAY_EDGE = TRAY_CONTENT_PAD + TRAY_CELL_PAD;
 export const TRAY_FACE_TOP = (ASSIGNEE_STRIP_HEIGHT - TRAY_FACE) / 2;
 export const TRAY_PRESS_SCALE = 0.9;
-
-export function clamp01(x: number): number {
-  'worklet';
-  return clamp(x, 0, 1);
-}
 
 /** `full` is the measured width of an open face; `open` may swing past 1. */
 export function trayCellWidth(full: number, open: number): number {
@@ -31,7 +26,7 @@ export function trayInfoOpacity(fade: number): number {
 }
 
 /** Where a face begins while the cells before it are shut. */
-export function trayFaceLeft(index: number): number {
+function trayFaceLeft(index: number): number {
   'worklet';
   return TRAY_EDGE + index * TRAY_CELL_SHUT;
 }

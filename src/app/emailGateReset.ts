@@ -1,6 +1,6 @@
 import type { NavigationState, PartialState } from '@react-navigation/native';
 
-export const VERIFY_EMAIL_ROUTE = 'VerifyEmail';
+const VERIFY_EMAIL_ROUTE = 'VerifyEmail';
 
 interface Route {
   name: string;

@@ -18,7 +18,7 @@ export function onStoreReady(listener: (ready: boolean) => void): () => void {
   return () => readinessListeners.delete(listener);
 }
 
-export function markStoreReady(): void {
+function markStoreReady(): void {
   storeReady = true;
   for (const listener of [...readinessListeners]) listener(true);
 }

@@ -9,6 +9,7 @@ import Animated, {
   withSpring,
 } from 'react-native-reanimated';
 import { VIDEO } from '../db/attachmentKinds';
+import { clamp01 } from '../lib/rubberBand';
 import { hapticImpact } from '../ui/haptics';
 import { Drawing } from '../ui/icons';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
@@ -17,7 +18,6 @@ import { mono, sans } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import type { CameraShot } from './cameraShots';
 import { GlassButton } from './GlassButton';
-import { clamp01 } from './lightboxGeometry';
 import { useFollowing } from './useFollowing';
 
 const { mediaInk, mediaControl, accent, onAccent } = darkTheme.colors;

@@ -2,13 +2,13 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { clamp01 } from '../lib/rubberBand';
 import { hapticImpact } from '../ui/haptics';
 import { CrossIcon, Drawing } from '../ui/icons';
 import { darkTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
 import { TOP_CONTROL_SIZE } from './cameraLayout';
 import { GlassButton } from './GlassButton';
-import { clamp01 } from './lightboxGeometry';
 import { useFollowing } from './useFollowing';
 
 const { mediaInk, mediaControl, accent, onAccent } = darkTheme.colors;

@@ -5,7 +5,7 @@ import { device } from '../platform/device';
 import { useFollowing } from './useFollowing';
 
 /** Whether the system's own view draws the capsules. Where it is slow or looks foreign, plain views do. */
-export const HAS_GLASS: boolean = false;
+const HAS_GLASS: boolean = false;
 
 interface GlassSurfaceProps extends ViewProps {
   tint?: string | null;

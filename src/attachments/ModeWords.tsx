@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { type LayoutRectangle, StyleSheet, Text, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle, useSharedValue } from 'react-native-reanimated';
+import { clamp01 } from '../lib/rubberBand';
 import { hapticImpact } from '../ui/haptics';
 import { sans } from '../ui/typography';
 import { MODE_ROW_HEIGHT } from './cameraLayout';
-import { clamp01 } from './lightboxGeometry';
 import { PressScale } from './PressScale';
 
 const WORD_SLOP = { top: 12, bottom: 12, left: 10, right: 10 };

@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedProps, useAnimatedStyle } from 'react-native-reanimated';
 import Svg, { Circle } from 'react-native-svg';
+import { clamp01 } from '../lib/rubberBand';
 import { SHUTTER_SIZE } from './cameraLayout';
-import { clamp01 } from './lightboxGeometry';
 import { PressScale } from './PressScale';
 
 const SHUTTER_RING = 4;

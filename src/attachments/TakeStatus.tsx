@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { clamp01 } from '../lib/rubberBand';
 import { darkTheme } from '../ui/theme';
 import { mono } from '../ui/typography';
 import { TOP_CONTROL_SIZE } from './cameraLayout';
 import type { VisitState } from './cameraVisit';
 import { GlassSurface } from './GlassSurface';
-import { clamp01 } from './lightboxGeometry';
 import { TakeTimer } from './TakeTimer';
 import { useFollowing } from './useFollowing';
 import type { VideoLimits } from './videoLimits';

@@ -1,9 +1,9 @@
 // Where the parts of the camera's screen stand: points, from the top left corner of the window.
 
 /** Width over height. */
-export const FRAME_ASPECT = 9 / 16;
+const FRAME_ASPECT = 9 / 16;
 /** Of a frame that is narrower than the window. */
-export const FRAME_RADIUS = 22;
+const FRAME_RADIUS = 22;
 export const EDGE = 16;
 export const TOP_CONTROL_SIZE = 44;
 
@@ -14,17 +14,17 @@ export const LENS_PILL_HEIGHT = 44;
 
 export const SHUTTER_SIZE = 76;
 /** Between the shutter and the bottom inset. */
-export const SHUTTER_FOOT = 32;
+const SHUTTER_FOOT = 32;
 
 export const TRAY_HEIGHT = 68;
 export const TRAY_TILE = 52;
-export const TRAY_GAP = 8;
-export const TRAY_INSET = 16;
+const TRAY_GAP = 8;
+const TRAY_INSET = 16;
 export const TRAY_TILE_RADIUS = 10;
-export const TRAY_PAD = 8;
+const TRAY_PAD = 8;
 
 export const MODE_ROW_HEIGHT = 20;
-export const MODE_GAP = 8;
+const MODE_GAP = 8;
 
 interface Insets {
   top: number;

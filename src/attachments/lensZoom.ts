@@ -3,17 +3,15 @@ import type { CameraDevice, CameraLens, PixelSize } from '../platform/camera';
 // A raw zoom is the camera's own factor. The shown one is the raw zoom over that of the main lens, which reads 1×.
 
 /** From this many megapixels on, the middle of the sensor makes a good picture of its own. */
-export const CROP_MIN_MP = 40;
+const CROP_MIN_MP = 40;
 /** The shown zoom of that picture. */
-export const CROP_FACTOR = 2;
+const CROP_FACTOR = 2;
 /** A lens this close to it, in shown zoom, serves instead. */
 const CROP_TOLERANCE = 0.5;
 /** How long the zoom takes to a tapped stop. */
-export const LENS_RAMP_MS = 250;
+const LENS_RAMP_MS = 250;
 /** Doublings a second, where a ramp is given by its rate. */
 const MIN_RAMP_RATE = 1;
-/** To ask for one back camera of all lenses, where the system's own choice has fewer. */
-export const LENS_FILTER: readonly string[] = Object.freeze(['ultra-wide-angle', 'wide-angle', 'telephoto']);
 
 export interface LensFacts {
   id: string;
@@ -53,7 +51,7 @@ function readOr<Value>(read: () => Value | null | undefined, fallback: Value): V
   }
 }
 
-export function maxMegapixels(sizes: readonly PixelSize[] | null | undefined): number {
+function maxMegapixels(sizes: readonly PixelSize[] | null | undefined): number {
   const pixels = (sizes ?? []).map(({ width, height }) => finiteOr(width, 0) * finiteOr(height, 0));
   return Math.max(0, ...pixels) / 1_000_000;
 }

@@ -1,21 +1,21 @@
-import { rubberBand } from '../lib/rubberBand';
+import { clamp01, rubberBand } from '../lib/rubberBand';
 
 // Where the lightbox's picture is, and how it gets there: plain numbers, worked out anew in every frame.
 
 /** Points of travel, up or down, that begin a drag; the same sideways belongs to the pager. */
 export const DRAG_ACTIVATION = 10;
 /** The part of the window's height over which a dragged picture shrinks. */
-export const DRAG_SHRINK_TRAVEL = 0.5;
-export const DRAG_MIN_SCALE = 0.75;
+const DRAG_SHRINK_TRAVEL = 0.5;
+const DRAG_MIN_SCALE = 0.75;
 /** Half of this part of the window's height lets the picture go. */
-export const DISMISS_TRAVEL = 1 / 3;
+const DISMISS_TRAVEL = 1 / 3;
 /** Seconds for which a throw is thought to go on. */
 export const DISMISS_PROJECTION_S = 0.2;
 /** Points a second, downwards. */
-export const DISMISS_VELOCITY = 800;
+const DISMISS_VELOCITY = 800;
 /** The part of the flight after which the buttons begin to show. */
-export const CHROME_FADE_START = 0.8;
-export const IN_PLACE_CLOSE_SCALE = 0.92;
+const CHROME_FADE_START = 0.8;
+const IN_PLACE_CLOSE_SCALE = 0.92;
 
 const MIN_SCALE = 0.001;
 
@@ -64,11 +64,6 @@ export interface DragPose {
   backdrop: number;
 }
 export const NO_DRAG: DragPose = { translateX: 0, translateY: 0, scale: 1, backdrop: 1 };
-
-export function clamp01(value: number): number {
-  'worklet';
-  return value > 0 ? Math.min(value, 1) : 0;
-}
 
 function mix(from: number, to: number, part: number): number {
   'worklet';

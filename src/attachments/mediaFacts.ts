@@ -1,8 +1,8 @@
 // Sizes and lengths of pictures and videos come from other devices and from files: only what is possible counts.
 
-export const IMAGE_DIMENSION_MAX = 32_767;
+const IMAGE_DIMENSION_MAX = 32_767;
 /** 6 hours. */
-export const DURATION_MS_MAX = 21_600_000;
+const DURATION_MS_MAX = 21_600_000;
 
 export interface Dimensions {
   width: number;
@@ -12,8 +12,8 @@ export interface Dimensions {
 const wholeWithin = (value: unknown, max: number) =>
   typeof value === 'number' && Number.isInteger(value) && value >= 1 && value <= max;
 
-export const isValidImageDimension = (n: unknown): n is number => wholeWithin(n, IMAGE_DIMENSION_MAX);
-export const isValidDurationMs = (n: unknown): n is number => wholeWithin(n, DURATION_MS_MAX);
+const isValidImageDimension = (n: unknown): n is number => wholeWithin(n, IMAGE_DIMENSION_MAX);
+const isValidDurationMs = (n: unknown): n is number => wholeWithin(n, DURATION_MS_MAX);
 
 const roundedField = (value: unknown, field: string) => {
   const found = (value as Record<string, unknown> | null | undefined)?.[field];

@@ -7,13 +7,13 @@ import { SPRING_SETTLE } from '../ui/motion';
 /** Points sideways that begin a swipe; as many up or down make it none. */
 export const MODE_SWIPE_SLOP = 12;
 /** Seconds for which a released swipe is thought to go on. */
-export const MODE_PROJECTION_S = 0.2;
+const MODE_PROJECTION_S = 0.2;
 /** Each half of what stands in for the slide where motion is reduced, and so runs in spite of that setting. */
 export const MODE_HALF_FADE = { duration: 75, reduceMotion: ReduceMotion.Never };
 export const MODE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
 /** How far the words show past an end for a finger that is `over` points past it. */
-export function rubberBand(over: number, dimension: number): number {
+function rubberBand(over: number, dimension: number): number {
   'worklet';
   return dimension > 0 && over > 0 ? bandTravel(over, dimension) : 0;
 }

@@ -14,7 +14,7 @@ export async function pickPhotoFile(): Promise<string | null> {
 }
 
 /** Pickers throw when the user picks nothing, each in its own words. */
-export function isPickerCancel(error: unknown): boolean {
+function isPickerCancel(error: unknown): boolean {
   const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
   return code === 'OPERATION_CANCELED' || (typeof message === 'string' && /cancel/i.test(message));
 }

@@ -1,15 +1,15 @@
 import type { TFunction } from 'i18next';
 import type { AuthUser } from '../sync/authSlice';
 
-export const STORAGE_QUOTA_EXCEEDED = 'STORAGE_QUOTA_EXCEEDED';
+const STORAGE_QUOTA_EXCEEDED = 'STORAGE_QUOTA_EXCEEDED';
 /** The service itself has no room left. */
-export const STORAGE_FULL = 'STORAGE_FULL';
+const STORAGE_FULL = 'STORAGE_FULL';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 
 const toTenths = (value: number) => Math.round(value * 10) / 10;
 
-export function formatStorageBytes(bytes: unknown): string {
+function formatStorageBytes(bytes: unknown): string {
   let value = typeof bytes === 'number' && Number.isFinite(bytes) ? Math.max(0, bytes) : 0;
   let unit = 0;
   // Rounded first, so that nobody reads "1024 KB".

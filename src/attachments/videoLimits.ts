@@ -3,14 +3,14 @@
 export const VIDEO_MIME = 'video/mp4';
 export const VIDEO_EXTENSION = 'mp4';
 /** 48 MiB: under the limit for attachments, with room for what the recorder writes at the end. */
-export const VIDEO_CAP_BYTES = 50_331_648;
-export const VIDEO_AUDIO_BPS = 128_000;
+const VIDEO_CAP_BYTES = 50_331_648;
+const VIDEO_AUDIO_BPS = 128_000;
 /** The share of the bit rate that is kept free, since recorders do not hold theirs exactly. */
-export const VIDEO_HEADROOM = 0.1;
+const VIDEO_HEADROOM = 0.1;
 
 export type VideoQuality = 'standard' | 'hd';
 
-export const VIDEO_QUALITIES: Record<VideoQuality, { width: number; height: number; seconds: number }> = {
+const VIDEO_QUALITIES: Record<VideoQuality, { width: number; height: number; seconds: number }> = {
   standard: { width: 720, height: 1280, seconds: 120 },
   hd: { width: 1080, height: 1920, seconds: 60 },
 };
@@ -27,7 +27,7 @@ export interface VideoLimits {
 }
 
 /** The bit rate, in bits per second, at which the longest take still fits under the cap. */
-export function videoBitRateFor(of: { capBytes: number; seconds: number; audioBps: number; headroom: number }): number {
+function videoBitRateFor(of: { capBytes: number; seconds: number; audioBps: number; headroom: number }): number {
   return Math.floor(((of.capBytes * 8) / of.seconds - of.audioBps) * (1 - of.headroom));
 }
 

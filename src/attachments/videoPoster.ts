@@ -2,7 +2,7 @@ import { device } from '../platform/device';
 import { type Dimensions, durationMsOf, imageDimensionsOf } from './mediaFacts';
 
 /** The longer edge of a poster, in pixels. */
-export const POSTER_EDGE = 256;
+const POSTER_EDGE = 256;
 
 /** The video's own size and length. */
 export interface PosterInfo extends Dimensions {

@@ -1,5 +1,4 @@
-import { clamp01 } from './lightboxGeometry';
-
+import { clamp01 } from '../lib/rubberBand';
 /** While a video plays, its bar runs toward the place that it reaches this much later. */
 export const PROGRESS_LEAD_MS = 250;
 /** Between two seeks of a moving finger. */

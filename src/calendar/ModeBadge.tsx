@@ -51,7 +51,7 @@ const GLINT_STOPS = [
 ];
 
 /** The band's travel from `glint` 0 to 1: its lit part starts and ends clear of the badge. */
-export function glintShift(glint: number, badgeWidth: number): number {
+function glintShift(glint: number, badgeWidth: number): number {
   'worklet';
   const from = -GLINT_LIT_END * GLINT_BAND_WIDTH - GLINT_EDGE_PAD;
   const to = badgeWidth - GLINT_LIT_START * GLINT_BAND_WIDTH + GLINT_EDGE_PAD;

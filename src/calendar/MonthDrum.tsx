@@ -13,7 +13,7 @@ import { monthFontSizeFor } from './headerMetrics';
 import { monthRowText } from './monthRowText';
 
 /** Of one month in the drum, and of the window through which it shows. */
-export const ROW_HEIGHT = 36;
+const ROW_HEIGHT = 36;
 const DRUM_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 
 /** The drum rolls by one row whenever the calendar's page changes, up for a later month. */

@@ -1,7 +1,7 @@
 import { Easing, withSequence, withTiming } from 'react-native-reanimated';
 
-export const CALENDAR_PULSE_UP_MS = 220;
-export const CALENDAR_PULSE_DOWN_MS = 320;
+const CALENDAR_PULSE_UP_MS = 220;
+const CALENDAR_PULSE_DOWN_MS = 320;
 
 /** Draws the eye to the calendar: when a day is to be picked, and when a month was chosen in the year view. */
 export const calendarPulseSequence = () =>

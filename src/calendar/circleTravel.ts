@@ -29,7 +29,7 @@ export function pageMonthOf(today: Date, index: number): Date {
 }
 
 /** Before its week a row's circle waits beyond the left edge, after it beyond the right one. */
-export function getInterpolationValuesForOffset(daysToFirst: number): CircleTravel {
+function getInterpolationValuesForOffset(daysToFirst: number): CircleTravel {
   const columns = [7, 6, 5, 4, 3, 2, 1, 0, -1];
   return {
     inputValues: columns.map((column) => -WINDOW_WIDTH * (daysToFirst + column)),

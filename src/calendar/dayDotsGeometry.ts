@@ -14,8 +14,8 @@ const RESTING_PITCH = 6;
 const RESTING_DOTS = 3;
 /** Also the number of dots that a day always draws. */
 export const MAX_ARC_DOTS = 5;
-export const ORBIT_RADIUS = CIRCLE_RADIUS + 5;
-export const ARC_PITCH = 6 / ORBIT_RADIUS;
+const ORBIT_RADIUS = CIRCLE_RADIUS + 5;
+const ARC_PITCH = 6 / ORBIT_RADIUS;
 const FAN_CENTRE_ANGLE = Math.PI - Math.asin(ROW_BELOW_CENTRE / ORBIT_RADIUS);
 const SEAT_TOP_ANGLE = Math.PI - Math.asin(4.5 / ORBIT_RADIUS);
 /** How far a dot keeps outside the selection circle. */
@@ -23,7 +23,7 @@ export const DOT_BEYOND = ORBIT_RADIUS - CIRCLE_RADIUS;
 const AVOID_SOFT = 2.5;
 /** No selection circle is near this day. */
 export const CIRCLE_FAR = 10000;
-export const CIRCLE_NEAR_RANGE = Math.max(48, DAY_ITEM_WIDTH / 2);
+const CIRCLE_NEAR_RANGE = Math.max(48, DAY_ITEM_WIDTH / 2);
 const DOT_PHASE = 0.07;
 const DOT_SPAN = 0.72;
 const OVERFLOW_GAP = 1.1;
@@ -64,7 +64,7 @@ export interface LabelTrack extends Track {
   reachBeyondCircle: number;
 }
 
-export function overflowWidth(text: string | null): number {
+function overflowWidth(text: string | null): number {
   if (!text) return 0;
   return Math.round(text.length * OVERFLOW_FONT_SIZE * 0.648 + OVERFLOW_LETTER_SPACING * (text.length - 1));
 }
@@ -86,15 +86,15 @@ export function rowLayout(n: number): DotRowLayout {
   };
 }
 
-export function labelRestX({ rowWidth, dotsWidth, labelWidth }: DotRowLayout): number {
+function labelRestX({ rowWidth, dotsWidth, labelWidth }: DotRowLayout): number {
   return -rowWidth / 2 + dotsWidth + OVERFLOW_GAP + labelWidth / 2;
 }
 
-export function polar(x: number, y: number): { angle: number; radius: number } {
+function polar(x: number, y: number): { angle: number; radius: number } {
   return { angle: Math.atan2(y, x), radius: Math.hypot(x, y) };
 }
 
-export function seatAngle(index: number, count: number): number {
+function seatAngle(index: number, count: number): number {
   'worklet';
   return Math.min(FAN_CENTRE_ANGLE + ((count - 1) / 2) * ARC_PITCH, SEAT_TOP_ANGLE) - index * ARC_PITCH;
 }
@@ -148,7 +148,7 @@ interface Point {
   y: number;
 }
 
-export function steer({ restAngle, restRadius, seatAngle: toAngle, seatRadius }: Track, t: number): Point {
+function steer({ restAngle, restRadius, seatAngle: toAngle, seatRadius }: Track, t: number): Point {
   'worklet';
   const angle = restAngle + (toAngle - restAngle) * t;
   const radius = restRadius + (seatRadius - restRadius) * t;
@@ -156,7 +156,7 @@ export function steer({ restAngle, restRadius, seatAngle: toAngle, seatRadius }:
 }
 
 /** Eases a point that comes within `reach` outwards, without a corner in its way. */
-export function pushedRadius(distance: number, reach: number): number {
+function pushedRadius(distance: number, reach: number): number {
   'worklet';
   if (distance >= reach) return distance;
   if (distance <= reach - 2 * AVOID_SOFT) return reach - AVOID_SOFT;

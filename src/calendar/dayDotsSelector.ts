@@ -11,7 +11,7 @@ export interface DayDot {
 type DayTask = Pick<Task, 'listId' | 'completed'>;
 type DotList = Pick<List, 'id' | 'color'>;
 
-export const MISSING_LIST_DOT_COLOR = '#F1FD9A';
+const MISSING_LIST_DOT_COLOR = '#F1FD9A';
 const CACHED_KEYS = 500;
 
 interface Answer {

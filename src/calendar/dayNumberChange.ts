@@ -1,5 +1,5 @@
 import { ReduceMotion } from 'react-native-reanimated';
-import { clamp } from '../lib/rubberBand';
+import { clamp01 } from '../lib/rubberBand';
 import { SPRING_BOUNCY, SPRING_GENTLE, SPRING_SETTLE, type Spring, springArrivalMs } from '../ui/motion';
 
 // Today's number in the header: what it shows, and how its digits change when another day begins.
@@ -12,28 +12,28 @@ export const REDUCED_VARIANT = 'fade';
 export type DigitVariant = DayNumberVariant | typeof REDUCED_VARIANT;
 
 /** Between two moving digits. */
-export const DAY_NUMBER_STAGGER_MS = 60;
-export const TEAR_BEAT_MS = 90;
-export const DAY_NUMBER_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
+const DAY_NUMBER_STAGGER_MS = 60;
+const TEAR_BEAT_MS = 90;
+const DAY_NUMBER_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 export const REST_SHIFT_SPRING = SPRING_SETTLE;
 
-export const FLIP_PERSPECTIVE = 300;
+const FLIP_PERSPECTIVE = 300;
 // The digits' styles, by the progress of their change.
-export const POP_OUT_BY = 0.35;
-export const POP_OUT_SHRINK = 0.4;
-export const POP_IN_FADE_FROM = 0.1;
-export const POP_IN_FADE_SPAN = 0.3;
-export const POP_IN_FROM_SCALE = 0.3;
-export const TEAR_FADE_FROM = 0.3;
-export const TEAR_FADE_SPAN = 0.5;
+const POP_OUT_BY = 0.35;
+const POP_OUT_SHRINK = 0.4;
+const POP_IN_FADE_FROM = 0.1;
+const POP_IN_FADE_SPAN = 0.3;
+const POP_IN_FROM_SCALE = 0.3;
+const TEAR_FADE_FROM = 0.3;
+const TEAR_FADE_SPAN = 0.5;
 /** In row heights. */
-export const TEAR_FALL = 0.7;
-export const TEAR_SWING_DEG = 24;
-export const TEAR_IN_FADE_SPAN = 0.3;
-export const TEAR_IN_FROM_SCALE = 0.5;
-export const ROLL_OUT_FADE_FROM = 0.5;
-export const ROLL_FADE_SPAN = 0.4;
-export const ROLL_IN_FADE_FROM = 0.1;
+const TEAR_FALL = 0.7;
+const TEAR_SWING_DEG = 24;
+const TEAR_IN_FADE_SPAN = 0.3;
+const TEAR_IN_FROM_SCALE = 0.5;
+const ROLL_OUT_FADE_FROM = 0.5;
+const ROLL_FADE_SPAN = 0.4;
+const ROLL_IN_FADE_FROM = 0.1;
 
 /** 1 is forward in time. */
 export type DayDirection = 1 | -1;
@@ -54,10 +54,10 @@ function swingMs({ mass, stiffness, damping }: Spring): number {
 }
 
 /** By then the second digit has reached its place and swung back once. */
-export const DAY_NUMBER_LANDED_MS = Math.round(
+const DAY_NUMBER_LANDED_MS = Math.round(
   DAY_NUMBER_STAGGER_MS + springArrivalMs(SPRING_BOUNCY) + swingMs(SPRING_BOUNCY),
 );
-export const MILESTONE_HOLD_MS = 120;
+const MILESTONE_HOLD_MS = 120;
 
 /** The daily card waits this long after a change of the day, so that it follows the landed number. */
 export const dayChangeCardHoldMs = (reduceMotion: boolean): number =>
@@ -151,7 +151,7 @@ export const restingDigits = (num: string): DayDigit[] => [...num].map((char) =>
 export type DigitWidths = Readonly<Record<string, number>>;
 
 /** Null while a width is missing. */
-export function digitsWidth(digits: string, widths: DigitWidths | null): number | null {
+function digitsWidth(digits: string, widths: DigitWidths | null): number | null {
   let sum = 0;
   for (const digit of digits) {
     const width = widths?.[digit];
@@ -177,11 +177,6 @@ export function dayDigitMotion(variant: DigitVariant, role: DigitRole, order: nu
   if (variant !== 'tear') return { delay, spring: SPRING_BOUNCY };
   return role === 'old' ? { delay, spring: SPRING_GENTLE } : { delay: delay + TEAR_BEAT_MS, spring: SPRING_BOUNCY };
 }
-
-const clamp01 = (value: number) => {
-  'worklet';
-  return clamp(value, 0, 1);
-};
 
 /** `progress` runs from 0 to 1 and may swing past it; a digit that has left is clear, one that has arrived is plain. */
 export function dayDigitStyle(
@@ -238,14 +233,4 @@ export function dayDigitStyle(
     opacity: clamp01((progress - ROLL_IN_FADE_FROM) / ROLL_FADE_SPAN),
     transform: [{ translateY: dir * rowHeight * (1 - progress) }],
   };
-}
-
-/** Changes worth looking at when a motion is judged. */
-export const DAY_NUMBER_CASES = ['today', 'tolvo', 'grow'] as const;
-
-export function dayNumberCase(name: (typeof DAY_NUMBER_CASES)[number], today: string): { from: string; to: string } {
-  if (name === 'tolvo') return { from: '19', to: '20' };
-  if (name === 'grow') return { from: '9', to: '10' };
-  const day = Number(today.slice(8, 10)) || 1;
-  return day > 1 ? { from: String(day - 1), to: String(day) } : { from: '1', to: '2' };
 }

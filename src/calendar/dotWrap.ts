@@ -2,7 +2,7 @@ import { type SharedValue, useAnimatedReaction, useSharedValue, withSpring } fro
 import { SPRING_SNAPPY } from '../ui/motion';
 import { wrapCurve } from './dayDotsGeometry';
 
-export const DOT_WRAP_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
+const DOT_WRAP_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 
 /** The nearness to a circle that is not drawn at all. */
 export const NO_CIRCLE = -1;

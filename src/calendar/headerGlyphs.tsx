@@ -5,7 +5,7 @@ import { Drawing, type IconProps } from '../ui/icons';
 
 export const ICON_BOX = 24;
 /** The height that a glyph's ink takes on the screen, in points. */
-export const HEADER_GLYPH_BAND = 18;
+const HEADER_GLYPH_BAND = 18;
 const INBOX_BAND = 17;
 // The same in the drawings' own units.
 const INBOX_INK = 18;
@@ -14,7 +14,7 @@ const STOPWATCH_INK = 18;
 /** In points on the screen. */
 export const HEADER_GLYPH_STROKE = 1.4;
 
-export function headerGlyphSize(ink: number, band = HEADER_GLYPH_BAND): number {
+function headerGlyphSize(ink: number, band = HEADER_GLYPH_BAND): number {
   return Math.round((band * ICON_BOX) / ink);
 }
 

@@ -79,3 +79,13 @@ export function restDayNumber(): void {
 }
 
 export const useDayNumberReplay = () => useChosen('replay');
+
+/** Changes worth looking at when a motion is judged. */
+export const DAY_NUMBER_CASES = ['today', 'tolvo', 'grow'] as const;
+
+export function dayNumberCase(name: (typeof DAY_NUMBER_CASES)[number], today: string): { from: string; to: string } {
+  if (name === 'tolvo') return { from: '19', to: '20' };
+  if (name === 'grow') return { from: '9', to: '10' };
+  const day = Number(today.slice(8, 10)) || 1;
+  return day > 1 ? { from: String(day - 1), to: String(day) } : { from: '1', to: '2' };
+}

@@ -15,7 +15,7 @@ import { useTheme } from '../ui/theme';
 
 // The circle that marks the day shown below. All its drawings share one visibility and these two colours.
 
-export const SELECTION_HIDDEN_SCALE = 0.5;
+const SELECTION_HIDDEN_SCALE = 0.5;
 export const SELECTION_FADE_MS = 150;
 export const CALENDAR_CROSSFADE = { duration: 280, easing: Easing.inOut(Easing.cubic) };
 

@@ -7,7 +7,7 @@ const aroundWeek = (columns: number) => {
 };
 
 /** The column under the pager, with a fraction while it moves. `translate` is −1 page width on the day after today. */
-export function weekdayLightAt(translate: number, todayColumn: number, pageWidth: number): number {
+function weekdayLightAt(translate: number, todayColumn: number, pageWidth: number): number {
   'worklet';
   return pageWidth > 0 ? aroundWeek(todayColumn - translate / pageWidth) : todayColumn;
 }

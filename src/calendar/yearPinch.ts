@@ -2,11 +2,11 @@ import { rubberBand, rubberBandSlope } from '../lib/rubberBand';
 
 // The maths of a pinch between month and year. `ratio` is the tile's width over the calendar's.
 
-export const PINCH_PROJECTION_S = 0.2;
-export const PINCH_FLICK_PT_PER_S = 800;
-export const PINCH_BAND = 0.1;
+const PINCH_PROJECTION_S = 0.2;
+const PINCH_FLICK_PT_PER_S = 800;
+const PINCH_BAND = 0.1;
 export const PINCH_RETARGET_FROM = 0.99;
-export const PINCH_CROSS_HYSTERESIS = 0.05;
+const PINCH_CROSS_HYSTERESIS = 0.05;
 
 /** Keeps the shared frame as wide as the fingers say. */
 export function pinchProgress(startProgress: number, scale: number, ratio: number): number {

@@ -24,25 +24,25 @@ export const YEAR_GRID = {
 };
 export const YEAR_CONTAINER_PADDING = 22;
 export const YEAR_GRID_TOP_PADDING = 30;
-export const YEAR_GRID_BOTTOM_GAP = 60;
-export const YEAR_DROP = 64;
-export const HOME_PUSH_BACK = 0.04;
-export const HOME_PUSH_BACK_FROM = 0.6;
+const YEAR_GRID_BOTTOM_GAP = 60;
+const YEAR_DROP = 64;
+const HOME_PUSH_BACK = 0.04;
+const HOME_PUSH_BACK_FROM = 0.6;
 export const YEAR_OPEN_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 export const YEAR_CLOSE_SPRING = SPRING_SNAPPY;
-export const REDUCED_FADE_MS = 150;
+const REDUCED_FADE_MS = 150;
 /** In place of every spring of the year view while the system asks for less motion. */
 export const REDUCED_FADE = { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never };
 export const YEAR_WARM_UP_MS = 3000;
 export const YEAR_WINDOW = 10;
-export const MIN_YEAR = 1000;
-export const MAX_YEAR = 3000;
-export const YEAR_CASCADE_BANDS = 5;
-export const YEAR_CASCADE_SPAN = 0.45;
-export const YEAR_HERE_OUTSET = 6;
+const MIN_YEAR = 1000;
+const MAX_YEAR = 3000;
+const YEAR_CASCADE_BANDS = 5;
+const YEAR_CASCADE_SPAN = 0.45;
+const YEAR_HERE_OUTSET = 6;
 export const YEAR_HERE_RADIUS = 14;
 export const YEAR_HERE_SCALE_FROM = 0.8;
-export const YEAR_HERE_FROM = 0.85;
+const YEAR_HERE_FROM = 0.85;
 const YEAR_HERE_UNTIL = 0.02;
 export const YEAR_TYPE = {
   yearFontSize: 30,
@@ -206,7 +206,7 @@ export function homePushBackScale(progress: number, reduceMotion: boolean): numb
   return 1 - HOME_PUSH_BACK * t * t * (3 - 2 * t);
 }
 
-export function frameOf({ x, y, width, height }: Rect): Frame {
+function frameOf({ x, y, width, height }: Rect): Frame {
   'worklet';
   return { cx: x + width / 2, cy: y + height / 2, width, height };
 }
@@ -218,7 +218,7 @@ export function tileDayGrid({ x, y, width, height }: Rect): Rect {
   return { x, y: y + calendarTopOffset, width, height: height - calendarTopOffset };
 }
 
-export function calendarFrameOf(geometry: ZoomGeometry): Frame {
+function calendarFrameOf(geometry: ZoomGeometry): Frame {
   'worklet';
   const { screenWidth, calendarTop, calendarHeight, calendarPadding = 0 } = geometry;
   return {
@@ -230,7 +230,7 @@ export function calendarFrameOf(geometry: ZoomGeometry): Frame {
 }
 
 /** The one frame that calendar and tile share, so that the two read as one surface. */
-export function sharedFrame(progress: number, calendar: Frame, tile: Frame): Frame {
+function sharedFrame(progress: number, calendar: Frame, tile: Frame): Frame {
   'worklet';
   const between = (from: number, to: number) => from + (to - from) * progress;
   const width = between(calendar.width, tile.width);
@@ -243,7 +243,7 @@ export function sharedFrame(progress: number, calendar: Frame, tile: Frame): Fra
 }
 
 /** A pinch past the open state goes on narrowing the page. */
-export function bandScale(progress: number, geometry: ZoomGeometry): number {
+function bandScale(progress: number, geometry: ZoomGeometry): number {
   'worklet';
   if (progress <= 1) return 1;
   const { width } = calendarFrameOf(geometry);

@@ -60,11 +60,9 @@ import { RowQuickAction } from './RowQuickAction';
 import type { ComposerFieldHandle } from './sessionField';
 
 /** The pill's distance from the screen's side edges. */
-export const COMPOSER_SIDE_INSET = 20;
+const COMPOSER_SIDE_INSET = 20;
 export const COMPOSER_DOCK_PAD_BOTTOM = 14;
-/** What the docked pill takes above the bottom inset. */
-export const COMPOSER_DOCK_CLEARANCE = MIN_WRAPPER_HEIGHT + 24;
-export const COMPOSER_INPUT_NATIVE_ID = 'composer-input';
+const COMPOSER_INPUT_NATIVE_ID = 'composer-input';
 
 const RADIUS = MIN_WRAPPER_HEIGHT / 2;
 const TEXT_INSET = 18;

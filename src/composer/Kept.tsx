@@ -11,7 +11,7 @@ import type { PillDress } from './pillDress';
 
 // Controls that stay mounted while hidden, so that they can show in the very frame in which the dress changes.
 
-export const KEPT_FADE_MS = 300;
+const KEPT_FADE_MS = 300;
 
 interface KeptProps {
   dress: SharedValue<PillDress | null>;
@@ -47,7 +47,7 @@ interface Reading {
 }
 
 /** Null: no change. */
-export function keptFadeStep(now: Reading, before: Reading | null): { to: number; fades: boolean } | null {
+function keptFadeStep(now: Reading, before: Reading | null): { to: number; fades: boolean } | null {
   'worklet';
   if (before && before.on === now.on) return null;
   return { to: now.on, fades: !!before && before.seen && now.seen };

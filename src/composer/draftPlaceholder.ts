@@ -21,7 +21,7 @@ export interface PlaceholderRoll {
 const NO_ROLL: PlaceholderRoll = Object.freeze({ roll: 0, stay: 0 });
 
 /** Null for today. */
-export function draftDayWhen(day: Day, today: Day): { key: string; params?: { date: string } } | null {
+function draftDayWhen(day: Day, today: Day): { key: string; params?: { date: string } } | null {
   if (!day || !today || day === today) return null;
   const days = daysFrom(today, day);
   if (days === 1) return { key: 'composer.day.tomorrow' };
@@ -39,13 +39,13 @@ export function draftPlaceholder(t: Translate, day: Day, today: Day, bookmarkLab
   return when ? t('composer.placeholderDay', { when: t(when.key, when.params) }) : t('composer.placeholder');
 }
 
-export function rollDirection(a: Day, b: Day): PlaceholderRoll['roll'] {
+function rollDirection(a: Day, b: Day): PlaceholderRoll['roll'] {
   if (!a || !b || a === b) return 0;
   return Math.sign(daysFrom(a, b)) as PlaceholderRoll['roll'];
 }
 
 /** Whole words stay; the word in which the texts part rolls whole. */
-export function rollStay(before: string, after: string): number {
+function rollStay(before: string, after: string): number {
   const shorter = Math.min(before.length, after.length);
   const longer = before.length >= after.length ? before : after;
   let same = 0;

@@ -58,7 +58,7 @@ export interface EditSessionHost {
   composerHoldsKeyboard(): boolean;
 }
 
-export function capitalizeFor(kind: RowKind): Capitalize {
+function capitalizeFor(kind: RowKind): Capitalize {
   return kind === 'bookmark' ? 'characters' : 'sentences';
 }
 

@@ -10,7 +10,7 @@ export const flapDressSV = makeMutable<PillDress | null>(null);
 /** 1 from the end of an edit until the flap has left. */
 export const flapLeavingSV = makeMutable(0);
 
-export function rowDressFor(state: RootState, row: SessionRow): PillDress {
+function rowDressFor(state: RootState, row: SessionRow): PillDress {
   const action = normalizeSlotAction(state.settings.composerSlotRight, SLOT_NONE);
   const quickLeads = action === 'newTaskPosition';
   return flapEditDress({

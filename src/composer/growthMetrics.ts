@@ -29,7 +29,7 @@ export function controlsRowFor(lineBox = MIN_WRAPPER_HEIGHT): number {
   return Math.ceil(lineBox / 2 + COMPOSER_CONTROL_BOX / 2 + CONTROLS_TEXT_GAP - COMPOSER_CONTENT_PADDING);
 }
 
-export function pillGrowthFor(inputHeight: number): number {
+function pillGrowthFor(inputHeight: number): number {
   'worklet';
   if (!(inputHeight > 0)) return 0;
   return Math.min(MAX_WRAPPER_HEIGHT, Math.max(MIN_WRAPPER_HEIGHT, Math.round(inputHeight))) - MIN_WRAPPER_HEIGHT;

@@ -42,7 +42,7 @@ const sameModel = (a: MentionModel, b: MentionModel) =>
   a.mode === b.mode && a.owner === b.owner && sameToken(a.token, b.token) && sameCandidates(a.candidates, b.candidates);
 
 /** Follows text, caret and focus of both fields and tells what the strip above them shows. */
-export function createMentionStore() {
+function createMentionStore() {
   const fields = { composer: emptyField(), row: emptyField() };
   const writers: Partial<Record<MentionOwner, Writer>> = {};
   const listeners = new Set<() => void>();

@@ -30,9 +30,9 @@ export interface MentionStrip {
   candidates: readonly RosterMember[];
 }
 
-export const SHARE_HINT_MAX_QUERY = 2;
+const SHARE_HINT_MAX_QUERY = 2;
 export const NO_CANDIDATES: readonly RosterMember[] = Object.freeze([]);
-export const HIDDEN_STRIP: MentionStrip = Object.freeze({ mode: 'hidden', candidates: NO_CANDIDATES });
+const HIDDEN_STRIP: MentionStrip = Object.freeze({ mode: 'hidden', candidates: NO_CANDIDATES });
 
 const isSpace = (character: string | undefined) => character !== undefined && /\s/.test(character);
 const isBlank = (character: string | undefined) => character === ' ' || character === '\t';

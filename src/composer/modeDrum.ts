@@ -2,12 +2,12 @@ import { clamp } from '../lib/rubberBand';
 
 // The two glyphs of the mode disc lie on a drum that turns by a quarter.
 
-export const QUARTER_TURN = 90;
+const QUARTER_TURN = 90;
 /** A part of the disc's size. */
-export const DRUM_RADIUS = 0.5;
+const DRUM_RADIUS = 0.5;
 export const DRUM_PERSPECTIVE = 240;
 /** Without motion the arriving glyph fades in from this part of the way on. */
-export const CROSSFADE_FROM = 0.55;
+const CROSSFADE_FROM = 0.55;
 const AT_REST = 0.001;
 
 /** The side from which a roll starts; one that turns back on its way keeps its own. */

@@ -26,7 +26,7 @@ export interface PasteSituation {
   recover(): void;
 }
 
-export const MEBIBYTE = 1_048_576;
+const MEBIBYTE = 1_048_576;
 
 const drop = ({ path }: ClipboardMediaItem) =>
   device()

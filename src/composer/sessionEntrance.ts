@@ -8,7 +8,7 @@ export const FLAP_MS = 180;
 export const FLAP_EASING = Easing.out(Easing.cubic);
 export const ENTRANCE_LAYOUT_MS = 150;
 /** The pill's colour is capped by how much of the flap shows. */
-export const COLOUR_FOLLOWS_FLAP = true;
+const COLOUR_FOLLOWS_FLAP = true;
 
 const GONE = 0.001;
 const DOWN = 0.5;

@@ -21,11 +21,11 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-export function useNativeDayList(): boolean {
+function useNativeDayList(): boolean {
   return useSyncExternalStore(subscribe, isNativeDayList);
 }
 
-export function DayListBody(props: PageProps) {
+function DayListBody(props: PageProps) {
   return useNativeDayList() ? <NativeDayListBody {...props} /> : <RecyclingListBody {...props} />;
 }
 

@@ -60,7 +60,7 @@ const showsInAll = (lists: readonly List[], listId: string) =>
   lists.some(({ id, hiddenFromAll }) => id === listId && !hiddenFromAll);
 
 /** Whether a task of the list would stand among the rows that the bookmark divides. */
-export function drawnUnder(
+function drawnUnder(
   state: RootState,
   bookmark: Bookmark | null | undefined,
   listId: string | null | undefined,

@@ -3,8 +3,8 @@ import { type SharedValue, useSharedValue, withDelay, withSequence, withTiming }
 import type { Task } from '../db/records';
 import { hapticPreset, preloadHaptics } from '../ui/haptics';
 
-export const DAY_COMPLETE_PRESET = 'triumph';
-export const LIST_COMPLETE_PRESET = 'chime';
+const DAY_COMPLETE_PRESET = 'triumph';
+const LIST_COMPLETE_PRESET = 'chime';
 
 const CHIP_RISE_MS = 260;
 const CHIP_HOLD_MS = 620;
@@ -21,7 +21,7 @@ export interface CompletionQuestion {
 }
 
 /** What a completion finishes. Tasks of lists that All leaves out neither hold a day open nor complete it. */
-export function resolveCompletionScope({
+function resolveCompletionScope({
   tasks,
   hiddenListIds,
   activeListId,
@@ -37,11 +37,11 @@ export function resolveCompletionScope({
   return activeListId !== null && inList(task) && !others.some(inList) ? 'list' : null;
 }
 
-export function playDayCompleteHaptic(): void {
+function playDayCompleteHaptic(): void {
   hapticPreset(DAY_COMPLETE_PRESET);
 }
 
-export function playListCompleteHaptic(): void {
+function playListCompleteHaptic(): void {
   hapticPreset(LIST_COMPLETE_PRESET);
 }
 

@@ -110,18 +110,14 @@ function ListHeader({ listId }: { listId: string | null }) {
 type ActionIcon = ComponentType<{ size: number; color: string }>;
 
 const ACTION_ICON_SIZE = 18;
-export const PRESS_DURATION = 100;
+const PRESS_DURATION = 100;
 const PRESS_SCALE = 0.97;
 const PRESS_OPACITY = 0.7;
 
 const CompletedIcon: ActionIcon = (props) => <CheckmarkIcon {...props} strokeWidth={1.6} />;
 const NotesViewIcon: ActionIcon = ({ size, color }) => <NoteIcon size={size - 3} color={color} />;
 
-export const EmptyStateAction = memo(function EmptyStateAction(props: {
-  icon: ActionIcon;
-  label: string;
-  onPress(): void;
-}) {
+const EmptyStateAction = memo(function EmptyStateAction(props: { icon: ActionIcon; label: string; onPress(): void }) {
   const { icon: Icon, label, onPress } = props;
   const { colors } = useTheme();
   const pressProgress = useSharedValue(0);
@@ -170,7 +166,7 @@ const addTask = () => {
   refs.composerInput?.focus();
 };
 
-export const ListEmptyComponent = memo(function ListEmptyComponent(props: ListEmptyProps) {
+const ListEmptyComponent = memo(function ListEmptyComponent(props: ListEmptyProps) {
   const { taskDate, separateNotes, notesViewActive, hiddenCompletedCount, allClear } = props;
   const { colors } = useTheme();
   const { t } = useTranslation();

@@ -159,7 +159,7 @@ export interface DayRows {
 }
 
 /** One shared list for everything empty, so that a page without rows sees no change. */
-export const EMPTY_ARRAY = Object.freeze([]) as unknown as never[];
+const EMPTY_ARRAY = Object.freeze([]) as unknown as never[];
 
 /** Whether two lists hold rows of the same ids in the same order, whatever else of them changed. */
 export function sameRowOrder(
@@ -223,11 +223,7 @@ function useDayItems({ taskDate, notesViewActive, separateNotes, sortMode }: Ite
 }
 
 /** Under All a row shows unless its list is left out; bookmarks of a list show only under that list. */
-export function filterByList(
-  rows: ItemRow[],
-  filterListId: string | null,
-  hiddenListIds: ReadonlySet<string>,
-): ItemRow[] {
+function filterByList(rows: ItemRow[], filterListId: string | null, hiddenListIds: ReadonlySet<string>): ItemRow[] {
   const shown = rows.filter(({ _kind, listId }) => {
     if (filterListId !== null) return listId === filterListId;
     return !listId || (_kind !== 'bookmark' && !hiddenListIds.has(listId));

@@ -23,7 +23,7 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 
 // Small hints that a day page lays over its list.
 
-export const OVERDUE_HINT_HEIGHT = 32;
+const OVERDUE_HINT_HEIGHT = 32;
 const NEW_ROWS_HINT_HEIGHT = 28;
 /** With the space around it. */
 export const NEW_ROWS_HINT_ROOM = NEW_ROWS_HINT_HEIGHT + 8;

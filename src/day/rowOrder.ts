@@ -106,7 +106,7 @@ export function zoneOf(row: Pick<SortableRow, 'completed' | 'pinned'>): keyof Zo
   return row.completed ? 'completed' : row.pinned ? 'pinned' : 'unpinned';
 }
 
-export function partitionByZone<Row extends SortableRow>(rows: readonly Row[]): Zones<Row> {
+function partitionByZone<Row extends SortableRow>(rows: readonly Row[]): Zones<Row> {
   const zones: Zones<Row> = { pinned: [], unpinned: [], completed: [] };
   for (const row of rows) zones[zoneOf(row)].push(row);
   return zones;
@@ -145,7 +145,7 @@ export interface ZoneSort<Row> {
   todayDate?: string;
 }
 
-export function sortSlabByMode<Row extends SortableRow>(zone: ZoneSort<Row>): Array<Sorted<Row>> {
+function sortSlabByMode<Row extends SortableRow>(zone: ZoneSort<Row>): Array<Sorted<Row>> {
   const { rows, mode, previous, held, todayDate } = zone;
   if (mode === 'manual') return sortTasksByCustomOrder(zone);
   const compare = comparisonOf(mode, todayDate);
@@ -161,7 +161,7 @@ export function sortSlabByMode<Row extends SortableRow>(zone: ZoneSort<Row>): Ar
 type ManualZone<Row> = Pick<ZoneSort<Row>, 'rows' | 'previous' | 'newTaskPosition' | 'previouslyCompleted'>;
 
 /** The order that the user gave the rows by hand. */
-export function sortTasksByCustomOrder<Row extends SortableRow>(zone: ManualZone<Row>): Array<Sorted<Row>> {
+function sortTasksByCustomOrder<Row extends SortableRow>(zone: ManualZone<Row>): Array<Sorted<Row>> {
   const { rows, previous, newTaskPosition, previouslyCompleted } = zone;
   const byHand: Compare = (a, b) => openFirst(a, b) || byKey(a, b);
   if (!previous.length) return numbered(rows.toSorted(byHand));

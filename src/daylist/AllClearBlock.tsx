@@ -56,7 +56,7 @@ function useEntry(plays: boolean, delay: number, motion: { spring: Spring } | { 
   return value;
 }
 
-export function sparkStyle(angle: number, reach: number, travel: number, faded: number) {
+function sparkStyle(angle: number, reach: number, travel: number, faded: number) {
   'worklet';
   return {
     opacity: travel > 0 ? Math.max(0, SPARK_OPACITY * (1 - faded)) : 0,
@@ -75,7 +75,7 @@ function Spark({ angle, delay, reach, color }: { angle: number; delay: number; r
   return <Animated.View style={[styles.spark, { backgroundColor: color }, motion]} />;
 }
 
-export function ringStyle(value: number) {
+function ringStyle(value: number) {
   'worklet';
   return {
     opacity: value > 0 ? Math.max(0, RING_OPACITY * (1 - value)) : 0,

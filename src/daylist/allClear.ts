@@ -64,7 +64,7 @@ export function openElsewhere(
 }
 
 /** The time of day by the local hour, 0 to 23. */
-export function allClearTail(hour: number): 'night' | 'morning' | 'afternoon' | 'evening' {
+function allClearTail(hour: number): 'night' | 'morning' | 'afternoon' | 'evening' {
   if (hour < 5 || hour >= 22) return 'night';
   if (hour < 12) return 'morning';
   return hour < 17 ? 'afternoon' : 'evening';

@@ -62,7 +62,7 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
 }
 
 /** As the row has it by now; the draft may have become a task. */
-export async function putBackAttachment(
+async function putBackAttachment(
   snapshot: AttachmentRecord,
   { draftId = null }: Pick<Owner, 'draftId'> = {},
 ): Promise<void> {

@@ -1,7 +1,7 @@
 import type { AppSettings, Task } from '../db/records';
 
 /** Days carried over at which a checkbox is full. */
-export const TRAILING_FULL_DAYS = 14;
+const TRAILING_FULL_DAYS = 14;
 
 const DAY_MS = 86400000;
 const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;

@@ -22,7 +22,7 @@ export const SWEEP_DURATION = SWEEP_DURATION_MS;
 export const STRIKE_DRAW_DURATION = strikeDrawMs();
 
 /** The band at a point of its way; it comes in at one edge and leaves at the other. */
-export function sweepBandStyle(progress: number, width: number, direction: 1 | -1) {
+function sweepBandStyle(progress: number, width: number, direction: 1 | -1) {
   'worklet';
   const bandWidth = SWEEP_BAND_SCALE * width;
   const forward = -bandWidth + progress * (width + bandWidth);

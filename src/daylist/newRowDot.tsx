@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo } from 'react';
+import { useEffect } from 'react';
 import { StyleSheet } from 'react-native';
 import Animated, {
   cancelAnimation,
@@ -10,14 +10,14 @@ import Animated, {
 } from 'react-native-reanimated';
 import { deepenToContrast, flattenOver } from '../ui/colors';
 import { ROW_HEIGHT } from '../ui/metrics';
-import { type Theme, useTheme } from '../ui/theme';
+import type { Theme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import type { MovingStyle } from './faceProps';
 import { NEW_DOT_CENTRE, NEW_DOT_SIZE } from './rowMetrics';
 import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from './rowPressTint';
 
-export const NEW_ROW_DOT_SIZE = NEW_DOT_SIZE;
-export const NEW_ROW_DOT_CENTRE = NEW_DOT_CENTRE;
+const NEW_ROW_DOT_SIZE = NEW_DOT_SIZE;
+const NEW_ROW_DOT_CENTRE = NEW_DOT_CENTRE;
 const MINIMUM_CONTRAST = 3;
 const PULSE_HALF_MS = 1200;
 const PULSE_EASING = Easing.bezier(0.42, 0, 0.58, 1);
@@ -25,12 +25,12 @@ const PULSE_SCALE = 1.4;
 const PULSE_OPACITY = 0.65;
 
 /** One pulse for every dot on every page, 0 to 1 and back. */
-export const newRowPulseSV = makeMutable(0);
+const newRowPulseSV = makeMutable(0);
 let holders = 0;
 let isRunning = false;
 
 /** Keeps the pulse going until the function that this returns is called. */
-export function holdNewRowPulse(): () => void {
+function holdNewRowPulse(): () => void {
   holders += 1;
   if (!isRunning) {
     isRunning = true;
@@ -81,12 +81,6 @@ export interface NewRowDotProps {
   rowStyle?: MovingStyle;
   pulseStyle?: MovingStyle;
 }
-
-export const NewRowDot = memo(function NewRowDot({ left, color, rowStyle, pulseStyle }: NewRowDotProps) {
-  const theme = useTheme();
-  const ink = useMemo(() => newRowDotInk(color, theme), [color, theme]);
-  return <NewRowDotFace left={left} ink={ink} rowStyle={rowStyle} pulseStyle={pulseStyle} />;
-});
 
 /** The dot alone, in an ink that is settled. */
 export function NewRowDotFace({ left, ink, rowStyle, pulseStyle }: Omit<NewRowDotProps, 'color'> & { ink: string }) {

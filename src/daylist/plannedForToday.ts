@@ -8,7 +8,7 @@ type Placed = Pick<Task, 'createdDate' | 'dateStringUpdatedAt'>;
 type Planned = Placed & Pick<Task, 'completed' | 'deletedAt' | 'dateString' | 'firstDueDate'>;
 
 /** The local day on which a task was last put on its day; null when no stamp can be read. */
-export function placedOnDay(task: Placed): string | null {
+function placedOnDay(task: Placed): string | null {
   const stamps = [task.createdDate, task.dateStringUpdatedAt].map(parseUtcMillis).filter(Number.isFinite);
   return stamps.length ? toMarkingFormat(new Date(Math.max(...stamps))) : null;
 }

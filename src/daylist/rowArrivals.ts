@@ -4,10 +4,10 @@ import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
 // one leave at a time, for the whole app.
 
 /** How long the user's own arrival lasts, and what remains of a sync's once its rows are there. */
-export const ARRIVAL_WINDOW_MS = 350;
+const ARRIVAL_WINDOW_MS = 350;
 const SYNC_ARRIVAL_MS = 2000;
 /** A leave that nobody settles ends by itself. */
-export const SYNC_LEAVE_MAX_MS = 2000;
+const SYNC_LEAVE_MAX_MS = 2000;
 
 export interface Arrival {
   id: string;

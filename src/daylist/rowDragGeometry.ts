@@ -7,7 +7,7 @@ import type { RowFragment } from './rowModel';
 
 export const SCROLL_NONE = 0;
 export const SCROLL_UP = -1;
-export const SCROLL_DOWN = 1;
+const SCROLL_DOWN = 1;
 
 export interface VisibleBand {
   scrollY: number;

@@ -18,7 +18,7 @@ import { findLinks } from './textLinks';
 // How each kind of row becomes the record that the list view draws.
 
 /** The same in every language. */
-export const EMPTY_NOTE_TEXT = 'Empty note';
+const EMPTY_NOTE_TEXT = 'Empty note';
 
 /** What all rows of a model share. A new record makes every row be formatted anew. */
 export interface RowEnv {
@@ -77,7 +77,7 @@ function addDaysCarriedOver(fragment: RowFragment, task: TaskRow, { t, todayDate
   fragment.ta = t('taskRow.trailingDaysA11y', { count: days });
 }
 
-export function chipFor(
+function chipFor(
   taskId: string,
   { attachments, thumbOf }: Pick<RowState, 'attachments' | 'thumbOf'>,
 ): RowChip | undefined {

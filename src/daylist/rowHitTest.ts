@@ -5,42 +5,13 @@ export const ROW_SURFACE_MARGIN = 10;
 /** From the page edge to the content, the border not counted. */
 export const ROW_CONTENT_INSET = 20;
 export const ROW_BORDER_WIDTH = 1;
-export const CHECKBOX_HIT_SLOP = 9;
+const CHECKBOX_HIT_SLOP = 9;
 export const DRAG_HANDLE_SIZE = 44;
 export const DRAG_HANDLE_EDGE_INSET = 9;
 /** Along the page's right edge: only here a drag may begin. */
 export const DRAG_HANDLE_STRIP_WIDTH = DRAG_HANDLE_SIZE + DRAG_HANDLE_EDGE_INSET;
 export const BOOKMARK_LABEL_SLOP_X = 8;
 export const BOOKMARK_LABEL_SLOP_Y = 12;
-
-export interface HitRow {
-  id: string;
-  _kind?: string;
-}
-
-export interface LabelSize {
-  width: number;
-  height?: number;
-}
-
-export interface RowTouch<Row extends HitRow> {
-  row: Row;
-  index: number;
-  region: 'checkbox' | 'label' | 'surface';
-}
-
-export interface RowTouchQuery<Row extends HitRow> {
-  x: number;
-  y: number;
-  rows: Row[] | null | undefined;
-  rowHeight: number;
-  checkboxSize: number;
-  /** Where rows are on the move: what is added to the top of a row's slot. */
-  offsets?: Record<string, number>;
-  /** Rows that fold away; a touch goes through them. */
-  folding?: ReadonlySet<string>;
-  labelSizeOf?: (id: string) => LabelSize | null | undefined;
-}
 
 export function isCheckboxHit(x: number, yInRow: number, rowHeight: number, checkboxSize: number): boolean {
   const left = ROW_CONTENT_INSET + ROW_BORDER_WIDTH;
@@ -49,65 +20,4 @@ export function isCheckboxHit(x: number, yInRow: number, rowHeight: number, chec
     x <= left + checkboxSize + CHECKBOX_HIT_SLOP &&
     Math.abs(yInRow - rowHeight / 2) <= checkboxSize / 2 + CHECKBOX_HIT_SLOP
   );
-}
-
-export function isBookmarkLabelHit(
-  x: number,
-  yInRow: number,
-  rowHeight: number,
-  label: LabelSize | null | undefined,
-): boolean {
-  if (!label || !(label.width > 0)) return false;
-  return (
-    x >= ROW_CONTENT_INSET - BOOKMARK_LABEL_SLOP_X &&
-    x <= ROW_CONTENT_INSET + label.width + BOOKMARK_LABEL_SLOP_X &&
-    Math.abs(yInRow - rowHeight / 2) <= (label.height ?? 0) / 2 + BOOKMARK_LABEL_SLOP_Y
-  );
-}
-
-/** −1 where no row is. */
-export function rowSlotAt(y: number, rowHeight: number, count: number): number {
-  'worklet';
-  if (!(y >= 0) || !(rowHeight > 0)) return -1;
-  const slot = Math.floor(y / rowHeight);
-  return slot < count ? slot : -1;
-}
-
-function regionAt<Row extends HitRow>(query: RowTouchQuery<Row>, row: Row, yInRow: number): RowTouch<Row>['region'] {
-  const { x, rowHeight, checkboxSize, labelSizeOf } = query;
-  if (row._kind === 'task' && isCheckboxHit(x, yInRow, rowHeight, checkboxSize)) return 'checkbox';
-  if (row._kind === 'bookmark' && isBookmarkLabelHit(x, yInRow, rowHeight, labelSizeOf?.(row.id))) return 'label';
-  return 'surface';
-}
-
-export function resolveRowTouch<Row extends HitRow>(query: RowTouchQuery<Row>): RowTouch<Row> | null {
-  const { y, rows, rowHeight, offsets = {}, folding } = query;
-  if (!rows?.length || !(y >= 0)) return null;
-
-  if (!folding?.size && !Object.keys(offsets).length) {
-    const index = rowSlotAt(y, rowHeight, rows.length);
-    const row = rows[index];
-    return row ? { row, index, region: regionAt(query, row, y - index * rowHeight) } : null;
-  }
-  for (const [index, row] of rows.entries()) {
-    if (folding?.has(row.id)) continue;
-    const top = index * rowHeight + (offsets[row.id] ?? 0);
-    if (top <= y && y < top + rowHeight) return { row, index, region: regionAt(query, row, y - top) };
-  }
-  return null;
-}
-
-/** The rows as a drag's position map has them; unchanged when the map does not give every row a slot of its own. */
-export function rowsInSlotOrder<Row extends HitRow>(
-  rows: Row[],
-  positions: Record<string, number> | null | undefined,
-): Row[] {
-  if (!rows || !positions) return rows;
-  const placed = new Map<number, Row>();
-  for (const row of rows) {
-    const slot = positions[row.id] ?? -1;
-    if (!Number.isInteger(slot) || slot < 0 || slot >= rows.length || placed.has(slot)) return rows;
-    placed.set(slot, row);
-  }
-  return rows.map((_, slot) => placed.get(slot) as Row);
 }

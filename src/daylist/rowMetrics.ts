@@ -1,6 +1,7 @@
-import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
+import { clamp01 } from '../lib/rubberBand';
+import { ROW_HEIGHT } from '../ui/metrics';
 import { MAX_FONT_MULTIPLIER } from '../ui/typography';
-import { DRAG_HANDLE_EDGE_INSET, DRAG_HANDLE_SIZE, ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
+import { ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
 
 // How large a day-list row is, where its parts sit and how long its motions last, for everything that draws one.
 // Lengths are points, times milliseconds, opacities and shares 0 to 1.
@@ -11,7 +12,6 @@ import { DRAG_HANDLE_EDGE_INSET, DRAG_HANDLE_SIZE, ROW_BORDER_WIDTH, ROW_CONTENT
 export const CHECKBOX_GAP = 14;
 export const CHECKBOX_STROKE = 2.5;
 export const CHECKBOX_PINNED_STROKE = 6.5;
-export const CHECKBOX_DASH_STROKES = 3;
 /** The side of the box in which the check mark is drawn. */
 export const CHECK_VIEWBOX = 28;
 /** Between the ring and the days-carried-over fill inside it. */
@@ -72,7 +72,6 @@ export const AVATAR_OVERFLOW_FONT_SIZE = 12;
 
 // Handle, bookmarks, completed toggle, new-row dot and zone rule
 
-export const DRAG_HANDLE_ICON_SIZE = 18;
 export const DIVIDER_HANDLE_EDGE_INSET = 8;
 export const DIVIDER_FONT_SIZE = 12;
 export const DIVIDER_TRACKING = 0.6;
@@ -112,7 +111,7 @@ export const SWEEP_DELAY_MS = 20;
 /** The band's width in row widths. */
 export const SWEEP_BAND_SCALE = 1.6;
 export const SWEEP_FADE_START = 0.62;
-export const STRIKE_DRAW_SHARE = 0.62;
+const STRIKE_DRAW_SHARE = 0.62;
 /** From the band's trailing to its leading edge: position across the band, and share of the colour's peak opacity. */
 export const SWEEP_STOPS: ReadonlyArray<readonly [position: number, share: number]> = [
   [0, 0],
@@ -129,11 +128,10 @@ export const ARRIVAL_RISE = 12;
 export const LEAVE_FADE_MS = 150;
 /** The fade that stands for any motion when the system asks for less. */
 export const REDUCED_FADE_MS = 150;
-export const ARRIVAL_BAND_SLACK = 1;
 
 // Fold of completed rows
 
-export const FOLD_HOLD_EXTRA_MS = 80;
+const FOLD_HOLD_EXTRA_MS = 80;
 export const FOLD_FADE_MS = 220;
 export const FOLD_GAP_MS = 300;
 export const FOLD_SCALE = 0.92;
@@ -147,7 +145,6 @@ export const DRAG_LIFT_SCALE = 0.03;
 export const DRAG_LIFT_FADE = 0.1;
 export const DRAG_LIFT_SHADOW_OPACITY = 0.15;
 export const DRAG_LIFT_SHADOW_RADIUS = 8;
-export const DRAG_VELOCITY_WINDOW_MS = 100;
 export const AUTO_SCROLL_ZONE_ROWS = 1.5;
 /** For the whole scrollable length, at full depth. */
 export const AUTO_SCROLL_MS = 1500;
@@ -160,29 +157,12 @@ export const BADGE_SLIDE = 6;
 // Flashes
 
 export const FLASH_PULSES = 3;
-export const FLASH_STEP_MS = 300;
-export const FLASH_DIP = 0.2;
-export const FLASH_OUT_MS = 500;
-export const MOVED_FLASH_IN_MS = 200;
-export const MOVED_FLASH_HOLD_MS = 200;
-export const MOVED_FLASH_OUT_MS = 600;
-
-const clamp01 = (value: number) => {
-  'worklet';
-  return Math.min(1, Math.max(0, value));
-};
-
-export function contentLeft(): number {
-  return ROW_CONTENT_INSET + ROW_BORDER_WIDTH;
-}
-
-export function titleLeft(): number {
-  return contentLeft() + CHECKBOX_SIZE + CHECKBOX_GAP;
-}
-
-export function handleLeft(rowWidth: number, divider = false): number {
-  return rowWidth - (divider ? DIVIDER_HANDLE_EDGE_INSET : DRAG_HANDLE_EDGE_INSET) - DRAG_HANDLE_SIZE;
-}
+const FLASH_STEP_MS = 300;
+const FLASH_DIP = 0.2;
+const FLASH_OUT_MS = 500;
+const MOVED_FLASH_IN_MS = 200;
+const MOVED_FLASH_HOLD_MS = 200;
+const MOVED_FLASH_OUT_MS = 600;
 
 export function rowRadius(): number {
   return ROW_HEIGHT / 2;
@@ -242,12 +222,4 @@ export function autoScrollSpeed(depth: number, range: number): number {
 export function badgeRoomShare(progress: number, reduceMotion: boolean): number {
   'worklet';
   return reduceMotion ? 1 : clamp01(progress);
-}
-
-/** The badge shows only once its room is open far enough for it, less the way it slides. */
-export function badgeInkShare(progress: number, reduceMotion: boolean, badgeWidth: number): number {
-  'worklet';
-  if (reduceMotion) return clamp01(progress);
-  const start = Math.max(0, (badgeWidth - BADGE_SLIDE) / (badgeWidth + TRAILING_GAP - BADGE_SLIDE));
-  return clamp01((progress - start) / (1 - start));
 }

@@ -14,14 +14,6 @@ import type { ModelTransition } from './rowTransitions';
 // The text in which a day page hands its rows to the list view: one JSON object, keys short and left out when they do
 // not apply. A flag is the number 1.
 
-export const ROW_KEYS = [
-  ...['id', 'k', 'r', 't', 'h', 'ln', 'c', 'p', 'col', 'ro', 'tm', 'od'],
-  ...['a', 'ta', 'td', 'tf', 'pl', 'ch', 'av', 'avo', 'nw', 'dr', 'ar', 'o'],
-] as const;
-export const CHIP_KEYS = ['n', 'u', 'fl', 'fc', 'v', 's'] as const;
-export const AVATAR_KEYS = ['u', 'i'] as const;
-export const MODEL_KEYS = ['v', 'ack', 'rule', 'transition', 'enter', 'fold', 'reveal', 'rows'] as const;
-
 type Flag = 1;
 export type FragmentKind = 'task' | 'note' | 'bookmark' | 'toggle';
 

@@ -4,20 +4,20 @@ import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from './rowPressTint';
 
 // Every colour that a row is painted with, and those that are the same whatever the theme.
 
-export const DONE_TITLE_INK_LIGHT = 'rgba(22,22,26,0.4)';
-export const DONE_TITLE_INK_DARK = 'rgba(255,255,255,0.4)';
+const DONE_TITLE_INK_LIGHT = 'rgba(22,22,26,0.4)';
+const DONE_TITLE_INK_DARK = 'rgba(255,255,255,0.4)';
 export const ON_MEDIA_INK = '#FFFFFF';
-export const CHIP_BADGE_FILL = '#0086FF';
-export const CHIP_UPLOAD_SCRIM = 'rgba(0,0,0,0.35)';
-export const CHIP_FAILED_SCRIM = 'rgba(220,53,69,0.7)';
+const CHIP_BADGE_FILL = '#0086FF';
+const CHIP_UPLOAD_SCRIM = 'rgba(0,0,0,0.35)';
+const CHIP_FAILED_SCRIM = 'rgba(220,53,69,0.7)';
 /** How strong the band is that crosses a row on its completion. */
 export const SWEEP_PEAK_LIGHT = 0.3;
 export const SWEEP_PEAK_DARK = 0.42;
 /** How strong a row flashes. */
-export const ROW_HIGHLIGHT_STRENGTH = 0.15;
+const ROW_HIGHLIGHT_STRENGTH = 0.15;
 
 /** The names under which the list views take the colours, in their order. */
-export const ROW_PALETTE_PROPS = [
+const ROW_PALETTE_PROPS = [
   'inkColor',
   'doneInkColor',
   'secondaryInkColor',

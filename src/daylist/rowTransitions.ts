@@ -3,13 +3,13 @@ import type { Arrival, SyncArrival } from './rowArrivals';
 
 // How the list view gets from the model that it shows to the next one.
 
-export const TRANSITION_SWAP = 'swap';
-export const TRANSITION_ARRIVAL = 'arrival';
-export const TRANSITION_SYNC = 'sync';
-export const TRANSITION_COLLAPSE = 'collapse';
-export const TRANSITION_EXPAND = 'expand';
-export const TRANSITION_UPDATE = 'update';
-export const TRANSITIONS = [
+const TRANSITION_SWAP = 'swap';
+const TRANSITION_ARRIVAL = 'arrival';
+const TRANSITION_SYNC = 'sync';
+const TRANSITION_COLLAPSE = 'collapse';
+const TRANSITION_EXPAND = 'expand';
+const TRANSITION_UPDATE = 'update';
+const TRANSITIONS = [
   TRANSITION_SWAP,
   TRANSITION_ARRIVAL,
   TRANSITION_SYNC,

@@ -43,7 +43,7 @@ interface ModelReport {
 }
 
 /** Kept for a look with a debugger; nothing in the app reads it. */
-export function onModelApplied({ v, ms, pool, configured }: Omit<ModelReport, 'at'>): void {
+function onModelApplied({ v, ms, pool, configured }: Omit<ModelReport, 'at'>): void {
   const root = globalThis as { __dayListSpike?: { applied: ModelReport[] } };
   root.__dayListSpike ??= { applied: [] };
   const { applied } = root.__dayListSpike;
@@ -52,7 +52,7 @@ export function onModelApplied({ v, ms, pool, configured }: Omit<ModelReport, 'a
 }
 
 /** The row being edited as its own page shows it; empty on every other page. */
-export function shownEditingIdFor(id: string | null, pageIds: Readonly<Record<string, true>>): string {
+function shownEditingIdFor(id: string | null, pageIds: Readonly<Record<string, true>>): string {
   'worklet';
   return id !== null && pageIds[id] ? String(id) : '';
 }

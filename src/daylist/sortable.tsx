@@ -146,7 +146,7 @@ export interface SortableItemOptions extends Omit<SortableList, 'syncPositions'>
   activateImmediately?: boolean;
 }
 
-export function sortableStyle(dragY: number, scale: number, isLifted: boolean) {
+function sortableStyle(dragY: number, scale: number, isLifted: boolean) {
   'worklet';
   return {
     transform: [{ translateY: dragY }, { scale }],

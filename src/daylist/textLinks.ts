@@ -10,7 +10,7 @@ export interface LinkTarget {
   index: number;
 }
 
-export const LINK_ID_PREFIX = 'tolvo-link:';
+const LINK_ID_PREFIX = 'tolvo-link:';
 
 /** A bare domain is a link only with one of these endings; others are more often the names of files. */
 const KNOWN_ENDINGS = new Set('com org net edu gov io dev co me eu uk de lt'.split(' '));

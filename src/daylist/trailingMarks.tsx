@@ -11,6 +11,7 @@ import {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
+import { clamp01 } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -70,16 +71,11 @@ function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
 
 // At rest the marks have no transform: it would make each of them a layer of its own.
 
-const clamp01 = (value: number) => {
-  'worklet';
-  return Math.min(1, Math.max(0, value));
-};
-
 /** No badge is wider. */
 const BADGE_MAX_WIDTH = 48;
 
 /** The marks before the badge make room as it comes. */
-export function badgeMarkStyle(value: number, reduceMotion: boolean) {
+function badgeMarkStyle(value: number, reduceMotion: boolean) {
   'worklet';
   const slide = reduceMotion ? 0 : (1 - value) * BADGE_SLIDE;
   const room = badgeRoomShare(value, reduceMotion);
@@ -91,7 +87,7 @@ export function badgeMarkStyle(value: number, reduceMotion: boolean) {
   };
 }
 
-export function fillMarkStyle(value: number, reduceMotion: boolean) {
+function fillMarkStyle(value: number, reduceMotion: boolean) {
   'worklet';
   return reduceMotion
     ? { opacity: clamp01(value), transform: [] }

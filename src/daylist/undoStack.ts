@@ -18,7 +18,7 @@ import { toast } from '../ui/toast';
 
 // What was done at once is offered back through one toast. While it shows, every further undo joins it.
 
-export const UNDO_TOAST_DURATION = 5000;
+const UNDO_TOAST_DURATION = 5000;
 
 export interface UndoEntry {
   /** A newer entry with the same key takes the older one's place. */

@@ -207,7 +207,7 @@ export function getAttachmentById(id: string): Promise<Attachment | null> {
   );
 }
 
-export async function getAttachmentByRemoteId(remoteId: string | null | undefined): Promise<Attachment | null> {
+async function getAttachmentByRemoteId(remoteId: string | null | undefined): Promise<Attachment | null> {
   if (!remoteId) return null;
   return orElse('getAttachmentByRemoteId', null, async () =>
     first(
@@ -220,7 +220,7 @@ export async function getAttachmentByRemoteId(remoteId: string | null | undefine
 }
 
 /** Whether the user deleted the attachment on this device; the id may be the device's or the service's. */
-export async function isAttachmentTombstoned(id: string | null | undefined): Promise<boolean> {
+async function isAttachmentTombstoned(id: string | null | undefined): Promise<boolean> {
   if (!id) return false;
   return orElse('isAttachmentTombstoned', false, async () => {
     const { rows } = await getDb().run(

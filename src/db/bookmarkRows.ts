@@ -1,9 +1,9 @@
 import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate } from './fullRow';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
-import type { Bookmark } from './records';
+import type { Bookmark, SentField } from './records';
 
-function commonColumns(bookmark: Bookmark): Columns {
+function commonColumns(bookmark: Bookmark): Columns<Exclude<SentField<Bookmark>, 'createdDate' | 'deletedAt'>> {
   return {
     label: bookmark.label ?? '',
     dateString: bookmark.dateString,

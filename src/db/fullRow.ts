@@ -1,7 +1,7 @@
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
 
 /** Values by column; the column names are always the writer's own. */
-export type Columns = Record<string, SqlValue>;
+export type Columns<Name extends string = string> = Record<Name, SqlValue>;
 
 export function fullRowInsert(table: string, columns: Columns): SqlStatement {
   const names = Object.keys(columns);
@@ -9,6 +9,11 @@ export function fullRowInsert(table: string, columns: Columns): SqlStatement {
     `INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
     Object.values(columns),
   ];
+}
+
+export function rowUpdate(table: string, id: string, columns: Columns): SqlStatement {
+  const assignments = Object.keys(columns).map((column) => `${column} = ?`);
+  return [`UPDATE ${table} SET ${assignments.join(', ')} WHERE id = ?`, [...Object.values(columns), id]];
 }
 
 /**

@@ -47,7 +47,7 @@ const ATTACHMENT_COLUMNS_ADDED_LATER = [
 ];
 
 /** Builds of one version differed in these columns. Never fails: what is missing waits for the next start. */
-export async function ensureAttachmentsPhase3Columns(): Promise<void> {
+async function ensureAttachmentsPhase3Columns(): Promise<void> {
   const tag = '[DatabaseUtils][ensureAttachmentsPhase3Columns]';
   try {
     await addMissingColumns(getDb(), 'attachments', ATTACHMENT_COLUMNS_ADDED_LATER, (name) =>

@@ -14,12 +14,12 @@ const DELETE_EMPTY_ROWS = `DELETE FROM list_user_prefs WHERE ${LIST_PREF_FIELDS.
   (field) => `${field} IS NULL AND ${field}Dirty = 0`,
 ).join(' AND ')}`;
 
-export function prefToColumn(field: ListPrefField, value: PrefValue): SqlValue {
+function prefToColumn(field: ListPrefField, value: PrefValue): SqlValue {
   if (value == null) return null;
   return field === 'hiddenFromAll' ? (value ? 1 : 0) : (value as string);
 }
 
-export function prefFromColumn(field: ListPrefField, stored: SqlValue): string | boolean | null {
+function prefFromColumn(field: ListPrefField, stored: SqlValue): string | boolean | null {
   if (stored === null) return null;
   return field === 'hiddenFromAll' ? stored === 1 : (stored as string);
 }

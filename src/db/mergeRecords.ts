@@ -2,6 +2,7 @@ import type { Columns } from './fullRow';
 import {
   has,
   type LocalRow,
+  type MergedColumn,
   mergeArchive,
   mergeAssignees,
   mergeCompletion,
@@ -15,13 +16,13 @@ import {
   resolveAttribution,
 } from './mergeRules';
 import { mergedBody } from './noteBodies';
-import type { SyncChange } from './records';
+import type { Bookmark, Note, ScheduleOption, StoredList, SyncChange, Task } from './records';
 import type { RowChanges } from './rowChanges';
 import { sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } from './values';
 
 // For each kind of record the columns of its row once a remote change has been merged into it.
 
-export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges): Columns {
+export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges): Columns<MergedColumn<Task>> {
   const payload = change.payload as RemotePayload;
   const { columns, rowClock, take } = mergeDayRow('task', change, local, own);
   return {
@@ -39,7 +40,12 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
 }
 
 /** Documents meet whichever row wins. A result that the service lacks is sent when `own.fields` names the body. */
-function mergeBody(remote: RemotePayload, local: LocalRow, { take, rowWins }: RowMerge, own: RowChanges): Columns {
+function mergeBody(
+  remote: RemotePayload,
+  local: LocalRow,
+  { take, rowWins }: RowMerge,
+  own: RowChanges,
+): Columns<'body' | 'bodyCrdt' | 'bodyCrdtUpdatedAt'> {
   const both = mergedBody(local, remote);
   if (both && both.bodyCrdt === remote.bodyCrdt) {
     delete own.fields.body;
@@ -60,7 +66,7 @@ function mergeBody(remote: RemotePayload, local: LocalRow, { take, rowWins }: Ro
   };
 }
 
-export function mergeNote(change: SyncChange, local: LocalRow, own: RowChanges): Columns {
+export function mergeNote(change: SyncChange, local: LocalRow, own: RowChanges): Columns<MergedColumn<Note>> {
   const payload = change.payload as RemotePayload;
   const merge = mergeDayRow('note', change, local, own);
   const { columns, take } = merge;
@@ -74,13 +80,16 @@ export function mergeNote(change: SyncChange, local: LocalRow, own: RowChanges):
   };
 }
 
-export function mergeBookmark(change: SyncChange, local: LocalRow, own: RowChanges): Columns {
+export function mergeBookmark(change: SyncChange, local: LocalRow, own: RowChanges): Columns<MergedColumn<Bookmark>> {
   const { columns, take } = mergeDayRow('bookmark', change, local, own);
   return { ...columns, label: take('label') ?? '' };
 }
 
+/** The translated name is of the device that made the list. */
+type MergedListColumn = Exclude<MergedColumn<StoredList>, 'translationKey'>;
+
 /** A list has no clock of its own: each change holds what its author changed, and the last one to arrive counts. */
-export function mergeList({ payload }: SyncChange, local: LocalRow): Columns {
+export function mergeList({ payload }: SyncChange, local: LocalRow): Columns<MergedListColumn> {
   const remote = payload as RemotePayload;
   return {
     list: remote.list ?? local?.list ?? '',
@@ -93,7 +102,7 @@ export function mergeList({ payload }: SyncChange, local: LocalRow): Columns {
   };
 }
 
-export function mergeScheduleOption({ payload }: SyncChange, local: LocalRow): Columns {
+export function mergeScheduleOption({ payload }: SyncChange, local: LocalRow): Columns<MergedColumn<ScheduleOption>> {
   const remote = payload as RemotePayload;
   const take = (key: string) => (has(remote, key) ? remote[key] : (local?.[key] ?? null));
   return {

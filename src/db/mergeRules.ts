@@ -2,7 +2,7 @@ import { fromMarkingFormat } from '../lib/dates';
 import type { SqlRow } from '../platform/sqlite';
 import { serializeAssigneeIds } from './assignees';
 import type { Columns } from './fullRow';
-import type { SyncChange } from './records';
+import type { Attribution, Bookmark, Note, SyncChange, Task } from './records';
 import { columnsOf, type DayEntity, type RowChanges } from './rowChanges';
 import { parseUtcMillis, remoteFieldWins, stampPast, toIsoUtc } from './values';
 
@@ -12,11 +12,12 @@ import { parseUtcMillis, remoteFieldWins, stampPast, toIsoUtc } from './values';
 /** From the service, so any key may be missing and any value may be of another type. */
 export type RemotePayload = Record<string, any>;
 export type LocalRow = SqlRow | null;
+export type MergedColumn<Row> = Exclude<keyof Row, 'id'> & string;
 
 export const has = (payload: RemotePayload, key: string) => payload[key] !== undefined;
 
 /** The service's word on who owns, wrote and last changed a record; no clock is asked. */
-export function resolveAttribution(payload: RemotePayload, local: LocalRow): Columns {
+export function resolveAttribution(payload: RemotePayload, local: LocalRow): Columns<keyof Attribution> {
   const from = (key: string) => (has(payload, key) ? payload[key] : (local?.[key] ?? null));
   return {
     ownerId: from('ownerId'),
@@ -31,7 +32,7 @@ export function mergedDeletion({ deletedAt }: RemotePayload, local: LocalRow): s
   return deletedAt !== undefined && isReadable ? toIsoUtc(deletedAt) : (local?.deletedAt ?? null);
 }
 
-export function mergeSortKey(payload: RemotePayload, local: LocalRow): Columns {
+export function mergeSortKey(payload: RemotePayload, local: LocalRow): Columns<'sortKey' | 'sortKeyUpdatedAt'> {
   const localKey = local?.sortKey ?? null;
   if (!remoteFieldWins(payload.sortKeyUpdatedAt, local?.sortKeyUpdatedAt))
     return { sortKey: localKey, sortKeyUpdatedAt: local?.sortKeyUpdatedAt ?? null };
@@ -44,13 +45,16 @@ export function mergeSortKey(payload: RemotePayload, local: LocalRow): Columns {
 /** For groups that change hands only with a stamp: the service's rows of old clients have none. */
 const stampedWins = (stamp: unknown, localStamp: unknown) => !!stamp && remoteFieldWins(stamp, localStamp);
 
-export function mergePin(payload: RemotePayload, local: LocalRow): Columns {
+export function mergePin(payload: RemotePayload, local: LocalRow): Columns<'pinned' | 'pinnedUpdatedAt'> {
   if (has(payload, 'pinned') && stampedWins(payload.pinnedUpdatedAt, local?.pinnedUpdatedAt))
     return { pinned: payload.pinned ? 1 : 0, pinnedUpdatedAt: toIsoUtc(payload.pinnedUpdatedAt) };
   return { pinned: local?.pinned ?? 0, pinnedUpdatedAt: local?.pinnedUpdatedAt ?? null };
 }
 
-export function mergeAssignees(payload: RemotePayload, local: LocalRow): Columns {
+export function mergeAssignees(
+  payload: RemotePayload,
+  local: LocalRow,
+): Columns<'assigneeUserIds' | 'assigneesUpdatedAt'> {
   if (Array.isArray(payload.assigneeUserIds) && stampedWins(payload.assigneesUpdatedAt, local?.assigneesUpdatedAt))
     return {
       assigneeUserIds: serializeAssigneeIds(payload.assigneeUserIds),
@@ -63,13 +67,13 @@ export function mergeAssignees(payload: RemotePayload, local: LocalRow): Columns
 }
 
 /** An archive time that is empty takes the note out of the archive. */
-export function mergeArchive(payload: RemotePayload, local: LocalRow): Columns {
+export function mergeArchive(payload: RemotePayload, local: LocalRow): Columns<'archivedDate' | 'archivedUpdatedAt'> {
   if (stampedWins(payload.archivedUpdatedAt, local?.archivedUpdatedAt))
     return { archivedDate: toIsoUtc(payload.archivedDate), archivedUpdatedAt: toIsoUtc(payload.archivedUpdatedAt) };
   return { archivedDate: local?.archivedDate ?? null, archivedUpdatedAt: local?.archivedUpdatedAt ?? null };
 }
 
-export function mergeSortMode(payload: RemotePayload, local: LocalRow): Columns {
+export function mergeSortMode(payload: RemotePayload, local: LocalRow): Columns<'sortMode' | 'sortModeUpdatedAt'> {
   if (stampedWins(payload.sortModeUpdatedAt, local?.sortModeUpdatedAt))
     return {
       sortMode: typeof payload.sortMode === 'string' ? payload.sortMode : null,
@@ -79,7 +83,11 @@ export function mergeSortMode(payload: RemotePayload, local: LocalRow): Columns 
 }
 
 /** `rowClock` stands in for the stamp of a task that was completed by a client that knows none. */
-export function mergeCompletion(payload: RemotePayload, local: LocalRow, rowClock: unknown): Columns {
+export function mergeCompletion(
+  payload: RemotePayload,
+  local: LocalRow,
+  rowClock: unknown,
+): Columns<'completed' | 'completedDate' | 'completedUpdatedAt'> {
   const stamp = payload.completedUpdatedAt ?? (payload.completed === true ? rowClock : null);
   const completed = local?.completed ?? 0;
   const completedDate = local?.completedDate ?? null;
@@ -101,7 +109,7 @@ export interface RowMerge {
   /** A field that follows the row's clock. */
   take(key: string): any;
   /** What tasks, notes and bookmarks have in common. */
-  columns: Columns;
+  columns: Columns<MergedColumn<Task> & MergedColumn<Note> & MergedColumn<Bookmark>>;
 }
 
 export const rowClockOf = ({ payload, clientTimestamp }: SyncChange) =>

@@ -36,11 +36,29 @@ async function layoutOf(db: SqlConnection): Promise<Record<string, Record<string
 async function migrate(version: number, change?: (db: SqlConnection) => Promise<unknown>): Promise<SqlConnection> {
   const db = await createOldDatabase(sqlite, version);
   await change?.(db);
-  expect(await tryRunMigrations(db, version, SCHEMA_VERSION)).toBe(true);
+  expect(await tryRunMigrations(db, version, SCHEMA_VERSION), 'MIGRATION_STEPS lacks a step').toBe(true);
   return db;
 }
 
-const VERSIONS = Array.from({ length: 39 }, (_, index) => 15 + index);
+/** The layout that installed apps of the present version have. */
+async function installedLayout() {
+  const other = nodeSqlite();
+  const layout = await layoutOf(await createOldDatabase(other, SCHEMA_VERSION));
+  other.dispose();
+  return layout;
+}
+
+test('the tables are those that installed apps of this version have', async () => {
+  const fresh = sqlite.open({ name: 'fresh' });
+  await createTables(fresh);
+  expect(
+    await layoutOf(fresh),
+    `The tables have changed, and apps with version ${SCHEMA_VERSION} would not start with them. Raise SCHEMA_VERSION, ` +
+      'let a step in MIGRATION_STEPS make the change, and add it to SINCE_54 in tests/oldDatabase.ts.',
+  ).toEqual(await installedLayout());
+});
+
+const VERSIONS = Array.from({ length: SCHEMA_VERSION - 15 }, (_, index) => 15 + index);
 /** The version that brought the table, for tables that not every old file has. */
 const BROUGHT_IN: Record<string, number> = { notes: 23, attachments: 20, bookmarks: 31, list_user_prefs: 43 };
 
@@ -49,13 +67,9 @@ test.each(VERSIONS)(
   async (version) => {
     const db = await migrate(version);
 
-    const other = nodeSqlite();
-    const fresh = other.open({ name: 'fresh' });
-    await createTables(fresh);
-    const expected = await layoutOf(fresh);
+    const expected = await installedLayout();
     if (version < 33) expected.settings.separateNotes.dflt_value = '0';
     expect(await layoutOf(db)).toEqual(expected);
-    other.dispose();
 
     for (const [table, oldRows] of Object.entries(OLD_ROWS)) {
       const order = expected[table].sortKey ? 'ORDER BY sortKey' : '';
@@ -64,7 +78,7 @@ test.each(VERSIONS)(
       // Old files have numbers in place of the keys; the order stands for both.
       expect(found).toMatchObject(kept.map(({ sortKey, ...row }) => row));
     }
-    expect(await rowsOf(db, 'SELECT version FROM meta')).toEqual([{ version: 54 }]);
+    expect(await rowsOf(db, 'SELECT version FROM meta')).toEqual([{ version: SCHEMA_VERSION }]);
     expect((await rowsOf(db, 'SELECT separateNotes, defaultNotifyBefore FROM settings'))[0]).toEqual({
       separateNotes: 1,
       defaultNotifyBefore: version < 36 ? 0 : null,

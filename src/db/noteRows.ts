@@ -1,9 +1,9 @@
 import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite } from './queue';
-import type { Note } from './records';
+import type { Note, SentField } from './records';
 
-function commonColumns(note: Note): Columns {
+function commonColumns(note: Note): Columns<Exclude<SentField<Note>, 'createdDate' | 'deletedAt'>> {
   return {
     title: note.title ?? '',
     body: note.body ?? '',

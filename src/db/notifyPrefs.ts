@@ -1,11 +1,11 @@
 // Which notifications the user wants. A setting that was never made counts as its default.
 
-export const NOTIFY_PREF_FIELDS = ['notifyAssignments', 'notifyShareInvites'] as const;
+const NOTIFY_PREF_FIELDS = ['notifyAssignments', 'notifyShareInvites'] as const;
 export type NotifyPrefField = (typeof NOTIFY_PREF_FIELDS)[number];
-export const NOTIFY_PREF_DEFAULT = true;
+const NOTIFY_PREF_DEFAULT = true;
 
 export const ASSIGNMENTS_GROUPED_FIELD = 'notifyAssignmentsGrouped';
-export const ASSIGNMENTS_GROUPED_DEFAULT = false;
+const ASSIGNMENTS_GROUPED_DEFAULT = false;
 
 export const NOTIFY_PREF_FOR_TYPE: Readonly<Record<string, NotifyPrefField | undefined>> = {
   task_assigned: 'notifyAssignments',

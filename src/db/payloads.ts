@@ -1,12 +1,14 @@
 import { normalizeAssigneeIds } from './assignees';
 import { ownerListColor, ownerListHidden } from './listPrefRules';
 import { isKnownListSortMode } from './listSortModes';
-import type { Bookmark, ChangePayload, List, Note, ScheduleOption, Task } from './records';
+import type { Bookmark, ChangePayload, List, Note, ScheduleOption, SentField, Task } from './records';
 
 // What the service is told of a record. A payload holds the whole record, apart from the update of a list, which holds
 // the changed fields alone. Stored rows may be given in place of records: flags and assignee ids are read in either form.
 
-export function taskToPayload(task: Task): ChangePayload {
+type WholePayload<Row> = Record<SentField<Row>, unknown>;
+
+export function taskToPayload(task: Task): WholePayload<Task> {
   return {
     text: task.text || '',
     dateString: task.dateString,
@@ -30,7 +32,7 @@ export function taskToPayload(task: Task): ChangePayload {
   };
 }
 
-export function noteToPayload(note: Note): ChangePayload {
+export function noteToPayload(note: Note): WholePayload<Note> {
   return {
     title: note.title || '',
     body: note.body || '',
@@ -51,7 +53,7 @@ export function noteToPayload(note: Note): ChangePayload {
   };
 }
 
-export function bookmarkToPayload(bookmark: Bookmark): ChangePayload {
+export function bookmarkToPayload(bookmark: Bookmark): WholePayload<Bookmark> {
   return {
     label: bookmark.label || '',
     dateString: bookmark.dateString,
@@ -64,7 +66,7 @@ export function bookmarkToPayload(bookmark: Bookmark): ChangePayload {
   };
 }
 
-export function scheduleOptionToPayload(option: ScheduleOption): ChangePayload {
+export function scheduleOptionToPayload(option: ScheduleOption): WholePayload<ScheduleOption> {
   return {
     text: option.text,
     type: option.type,
@@ -94,20 +96,19 @@ export function listToPayload(list: List): ChangePayload {
   return payload;
 }
 
-const LIST_FIELD_GROUPS = {
-  list: ['list'],
-  color: ['color'],
-  hiddenFromAll: ['hiddenFromAll'],
-  sortKey: ['sortKey', 'sortKeyUpdatedAt'],
-  sortMode: ['sortMode', 'sortModeUpdatedAt'],
+/** The fields of lists and presets that have no stamp to go by. */
+export const UNSTAMPED = {
+  list: ['list', 'color', 'hiddenFromAll'],
+  schedule_option: ['text', 'type', 'offset', 'time'],
 } as const;
 
-export type ListFieldGroup = keyof typeof LIST_FIELD_GROUPS;
+/** With the stamp that it may have. */
+export type ListFieldGroup = (typeof UNSTAMPED.list)[number] | 'sortKey' | 'sortMode';
 
 /** The payload of a list's update: the changed groups alone, so that it leaves other devices' changes standing. */
 export function listFieldsPayload(list: List, groups: readonly ListFieldGroup[]): ChangePayload {
   const full = listToPayload(list);
-  const keys = groups.flatMap((group): readonly string[] => LIST_FIELD_GROUPS[group]);
+  const keys = groups.flatMap((group) => [group, `${group}UpdatedAt`]);
   return Object.fromEntries(keys.filter((key) => key in full).map((key) => [key, full[key]]));
 }
 

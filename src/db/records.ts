@@ -8,6 +8,9 @@ export interface Attribution {
   lastEditedByUserId?: string | null;
 }
 
+/** The fields of a record that devices change and send. */
+export type SentField<Row> = Exclude<keyof Row, 'id' | keyof Attribution>;
+
 export interface Task extends Attribution {
   id: string;
   text: string;
@@ -68,24 +71,27 @@ export interface Bookmark extends Attribution {
   deletedAt?: string | null;
 }
 
-/** A list holds the owner's values and the signed-in user's own side by side; `color` and `hiddenFromAll` are what shows. */
-export interface List extends Attribution {
+export interface StoredList extends Attribution {
   id: string;
   list: string;
   color?: string | null;
   hiddenFromAll?: boolean;
-  ownerColor?: string | null;
-  ownerHiddenFromAll?: boolean;
   translationKey?: string | null;
   sortKey?: string | null;
   sortKeyUpdatedAt?: string | null;
   sortMode?: string | null;
   sortModeUpdatedAt?: string | null;
+  deletedAt?: string | null;
+}
+
+/** Holds the owner's values and the signed-in user's own side by side; `color` and `hiddenFromAll` are what shows. */
+export interface List extends StoredList {
+  ownerColor?: string | null;
+  ownerHiddenFromAll?: boolean;
   userSortKey?: string | null;
   userColor?: string | null;
   userHiddenFromAll?: boolean | null;
   userSortMode?: string | null;
-  deletedAt?: string | null;
 }
 
 export interface ScheduleOption {

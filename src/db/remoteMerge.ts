@@ -8,30 +8,15 @@ import type { Columns } from './fullRow';
 import { changeEntry, payloadOf } from './loggedUpdate';
 import { mergeBookmark, mergeList, mergeNote, mergeScheduleOption, mergeTask } from './mergeRecords';
 import { type LocalRow, rowClockOf } from './mergeRules';
-import { parsePayload } from './payloads';
+import { parsePayload, UNSTAMPED } from './payloads';
 import type { ChangePayload, EntityType, SyncChange } from './records';
 import { mergeSettings } from './remoteSettings';
 import { changesAgainst, changesThatStay, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
-import { BOOKMARK_COLUMNS, NOTE_COLUMNS, SCHEDULE_OPTION_COLUMNS, TASK_COLUMNS } from './rowConverters';
+import { BOOKMARK_COLUMNS, LIST_COLUMNS, NOTE_COLUMNS, SCHEDULE_OPTION_COLUMNS, TASK_COLUMNS } from './rowConverters';
 import { changesToKeep, readUnsentChanges } from './unsentChanges';
 import { parseUtcMillis, remoteFieldWins, toIsoUtc } from './values';
 
 // Brings the rows in line with the changes that the service sends. The store is reloaded by the caller afterwards.
-
-const LIST_COLUMNS = [
-  'id',
-  'list',
-  'color',
-  'hiddenFromAll',
-  'sortKey',
-  'sortKeyUpdatedAt',
-  'sortMode',
-  'sortModeUpdatedAt',
-  'deletedAt',
-  'ownerId',
-  'authorUserId',
-  'lastEditedByUserId',
-];
 
 interface MergedTable {
   columns: string[];
@@ -111,7 +96,14 @@ const TABLES = new Map<string, MergedTable>([
   ],
   [
     'list',
-    mergedTable('list', 'lists', LIST_COLUMNS, mergeList, UNSORTED, 'sortMode = NULL, sortModeUpdatedAt = NULL'),
+    mergedTable(
+      'list',
+      'lists',
+      [...LIST_COLUMNS, 'deletedAt'],
+      mergeList,
+      UNSORTED,
+      'sortMode = NULL, sortModeUpdatedAt = NULL',
+    ),
   ],
   [
     'schedule_option',
@@ -203,12 +195,6 @@ async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local:
   return !!rows[0].at && !(isLater(rows[0].at) && isLater(local.updatedDate));
 }
 
-/** The fields of lists and presets that have no stamp to go by. */
-const UNSTAMPED = new Map<string, readonly string[]>([
-  ['list', ['list', 'color', 'hiddenFromAll']],
-  ['schedule_option', ['text', 'type', 'offset', 'time']],
-]);
-
 /**
  * What the user has changed here and the service has not heard of stays: the answer to the push tells which change counts.
  */
@@ -286,7 +272,7 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   if (entityType === 'settings') return mergeSettings(received);
   const table = TABLES.get(entityType);
   if (!table || !entityId) return;
-  const unstamped = UNSTAMPED.get(entityType);
+  const unstamped = entityType === 'list' || entityType === 'schedule_option' ? UNSTAMPED[entityType] : null;
   if (unstamped) await noteFastClock(received.clientTimestamp);
   const change = unstamped ? await withoutUnsentFields(received, unstamped) : received;
   const mergeInto = async (stored: Stored, sent: readonly number[]) =>

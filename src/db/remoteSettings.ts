@@ -9,7 +9,7 @@ import type { SyncChange } from './records';
 import { parseUtcMillis, toIsoUtc } from './values';
 
 /** The only names from a remote change that may enter a statement. */
-export const REMOTE_SETTINGS_COLUMNS: ReadonlySet<string> = new Set([
+const REMOTE_SETTINGS_COLUMNS: ReadonlySet<string> = new Set([
   'firstDayOfTheWeek',
   'defaultNotifyBefore',
   'lastTolvoDate',

@@ -21,6 +21,9 @@ const GROUPS: Record<DayEntity, string[][]> = {
   bookmark: [['label'], ['dateString'], ['listId']],
 };
 
+/** The fields that follow the row's clock. */
+export const clockedFields = (kind: DayEntity) => GROUPS[kind].flat();
+
 interface FieldChange {
   /** The row's clock at the last change. */
   at: string;

@@ -3,105 +3,30 @@ import type { SqlRow } from '../platform/sqlite';
 import { normalizeAssigneeIds } from './assignees';
 import { DEFAULT_SLOT_LEFT, DEFAULT_SLOT_RIGHT, normalizeSlotAction } from './composerSlots';
 import type { AppSettings, Bookmark, DayBuckets, List, Note, ScheduleOption, Task } from './records';
+import { TABLES, type TableName } from './schema';
 import { sanitizeListColor } from './values';
 
-// From rows to the records that the store holds. A row carries exactly the columns listed here, under their own names,
-// so a record is its row with a few fields brought into their form.
+// From rows to the records that the store holds. A row carries the columns of its table, under their own names, so a
+// record is its row with a few fields brought into their form.
 
 interface Rows {
   rows: SqlRow[];
 }
 
+/** The columns of a table, apart from some. */
+const columnsOf = (table: TableName, ...left: string[]) =>
+  Object.keys(TABLES[table]).filter((column) => !left.includes(column));
+
 const ATTRIBUTION = ['ownerId', 'authorUserId', 'lastEditedByUserId'];
 
-export const OWN_TASK_COLUMNS = [
-  'id',
-  'text',
-  'dateString',
-  'createdDate',
-  'time',
-  'listId',
-  'scheduleOptionId',
-  'completed',
-  'completedDate',
-  'completedUpdatedAt',
-  'updatedDate',
-  'firstDueDate',
-  'sortKey',
-  'sortKeyUpdatedAt',
-  'pinned',
-  'pinnedUpdatedAt',
-  'assigneeUserIds',
-  'assigneesUpdatedAt',
-  'dateStringUpdatedAt',
-];
-export const TASK_COLUMNS = [...OWN_TASK_COLUMNS, ...ATTRIBUTION];
-
-export const OWN_NOTE_COLUMNS = [
-  'id',
-  'title',
-  'body',
-  'dateString',
-  'dateStringUpdatedAt',
-  'listId',
-  'sortKey',
-  'sortKeyUpdatedAt',
-  'pinned',
-  'pinnedUpdatedAt',
-  'archivedDate',
-  'archivedUpdatedAt',
-  'bodyCrdt',
-  'bodyCrdtUpdatedAt',
-  'createdDate',
-  'updatedDate',
-];
-export const NOTE_COLUMNS = [...OWN_NOTE_COLUMNS, ...ATTRIBUTION];
-
-export const BOOKMARK_COLUMNS = [
-  'id',
-  'label',
-  'dateString',
-  'listId',
-  'sortKey',
-  'sortKeyUpdatedAt',
-  'createdDate',
-  'updatedDate',
-  ...ATTRIBUTION,
-];
-
-export const SCHEDULE_OPTION_COLUMNS = ['id', 'text', 'type', 'offset', 'time', 'sortKey', 'sortKeyUpdatedAt'];
-
-export const SETTINGS_COLUMNS = [
-  'firstDayOfTheWeek',
-  'defaultNotifyBefore',
-  'lastTolvoDate',
-  'dailyNotificationUuid',
-  'dailyNotificationTime',
-  'dailyNotificationEnabled',
-  'sortMode',
-  'themeMode',
-  'language',
-  'hasCompletedOnboarding',
-  'dateHeaderFormat',
-  'soundEnabled',
-  'hapticsEnabled',
-  'calendarCollapsed',
-  'newTaskPosition',
-  'lastKeyboardHeight',
-  'composerSlotLeft',
-  'composerSlotRight',
-  'separateNotes',
-  'editOnTap',
-  'showTrailingDays',
-  'highlightTrailing',
-  'shortListNames',
-  'defaultListIdMobile',
-  'hideCompletedMobile',
-  'telemetryEnabledMobile',
-  'notifyAssignments',
-  'notifyShareInvites',
-  'notifyAssignmentsGrouped',
-];
+export const TASK_COLUMNS = columnsOf('tasks', 'deletedAt');
+export const OWN_TASK_COLUMNS = columnsOf('tasks', 'deletedAt', ...ATTRIBUTION);
+export const NOTE_COLUMNS = columnsOf('notes', 'deletedAt');
+export const OWN_NOTE_COLUMNS = columnsOf('notes', 'deletedAt', ...ATTRIBUTION);
+export const BOOKMARK_COLUMNS = columnsOf('bookmarks', 'deletedAt');
+export const LIST_COLUMNS = columnsOf('lists', 'deletedAt', 'translationKey', 'isDefault');
+export const SCHEDULE_OPTION_COLUMNS = columnsOf('schedule_options', 'deletedAt');
+export const SETTINGS_COLUMNS = columnsOf('settings', 'id', 'localListSortModes', 'updatedAt');
 
 export function groupRows<Row, Item>(
   rows: readonly Row[],

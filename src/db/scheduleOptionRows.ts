@@ -1,31 +1,29 @@
 import { getCurrentDateTimeString } from '../lib/dates';
+import { type Columns, fullRowInsert, rowUpdate } from './fullRow';
+import type { UNSTAMPED } from './payloads';
 import { submitWrite } from './queue';
 import type { ScheduleOption } from './records';
 
+const ownColumns = (option: ScheduleOption): Columns<(typeof UNSTAMPED.schedule_option)[number]> => ({
+  text: option.text,
+  type: option.type,
+  offset: option.offset ?? null,
+  time: option.time ?? null,
+});
+
 export async function addScheduleOptionToDatabase(option: ScheduleOption): Promise<void> {
-  await submitWrite(
-    'INSERT INTO schedule_options (id, text, type, offset, time, sortKey, sortKeyUpdatedAt) VALUES (?, ?, ?, ?, ?, ?, ?)',
-    [
-      option.id,
-      option.text,
-      option.type,
-      option.offset ?? null,
-      option.time ?? null,
-      option.sortKey ?? null,
-      option.sortKeyUpdatedAt ?? null,
-    ],
-  );
+  const columns: Columns<Exclude<keyof ScheduleOption, 'deletedAt'>> = {
+    id: option.id,
+    ...ownColumns(option),
+    sortKey: option.sortKey ?? null,
+    sortKeyUpdatedAt: option.sortKeyUpdatedAt ?? null,
+  };
+  await submitWrite(...fullRowInsert('schedule_options', columns));
 }
 
 /** Leaves the sort key alone. */
 export async function updateScheduleOptionInDatabase(option: ScheduleOption): Promise<void> {
-  await submitWrite('UPDATE schedule_options SET text = ?, type = ?, offset = ?, time = ? WHERE id = ?', [
-    option.text,
-    option.type,
-    option.offset ?? null,
-    option.time ?? null,
-    option.id,
-  ]);
+  await submitWrite(...rowUpdate('schedule_options', option.id, ownColumns(option)));
 }
 
 export async function removeScheduleOptionFromDatabase(id: string): Promise<void> {

@@ -1,9 +1,13 @@
 import type { SqlConnection } from '../platform/sqlite';
+import type { AppSettings, Attachment, Bookmark, Note, ScheduleOption, StoredList, Task } from './records';
 import { installationSeeds, listSeeds, NEW_LIST_COLORS, scheduleOptionSeeds } from './seeds';
 
 export const SCHEMA_VERSION = 54;
 
 const ATTRIBUTION = { ownerId: 'TEXT', authorUserId: 'TEXT', lastEditedByUserId: 'TEXT' };
+
+/** A record and its table have the same fields. What is added here reaches installed apps by a new version alone. */
+type Declared<Row> = Record<keyof Row, string>;
 
 /** Every table with the declarations of its columns. Rows are read by column name: migrated files differ in the order. */
 export const TABLES = {
@@ -29,7 +33,7 @@ export const TABLES = {
     dateStringUpdatedAt: 'TEXT',
     deletedAt: 'TEXT',
     ...ATTRIBUTION,
-  },
+  } satisfies Declared<Task>,
   settings: {
     id: 'INT PRIMARY KEY',
     firstDayOfTheWeek: 'INT',
@@ -63,7 +67,7 @@ export const TABLES = {
     notifyShareInvites: 'INT',
     notifyAssignmentsGrouped: 'INT',
     updatedAt: 'TEXT',
-  },
+  } satisfies Declared<AppSettings & Record<'id' | 'localListSortModes' | 'updatedAt', unknown>>,
   lists: {
     id: 'TEXT PRIMARY KEY',
     color: 'TEXT',
@@ -77,7 +81,7 @@ export const TABLES = {
     sortModeUpdatedAt: 'TEXT',
     deletedAt: 'TEXT',
     ...ATTRIBUTION,
-  },
+  } satisfies Declared<StoredList & { isDefault: unknown }>,
   schedule_options: {
     id: 'TEXT PRIMARY KEY',
     text: 'TEXT NOT NULL',
@@ -87,7 +91,7 @@ export const TABLES = {
     sortKey: 'TEXT',
     sortKeyUpdatedAt: 'TEXT',
     deletedAt: 'TEXT',
-  },
+  } satisfies Declared<ScheduleOption>,
   change_log: {
     id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
     entityType: 'TEXT NOT NULL',
@@ -129,7 +133,7 @@ export const TABLES = {
     uploadError: 'TEXT',
     hasRemoteThumbnail: 'INTEGER DEFAULT 0',
     downloadUrlCachedAt: 'TEXT',
-  },
+  } satisfies Declared<Attachment & { downloadUrlCachedAt: unknown }>,
   notes: {
     id: 'TEXT PRIMARY KEY',
     title: "TEXT NOT NULL DEFAULT ''",
@@ -149,7 +153,7 @@ export const TABLES = {
     updatedDate: 'TEXT NOT NULL',
     deletedAt: 'TEXT',
     ...ATTRIBUTION,
-  },
+  } satisfies Declared<Note>,
   bookmarks: {
     id: 'TEXT PRIMARY KEY',
     label: "TEXT NOT NULL DEFAULT ''",
@@ -161,7 +165,7 @@ export const TABLES = {
     updatedDate: 'TEXT NOT NULL',
     deletedAt: 'TEXT',
     ...ATTRIBUTION,
-  },
+  } satisfies Declared<Bookmark>,
   sharing_snapshot: {
     id: 'INT PRIMARY KEY',
     payload: 'TEXT NOT NULL',

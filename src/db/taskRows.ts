@@ -6,7 +6,7 @@ import { getDb } from './connection';
 import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
 import { manyRowsUpdate } from './manyRows';
 import { submitBatch, submitWrite, submitWriter } from './queue';
-import type { Task } from './records';
+import type { SentField, Task } from './records';
 import { IS_OPEN_TASK } from './schema';
 
 const flag = (value: unknown) => (value ? 1 : 0);
@@ -16,8 +16,10 @@ function logInDevelopment(...line: unknown[]): void {
   if (typeof __DEV__ !== 'undefined' && __DEV__) console.info(...line);
 }
 
+type WrittenApart = 'createdDate' | 'firstDueDate' | 'completedDate' | 'deletedAt';
+
 /** The columns that an insert and a full update write alike. */
-function commonColumns(task: Task): Columns {
+function commonColumns(task: Task): Columns<Exclude<SentField<Task>, WrittenApart>> {
   return {
     text: task.text,
     dateString: task.dateString,

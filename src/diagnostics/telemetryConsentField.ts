@@ -1,7 +1,4 @@
-export const TELEMETRY_CONSENT_FIELD = 'telemetryEnabledMobile';
-/** The answers that other kinds of client keep; this device never applies them. */
-export const TELEMETRY_CONSENT_FIELDS_OTHER_PLATFORMS = ['telemetryEnabledWeb', 'telemetryEnabledDesktop'];
-export const TELEMETRY_ENABLED_DEFAULT = false;
+const TELEMETRY_ENABLED_DEFAULT = false;
 
 /** A user who was never asked has not agreed. */
 export function resolveTelemetryEnabled(stored: boolean | null | undefined): boolean {

@@ -37,7 +37,7 @@ import { useFilterSwipe } from './useFilterSwipe';
 import { usePageDrag } from './usePageDrag';
 
 /** From the pager's bottom edge: a pan that starts in this band always turns the page. */
-export const DATE_SWIPE_ZONE_HEIGHT = 260;
+const DATE_SWIPE_ZONE_HEIGHT = 260;
 const SETTLE_MS = 280;
 /** Pages other than the first are placed by it until the pager has been laid out: far outside the view. */
 const unmeasuredSize = makeMutable(99999);

@@ -6,14 +6,14 @@ import { fromMarkingFormat, generateDay, getMonthName, getWeekdayName } from '..
 
 // The greeting of a day: its date, a title and a line about what is open.
 
-export const YESTERDAY_WIN_THRESHOLD = 3;
-export const TODAY_LIGHT_MAX = 2;
+const YESTERDAY_WIN_THRESHOLD = 3;
+const TODAY_LIGHT_MAX = 2;
 /** Characters of planned tasks that a title may name. */
-export const PLANNED_NAME_BUDGET = 30;
-export const YESTERDAY_WIN_VARIANTS = 4;
-export const YESTERDAY_WIN_BODY_VARIANTS = 3;
-export const TODAY_CLEAN_VARIANTS = 4;
-export const TODAY_LIGHT_VARIANTS = 4;
+const PLANNED_NAME_BUDGET = 30;
+const YESTERDAY_WIN_VARIANTS = 4;
+const YESTERDAY_WIN_BODY_VARIANTS = 3;
+const TODAY_CLEAN_VARIANTS = 4;
+const TODAY_LIGHT_VARIANTS = 4;
 
 export interface DaySummaryModel {
   heroDay: string;
@@ -45,7 +45,7 @@ type Pick = <Variants extends keyof Below>(variants: Variants) => Below[Variants
 
 const tidy = (text: string) => text.replace(/\s+/g, ' ').trim();
 
-export function splitTodayTasks(tasks: readonly Task[], today: string): TodaySplit {
+function splitTodayTasks(tasks: readonly Task[], today: string): TodaySplit {
   const open = tasks.filter((task) => !task.completed);
   const isCarried = (task: Task) => !!task.firstDueDate && task.firstDueDate < today;
   const fresh = open.filter((task) => !isCarried(task));
@@ -61,7 +61,7 @@ export function splitTodayTasks(tasks: readonly Task[], today: string): TodaySpl
 }
 
 /** The names that a title has room for; null when it names none. */
-export function plannedNames(titles: readonly string[]): string[] | null {
+function plannedNames(titles: readonly string[]): string[] | null {
   if (!titles.length || titles.length > 2 || titles.some((title) => !title)) return null;
   const lengths = titles.map((title) => [...title].length);
   if (lengths.reduce((sum, length) => sum + length, 0) <= PLANNED_NAME_BUDGET) return [...titles];
@@ -70,7 +70,7 @@ export function plannedNames(titles: readonly string[]): string[] | null {
   return [`${start.replace(/[\s\u200d]+$/, '')}…`];
 }
 
-export function greetingBucket(day: { yesterdayCompleted: number; todayIncomplete: number }): GreetingBucket {
+function greetingBucket(day: { yesterdayCompleted: number; todayIncomplete: number }): GreetingBucket {
   if (day.yesterdayCompleted >= YESTERDAY_WIN_THRESHOLD) return 'yesterdayWin';
   if (day.todayIncomplete === 0) return 'todayClean';
   return day.todayIncomplete <= TODAY_LIGHT_MAX ? 'todayLight' : null;
@@ -80,7 +80,7 @@ const joinParts = (t: Translate, parts: string[]) =>
   parts.length ? parts.reduce((carried, next) => t('summaryCard.parts', { carried, new: next })) : '';
 
 /** Null on a day without an open task. */
-export function summaryLines(t: Translate, split: TodaySplit): { title: string; body: string } | null {
+function summaryLines(t: Translate, split: TodaySplit): { title: string; body: string } | null {
   const { carried, fresh, planned } = split;
   if (!carried && !fresh) return null;
   const unplanned = fresh - planned;
@@ -97,13 +97,13 @@ export function summaryLines(t: Translate, split: TodaySplit): { title: string; 
 }
 
 /** The lines as one sentence; empty when there are none. */
-export function countsSentence(t: Translate, split: TodaySplit): string {
+function countsSentence(t: Translate, split: TodaySplit): string {
   const lines = summaryLines(t, split);
   if (!lines) return '';
   return lines.body ? t('summaryCard.sentence', { total: lines.title, parts: lines.body }) : lines.title;
 }
 
-export function heroFor(day: string): Hero {
+function heroFor(day: string): Hero {
   const date = fromMarkingFormat(day);
   return {
     heroDay: String(date.getDate()),
@@ -161,7 +161,7 @@ function greetingText(t: Translate, bucket: GreetingBucket, split: TodaySplit, y
   }
 }
 
-export function buildSummaryModel(args: DaySummaryArgs): { model: DaySummaryModel; named: boolean } {
+function buildSummaryModel(args: DaySummaryArgs): { model: DaySummaryModel; named: boolean } {
   const { todayDate, tasksByDate, t, pick = pickAny, names = true } = args;
   const yesterday = tasksByDate[generateDay(todayDate, -1)] ?? [];
   const yesterdayCompleted = yesterday.filter((task) => task.completed).length;

@@ -2,8 +2,8 @@ import { rubberBand, rubberBandSlope } from '../lib/rubberBand';
 
 // A page turn that is refused gives a little under the finger and springs back.
 
-export const DENIED_SWIPE_GIVE = 72;
-export const DENIED_SWIPE_HAPTIC_TRAVEL = 32;
+const DENIED_SWIPE_GIVE = 72;
+const DENIED_SWIPE_HAPTIC_TRAVEL = 32;
 
 /** The largest part of the give that still has a travel: at its end the travel would be infinite. */
 const MAX_GIVE_SHARE = 0.999;

@@ -1,7 +1,7 @@
 import { clamp } from '../lib/rubberBand';
 
 /** A slow swipe reaches the neighbouring filter after this travel, long before half a page. */
-export const FILTER_SWITCH_BIAS_PX = 70;
+const FILTER_SWITCH_BIAS_PX = 70;
 
 /** The filter that a swipe lands on; velocity is the finger's, negative toward higher indices. */
 export function resolveFilterTarget(

@@ -1,7 +1,7 @@
 // How the calendar's fold follows a finger: 0 is the month grid, 1 the week row.
 
 /** The half-way tick needs this much beyond the middle, either way. */
-export const CROSS_HAPTIC_HYSTERESIS = 0.08;
+const CROSS_HAPTIC_HYSTERESIS = 0.08;
 export const OVERDRAG_HAPTIC_THRESHOLD = 1.15;
 const FLICK_VELOCITY = 500;
 const GIVE_BELOW_GRID = 0.15;

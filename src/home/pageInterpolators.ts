@@ -20,19 +20,17 @@ export type PageInterpolator = (place: PagePlace) => PageStyle;
 
 const { EXTEND, CLAMP } = Extrapolation;
 
-export function pageInterpolatorSlide({ focusAnim, pageWidth }: PagePlace): PageStyle {
+function pageInterpolatorSlide({ focusAnim, pageWidth }: PagePlace): PageStyle {
   'worklet';
   return { transform: [{ translateX: focusAnim.get() * pageWidth.get() }, { translateY: 0 }] };
 }
-
-export const defaultPageInterpolator = pageInterpolatorSlide;
 
 const CUBE_ANGLE = Math.atan(2);
 
 /** A cube's face keeps its depth a little differently on phones than elsewhere. */
 const cubeRatio = () => (device().platform === 'android' ? 1.23 : 2);
 
-export function pageInterpolatorCube({ focusAnim, pageWidth }: PagePlace): PageStyle {
+function pageInterpolatorCube({ focusAnim, pageWidth }: PagePlace): PageStyle {
   'worklet';
   const size = pageWidth.get();
   const side = size / cubeRatio();
@@ -51,7 +49,7 @@ export function pageInterpolatorCube({ focusAnim, pageWidth }: PagePlace): PageS
   };
 }
 
-export function pageInterpolatorStack({ focusAnim, pageWidth, pageBuffer: b }: PagePlace): PageStyle {
+function pageInterpolatorStack({ focusAnim, pageWidth, pageBuffer: b }: PagePlace): PageStyle {
   'worklet';
   const focus = focusAnim.get();
   const ends = [-b, -b + 1, 0, b - 1, b];
@@ -65,7 +63,7 @@ export function pageInterpolatorStack({ focusAnim, pageWidth, pageBuffer: b }: P
   };
 }
 
-export function pageInterpolatorTurnIn({ focusAnim, pageWidth }: PagePlace): PageStyle {
+function pageInterpolatorTurnIn({ focusAnim, pageWidth }: PagePlace): PageStyle {
   'worklet';
   const focus = focusAnim.get();
   const shift = 0.4 * pageWidth.get();

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import {
   GestureStateManager,
+  PointerType,
   useLongPressGesture,
   useNativeGesture,
   usePanGesture,
@@ -68,7 +69,9 @@ function useSessionTap() {
       recordTouchStart(event);
       scheduleOnRN(releaseSessionHold);
     },
-    onActivate: () => {
+    onActivate: ({ pointerType }) => {
+      // A key that presses a button is no tap beside the session, which may have begun with that press.
+      if (pointerType === PointerType.KEY) return;
       if (!touchStartedOnSheetContent() && !touchHadTheStack()) scheduleOnRN(dismissSessionByTap);
     },
   });

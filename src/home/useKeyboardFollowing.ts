@@ -1,23 +1,17 @@
 import { useEffect } from 'react';
-import { cancelAnimation, useSharedValue } from 'react-native-reanimated';
+import { useSharedValue } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import {
   followersKeyboardHeight,
-  isNewKeyboardDuringFall,
   KEYBOARD_ARRIVED_PT,
   keyboardCeilingFor,
   keyboardCeilingSV,
   keyboardHasArrived,
   keyboardInPlaceSV,
   keyboardLentSV,
-  keyboardReleasedAtSV,
-  keyboardReleasedSV,
   keyboardRestHeightSV,
   keyboardStaysUp,
   plausibleKeyboardHeight,
-  RELEASED_FALLING,
-  RELEASED_LANDED,
-  RELEASED_NONE,
 } from '../composer/keyboardMotion';
 import { device } from '../platform/device';
 import type { Keyboard } from '../platform/keyboard';
@@ -57,22 +51,14 @@ const noteDidHide = () => ownSessionDispatches(() => void getStore()?.dispatch(s
 
 const isStale = (height: number) => {
   'worklet';
-  return (
-    keyboardReleasedSV.get() !== RELEASED_NONE ||
-    !plausibleKeyboardHeight(height, keyboardTargetSV.get(), keyboardCeilingSV.get())
-  );
+  return !plausibleKeyboardHeight(height, keyboardTargetSV.get(), keyboardCeilingSV.get());
 };
 
 function beginMove(height: number, duration: number): void {
   'worklet';
   keyboardInteractiveSV.set(0);
-  const isNewOne = height > KEYBOARD_ARRIVED_PT && isNewKeyboardDuringFall(Date.now(), keyboardReleasedAtSV.get());
-  if (isNewOne && keyboardReleasedSV.get() !== RELEASED_NONE) {
-    keyboardReleasedSV.set(RELEASED_NONE);
-    cancelAnimation(liveKeyboardHeightSV);
-  }
   const live = liveKeyboardHeightSV.get();
-  keyboardInPlaceSV.set(keyboardStaysUp(live, height) || keyboardReleasedSV.get() !== RELEASED_NONE ? 1 : 0);
+  keyboardInPlaceSV.set(keyboardStaysUp(live, height) ? 1 : 0);
   keyboardCeilingSV.set(
     keyboardCeilingFor({
       rest: keyboardRestHeightSV.get(),
@@ -91,12 +77,11 @@ function beginMove(height: number, duration: number): void {
 function endMove(height: number): void {
   'worklet';
   keyboardInteractiveSV.set(0);
-  if (keyboardReleasedSV.get() !== RELEASED_FALLING) liveKeyboardHeightSV.set(followersKeyboardHeight(height));
-  if (keyboardReleasedSV.get() === RELEASED_LANDED) keyboardReleasedSV.set(RELEASED_NONE);
+  liveKeyboardHeightSV.set(followersKeyboardHeight(height));
   keyboardSettledHeightSV.set(height);
   keyboardRestHeightSV.set(height);
   keyboardCeilingSV.set(height);
-  if (!keyboardInPlaceSV.get() || keyboardReleasedSV.get() === RELEASED_FALLING) return;
+  if (!keyboardInPlaceSV.get()) return;
   const move = keyboardTransitionSV.get();
   requestAnimationFrame(() => {
     if (keyboardTransitionSV.get() === move) keyboardInPlaceSV.set(0);

@@ -10,3 +10,6 @@ export function keyed<Value>(entries: Iterable<readonly [string, Value]> = []): 
 
 /** Whether plain objects, such as those that the UI thread reads, would take an id for something of their own. */
 export const isReservedKey = (id: string) => id in Object.prototype;
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);

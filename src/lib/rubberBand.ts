@@ -1,4 +1,4 @@
-export const RUBBER_BAND_K = 0.55;
+const RUBBER_BAND_K = 0.55;
 
 /** How far something shows that was pulled past its end: it approaches `dimension` and never reaches it. */
 export function rubberBand(overshoot: number, dimension: number): number {
@@ -18,4 +18,10 @@ export function rubberBandSlope(overshoot: number, dimension: number): number {
 export function clamp(value: number, low: number, high: number): number {
   'worklet';
   return Math.min(high, Math.max(low, value));
+}
+
+/** 0 for what is no number. */
+export function clamp01(value: number): number {
+  'worklet';
+  return value > 0 ? Math.min(value, 1) : 0;
 }

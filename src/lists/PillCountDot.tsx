@@ -6,7 +6,7 @@ import { onColorFor } from '../ui/colors';
 import { SPRING_BOUNCY } from '../ui/motion';
 import { FONTS, TABULAR } from '../ui/typography';
 
-export const PILL_COUNT_CAP = 99;
+const PILL_COUNT_CAP = 99;
 
 const DOT = { size: 6, radius: 3, after: 8, inside: 0 };
 const DISC = { size: 16, radius: 8, after: 7, inside: 4 };

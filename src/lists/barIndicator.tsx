@@ -24,7 +24,7 @@ export function indicatorTints(filterList: readonly ListFilter[], highlight: str
 }
 
 /** The tint at a fractional place between two filters. */
-export function tintAt(tints: readonly string[], head: number): string {
+function tintAt(tints: readonly string[], head: number): string {
   'worklet';
   const p = Math.min(Math.max(head, 0), tints.length - 1);
   const low = tints[Math.floor(p)];

@@ -39,7 +39,7 @@ const nameOf = (list: List) => listDisplayName(list, i18n.t);
 const labelOf = (person: Person | null | undefined) => displayLabel(person) || i18n.t('sharing.attribution.someone');
 
 /** Where the items of a deleted list may go: never into somebody else's list. */
-export function otherOwnLists(listId: string, { lists, sharing }: RootState): List[] {
+function otherOwnLists(listId: string, { lists, sharing }: RootState): List[] {
   return lists.lists
     .filter((list) => list.id !== listId && !isListSharedWithMe(list, sharing.roleByResourceId))
     .sort(compareListSortKeys);

@@ -16,7 +16,7 @@ export interface PillExit {
 /** For a list without a pill on the screen. */
 export const FINISHED_EXIT: PillExit = { landed: Promise.resolve(), cancel: () => {} };
 
-export const PILL_EXIT_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
+const PILL_EXIT_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 /** The list leaves after this time even when the animation never reports its end. */
 const LANDED_AT_LATEST_MS = 1500;
 

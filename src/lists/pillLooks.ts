@@ -3,8 +3,8 @@ import type { PillBox, Span } from './slidingIndicator';
 
 export const PILL_PRESS_SCALE = 1.07;
 export const PILL_SHAKE_OFFSETS = [-6, 5, -4, 3, -2, 0];
-export const PILL_EXIT_FADE_END = 0.6;
-export const PILL_EXIT_SCALE = 0.5;
+const PILL_EXIT_FADE_END = 0.6;
+const PILL_EXIT_SCALE = 0.5;
 /** Over pills that a session's picker does not offer. */
 export const DISABLED_PILL_FADE = 0.6;
 

@@ -18,14 +18,14 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 import type { PillLayouts, PillOrder } from './slidingIndicator';
 
 const PILL_RADIUS = 22;
-export const PILL_NEW_DOT_SIZE = 7;
+const PILL_NEW_DOT_SIZE = 7;
 /** The dot sits on the pill's outline, where its round corner runs at 45 degrees. */
-export const PILL_PIP_CENTRE = PILL_RADIUS * (1 - Math.SQRT1_2);
-export const PILL_NEW_DOT_INSET = PILL_PIP_CENTRE - PILL_NEW_DOT_SIZE / 2;
-export const EDGE_NEW_PIP_X = 11;
-export const EDGE_NEW_PIP_Y = 35;
+const PILL_PIP_CENTRE = PILL_RADIUS * (1 - Math.SQRT1_2);
+const PILL_NEW_DOT_INSET = PILL_PIP_CENTRE - PILL_NEW_DOT_SIZE / 2;
+const EDGE_NEW_PIP_X = 11;
+const EDGE_NEW_PIP_Y = 35;
 /** A dot less far than this inside the end of the view counts as gone: the pip takes over. */
-export const EDGE_NEW_PIP_HANDOFF = 5;
+const EDGE_NEW_PIP_HANDOFF = 5;
 
 const PIP_BOX = 26;
 const INK_CONTRAST = 3;
@@ -41,7 +41,7 @@ export type PillInks = Record<string, string>;
 export type BarSide = 'left' | 'right';
 
 /** All that a pill of this colour can stand on. */
-export function pillNewDotBackdrops(color: string | null | undefined, { colors }: Theme): string[] {
+function pillNewDotBackdrops(color: string | null | undefined, { colors }: Theme): string[] {
   const tint = flattenOver(withAlpha(color || colors.textSecondary, 0.2), colors.bgCanvas);
   return [
     colors.bgCanvas,

@@ -1,3 +1,4 @@
+import { clamp01 } from '../lib/rubberBand';
 import { PILL_GAP, type PillLayouts, type PillOrder } from './slidingIndicator';
 
 // With short names on, a pill shows the initials of its list and opens to the full name while it matters. How far each
@@ -23,9 +24,9 @@ export interface Travel {
   e0: ExpansionMap;
 }
 
-export const MAX_INITIALS = 3;
-export const INITIALS_FALLBACK = '…';
-export const PILL_TRAIL_PAD = 15;
+const MAX_INITIALS = 3;
+const INITIALS_FALLBACK = '…';
+const PILL_TRAIL_PAD = 15;
 export const SHORT_GROUP_MAX = 129;
 export const NO_EXPANSION: ExpansionMap = {};
 export const NO_TRAVEL: Travel = { to: -1, head0: 0, e0: {} };
@@ -60,12 +61,6 @@ export function listInitials(name: unknown): string {
 
 export function estimatedInitialsWidth(initials: string | null | undefined): number {
   return ESTIMATED_INITIAL_WIDTH * Math.max(1, [...(initials ?? '')].length);
-}
-
-function clamp01(v: number): number {
-  'worklet';
-  if (!(v > 0)) return 0;
-  return Math.min(v, 1);
 }
 
 export function expansionOf(expansion: ExpansionMap, id: string): number {
@@ -137,7 +132,7 @@ export function shortSlotWidth({ short, full }: Required<ShortGeom>, expansion: 
   return short + (full - short) * clamp01(expansion);
 }
 
-export function shortPillWidth(geom: Required<ShortGeom>, expansion: number): number {
+function shortPillWidth(geom: Required<ShortGeom>, expansion: number): number {
   'worklet';
   return geom.lead + shortSlotWidth(geom, expansion) + PILL_TRAIL_PAD;
 }

@@ -18,7 +18,7 @@ export interface Span {
 }
 
 export const PILL_GAP = 8;
-export const INDICATOR_MAX_SQUASH = 0.12;
+const INDICATOR_MAX_SQUASH = 0.12;
 
 /** The boxes once a pill has left the row. */
 export function closePillGap(layouts: PillLayouts, removedId: string | number): PillLayouts {

@@ -4,7 +4,7 @@ import { sans } from '../ui/typography';
 import { FONT_SIZE, LINE_FRAGMENT_PADDING, TEXT_INSET_BOTTOM, TEXT_INSET_TOP, TEXT_INSET_X } from './bodyMetrics';
 
 /** For whoever builds the app, so it is not translated. */
-export const BEHIND_BODY_NOTICE =
+const BEHIND_BODY_NOTICE =
   'The installed app is older than its own logic: build it again to read and edit this note’s text here.';
 
 let warned = false;

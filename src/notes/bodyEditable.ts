@@ -8,7 +8,7 @@ import { oldMapperLoses } from './oldMapper';
 // A body that this build would change merely by opening and saving it is shown and never written.
 
 /** What a newer client may have put into the collaborative document. */
-export const Y_UNKNOWN_SHAPES = ['yUnknownBlock', 'yUnknownField', 'yUnknownMark', 'yEmbed', 'yMalformed'] as const;
+const Y_UNKNOWN_SHAPES = ['yUnknownBlock', 'yUnknownField', 'yUnknownMark', 'yEmbed', 'yMalformed'] as const;
 export type YUnknownShape = (typeof Y_UNKNOWN_SHAPES)[number];
 
 const FIELDS = new Map([

@@ -10,12 +10,10 @@ export const LINE_FRAGMENT_PADDING = 5;
 export const MIN_EDITOR_HEIGHT = 240;
 
 export const ATTACHMENT_MIN_WIDTH = 40;
-/** While the view's width is unknown. */
-export const COLUMN_WIDTH_FALLBACK = 300;
 
-export const HEADING_SCALE1 = 1.34;
-export const HEADING_SCALE2 = 1.16;
-export const HEADING_SCALE3 = 1.05;
+const HEADING_SCALE1 = 1.34;
+const HEADING_SCALE2 = 1.16;
+const HEADING_SCALE3 = 1.05;
 export const HEADING_SPACING_BEFORE = 10;
 
 export const QUOTE_BAR_WIDTH = 2;

@@ -1,3 +1,4 @@
+import { isRecord } from '../lib/keyed';
 import { emptyDoc, isLinkMark, SIMPLE_MARK_ORDER, type SimpleMark } from './noteDoc';
 
 // Two documents that look and read alike have one canonical form, whatever their shape in detail. It takes values of any
@@ -6,11 +7,10 @@ import { emptyDoc, isLinkMark, SIMPLE_MARK_ORDER, type SimpleMark } from './note
 /** Stands for a list or quote with nothing in it, which no form shows. */
 const DROPPED = Symbol('dropped');
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 const hasText = (value: unknown): value is { text: string; marks: unknown } =>
   isRecord(value) && typeof value.text === 'string';
 
-export function canonicalMarks(marks: unknown): unknown {
+function canonicalMarks(marks: unknown): unknown {
   if (marks === undefined || marks === null) return [];
   if (!Array.isArray(marks)) return marks;
   const texts = marks.filter((mark) => typeof mark === 'string');
@@ -21,7 +21,7 @@ export function canonicalMarks(marks: unknown): unknown {
   return [...simple, ...unknownTexts, ...others, ...(link ? [{ type: 'link', href: link.href }] : [])];
 }
 
-export function canonicalInline(runs: unknown): unknown {
+function canonicalInline(runs: unknown): unknown {
   if (!Array.isArray(runs)) return runs;
   const kept: unknown[] = [];
   let lastMarks = '';

@@ -4,7 +4,7 @@ import { noteEditorContract } from './editorContract';
 let available: boolean | null = null;
 
 /** Whether the native part has the editor at all. */
-export function noteEditorAvailable(): boolean {
+function noteEditorAvailable(): boolean {
   available ??= !!device().noteEditor;
   return available;
 }

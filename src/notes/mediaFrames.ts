@@ -3,7 +3,7 @@ import type { MediaBox, MediaPage, VideoPage } from '../seams/mediaViewer';
 // Where the note's pictures stand on the screen, for the viewer that lets them fly out of it and back.
 
 /** The header with its buttons covers that much of the note's top. */
-export const NOTE_HEADER_HEIGHT = 64;
+const NOTE_HEADER_HEIGHT = 64;
 
 /** The stretch of the window in which the body can be seen. */
 export interface Band {

@@ -5,8 +5,8 @@ import { fromHtml, toHtml } from './noteHtml';
 import { readState, sharesHistory, takeIn, writeState } from './storedState';
 
 // What an update of the collaborative document came from, compared by identity.
-export const LOCAL_ORIGIN = Symbol('tolvo.note.local');
-export const REMOTE_ORIGIN = Symbol('tolvo.note.remote');
+const LOCAL_ORIGIN = Symbol('tolvo.note.local');
+const REMOTE_ORIGIN = Symbol('tolvo.note.remote');
 
 /** The blocks of `now`, those that did not change being the very ones of `was`. */
 function keepUnchanged(was: NoteDoc, now: readonly NoteBlock[]): NoteDoc {

@@ -21,18 +21,18 @@ import {
 
 type Attributes = Record<string, unknown>;
 
-export function marksToAttrs(marks: readonly Mark[]): Attributes {
+function marksToAttrs(marks: readonly Mark[]): Attributes {
   return Object.fromEntries(marks.map((mark) => (isLinkMark(mark) ? ['link', mark.href] : [mark, true])));
 }
 
-export function attrsToMarks(attributes: Attributes | null | undefined): Mark[] {
+function attrsToMarks(attributes: Attributes | null | undefined): Mark[] {
   const marks: Mark[] = SIMPLE_MARK_ORDER.filter((mark) => attributes?.[mark]);
   const link = attributes?.link as string | { href?: unknown } | null | undefined;
   const href = typeof link === 'object' ? link?.href : link;
   return typeof href === 'string' && href ? [...marks, { type: 'link', href }] : marks;
 }
 
-export function yTextToInline(text: unknown): InlineRun[] {
+function yTextToInline(text: unknown): InlineRun[] {
   if (!(text instanceof Y.Text)) return [];
   const inserts = text.toDelta() as Array<{ insert: unknown; attributes?: Attributes }>;
   return normalizeInline(
@@ -104,7 +104,7 @@ function yMapToBlock(map: unknown, depth: number): NoteBlock | null {
 const yBlocksToDoc = (array: unknown, depth: number) =>
   entriesOf(array).map((map) => yMapToBlock(map, depth)) as NoteDoc;
 
-export function yArrayToDoc(array: Y.Array<unknown>): NoteDoc {
+function yArrayToDoc(array: Y.Array<unknown>): NoteDoc {
   return yBlocksToDoc(array, 0);
 }
 
@@ -179,12 +179,6 @@ export function applyDocToYArray(doc: readonly NoteBlock[], array: Y.Array<unkno
   ydoc.clientID = ownId;
 }
 
-export function docToYDoc(doc: readonly NoteBlock[]): Y.Doc {
-  const ydoc = new Y.Doc();
-  applyDocToYArray(doc, bodyOf(ydoc), ydoc);
-  return ydoc;
-}
-
 function sliceRuns(runs: readonly InlineRun[], from: number, to: number): InlineRun[] {
   let at = 0;
   return runs.flatMap(({ text, marks }) => {
@@ -212,7 +206,7 @@ function reformat(text: Y.Text, at: number, was: InlineRun[], now: InlineRun[]):
 }
 
 /** Replaces only what differs between the two, so that the words of others stay where they stand. */
-export function reconcileInline(text: Y.Text, was: readonly InlineRun[], now: readonly InlineRun[]): void {
+function reconcileInline(text: Y.Text, was: readonly InlineRun[], now: readonly InlineRun[]): void {
   const [before, after] = [inlineToPlainText(was), inlineToPlainText(now)];
   const { start, end } = sharedEnds(before, after);
   const [oldEnd, newEnd] = [before.length - end, after.length - end];

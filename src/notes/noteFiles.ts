@@ -15,7 +15,7 @@ import { isAttachmentId, localFileUri } from './noteVideos';
 const measured = new Set<string>();
 
 /** Other devices keep room for a picture whose size the service knows. */
-export async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: string): Promise<void> {
+async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: string): Promise<void> {
   if (measured.has(attachmentId)) return;
   measured.add(attachmentId);
   try {

@@ -254,7 +254,3 @@ export function fromHtml(html: string | null | undefined): NoteDoc {
   const blocks = parseBlocks(buildTree(html).children);
   return blocks.length ? normalizeDoc(blocks) : emptyDoc();
 }
-
-export function canonicalHtml(html: string | null | undefined): string {
-  return toHtml(fromHtml(html));
-}

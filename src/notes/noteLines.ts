@@ -1,3 +1,4 @@
+import { isRecord } from '../lib/keyed';
 import { canonicalDoc } from './canonicalDoc';
 import {
   emptyDoc,
@@ -14,10 +15,10 @@ import {
 // and attachment. A body may be edited when it comes back from its lines unchanged.
 
 /** The text of a picture or a file. */
-export const ATTACHMENT_CHAR = '\ufffc';
-export const BULLET_MARKER = '• ';
-export const CHECK_MARKER = '☐ ';
-export const CHECKED_MARKER = '☑ ';
+const ATTACHMENT_CHAR = '\ufffc';
+const BULLET_MARKER = '• ';
+const CHECK_MARKER = '☐ ';
+const CHECKED_MARKER = '☑ ';
 export const LIST_KINDS = ['bulletList', 'orderedList', 'checkList'] as const;
 export type ListKind = (typeof LIST_KINDS)[number];
 
@@ -50,12 +51,11 @@ export interface NoteLine {
   runs: LineRun[];
 }
 
-const isRecord = (value: unknown): value is Record<string, any> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+const fieldsOf = (value: unknown): Record<string, any> => (isRecord(value) ? value : {});
 const listOr = (value: unknown): any[] => (Array.isArray(value) ? value : []);
 const hasText = (value: unknown): value is { text: string } => isRecord(value) && typeof value.text === 'string';
 
-export function markerFor(kind: string, index: number, checked: boolean): string {
+function markerFor(kind: string, index: number, checked: boolean): string {
   if (kind === 'checkList') return checked ? CHECKED_MARKER : CHECK_MARKER;
   return kind === 'orderedList' ? `${index + 1}. ` : BULLET_MARKER;
 }
@@ -123,7 +123,7 @@ class LineWriter {
 
   private item(kind: ListKind, item: unknown, index: number, path: string, place: Place): void {
     if (kind === 'checkList') {
-      const { checked, inline } = isRecord(item) ? item : {};
+      const { checked, inline } = fieldsOf(item);
       const marker = { text: markerFor(kind, index, checked === true), checked: checked === true };
       this.textLines({ inline }, place, marker);
       return;
@@ -139,8 +139,8 @@ class LineWriter {
   }
 
   block(block: unknown, path: string, place: Place): void {
-    const type = isRecord(block) ? block.type : undefined;
-    const fields = block as Record<string, any>;
+    const fields = fieldsOf(block);
+    const { type } = fields;
     if (type === 'paragraph' || type === 'heading') this.textLines(fields, place);
     else if (LIST_KINDS.includes(type)) {
       const inList = { ...place, lists: [...(place.lists ?? []), { kind: type, id: path }] };
@@ -190,13 +190,13 @@ interface ReadLine {
 
 /** Lines may come from elsewhere: what makes no sense in one counts as absent. */
 function readLine({ tag, runs }: Record<string, any>): ReadLine {
-  const { leaf, quote, lists, marker, checked, br } = isRecord(tag) ? tag : ({} as Record<string, any>);
+  const { leaf, quote, lists, marker, checked, br } = fieldsOf(tag);
   return {
     leaf: isRecord(leaf) && typeof leaf.type === 'string' ? (leaf as ReadLine['leaf']) : { type: 'paragraph' },
     quote: typeof quote === 'string' || typeof quote === 'number' ? quote : undefined,
     lists: listOr(lists)
       .filter(isRecord)
-      .map(({ kind, id }) => ({ kind: LIST_KINDS.includes(kind) ? kind : 'bulletList', id })),
+      .map(({ kind, id }: Record<string, any>) => ({ kind: LIST_KINDS.includes(kind) ? kind : 'bulletList', id })),
     marker: marker === true,
     checked: checked === true,
     br: Array.isArray(br) ? br : undefined,
@@ -228,7 +228,7 @@ function salvage(line: ReadLine): NoteBlock[] {
       continue;
     }
     flush();
-    const { type, attachmentId, fileName, fileSize, fileMime } = attachment as FileChipBlock;
+    const { type, attachmentId, fileName, fileSize, fileMime } = attachment as unknown as FileChipBlock;
     if ((type as string) === 'image') blocks.push({ type: 'image', attachmentId });
     else blocks.push({ type: 'fileChip', attachmentId, fileName, fileSize, fileMime });
   }
@@ -318,11 +318,11 @@ export function docOf(lines: unknown): NoteDoc {
   return blocks.length ? blocks : emptyDoc();
 }
 
-export function roundTrip(doc: unknown): NoteDoc {
+function roundTrip(doc: unknown): NoteDoc {
   return docOf(linesOf(doc).lines);
 }
 
-export function sameDoc(a: unknown, b: unknown): boolean {
+function sameDoc(a: unknown, b: unknown): boolean {
   return Array.isArray(a) && Array.isArray(b) && sameValue(canonicalDoc(a), canonicalDoc(b));
 }
 

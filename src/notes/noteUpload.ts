@@ -30,7 +30,7 @@ export interface NoteUploadRequest {
 }
 
 /** The waits between attempts to confirm: the note itself may still be on its way to the service. */
-export const NOTE_CONFIRM_BACKOFF_MS = [200, 400, 800, 1600, 2500, 4000];
+const NOTE_CONFIRM_BACKOFF_MS = [200, 400, 800, 1600, 2500, 4000];
 
 const running = new Map<string, AbortController>();
 

@@ -25,7 +25,7 @@ export function videoChipIdsOf(doc: readonly NoteBlock[] | null | undefined): st
 }
 
 /** Beside the video's own entry in the cache. */
-export const posterCacheKey = (attachmentId: string) => `${attachmentId}-poster`;
+const posterCacheKey = (attachmentId: string) => `${attachmentId}-poster`;
 
 export async function localFileUri(path: string): Promise<string | null> {
   try {

@@ -3,7 +3,7 @@ import type { InlineRun, NoteBlock } from './noteDoc';
 import { LIST_KINDS, type ListKind } from './noteLines';
 
 /** What an editor of contract version 1 changes in a body merely by opening and saving it. */
-export const OLD_MAPPER_CASES = [
+const OLD_MAPPER_CASES = [
   'heading',
   'highlight',
   'quote',

@@ -45,7 +45,7 @@ interface BurstTaskProps extends PartProps {
   onOpenTask(taskId: string): void;
 }
 
-export const BurstTask = memo(function BurstTask(props: BurstTaskProps) {
+const BurstTask = memo(function BurstTask(props: BurstTaskProps) {
   const { theme, t, reduceMotion, task, done, height, todayDate, onOpenTask } = props;
   const { textPrimary, textSecondary, textMute } = theme.colors;
   const when = taskDayLabel(task.dateString, todayDate, t);

@@ -42,7 +42,7 @@ interface NotificationRowProps {
 }
 
 /** `at` is the instant itself. An age that is none lies ahead, as another phone's clock may have it. */
-export function ageText(age: ElapsedAge | null, at: number, t: TFunction): string {
+function ageText(age: ElapsedAge | null, at: number, t: TFunction): string {
   if (!age || age.unit === 'now') return t('notifications.ago.now');
   const { unit, n } = age;
   if (unit === 'm') return t('notifications.ago.minutes', { n });

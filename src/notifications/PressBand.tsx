@@ -5,7 +5,7 @@ import { SPRING_SNAPPY } from '../ui/motion';
 import { SETTINGS_CARD } from '../ui/settingsParts';
 import type { Theme } from '../ui/theme';
 
-export const PRESS_SCALE = 0.98;
+const PRESS_SCALE = 0.98;
 const PRESS_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 
 export interface PressBandProps {

@@ -15,7 +15,7 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 import { FADE } from './entrance';
 
 /** The largest count shown in full. */
-export const BELL_COUNT_CAP = 9;
+const BELL_COUNT_CAP = 9;
 const HIDDEN_SCALE = 0.4;
 
 export type Badge = 'none' | 'count' | 'dot';

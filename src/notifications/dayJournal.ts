@@ -5,9 +5,9 @@ import type { FeedEntry } from './records';
 
 // What the feed tells of each day: how it began, with the words of the daily greeting, and how it ended.
 
-export const DAY_CLOSE_LOOKBACK_DAYS = 7;
-export const ENTRY_TITLE_MAX = 300;
-export const ENTRY_BODY_MAX = 500;
+const DAY_CLOSE_LOOKBACK_DAYS = 7;
+const ENTRY_TITLE_MAX = 300;
+const ENTRY_BODY_MAX = 500;
 
 /** The greeting of a day, as far as the journal keeps it. */
 export interface GreetingRecord {
@@ -23,7 +23,7 @@ export interface DayClose {
   carriedOn: number;
 }
 
-export const dayFeedKey = (day: string) => `day:${day}`;
+const dayFeedKey = (day: string) => `day:${day}`;
 
 /** Null for a timestamp that cannot be read. */
 export function localDayOf(timestamp: unknown): string | null {

@@ -11,14 +11,14 @@ import Animated, {
 import { clamp } from '../lib/rubberBand';
 import { SPRING_SETTLE } from '../ui/motion';
 
-export const ENTRANCE_RISE = 12;
+const ENTRANCE_RISE = 12;
 /** Every fade that stands in for a motion; it runs although less motion is wanted. */
 export const FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
 /** How a thing comes into the list; null: it is simply there. */
 export type Entrance = { delay: number } | null;
 
-export function useEntranceStyle(entrance: { delay: number }, reduceMotion: boolean) {
+function useEntranceStyle(entrance: { delay: number }, reduceMotion: boolean) {
   const progress = useSharedValue(0);
   const [first] = useState({ delay: entrance.delay, reduceMotion });
   useEffect(() => {

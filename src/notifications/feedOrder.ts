@@ -2,7 +2,7 @@ import { parseUtcMillis } from '../db/values';
 import type { NotificationItem } from './records';
 
 /** Text that cannot be read counts as the beginning of time. */
-export function instantOf(item: Pick<NotificationItem, 'createdAt'>): number {
+function instantOf(item: Pick<NotificationItem, 'createdAt'>): number {
   return parseUtcMillis(item.createdAt) || 0;
 }
 

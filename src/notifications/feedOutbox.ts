@@ -22,9 +22,9 @@ import { forgetReminderWatch } from './reminderWatch';
 
 // What this phone adds to the user's feed. Each entry waits in the database until the service has taken it.
 
-export const FEED_OUTBOX_MAX_ROWS = 100;
-export const FEED_OUTBOX_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
-export const DAY_CLOSED_THROUGH = 'dayClosedThrough';
+const FEED_OUTBOX_MAX_ROWS = 100;
+const FEED_OUTBOX_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
+const DAY_CLOSED_THROUGH = 'dayClosedThrough';
 
 /** Raised by every clearing: what began before it writes nothing any more. */
 let generation = 0;
@@ -72,10 +72,6 @@ async function record(entries: readonly FeedEntry[], now: number): Promise<boole
 /** Does not wait for the service. */
 export async function recordFeedEntries(entries: readonly FeedEntry[], now = Date.now()): Promise<void> {
   if (await record(entries, now)) void flushFeedOutbox();
-}
-
-export async function enqueueFeedEntries(entries: readonly FeedEntry[], now = Date.now()): Promise<void> {
-  if (await record(entries, now)) await flushFeedOutbox();
 }
 
 export interface DayJournal {
@@ -192,7 +188,7 @@ export function flushFeedOutbox(): Promise<void> {
 }
 
 /** Shows what the service has taken and what still waits. */
-export function settleFeedOutbox(posted: readonly NotificationItem[], pending: PendingFeedEntry[]): void {
+function settleFeedOutbox(posted: readonly NotificationItem[], pending: PendingFeedEntry[]): void {
   const store = getStore();
   if (!store) return;
   const rows = posted.filter(({ id, createdAt }) => typeof id === 'string' && typeof createdAt === 'string');

@@ -79,7 +79,7 @@ export function viewableUnseenRows(sources: UnseenSources): ViewableUnseenRow[] 
   return rows.length ? rows : NO_ROWS;
 }
 
-export function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly ViewableUnseenRow[]): boolean {
+function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly ViewableUnseenRow[]): boolean {
   if (a === b) return true;
   return (
     a.length === b.length &&
@@ -91,10 +91,7 @@ export function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly Vi
 }
 
 /** Bookmarks show only in manual order, and mark their list only then. */
-export function listIdsWithUnseen(
-  rows: readonly ViewableUnseenRow[],
-  sortModeOf: (listId: string) => string,
-): Set<string> {
+function listIdsWithUnseen(rows: readonly ViewableUnseenRow[], sortModeOf: (listId: string) => string): Set<string> {
   return new Set(
     rows.flatMap(({ kind, listId }) =>
       listId && (kind !== 'bookmark' || sortModeOf(listId) === 'manual') ? listId : [],

@@ -1,7 +1,7 @@
+import { isRecord } from '../lib/keyed';
 import { device } from '../platform/device';
 import type { Subscription } from '../platform/utils';
 import { getState } from '../store/access';
-import { isRecord } from '../sync/completeAnswer';
 import { onNotificationArrival, refetchNotificationsSince } from './notificationFeed';
 import { announceNotification, announcePush, clearNotificationToasts, wasAnnounced } from './notificationToasts';
 import type { NotificationItem, PushPayload } from './records';
@@ -39,7 +39,7 @@ function findTold({ id, data }: PushPayload): NotificationItem | undefined {
 const saysTheSame = (item: NotificationItem, { title, body }: PushPayload) =>
   item.title === title && item.body === body;
 
-export async function notificationArrived(json: string): Promise<void> {
+async function notificationArrived(json: string): Promise<void> {
   const push = readPush(json);
   if (!push) {
     console.warn('[notificationArrivals] dropped an unreadable push');

@@ -105,20 +105,6 @@ export async function markNotificationsRead(ids: readonly string[]): Promise<voi
   }
 }
 
-export async function markAllNotificationsRead(): Promise<void> {
-  const store = getStore();
-  if (!store) return;
-  const isCurrent = firstPage.session();
-  const readAt = getCurrentDateTimeString();
-  store.dispatch(notificationsMarkedRead({ ids: 'all', unreadCount: 0, readAt }));
-  try {
-    const left = await service.markNotificationsRead({ all: true });
-    if (isCurrent()) store.dispatch(notificationsMarkedRead({ ids: 'all', readAt, ...left }));
-  } catch (error) {
-    warn('mark all read failed')(error);
-  }
-}
-
 /** From the live channel. */
 export function receiveNotification(value: unknown): void {
   if (!isLive) return;

@@ -8,7 +8,7 @@ import type { NotificationItem } from './records';
 import { taskDayLabel } from './timeline';
 
 /** How many of the tasks assigned at once are named. */
-export const BURST_HEADLINE_TASKS = 3;
+const BURST_HEADLINE_TASKS = 3;
 
 interface ListMark {
   name: string;

@@ -75,7 +75,7 @@ function assignedTasks(row: NotificationItem): { count: number; texts: string[] 
 }
 
 /** The words of assignments that one person has made, newest first. */
-export function assignmentGroupWords(rows: readonly NotificationItem[]): Words {
+function assignmentGroupWords(rows: readonly NotificationItem[]): Words {
   const [newest] = rows;
   if (rows.length === 1) return newest;
   const assigned = rows.map(assignedTasks);

@@ -1,5 +1,6 @@
+import { isRecord } from '../lib/keyed';
 import { api } from '../sync/apiClient';
-import { complete, isRecord } from '../sync/completeAnswer';
+import { complete } from '../sync/completeAnswer';
 import type { FeedEntry, NotificationItem, NotificationsPage } from './records';
 
 export const FEED_ENTRIES_PER_REQUEST_MAX = 50;
@@ -29,7 +30,7 @@ export function readNotification(value: unknown): NotificationItem | null {
   };
 }
 
-export const readNotifications = (values: readonly unknown[]): NotificationItem[] =>
+const readNotifications = (values: readonly unknown[]): NotificationItem[] =>
   values.map(readNotification).filter((item) => item !== null);
 
 /** Quiet notifications, which the phones themselves post, come with the others. */

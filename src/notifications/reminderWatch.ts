@@ -11,7 +11,7 @@ import {
 } from './reminderWatchList';
 
 /** Where the list of watched reminders is kept. */
-export const REMINDER_WATCH = 'reminderWatch';
+const REMINDER_WATCH = 'reminderWatch';
 
 type Transform = (watch: ReminderWatchEntry[]) => ReminderWatchEntry[] | null | Promise<ReminderWatchEntry[] | null>;
 
@@ -20,7 +20,7 @@ let generation = 0;
 const inOrder = serialChain();
 
 /** Whether the device keeps the reminders and can list them. */
-export function taskRemindersAvailable(): boolean {
+function taskRemindersAvailable(): boolean {
   try {
     return device().alarms?.hasTaskReminders() === true;
   } catch {

@@ -93,7 +93,7 @@ export function parseWatch(stored: string | null): ReminderWatchEntry[] {
   }
 }
 
-export function reminderRangKey(id: string, time: string): string {
+function reminderRangKey(id: string, time: string): string {
   return `reminder:${id}:${canonicalTime(time)}`;
 }
 

@@ -9,8 +9,8 @@ import type { NotificationItem, PendingFeedEntry } from './records';
 
 // The feed as the notifications screen tells it: what is new, then day after day.
 
-export const DAY_SUMMARY = 'day_summary';
-export const REMINDER_RANG = 'reminder_rang';
+const DAY_SUMMARY = 'day_summary';
+const REMINDER_RANG = 'reminder_rang';
 
 /** An entry that still waits to be posted is shown as the notification that it will become. */
 export type TimelineRow = NotificationItem & { pending?: true };
@@ -72,19 +72,19 @@ const isWaitingInvite = ({ type, data }: NotificationItem, waiting: ReadonlySet<
   type === 'share_invite' && !!data?.shareId && waiting.has(data.shareId);
 
 /** When the thing happened that a row tells of; NaN when that cannot be read. */
-export function eventMillis({ type, data, createdAt }: NotificationItem): number {
+function eventMillis({ type, data, createdAt }: NotificationItem): number {
   const rangAt = type === REMINDER_RANG ? parseUtcMillis(data?.at) : Number.NaN;
   return Number.isNaN(rangAt) ? parseUtcMillis(createdAt) : rangAt;
 }
 
 /** `at` is the row's instant, for a caller that has it already. */
-export function dayOfRow(row: NotificationItem, at = eventMillis(row)): string | null {
+function dayOfRow(row: NotificationItem, at = eventMillis(row)): string | null {
   const { type, data } = row;
   return type === DAY_SUMMARY && isDayKey(data?.date) ? data.date : localDayOf(at);
 }
 
 /** Keeps its place in the list when the notification made of the entry takes over: both are known by the dedupe key. */
-export function pendingAsRow({ type, dedupeKey, title, body, data, createdAt }: PendingFeedEntry): TimelineRow {
+function pendingAsRow({ type, dedupeKey, title, body, data, createdAt }: PendingFeedEntry): TimelineRow {
   return {
     id: `pending:${dedupeKey}`,
     type,
@@ -104,7 +104,7 @@ export function pendingAsRow({ type, dedupeKey, title, body, data, createdAt }: 
 
 const dayAfter = (day: string, today: string, by: number) => isDayKey(today) && day === generateDay(today, by);
 
-export function dayLabel(day: string, today: string, t: TFunction): string {
+function dayLabel(day: string, today: string, t: TFunction): string {
   if (day === today) return t('notifications.day.today');
   if (dayAfter(day, today, -1)) return t('notifications.day.yesterday');
   const date = fromMarkingFormat(day);
@@ -127,7 +127,7 @@ const countOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 type Counts = Record<string, unknown> | null | undefined;
 
 /** How a day began; empty when it held nothing. */
-export function openLine(open: Counts, t: TFunction): string {
+function openLine(open: Counts, t: TFunction): string {
   const carried = countOf(open?.carried);
   const count = carried + countOf(open?.fresh);
   if (count <= 0) return '';
@@ -137,7 +137,7 @@ export function openLine(open: Counts, t: TFunction): string {
 }
 
 /** How a day ended; empty when it held nothing. */
-export function closeLine(close: Counts, t: TFunction): string {
+function closeLine(close: Counts, t: TFunction): string {
   const done = countOf(close?.done);
   const left = countOf(close?.carriedOn);
   const carriedOn = left > 0 ? t('notifications.day.carriedOnPart', { count: left }) : '';
@@ -146,7 +146,7 @@ export function closeLine(close: Counts, t: TFunction): string {
   return t('notifications.day.closeParts', { done: t('notifications.day.donePart', { count: done }), carriedOn });
 }
 
-export function dayNumbers(
+function dayNumbers(
   { data }: NotificationItem,
   day: string,
   today: string,
@@ -344,9 +344,9 @@ export function visitCardIds(
   );
 }
 
-export const BURST_ROW = 44;
-export const BURST_MORE = 32;
-export const BURST_FOOT = 8;
+const BURST_ROW = 44;
+const BURST_MORE = 32;
+const BURST_FOOT = 8;
 const TEXT_LINE = 20;
 
 export const burstRowHeight = (fontScale = 1) => Math.max(BURST_ROW, Math.ceil(TEXT_LINE * fontScale) + 16);

@@ -59,6 +59,5 @@ export const unseenSlice = createSlice({
 export const { setUnseenStatus, unseenLoaded, unseenSeen, clearUnseen } = unseenSlice.actions;
 
 export const selectUnseenById = (state: RootState) => state.unseen.byId;
-export const selectUnseenStatus = (state: RootState) => state.unseen.status;
 
 export default unseenSlice.reducer;

@@ -14,7 +14,7 @@ import { markNotificationsRead } from './notificationFeed';
 import { isUnread, type OpenTarget, type TimelineRow } from './timeline';
 
 /** Whether a shared list or note is on this phone. */
-export function shareResourceHere(state: RootState, resourceType: string, resourceId: string): boolean {
+function shareResourceHere(state: RootState, resourceType: string, resourceId: string): boolean {
   if (resourceType === 'list') return state.lists.lists.some(({ id }) => id === resourceId);
   return !!findLiveNote(state, resourceId);
 }

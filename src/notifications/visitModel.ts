@@ -2,7 +2,7 @@
 // which the home screen shows one view.
 
 /** Shorter than a slide between two pages, a stay does not count as looking. */
-export const PAGE_SLIDE_MS = 300;
+const PAGE_SLIDE_MS = 300;
 
 export interface VisitView {
   /** Null in the notes view, which spans the days. */

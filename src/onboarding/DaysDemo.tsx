@@ -12,6 +12,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { addDays, getWeekdayName } from '../lib/dates';
+import { clamp01 } from '../lib/rubberBand';
 import { DAY_SIZE, ROW_HEIGHT, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
 import { MOVING } from '../ui/moving';
 import { useTheme } from '../ui/theme';
@@ -36,7 +37,6 @@ import {
   weekPageOf,
 } from './daysDemoModel';
 import type { DaysShown, FlyingRow } from './daysStory';
-import { clamp01 } from './pageMath';
 import { FADE, STORY_SPRING, TOLVO_LIFT } from './storyMotion';
 import { STRIP_HEIGHT, Strip } from './WeekStrip';
 

@@ -13,7 +13,7 @@ import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';
 import { STRIKE_TIMING } from './storyMotion';
 
-export const DEMO_ROW_RADIUS = ROW_HEIGHT / 2;
+const DEMO_ROW_RADIUS = ROW_HEIGHT / 2;
 /** A tick kicks the box, which swells by a tenth and settles. */
 const POP_VELOCITY = 6;
 

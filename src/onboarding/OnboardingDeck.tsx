@@ -50,7 +50,7 @@ interface DeckMotion {
   reduceMotion: boolean;
 }
 
-export function pressedLook(pressed: number, reduceMotion: boolean): { opacity: number; scale: number } {
+function pressedLook(pressed: number, reduceMotion: boolean): { opacity: number; scale: number } {
   'worklet';
   if (reduceMotion) return { opacity: 1 - PRESS_FADE * pressed, scale: 1 };
   return { opacity: 1, scale: 1 - (1 - PRESS_SCALE) * pressed };

@@ -22,7 +22,7 @@ import { pageAt, pagerPosition, pageShown } from './pageMath';
 import { SyncArt } from './SyncArt';
 import { TolvoPage } from './TolvoPage';
 
-export const PAGE_COUNT = 3;
+const PAGE_COUNT = 3;
 const GROUNDS = [PALETTE.sand, PALETTE.gray, PALETTE.sage];
 
 interface GroundProps {

@@ -9,6 +9,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { getWeekDayAbbrs, getWeekdayName } from '../lib/dates';
+import { clamp01 } from '../lib/rubberBand';
 import {
   DAY_SIZE,
   SELECTION_CIRCLE_DROP,
@@ -23,13 +24,12 @@ import { useTheme } from '../ui/theme';
 import { FONTS, TABULAR, TRACKING } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { type DayDot, discProximity, stripWeekShift, todayMark, WEEK_DAYS, weekPageOf } from './daysDemoModel';
-import { clamp01 } from './pageMath';
 import { FADE } from './storyMotion';
 
 const NAMES_HEIGHT = 16;
 export const STRIP_HEIGHT = NAMES_HEIGHT + WEEK_ROW_HEIGHT;
 /** A number swells this much when a task lands on its day. */
-export const NUMBER_POP = 0.08;
+const NUMBER_POP = 0.08;
 const DOT_SIZE = 4;
 const DOT_STEP = 6;
 const DONE_BAR = 3 * Math.SQRT2 + 1;

@@ -1,24 +1,22 @@
-import { clamp01 } from './pageMath';
-
+import { clamp01 } from '../lib/rubberBand';
 // What the sky shows at a point of the story's two clocks. The day clock counts days: 0 is noon, 0.5 midnight, 1 the
 // next noon. The weather day counts the kinds of weather, and the one after the last is the first again.
 
 export const SKY_BODY_SIZE = 40;
 /** The least sky above a panel. */
-export const SKY_MIN_BAND = 72;
+const SKY_MIN_BAND = 72;
 /** The height of sky at which the weather is drawn in its own size. */
-export const WEATHER_REF_BAND = 130;
+const WEATHER_REF_BAND = 130;
 export const WEATHER = ['clear', 'rain', 'rainbow'] as const;
 export const WEATHER_DAYS = WEATHER.length;
-export const RAINBOW_STRIPES = 5;
 
 /** Distances from midnight, in days. */
-export const NIGHT_STARTS = 0.4;
-export const NIGHT_FULL = 0.1;
-export const STARS_FROM = 0.6;
-export const WEATHER_GONE_AT = 0.6;
-export const BAR_FLIP = 0.5;
-export const BAR_HYSTERESIS = 0.1;
+const NIGHT_STARTS = 0.4;
+const NIGHT_FULL = 0.1;
+const STARS_FROM = 0.6;
+const WEATHER_GONE_AT = 0.6;
+const BAR_FLIP = 0.5;
+const BAR_HYSTERESIS = 0.1;
 const PANEL_MARGIN = 12;
 
 export function nightAmount(clock: number, reduceMotion: boolean): number {

@@ -1,5 +1,5 @@
+import { clamp01 } from '../lib/rubberBand';
 import { deepenToContrast, INK_DARK } from '../ui/colors';
-import { clamp01 } from './pageMath';
 import { STORY_BEAT_MS } from './storyMotion';
 import type { StoryLeg } from './storyPill';
 
@@ -42,7 +42,7 @@ const DEMO_TASKS = [
 
 export const DEMO_LIST_COLORS = ['#7BA5FF', '#F27562'];
 /** Against the panel behind the dots. */
-export const DOT_MIN_CONTRAST = 3;
+const DOT_MIN_CONTRAST = 3;
 export const WEEK_DAYS = 7;
 export const STRIP_COLUMNS = 2 * WEEK_DAYS;
 export const STORY: readonly StoryBeat[] = [
@@ -53,9 +53,9 @@ export const STORY: readonly StoryBeat[] = [
 ];
 /** Between the end of the last flight and the heading's turn. */
 export const SORTED_HOLD_MS = STORY_BEAT_MS;
-export const FLIGHT_SCALE = 0.08;
-export const FLIGHT_FADE_FROM = 0.6;
-export const FLIGHT_GONE_AT = 0.85;
+const FLIGHT_SCALE = 0.08;
+const FLIGHT_FADE_FROM = 0.6;
+const FLIGHT_GONE_AT = 0.85;
 /** The part of its way at which a row hands over to the dot of its day. */
 export const FLIGHT_HANDOFF = 0.65;
 

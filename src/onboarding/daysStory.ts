@@ -70,7 +70,7 @@ export interface DaysStage {
   rewindPill(ms: number): void;
 }
 
-export function holdBefore({ beat }: StoryBeat, previous: StoryBeat): number {
+function holdBefore({ beat }: StoryBeat, previous: StoryBeat): number {
   if (beat !== 'tick' && previous.beat === 'tick') return 2 * STORY_BEAT_MS + TICK_TAIL_MS;
   return 3 * STORY_BEAT_MS;
 }

@@ -1,25 +1,24 @@
-import { clamp01 } from './pageMath';
-
+import { clamp01 } from '../lib/rubberBand';
 // How the copy, the buttons and the dots travel between pages. A position is in pages, 1.5 lying half-way between the
 // second and the third; an offset is the position seen from one page, positive once the pager has moved past it.
 
 export const DOT = 7;
-export const DOT_GAP = 7;
+const DOT_GAP = 7;
 /** The width of the current page's dot. */
 export const PILL = 32;
 /** The offset by which all copy of a page has left. */
-export const COPY_GONE_BY = 0.6;
+const COPY_GONE_BY = 0.6;
 /** Later items leave together with the last of these. */
-export const MAX_STAGGERED = 8;
+const MAX_STAGGERED = 8;
 /** The stretch of offset over which one item leaves. */
-export const ITEM_SPAN = 0.32;
-export const LABEL_GONE_BY = 0.6;
+const ITEM_SPAN = 0.32;
+const LABEL_GONE_BY = 0.6;
 /** Below this presence the secondary button is invisible. */
-export const SECONDARY_FROM = 0.35;
+const SECONDARY_FROM = 0.35;
 /** The share of a page over which each end of the indicator travels. */
-export const WORM_LEAD = 0.65;
+const WORM_LEAD = 0.65;
 /** How much a page's picture shrinks one page away. */
-export const DEPTH = 0.04;
+const DEPTH = 0.04;
 
 export interface DotSlot {
   x: number;

@@ -1,11 +1,8 @@
+import { clamp01 } from '../lib/rubberBand';
+
 // Where the pager stands, as plain numbers that any thread can work out in every frame.
 
 const PAGE_SETTLED = 0.99;
-
-export function clamp01(value: number): number {
-  'worklet';
-  return Math.min(Math.max(value, 0), 1);
-}
 
 /** The pager's place in pages; 0 before the first layout. */
 export function pagerPosition(offset: number, width: number): number {

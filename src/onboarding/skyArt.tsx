@@ -3,7 +3,7 @@ import { PALETTE } from '../ui/theme';
 import type { SkyWeather } from './daySkyModel';
 
 /** From the outer stripe to the inner one. */
-export const RAINBOW_COLORS = [PALETTE.terracotta, PALETTE.orange, PALETTE.gold, PALETTE.sage, PALETTE.periwinkle];
+const RAINBOW_COLORS = [PALETTE.terracotta, PALETTE.orange, PALETTE.gold, PALETTE.sage, PALETTE.periwinkle];
 const BODY_RADIUS = 48;
 
 /** The crescent is the disc less an equal one, whose middle lies this far away towards the upper right. */

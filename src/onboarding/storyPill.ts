@@ -9,7 +9,7 @@ export interface StoryLeg {
   ms: number;
 }
 
-export const PILL_TIMING = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
+const PILL_TIMING = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
 
 /** The time from the start of a leg to the end of the story; 0 for a leg that the story does not have. */
 export function legsLeftMs(legs: readonly StoryLeg[], beat: number, leg: string): number {

@@ -57,7 +57,7 @@ export interface TolvoStage {
   emptyPill(): void;
 }
 
-export const holdBefore = ({ beat }: StoryBeat): number =>
+const holdBefore = ({ beat }: StoryBeat): number =>
   beat === 'tick' ? 3 * STORY_BEAT_MS : 2 * STORY_BEAT_MS + TICK_TAIL_MS;
 
 export const firstTolvoFrame = (weekday: number): TolvoShown => ({

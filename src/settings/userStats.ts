@@ -1,8 +1,9 @@
 import { parseUtcMillis } from '../db/values';
 import { formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
+import { isRecord } from '../lib/keyed';
 import { device } from '../platform/device';
 import { api } from '../sync/apiClient';
-import { complete, isRecord } from '../sync/completeAnswer';
+import { complete } from '../sync/completeAnswer';
 
 export interface DayCount {
   /** A day key. */

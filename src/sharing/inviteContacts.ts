@@ -9,7 +9,7 @@ const emailOf = ({ email }: { email?: string | null }) => email?.trim().toLowerC
 const isActive = ({ status }: ShareMember) => status === 'pending' || status === 'accepted';
 
 /** What is looked for, without the "@" of a username. */
-export function bareQuery(text: string): string {
+function bareQuery(text: string): string {
   return text.trim().replace(/^@+/, '').trim();
 }
 

@@ -12,7 +12,7 @@ import { AuthManager } from '../sync/authManager';
 import { isEmailGateRefusal } from '../sync/emailGate';
 import { patchListPrefs } from './sharesApi';
 
-export const LIST_PREFS_PUSH_DELAY_MS = 400;
+const LIST_PREFS_PUSH_DELAY_MS = 400;
 
 let localWrites = 0;
 let pushTimer: ReturnType<typeof setTimeout> | null = null;

@@ -28,7 +28,7 @@ interface ListShare {
   sharedEntry: SharedWithMeEntry | null;
 }
 
-export function findListShare(
+function findListShare(
   ownedShares: readonly OwnedShare[] | null | undefined,
   sharedWithMe: readonly SharedWithMeEntry[] | null | undefined,
   listId: Id,
@@ -47,7 +47,7 @@ const compareMembers = (a: RosterMember, b: RosterMember) =>
   Number(b.isOwner) - Number(a.isOwner) ||
   sortName(a).localeCompare(sortName(b));
 
-export function buildRoster({ me, ownedShare, sharedEntry }: { me: Me } & ListShare): RosterMember[] {
+function buildRoster({ me, ownedShare, sharedEntry }: { me: Me } & ListShare): RosterMember[] {
   if (!me?.id || (!ownedShare && !sharedEntry)) return EMPTY_ROSTER;
 
   const members = new Map<string, RosterMember>();
@@ -93,7 +93,7 @@ export function rosterForList(
 }
 
 /** The same list while its sources stay the same: what compares people by identity relies on it. */
-export const selectAssignableMembers: (state: RootState, listId: Id) => RosterMember[] = createSelector(
+const selectAssignableMembers: (state: RootState, listId: Id) => RosterMember[] = createSelector(
   [
     (state: RootState) => state.auth?.user,
     (state: RootState) => state.sharing?.ownedShares,

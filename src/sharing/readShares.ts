@@ -1,4 +1,4 @@
-import { isRecord } from '../sync/completeAnswer';
+import { isRecord } from '../lib/keyed';
 import type { OwnedShare, SharedWithMeEntry, ShareInvite, ShareMember } from './records';
 
 // Shares as the service sends them, and as the phone keeps them for its next start. What the screens count on is there

@@ -1,6 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import { keyed } from '../lib/keyed';
-import { isRecord } from '../sync/completeAnswer';
+import { isRecord, keyed } from '../lib/keyed';
 import { readInvite, readJoinedShare, readMember, readOwnedShare } from './readShares';
 import type { OwnedShare, SharedWithMeEntry, ShareInvite, ShareMember } from './records';
 

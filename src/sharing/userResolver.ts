@@ -46,7 +46,7 @@ export function buildUserLookup(
 }
 
 /** The same function while nobody changed. */
-export const selectUserLookup: (state: RootState) => UserLookup = createSelector(
+const selectUserLookup: (state: RootState) => UserLookup = createSelector(
   [
     (state: RootState) => state.auth.user,
     (state: RootState) => state.sharing.ownedShares,

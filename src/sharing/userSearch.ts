@@ -2,7 +2,7 @@ import { api } from '../sync/apiClient';
 import { completeList } from '../sync/completeAnswer';
 import type { PersonHit } from './sharesApi';
 
-export const USER_SEARCH_MIN_CHARS = 3;
+const USER_SEARCH_MIN_CHARS = 3;
 
 /** A name may be typed as people write it, "@anna". */
 const searched = (text: string) => text.trim().replace(/^@+/, '');

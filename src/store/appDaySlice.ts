@@ -11,7 +11,7 @@ export interface AppDayState {
   lastDailyMessageDate: string | null;
 }
 
-export const appSlice = createSlice({
+const appSlice = createSlice({
   name: 'app',
   initialState: (): AppDayState => {
     const today = getTodayString();

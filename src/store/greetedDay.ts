@@ -2,7 +2,7 @@ import { getFeedMeta, setFeedMeta } from '../db/feedStore';
 import { isDayKey } from '../lib/dates';
 
 /** The key under which the last greeted day is kept, so that the greeting comes once a day across restarts. */
-export const GREETED_DAY = 'greetedDay';
+const GREETED_DAY = 'greetedDay';
 
 export async function loadGreetedDay(): Promise<string | null> {
   try {

@@ -1,6 +1,6 @@
 import { logListChange } from '../db/changeLog';
 import { compareListSortKeys } from '../db/listOrder';
-import { normalizeListPrefsWrite, ownerListColor, ownerListHidden } from '../db/listPrefRules';
+import { normalizeListPrefsWrite } from '../db/listPrefRules';
 import {
   addListToDatabase,
   DBUpdateListSortKey,
@@ -10,7 +10,7 @@ import {
   updateListInDatabase,
 } from '../db/listRows';
 import { DBSetListUserPrefs } from '../db/listUserPrefs';
-import { type ListFieldGroup, listFieldsPayload, listToPayload } from '../db/payloads';
+import { type ListFieldGroup, listFieldsPayload, listToPayload, UNSTAMPED } from '../db/payloads';
 import type { List } from '../db/records';
 import { device } from '../platform/device';
 import { dutiesOf, MEMORY_ONLY } from './duties';
@@ -38,11 +38,8 @@ function logFields(list: List, groups: ListFieldGroup[]): void {
 }
 
 function changedGroups(before: List, after: List): ListFieldGroup[] {
-  const groups: ListFieldGroup[] = [];
-  if (before.list !== after.list) groups.push('list');
-  if (ownerListColor(before) !== ownerListColor(after)) groups.push('color');
-  if (ownerListHidden(before) !== ownerListHidden(after)) groups.push('hiddenFromAll');
-  return groups;
+  const [old, now] = [listToPayload(before), listToPayload(after)];
+  return UNSTAMPED.list.filter((field) => old[field] !== now[field]);
 }
 
 /** Where the items of a deleted list go; null when its tasks are deleted with it. */

@@ -40,7 +40,7 @@ interface Config {
 const account = <Result, Argument = void>(type: string, run: AsyncThunkPayloadCreator<Result, Argument, Config>) =>
   createAsyncThunk<Result, Argument, Config>(type, run, keepError);
 
-export function profileToUser(profile: AuthUser): AuthUser {
+function profileToUser(profile: AuthUser): AuthUser {
   const { id, email, displayName, username, avatarUrl, hasPassword, flags, emailVerified } = profile;
   const { storageUsedBytes, storageQuotaBytes, storagePlan } = profile;
   return {
@@ -59,7 +59,7 @@ export function profileToUser(profile: AuthUser): AuthUser {
   };
 }
 
-export function userOfAuthResponse(response: AuthResponse): AuthUser {
+function userOfAuthResponse(response: AuthResponse): AuthUser {
   return { ...response.user, emailVerificationRequired: response.emailVerificationRequired === true };
 }
 

@@ -1,7 +1,8 @@
+import { isRecord } from '../lib/keyed';
 import { api } from './apiClient';
 import { getSessionHints } from './authManager';
 import type { AuthUser } from './authSlice';
-import { complete, isRecord } from './completeAnswer';
+import { complete } from './completeAnswer';
 
 // The service's sign-in, account and device endpoints. Failures are the client's, passed on unchanged.
 

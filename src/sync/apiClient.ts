@@ -46,7 +46,7 @@ export function baseUrl(): string {
 const ID = /[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}/gi;
 
 /** What diagnostics call an endpoint: without ids, without a query, and without the code of a sign-in being linked. */
-export function endpointTemplate(path: string): string {
+function endpointTemplate(path: string): string {
   return path
     .split('?')[0]
     .replace(ID, ':id')

@@ -1,5 +1,4 @@
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+import { isRecord } from '../lib/keyed';
 
 /**
  * An answer without what it promises is a failed call. Taken for an empty one it would let changes count as sent and rows

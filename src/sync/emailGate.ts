@@ -1,7 +1,7 @@
 import type { RootState } from '../store/state';
 
 /** The code with which the service refuses an account whose address awaits confirmation. */
-export const EMAIL_NOT_VERIFIED = 'EMAIL_NOT_VERIFIED';
+const EMAIL_NOT_VERIFIED = 'EMAIL_NOT_VERIFIED';
 export const EMAIL_RECHECK_MS = 30_000;
 
 let gated = false;

@@ -16,7 +16,7 @@ const REASON_KEYS = new Map<string, TextKey>([
   ['address_claimed', 'auth.signedOut.bodyAddressClaimed'],
 ]);
 
-export function signedOutBody(translate: (key: TextKey) => string, { reason, kept }: SignedOutNotice): string {
+function signedOutBody(translate: (key: TextKey) => string, { reason, kept }: SignedOutNotice): string {
   const body = translate(REASON_KEYS.get(reason ?? '') ?? 'auth.signedOut.body');
   return kept ? `${body} ${translate('auth.signedOut.keptLocal')}` : body;
 }

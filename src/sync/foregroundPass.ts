@@ -41,7 +41,7 @@ const ignore = () => {
   // The next pass fetches again.
 };
 
-export async function releaseRemoteSyncWakes(beforeMs: number): Promise<void> {
+async function releaseRemoteSyncWakes(beforeMs: number): Promise<void> {
   await lastRehydrate.catch(() => {});
   try {
     await device().utils.releaseRemoteSyncWakes?.(beforeMs);
@@ -141,7 +141,7 @@ function askForNotifications(): void {
     .finally(() => open?.());
 }
 
-export async function runSyncAndRehydrate(): Promise<void> {
+async function runSyncAndRehydrate(): Promise<void> {
   cancelPendingPush();
   const justSignedIn = getStore()?.getState().nonPersistent.justSignedIn ?? false;
   if (justSignedIn) {

@@ -63,7 +63,7 @@ export async function hasLocalUserData(): Promise<boolean> {
 }
 
 /** Cuts rows so that no part exceeds what one request may hold. */
-export function chunkByLimits<Row>(rows: readonly Row[]): Row[][] {
+function chunkByLimits<Row>(rows: readonly Row[]): Row[][] {
   const chunks: Row[][] = [];
   let size = 0;
   for (const row of rows) {
@@ -85,13 +85,13 @@ const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 const isRateLimited = (error: unknown) =>
   error instanceof ApiError && (error.status === 429 || error.code === 'RATE_LIMITED');
 
-export function isTransientImportError(error: unknown): boolean {
+function isTransientImportError(error: unknown): boolean {
   const status = statusOf(error);
   // Each platform words a broken connection its own way; only the type is the same.
   return status === undefined ? error instanceof TypeError : status >= 500;
 }
 
-export async function bulkImportWithRetry(clientId: string, entities: ImportEntities): Promise<BulkImportResult> {
+async function bulkImportWithRetry(clientId: string, entities: ImportEntities): Promise<BulkImportResult> {
   let rateLimited = 0;
   let transient = 0;
   for (;;) {

@@ -15,9 +15,9 @@ import {
   type SyncRun,
 } from './syncRun';
 
-export const PULL_PAGE_LIMIT = 500;
-export const PULL_MAX_PAGES = 200;
-export const PULL_STUCK_PAGES = 3;
+const PULL_PAGE_LIMIT = 500;
+const PULL_MAX_PAGES = 200;
+const PULL_STUCK_PAGES = 3;
 
 type PulledIds = Record<'task' | 'note' | 'bookmark' | 'list', Set<string>>;
 

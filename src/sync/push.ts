@@ -22,9 +22,9 @@ import {
   type SyncRun,
 } from './syncRun';
 
-export const PUSH_BATCH_SIZE = 500;
+const PUSH_BATCH_SIZE = 500;
 const MAX_FOLLOW_UPS = 2;
-export const SYNCED_CHANGE_MAX_AGE_MS = 86_400_000;
+const SYNCED_CHANGE_MAX_AGE_MS = 86_400_000;
 
 function logPending(pending: PendingChange[]): void {
   const rows = pending.reduce((sum, { coveredIds }) => sum + coveredIds.length, 0);

@@ -4,6 +4,7 @@ import { getDb } from '../db/connection';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { noteForeignWrites } from '../db/touchedRows';
 import { getStore } from '../store/access';
+import { beginEdit, setTempTaskProps } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { rehydrateFromDatabase } from './rehydrate';
 
@@ -110,4 +111,17 @@ test('what a widget has written is found by a look at every row', async () => {
   noteForeignWrites();
   await rehydrateFromDatabase(getStore()!);
   expect(app.getState().tasks.tasks[DAY][0].text).toBe('Theirs');
+});
+
+test.each([
+  { edit: 'takes a reminder that was changed elsewhere', own: null, shown: '2026-12-22T15:00:00.000Z' },
+  { edit: 'keeps the one just set in it', own: '2026-12-22T18:00:00.000Z', shown: '2026-12-22T18:00:00.000Z' },
+])('an open edit $edit', async ({ own, shown }) => {
+  const app = await openTestApp({ tasks: [{ id: 't1', dateString: DAY, time: '2026-12-22T09:00:00.000Z' }] });
+  app.dispatch(beginEdit({ item: { ...app.getState().tasks.tasks[DAY][0] } }));
+  if (own) app.dispatch(setTempTaskProps([{ key: 'time', value: own }]));
+
+  await getDb().run('UPDATE tasks SET time = ?', ['2026-12-22T15:00:00.000Z']);
+  await rehydrateFromDatabase(getStore()!);
+  expect(app.getState().nonPersistent.tempTask.time).toBe(shown);
 });

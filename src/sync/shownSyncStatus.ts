@@ -23,12 +23,12 @@ function follow(): void {
   }
 }
 
-export function getShownSyncStatus(): SyncStatus {
+function getShownSyncStatus(): SyncStatus {
   if (!deferred) shown = getSyncStatus();
   return shown;
 }
 
-export function subscribeShownSyncStatus(listener: () => void): () => void {
+function subscribeShownSyncStatus(listener: () => void): () => void {
   listeners.add(listener);
   stopFollowing ??= subscribeSyncStatus(follow);
   return () => {

@@ -1,6 +1,7 @@
 import type { SyncChange } from '../db/records';
+import { isRecord } from '../lib/keyed';
 import { api } from './apiClient';
-import { complete, isRecord } from './completeAnswer';
+import { complete } from './completeAnswer';
 
 /** The limits of one import request, for each kind of row. */
 export const BULK_IMPORT_MAX_ROWS = 5000;

@@ -14,8 +14,8 @@ import { setSyncState } from './syncStatus';
 // The one place where synced data crosses between the database and the service. One sync runs at a time; what is asked
 // for meanwhile, or while syncs are held, becomes a single follow-up.
 
-export const PUSH_DEBOUNCE_MS = 500;
-export const PUSH_RETRY_MS = 2000;
+const PUSH_DEBOUNCE_MS = 500;
+const PUSH_RETRY_MS = 2000;
 
 type Timer = ReturnType<typeof setTimeout> | null;
 
@@ -59,7 +59,7 @@ function notifySynced(summary: SyncSummary): void {
   }
 }
 
-export function isTransientPushError(error: unknown): boolean {
+function isTransientPushError(error: unknown): boolean {
   const status = statusOf(error);
   return status === undefined || status === 401 || status >= 500;
 }

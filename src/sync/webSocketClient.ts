@@ -24,7 +24,7 @@ interface WsMessage {
 
 const warn = (text: string) => (error: unknown) => console.warn(text, error);
 
-export function backoffDelay(attempt: number, random = Math.random()): number {
+function backoffDelay(attempt: number, random = Math.random()): number {
   const base = Math.min(BACKOFF_BASE_MS * 2 ** attempt, BACKOFF_CAP_MS);
   return Math.max(BACKOFF_LEAST_MS, Math.floor(base + base * BACKOFF_JITTER * (2 * random - 1)));
 }

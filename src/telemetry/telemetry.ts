@@ -62,7 +62,7 @@ export function todayLocalDateString(): string {
 }
 
 /** Sets the ids, starts the native session the first time, and switches recording on. */
-export function bootstrapTelemetry(options: BootstrapOptions): void {
+function bootstrapTelemetry(options: BootstrapOptions): void {
   clientId = options.clientId;
   if (options.userId !== undefined) userId = options.userId;
   if (!sessionId) {

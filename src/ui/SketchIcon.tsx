@@ -1,7 +1,7 @@
 import { SHAPES } from './iconShapes';
 import { Drawing } from './icons';
 
-const SKETCHES = {
+export const SKETCHES = {
   takePhoto: SHAPES.camera,
   addImage: SHAPES.photos,
   attachFile: SHAPES.paperclip,
@@ -10,8 +10,6 @@ const SKETCHES = {
   pin: SHAPES.pin,
   share: SHAPES.share,
 };
-
-export const SKETCH_ICON_NAMES = Object.keys(SKETCHES);
 
 /** The pictures of the action tiles. They bring their own room: at 52 points the drawing equals an icon of 28. */
 export function SketchIcon({ name, size = 56, color }: { name: string; size?: number; color: string }) {

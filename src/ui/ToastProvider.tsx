@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { createContext, type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Image, type ImageSourcePropType } from 'react-native';
 import { device } from '../platform/device';
 import { ToastView } from './ToastView';
@@ -23,13 +23,7 @@ interface ToastProviderProps extends ToastSettings {
   hapticsEnabled?: boolean;
 }
 
-export const ToastContext = createContext<ToastOperations | null>(null);
-
-export function useToast(): ToastOperations {
-  const operations = useContext(ToastContext);
-  if (!operations) throw new Error('useToast must be used within a <ToastProvider>');
-  return operations;
-}
+const ToastContext = createContext<ToastOperations | null>(null);
 
 function announce(text: string): void {
   try {

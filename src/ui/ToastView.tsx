@@ -20,8 +20,8 @@ import {
   DRAG_SLOP,
   dragAxisFor,
   dragOffsetFor,
-  ISLAND_CARD_RADIUS,
   REDUCED_FADE_MS,
+  SUMMARY_RADIUS,
   type SwipeAxis,
   type SwipeExit,
   swipeExitFor,
@@ -181,7 +181,7 @@ export function ToastView(props: ToastViewProps) {
             style={[
               styles.surface,
               { backgroundColor: props.surfaceColor, borderColor: withAlpha(props.inkColor, 0.08) },
-              isCard && { height: props.cardHeight, borderRadius: ISLAND_CARD_RADIUS },
+              isCard && { height: props.cardHeight, borderRadius: SUMMARY_RADIUS },
             ]}
           >
             {isCard ? <SummaryCard {...props} /> : <ToastFace {...props} />}

@@ -31,7 +31,7 @@ export function parseColor(text: unknown): Channels | null {
 }
 
 /** As WCAG 2.0 defines it. */
-export function relativeLuminance(color: string): number | null {
+function relativeLuminance(color: string): number | null {
   const channels = parseColor(color);
   if (!channels) return null;
   const [red, green, blue] = channels.map((channel) => {

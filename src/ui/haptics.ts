@@ -5,9 +5,6 @@ import { getStore } from '../store/access';
 const IMPACTS = ['light', 'soft', 'medium', 'rigid', 'heavy'];
 const NOTIFICATIONS = ['success', 'warning', 'error'];
 
-/** Every effect that the device plays; impacts, the tick and the notifications share one name space. */
-export const ANDROID_EFFECTS = [...IMPACTS, 'selection', ...NOTIFICATIONS];
-
 /** Milliseconds from the pattern's start, and the effect. */
 export const ANDROID_PRESET_BEATS: Record<string, Array<[offset: number, effect: string]>> = {
   triumph: [
@@ -28,7 +25,7 @@ export const ANDROID_PRESET_BEATS: Record<string, Array<[offset: number, effect:
 let found: NativeTolvoHaptics | null | undefined;
 
 /** Looked up once: a module that is missing stays missing for as long as the process lives. */
-export function androidHapticsModule(platform: string): NativeTolvoHaptics | null {
+function androidHapticsModule(platform: string): NativeTolvoHaptics | null {
   if (platform !== 'android') return null;
   if (found === undefined) {
     try {

@@ -39,8 +39,6 @@ export const GRABBER_CENTER = 10.5;
 export const HOME_HEADER_HEIGHT = 83;
 /** 13 above the pills, the pills' 44, and 7 below. */
 export const FILTERS_HEIGHT = 64;
-/** The home screen's backdrop is a plain view here, never a blur. */
-export const IS_IOS = false;
 
 // Calendar
 
@@ -63,13 +61,8 @@ export const textDayFontFamily = 'Inter-Regular';
 export const textDayFontSize = 18;
 export const textMonthFontSize = 28;
 export const dayTextColor = '#2d4150';
-export const textDisabledColor = '#d9e1e8';
-export const textInactiveColor = '#d9e1e8';
-export const selectedDayTextColor = 'black';
-export const todayAndSelectedBackgroundColor = '#DE2E2B';
 /** Disabled, inactive and today's dots take it as well. */
 export const dotColor = '#d9e1e8';
-export const selectedDotColor = 'white';
 
 // Settings pages
 

@@ -17,8 +17,6 @@ export const SPRING_SETTLE = spring(0.4, 1.5);
 export const SPRING_BOUNCY = spring(0.5, 1.2);
 export const SPRING_GENTLE = spring(0.6, 1.8);
 export const SPRING_STORY = spring(1.4, 1.6);
-/** No preset is damped less. */
-export const MIN_DAMPING_RATIO = 0.6;
 
 /** The calendar's fold and the home screen's session. */
 export const DEFAULT_ANIMATION_CONFIG = {
@@ -36,8 +34,6 @@ export const PAGER_SPRING_CONFIG = { damping: 12, mass: 0.2, stiffness: 180 };
 export const STORY_CLOCK = { duration: 1600, easing: Easing.inOut(Easing.cubic), reduceMotion: ReduceMotion.Never };
 
 export const SCRIM_FADE_MS = 200;
-/** The home screen's backdrop; once hidden it also moves out of sight. */
-export const HOLD_ITEM_TRANSFORM_DURATION = 150;
 
 function dampingOf({ mass, stiffness, damping }: Spring) {
   'worklet';

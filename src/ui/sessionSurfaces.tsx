@@ -34,7 +34,7 @@ export const GRABBER_WIDTH = 36;
 export const GRABBER_HEIGHT = 5;
 export const GRABBER_PAD_TOP = 8;
 export const GRABBER_PAD_BOTTOM = 2;
-export const GRABBER_ALPHA = 0.28;
+const GRABBER_ALPHA = 0.28;
 /** The composer's space above the pill at rest; during a session the grabber takes its place. */
 export const COMPOSER_REST_PAD_TOP = 8;
 
@@ -128,7 +128,7 @@ export function sheetFillOf(panel: string): SheetFillColors {
   return { panel, grabber: grabberInkOf(menuSurfaceTokens(panel)) };
 }
 
-export function pillWashOf(ring: string): PillWashColors {
+function pillWashOf(ring: string): PillWashColors {
   const tokens = menuSurfaceTokens(ring);
   return {
     fill: tokens.raisedSurfaceSolid,
@@ -149,7 +149,7 @@ interface SurfacesRequest {
   accent: string;
 }
 
-export function sessionSurfacesFor({ state, fallbackList, accent }: SurfacesRequest): SessionSurfaces {
+function sessionSurfacesFor({ state, fallbackList, accent }: SurfacesRequest): SessionSurfaces {
   const ring = pillColorFor(state, fallbackList, accent);
   const panel = listColorFor({
     listId: surfaceListIdFor(state.nonPersistent, fallbackList?.id ?? null),

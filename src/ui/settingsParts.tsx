@@ -92,7 +92,7 @@ export function getSettingsRowStyle(_index?: number, _count?: number) {
   return { settingsRowStyles: [settingsStyles.row], settingsRowTouchableStyles: [settingsStyles.rowTouchable] };
 }
 
-export function SettingsSectionHeader({ title, destructive }: { title: string; destructive?: boolean }) {
+function SettingsSectionHeader({ title, destructive }: { title: string; destructive?: boolean }) {
   const { colors } = useTheme();
   return (
     <Text
@@ -105,7 +105,7 @@ export function SettingsSectionHeader({ title, destructive }: { title: string; d
   );
 }
 
-export function SettingsSectionFooter({ text }: { text?: string | null }) {
+function SettingsSectionFooter({ text }: { text?: string | null }) {
   const { colors } = useTheme();
   return text ? <Text style={[settingsStyles.footer, { color: colors.textMute }]}>{text}</Text> : null;
 }

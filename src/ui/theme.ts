@@ -126,7 +126,7 @@ export const darkTheme: Theme = {
 };
 
 /** A system that names no scheme gets the light theme. */
-export function themeFor(themeMode: string | null | undefined, scheme: string | null | undefined): Theme {
+function themeFor(themeMode: string | null | undefined, scheme: string | null | undefined): Theme {
   return themeMode === 'dark' || (themeMode === 'system' && scheme === 'dark') ? darkTheme : lightTheme;
 }
 

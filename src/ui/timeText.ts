@@ -8,7 +8,7 @@ export interface TimeParts {
   is24: boolean;
 }
 
-export function is24Hour(): boolean {
+function is24Hour(): boolean {
   try {
     return device().locale.uses24HourClock();
   } catch {

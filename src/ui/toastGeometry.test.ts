@@ -17,16 +17,6 @@ test('a pull away from the exit gives way, the way out follows the finger', () =
   expect(geometry.dragAxisFor(-5, 5)).toBe('y');
 });
 
-test('the card grows out of the island', () => {
-  expect(geometry.islandFor(47, 390)).toBeNull();
-  const island = geometry.islandFor(59, 390)!;
-  expect(island).toEqual({ x: 135, y: 11, width: 120, height: 36 });
-  const card = geometry.islandCardFor(island, 390, 319);
-  expect(geometry.islandMorphFor(island, card, 0)).toEqual({ ...island, radius: 18 });
-  expect(geometry.islandMorphFor(island, card, 1)).toEqual({ ...card, radius: 44 });
-  expect(geometry.islandContentOpacityFor(0.7)).toBeCloseTo(0.5);
-});
-
 test('dots beyond the most become a number', () => {
   expect(geometry.summaryDotsFor(11)).toEqual({ dots: 8, overflow: 3 });
   expect(geometry.summaryDotsFor(-1)).toEqual({ dots: 0, overflow: 0 });

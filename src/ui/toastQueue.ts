@@ -3,7 +3,7 @@ import { SUMMARY_HOLD_MS } from './toastGeometry';
 
 export const TOAST_DURATION_MS = 3000;
 /** Between one toast's departure and the next one's arrival. */
-export const TOAST_GAP_MS = 50;
+const TOAST_GAP_MS = 50;
 
 export const variantConfig = {
   success: { icon: 'checkmark.circle.fill' },

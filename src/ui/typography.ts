@@ -14,7 +14,7 @@ export const TABULAR: TextStyle = { fontVariant: ['tabular-nums'] };
 export const MAX_FONT_MULTIPLIER = 1.3;
 
 /** Text that users typed, and the fields that they type it in. */
-export const USER_TYPE = { ...FACES, italic: 'Inter-Italic', boldItalic: 'Inter-BoldItalic', trackingEm: -0.0067 };
+const USER_TYPE = { ...FACES, italic: 'Inter-Italic', boldItalic: 'Inter-BoldItalic', trackingEm: -0.0067 };
 
 const FACE_OF_WEIGHT: Record<string, keyof typeof FACES> = {
   '500': 'medium',
@@ -48,9 +48,4 @@ export function userText(
 ): TextStyle {
   const number = weight === 'bold' ? 700 : Number(weight) || 400;
   return { fontFamily: userFace(number, italic), fontSize: size, letterSpacing: USER_TYPE.trackingEm * size, ...extra };
-}
-
-/** Lines keep the height of their face on this platform. */
-export function cappedLine(_lineHeight: number): TextStyle {
-  return {};
 }

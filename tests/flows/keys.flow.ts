@@ -148,7 +148,8 @@ test('Escape leaves also a text field, and the focus is back where a sheet, a pa
   await soon(() => focused(page)).toBe('Work');
   await soon(() => page.getByRole('dialog').count()).toBe(0);
 
-  await composer(page).focus();
+  await page.getByRole('button', { name: 'new task', exact: true }).press('Enter');
+  await soon(() => focused(page)).toBe('New task');
   await atRest(page);
   await page.getByRole('button', { name: 'More actions' }).press('Enter');
   await page.getByRole('button', { name: 'Bookmark' }).press('Enter');

@@ -1,4 +1,4 @@
-import { Fragment, type Mark as InlineMark, type Node } from 'prosemirror-model';
+import type { Mark as InlineMark, Node } from 'prosemirror-model';
 import {
   emptyDoc,
   type InlineRun,
@@ -130,5 +130,3 @@ export function blocksJsonOf(doc: Node): string {
   });
   return `[${blocks.join(',')}]`;
 }
-
-export const emptyParagraph = () => Fragment.from(nodes.paragraph.create());

@@ -1,0 +1,49 @@
+// What is exported is for another file, and code that only tests run is no part of the app.
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const EXPORT = /^export (?:async )?(?:const|let|function|class) (\w+)/gm;
+const IMPORT = /\b(?:from|import)\s*\(?\s*['"](\.[^'"]+)['"]/g;
+
+const files = new Map();
+for (const folder of ['src', 'browser', 'service', 'tests'])
+  for (const name of readdirSync(join(root, folder), { recursive: true }))
+    if (/\.tsx?$/.test(name)) files.set(join(root, folder, name), readFileSync(join(root, folder, name), 'utf8'));
+const build = readFileSync(join(root, 'vite.config.ts'), 'utf8');
+files.set(join(root, 'vite.config.ts'), build);
+
+const isTest = (path) => /^tests\/|\.test\.tsx?$|\/test[A-Z]\w+\.ts$/.test(relative(root, path));
+/** The build puts some modules in the place of packages, whose users want all of it. */
+const isPackage = (path) => build.includes(`at('${relative(root, path)}')`);
+
+/** The files that import a file, by its path without an extension: variants for the web go by the same name. */
+const importers = new Map();
+for (const [path, source] of files)
+  for (const [, from] of source.matchAll(IMPORT)) {
+    const target = join(dirname(path), from).replace(/\.tsx?$/, '');
+    importers.set(target, [...(importers.get(target) ?? []), path]);
+  }
+
+/** The store of a tool beside the app, in which its motions are compared. */
+const MOTION_LAB = join(root, 'src/calendar/motionLab.ts');
+
+const faults = [];
+for (const [path, source] of files) {
+  if (path.startsWith(join(root, 'tests/')) || path === MOTION_LAB || isPackage(path)) continue;
+  const users = importers.get(path.replace(/(\.web)?\.tsx?$/, '')) ?? [];
+  for (const [, name] of source.matchAll(EXPORT)) {
+    const word = new RegExp(`\\b${name}\\b`, 'g');
+    const using = users.filter((user) => files.get(user).match(word));
+    const fault = `${relative(root, path)}: ${name}`;
+    if (!using.length) faults.push(`${fault} is exported for nobody`);
+    else if (!isTest(path) && using.every(isTest) && source.match(word).length === 1)
+      faults.push(`${fault} is used by tests alone`);
+  }
+}
+
+if (faults.length) {
+  console.error(faults.join('\n'));
+  process.exitCode = 1;
+}
