@@ -68,6 +68,7 @@ export const attachmentSlice = createSlice({
     /** The same for the tasks that are named; the others keep what they have. */
     setTaskAttachments(state, { payload }: PayloadAction<Lists>) {
       for (const [taskId, records] of Object.entries(payload)) {
+        if (state.draftByDraftId[taskId]) continue;
         const shown = records.filter(({ id }) => !state.held[id]);
         const lists: Lists = { [taskId]: shown };
         for (const record of state.byTaskId[taskId] ?? [])

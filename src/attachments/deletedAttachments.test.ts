@@ -153,6 +153,7 @@ describe('the files of a deleted task', () => {
     const other = await TestDevice.signIn(service.port, name);
     await other.push(changeOf('task', taskId, 'delete', null));
     await phone.syncNow('both');
+    await soon(() => expect(findLiveTask(phone.getState(), taskId)).toBeFalsy());
     await settleDeletedTasks();
     expect(filesHere()).toBe(1);
     await settleDeletedTasks({ isStart: true });
