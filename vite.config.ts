@@ -226,12 +226,6 @@ const coveredScreensStay: Plugin = {
   },
 };
 
-/** The app's packages change seldom, so an update leaves this file alone. What only the page or a late screen uses stays there. */
-const PACKAGES = {
-  name: 'packages',
-  test: /node_modules\/(?!@sqlite\.org|vite\/|prosemirror|yjs|lib0|qr\/|@fontsource|orderedmap|rope-sequence|w3c-keyname).*\.[cm]?js/,
-};
-
 /** Advice on the speed of the build itself, which is no concern of who starts the app. */
 const checks = { pluginTimings: false };
 
@@ -308,7 +302,6 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
           input: { index: at('browser/index.html'), serviceWorker: at('browser/serviceWorker.ts') },
           // The worker's address stays: browsers look there for a newer one.
           output: {
-            codeSplitting: { groups: [PACKAGES] },
             entryFileNames: ({ name }) => (name === 'serviceWorker' ? SERVICE_WORKER : 'assets/[name]-[hash].js'),
           },
         },

@@ -70,8 +70,8 @@ test('a browser that refuses site data is told what it takes', async () => {
 
 test('a screen that cannot be drawn says so and leaves the others alone', async () => {
   const page = await openNewHome();
-  // Without the list that it is about.
-  await showScreen(page, 'ManageShare');
+  // Without the note that it is about.
+  await showScreen(page, 'NoteEditor');
   await page.getByText('This page could not be shown').waitFor();
   await page.getByRole('button', { name: 'Close' }).click();
   await composer(page).fill('Still works');
