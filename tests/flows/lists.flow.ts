@@ -97,6 +97,29 @@ test.each([
   { what: 'deleted', button: 'Delete tasks', left: ['Pay the rent'] },
 ])('a deleted list comes back with its tasks after these were $what', async ({ button, left }) => {
   const { page, finger } = await openPlan(server.address, TASKS);
+  await page.evaluate(() => {
+    const { getStore } = (globalThis as any).__tolvoTest;
+    const { lists, tasks } = getStore().getState();
+    const { id: listId } = lists.lists.find(({ list }: { list: string }) => list === 'Personal');
+    const [task] = Object.values<any[]>(tasks.tasks)
+      .flat()
+      .filter((one) => one.listId === listId);
+    const assigned = { id: task.id, dateString: task.dateString, assigneeUserIds: [task.id] };
+    getStore().dispatch({ type: 'tasks/setTaskAssignees', payload: assigned });
+    const bookmark = { id: crypto.randomUUID(), label: 'Later', dateString: '2031-01-05', listId };
+    getStore().dispatch({ type: 'bookmarks/addBookmark', payload: bookmark });
+  });
+  /** The people of its tasks and its bookmarks. */
+  const belongings = () =>
+    page.evaluate(
+      () =>
+        (globalThis as any).__tolvoTest.getDb().runSync(
+          `SELECT (SELECT count(*) FROM tasks WHERE listId = lists.id AND assigneeUserIds IS NOT NULL) AS people,
+             (SELECT count(*) FROM bookmarks WHERE listId = lists.id) AS bookmarks
+           FROM lists WHERE list = 'Personal' AND deletedAt IS NULL`,
+        ).rows[0],
+    );
+  expect(await belongings()).toEqual({ people: 1, bookmarks: 1 });
   await hold(finger, pill(page, 'Personal'));
   await choice(page, 'Delete list').tap();
   await page.getByRole('alertdialog').getByRole('button', { name: button }).tap();
@@ -109,5 +132,6 @@ test.each([
   await soon(() => storedLists(page)).toEqual(['Work', 'Personal', 'Groceries']);
   await reload(page);
   await pill(page, 'Personal').tap();
-  await soon(() => rowsShown(page)).toEqual(['Book the train', 'Call Ona']);
+  await soon(() => rowsShown(page)).toEqual(['Book the train, Assigned to a former member', 'Call Ona']);
+  expect(await belongings()).toEqual({ people: 1, bookmarks: 1 });
 });
