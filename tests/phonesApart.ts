@@ -5,6 +5,7 @@ import { vi } from 'vitest';
 import { openServices } from '../service/services';
 import type { Account, Session } from '../service/tables';
 import { buildStore } from '../src/app/configureStore';
+import { isNoteTextUnsent } from '../src/db/changeLog';
 import { shareConnection } from '../src/db/connection';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../src/db/moveForward';
 import { getPreloadedValuesFromDatabase } from '../src/db/preload';
@@ -12,7 +13,9 @@ import { whenWritesSettled } from '../src/db/queue';
 import type { SyncChange } from '../src/db/records';
 import { getSyncMeta } from '../src/db/syncMeta';
 import { newId } from '../src/lib/ids';
+import { mergeBodies } from '../src/notes/storedState';
 import { provideDevice } from '../src/platform/device';
+import { notesSeam } from '../src/seams/notes';
 import { provideStore } from '../src/store/access';
 import { heldStoreView } from '../src/store/heldView';
 import type { RootState, TolvoStore } from '../src/store/state';
@@ -81,7 +84,10 @@ export class Phone {
     await this.act(async () => {
       const run = { ...newRun(false), clientId: (await getSyncMeta())?.clientId };
       try {
-        for (const step of steps) await (step === 'push' ? pushLocalChanges(run) : pullRemoteChanges(run));
+        for (const step of steps) {
+          if (step === 'pull' || (await isNoteTextUnsent())) await pullRemoteChanges(run);
+          if (step === 'push') await pushLocalChanges(run);
+        }
         await settleAfterPull(run);
       } catch (error) {
         if (error !== BROKEN) throw error;
@@ -120,6 +126,7 @@ export class PhoneNet {
   constructor() {
     const account = { id: this.accountId, email: 'anna@example.com', hasDefaultLists: true } as Account;
     this.services.tables.accounts.put(account.id, account);
+    notesSeam.join({ loadMerge: async () => mergeBodies });
     const { sync } = this.services;
     vi.spyOn(syncApi, 'push').mockImplementation((clientId, changes) =>
       this.request(({ session }) => sync.push(session, clientId, copy(changes) as never)),
