@@ -155,7 +155,7 @@ async function remove(phone: Phone, kind: Kind, row: Row): Promise<() => Promise
 }
 
 async function change(phone: Phone): Promise<void> {
-  const kind = pick(['tasks', 'tasks', 'tasks', 'notes', 'notes', 'notes', 'bookmarks', 'lists', 'schedule_options']);
+  const kind = pick<Kind>(['tasks', 'tasks', 'tasks', 'notes', 'notes', 'notes', 'bookmarks', 'lists', 'schedule_options']);
   const rows = rowsOf(phone, kind);
   if (rows.length < 3) return add(phone, kind);
   const row = pick(rows);
@@ -221,6 +221,7 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
   phones[2].isOld = withOldPhone;
   for (let count = 0; count < 12; count++) await add(phones[0], 'lists');
+  for (const phone of phones) await phone.meetAccount();
   await settle();
 
   const fault = (): Line => (below(4) ? 'open' : pick(['cut', 'answer lost']));

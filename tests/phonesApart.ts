@@ -5,6 +5,7 @@ import { vi } from 'vitest';
 import { openServices } from '../service/services';
 import type { Account, Session } from '../service/tables';
 import { buildStore } from '../src/app/configureStore';
+import { joinAccountPresets } from '../src/db/accountPresets';
 import { isNoteTextUnsent } from '../src/db/changeLog';
 import { shareConnection } from '../src/db/connection';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../src/db/moveForward';
@@ -95,6 +96,13 @@ export class Phone {
     });
   }
 
+  /** What follows the first pull of a phone that was signed in. */
+  async meetAccount(): Promise<void> {
+    await this.sync('push', 'pull');
+    await this.act(() => joinAccountPresets(this.session.accountId, true));
+    await this.show();
+  }
+
   show(): Promise<void> {
     return this.act(() => rehydrateFromDatabase(this.store));
   }
@@ -121,7 +129,7 @@ export class PhoneNet {
   active!: Phone;
   private readonly dataDir = mkdtempSync(join(tmpdir(), 'phones-'));
   private readonly services = openServices(this.dataDir);
-  private readonly accountId = newId();
+  private readonly accountId = 'a0000000-0000-4000-8000-000000000000';
 
   constructor() {
     const account = { id: this.accountId, email: 'anna@example.com', hasDefaultLists: true } as Account;
@@ -148,7 +156,6 @@ export class PhoneNet {
     const db = await openTestDatabase();
     provideDevice(nodeDevice());
     await db.run('DELETE FROM lists');
-    await db.run('DELETE FROM schedule_options');
     const store = buildStore((await getPreloadedValuesFromDatabase()) as Partial<RootState>);
     const { clientId } = (await getSyncMeta())!;
     const session = { id: newId(), accountId: this.accountId, clientId, createdAt: new Date(this.now).toISOString() };

@@ -54,6 +54,9 @@ async function joinPreset(db: SqlConnection, id: string, seed: Seed, isFirstMeet
   return true;
 }
 
+/** Until then the service may lack the presets that this phone began with. */
+export const areAccountPresetsJoined = async () => (await getFeedMeta(KEY)) !== null;
+
 /** Once the account's presets are here. True when a row was written. */
 export async function joinAccountPresets(accountId: string, isFirstMeeting: boolean): Promise<boolean> {
   if ((await getFeedMeta(KEY)) === accountId) return false;

@@ -79,6 +79,18 @@ export function scheduleOptionToPayload(option: ScheduleOption): WholePayload<Sc
   };
 }
 
+/** For the log: the whole preset, and which of its fields a change was about. */
+export function presetUpdate(option: ScheduleOption, before: ScheduleOption): ChangePayload {
+  const [payload, old] = [scheduleOptionToPayload(option), scheduleOptionToPayload(before)];
+  const fields = Object.keys(payload) as Array<keyof typeof payload>;
+  return { ...payload, changed: fields.filter((field) => payload[field] !== old[field]) };
+}
+
+/** What an entry of the log is about, of a record that may be logged whole. */
+export function changedValues({ changed, ...payload }: ChangePayload): ChangePayload {
+  return Array.isArray(changed) ? Object.fromEntries(changed.map((field) => [field, payload[field]])) : payload;
+}
+
 /** The owner's values; the signed-in user's own travel as preferences. A sort mode that others would not know stays out. */
 export function listToPayload(list: List): ChangePayload {
   const payload: ChangePayload = {

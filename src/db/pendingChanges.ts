@@ -1,5 +1,6 @@
+import { areAccountPresetsJoined } from './accountPresets';
 import { getDb } from './connection';
-import { parsePayload } from './payloads';
+import { changedValues, parsePayload } from './payloads';
 import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
 import { changedParts, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
@@ -74,7 +75,7 @@ function operationOf({ operation, hasInsert }: PendingGroup): Operation {
   return hasInsert ? 'insert' : operation;
 }
 
-/** A list or the settings log only what changed, so that the change is the union of all rows. */
+/** Of lists, presets and settings only what was changed is sent, so that the change is the union of all rows. */
 async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Promise<ChangePayload | null> {
   // Up to the newest row that the grouping saw: a later one goes with the next push.
   const { rows } = await getDb().run<{ payload: string | null }>(
@@ -82,13 +83,11 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
     [entityType, entityId, maxId],
   );
   const payloads = rows.map(({ payload }) => parsePayload(payload)).filter((payload) => payload !== null);
-  return payloads.length ? Object.assign({}, ...payloads) : null;
+  return payloads.length ? Object.assign({}, ...payloads.map(changedValues)) : null;
 }
 
 /** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
-async function rowParts(kind: DayEntity, { entityId, minId, maxId, payload }: PendingGroup) {
-  const logged = parsePayload(payload);
-  if (!logged) return [null];
+async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGroup, logged: ChangePayload) {
   const { changed, ...row } = logged;
   if (!changed) return [row];
   const isOne = minId === maxId;
@@ -99,13 +98,13 @@ async function rowParts(kind: DayEntity, { entityId, minId, maxId, payload }: Pe
 }
 
 async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {
-  const { entityType, operation, minId, maxId, payload } = group;
-  if (operation !== 'delete') {
-    if (isDayEntity(entityType)) return rowParts(entityType, group);
-    const isPartial = entityType === 'list' || entityType === 'settings';
-    if (isPartial && minId !== maxId) return [await unionPayload(group)];
-  }
-  return [parsePayload(payload)];
+  const { entityType, operation, payload } = group;
+  const logged = parsePayload(payload);
+  if (!logged || operation === 'delete') return [logged];
+  if (isDayEntity(entityType)) return rowParts(entityType, group, logged);
+  if (entityType !== 'schedule_option' || (await areAccountPresetsJoined())) return [await unionPayload(group)];
+  const { changed: _, ...preset } = logged;
+  return [preset];
 }
 
 async function toPendingChange(group: PendingGroup): Promise<PendingChange> {

@@ -8,7 +8,7 @@ import type { Columns } from './fullRow';
 import { changeEntry, payloadOf } from './loggedUpdate';
 import { mergeBookmark, mergeList, mergeNote, mergeScheduleOption, mergeTask } from './mergeRecords';
 import { type LocalRow, rowClockOf } from './mergeRules';
-import { parsePayload, UNSTAMPED } from './payloads';
+import { changedValues, parsePayload, UNSTAMPED } from './payloads';
 import type { ChangePayload, EntityType, SyncChange } from './records';
 import { mergeSettings } from './remoteSettings';
 import { changesAgainst, changesThatStay, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
@@ -134,13 +134,14 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 
 /**
  * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived. If the user has
- * undone it since, the record stays: the undo goes out with the next push or has gone already.
+ * undone it since, the record stays, and the undo goes out with the next push. Once the service has the undo, any delete is
+ * somebody else's, also one with the same time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
     `SELECT 1 FROM change_log AS sent JOIN change_log AS undo USING (entityType, entityId)
      WHERE entityType = ? AND entityId = ? AND sent.operation = 'delete' AND sent.clientTimestamp = ?
-       AND undo.operation = 'insert' AND undo.id > sent.id`,
+       AND undo.operation = 'insert' AND undo.id > sent.id AND undo.synced = 0`,
     [entityType, entityId, toIsoUtc(clientTimestamp)],
   );
   return rows.length > 0;
@@ -204,7 +205,7 @@ async function withoutUnsentFields(change: SyncChange, names: readonly string[])
     "SELECT payload FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0 AND operation <> 'delete'",
     [entityType, entityId],
   );
-  const unsent = new Set(rows.flatMap((row) => Object.keys(parsePayload(row.payload) ?? {})));
+  const unsent = new Set(rows.flatMap((row) => Object.keys(changedValues(parsePayload(row.payload) ?? {}))));
   const kept = { ...payload };
   for (const name of names) if (unsent.has(name)) delete kept[name];
   return { ...change, payload: kept };

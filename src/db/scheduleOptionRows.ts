@@ -1,5 +1,5 @@
 import { getCurrentDateTimeString } from '../lib/dates';
-import { type Columns, fullRowInsert, rowUpdate } from './fullRow';
+import { type Columns, changedColumns, fullRowInsert, rowUpdate } from './fullRow';
 import type { UNSTAMPED } from './payloads';
 import { submitWrite } from './queue';
 import type { ScheduleOption } from './records';
@@ -21,9 +21,11 @@ export async function addScheduleOptionToDatabase(option: ScheduleOption): Promi
   await submitWrite(...fullRowInsert('schedule_options', columns));
 }
 
-/** Leaves the sort key alone. */
-export async function updateScheduleOptionInDatabase(option: ScheduleOption): Promise<void> {
-  await submitWrite(...rowUpdate('schedule_options', option.id, ownColumns(option)));
+/** Writes all but the sort key, or what changed of the preset before. */
+export async function updateScheduleOptionInDatabase(option: ScheduleOption, before?: ScheduleOption): Promise<void> {
+  const all = ownColumns(option);
+  const columns = before ? changedColumns(all, ownColumns(before)) : all;
+  if (Object.keys(columns).length) await submitWrite(...rowUpdate('schedule_options', option.id, columns));
 }
 
 export async function removeScheduleOptionFromDatabase(id: string): Promise<void> {

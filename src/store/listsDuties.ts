@@ -70,7 +70,7 @@ export const listsDuties = dutiesOf(lists, {
       const list = listIn(after, id);
       const groups = old && list ? changedGroups(old, list) : [];
       if (!list || !groups.length) return;
-      void updateListInDatabase(list);
+      void updateListInDatabase(list, old);
       logFields(list, groups);
       reloadWidgets();
     },

@@ -1,5 +1,5 @@
 import { logScheduleOptionChange } from '../db/changeLog';
-import { scheduleOptionToPayload } from '../db/payloads';
+import { presetUpdate, scheduleOptionToPayload } from '../db/payloads';
 import type { ScheduleOption } from '../db/records';
 import {
   addScheduleOptionToDatabase,
@@ -10,26 +10,39 @@ import {
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { ANYONE } from './rights';
 import { schedule } from './scheduleSlice';
+import type { RootState } from './state';
 
-const writing = (
-  write: (option: ScheduleOption) => Promise<unknown>,
-  operation: 'insert' | 'update' = 'update',
+const optionIn = ({ schedule: { scheduleOptions } }: RootState, id: string) =>
+  scheduleOptions.find((candidate) => candidate.id === id);
+
+const updating = (
+  write: (option: ScheduleOption, before: ScheduleOption) => Promise<unknown>,
 ): Duty<{ id: string }> => ({
   rights: ANYONE,
-  writes({ id }, _before, after) {
-    const option = after.schedule.scheduleOptions.find((candidate) => candidate.id === id);
-    if (!option) return;
+  writes({ id }, before, after) {
+    const [old, option] = [optionIn(before, id), optionIn(after, id)];
+    if (!old || !option) return;
 
-    void write(option);
-    logScheduleOptionChange(operation, option.id, scheduleOptionToPayload(option));
+    void write(option, old);
+    logScheduleOptionChange('update', id, presetUpdate(option, old));
   },
   sends: 'push',
 });
 
 export const scheduleDuties = dutiesOf(schedule, {
-  addScheduleOption: writing(addScheduleOptionToDatabase, 'insert'),
-  updateScheduleOption: writing(updateScheduleOptionInDatabase),
-  moveScheduleOption: writing(({ id, sortKey, sortKeyUpdatedAt }) =>
+  addScheduleOption: {
+    rights: ANYONE,
+    writes({ id }, _before, after) {
+      const option = optionIn(after, id);
+      if (!option) return;
+
+      void addScheduleOptionToDatabase(option);
+      logScheduleOptionChange('insert', id, scheduleOptionToPayload(option));
+    },
+    sends: 'push',
+  },
+  updateScheduleOption: updating(updateScheduleOptionInDatabase),
+  moveScheduleOption: updating(({ id, sortKey, sortKeyUpdatedAt }) =>
     DBUpdateScheduleOptionSortKey(id, sortKey!, sortKeyUpdatedAt!),
   ),
   deleteScheduleOption: {
