@@ -162,7 +162,8 @@ async function change(phone: Phone): Promise<void> {
   const undone = undos.get(phone)!;
   if (below(15) === 0) {
     const undo = await remove(phone, kind, row);
-    if (below(2)) await undo();
+    // A list comes back as it was.
+    if (kind !== 'lists' && below(2)) await undo();
     else undone.push(undo);
   } else if (undone.length && below(8) === 0) await undone.pop()!();
   else {

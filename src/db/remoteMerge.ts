@@ -31,8 +31,8 @@ const UNPINNED = 'pinned = 0, pinnedUpdatedAt = NULL';
 const NO_LATER_THAN_DELETE = 'updatedDate = MIN(updatedDate, ?1)';
 
 /**
- * `forgotten` clears the stamps of a row that is deleted. Its edits that never left this device have lost, and would
- * otherwise stand here alone against the version with which somebody brings the record back.
+ * `forgotten` clears the stamps and the document of a row that is deleted. Its edits that never left this device have
+ * lost, and would otherwise stand here alone against the version with which somebody brings the record back.
  */
 function mergedTable(
   entityType: EntityType,
@@ -81,6 +81,7 @@ const TABLES = new Map<string, MergedTable>([
       UNSORTED,
       UNPINNED,
       'archivedDate = NULL, archivedUpdatedAt = NULL',
+      'bodyCrdt = NULL, bodyCrdtUpdatedAt = NULL',
     ),
   ],
   [
