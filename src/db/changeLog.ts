@@ -65,6 +65,25 @@ async function forgetChangesOfRevived(entityType: string, entityId: string, id: 
   );
 }
 
+/**
+ * Each pause in writing logs the whole document, and without an account nothing is ever pruned. The newest entry stands for
+ * the updates before it.
+ */
+async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> {
+  const db = getDb();
+  const unsent = await readUnsentChanges('note', noteId, { upTo: newestId });
+  const joined = [...unsent.slice(0, -1).filter(({ operation }) => operation === 'update'), ...unsent.slice(-1)];
+  if (joined.length > 1)
+    await db.run("UPDATE change_log SET payload = json_set(payload, '$.changed', json(?)) WHERE id = ?", [
+      JSON.stringify(changesToSend(joined)),
+      newestId,
+    ]);
+  await db.run(
+    "DELETE FROM change_log WHERE entityType = 'note' AND entityId = ? AND operation = 'update' AND id < ?",
+    [noteId, newestId],
+  );
+}
+
 async function append(values: SqlValue[]): Promise<void> {
   const db = getDb();
   const [entityType, entityId, operation] = values;
@@ -75,21 +94,7 @@ async function append(values: SqlValue[]): Promise<void> {
     values,
   );
   if (operation === 'insert') await forgetChangesOfRevived(entityType as string, entityId as string, rows[0].id);
-  if (entityType !== 'note' || operation === 'delete') return;
-  // Each pause in writing logs the whole document, and without an account nothing is ever pruned. The newest entry stands
-  // for the updates before it.
-  const { id } = rows[0];
-  const unsent = await readUnsentChanges('note', entityId as string, { upTo: id });
-  const joined = [...unsent.slice(0, -1).filter((change) => change.operation === 'update'), ...unsent.slice(-1)];
-  if (joined.length > 1)
-    await db.run("UPDATE change_log SET payload = json_set(payload, '$.changed', json(?)) WHERE id = ?", [
-      JSON.stringify(changesToSend(joined)),
-      id,
-    ]);
-  await db.run(
-    "DELETE FROM change_log WHERE entityType = 'note' AND entityId = ? AND operation = 'update' AND id < ?",
-    [entityId, id],
-  );
+  if (entityType === 'note' && operation !== 'delete') await joinNoteUpdates(entityId as string, rows[0].id);
 }
 
 /** Never fails: the row has been written, and the user's change stands on this device. */
@@ -109,18 +114,16 @@ export async function logChange(
   }
 }
 
-/** Only the newest update of a note is kept, as above. */
 async function appendAll(entityType: EntityType, operation: Operation, rows: readonly LoggedRow[]): Promise<void> {
   const db = getDb();
   await db.run(...changeEntries(entityType, operation, rows, getCurrentDateTimeString()));
   if (entityType !== 'note') return;
-  await db.run(
-    `DELETE FROM change_log AS older WHERE entityType = 'note' AND entityId IN (SELECT value FROM json_each(?))
-     AND operation = 'update' AND id < (
-       SELECT MAX(id) FROM change_log WHERE entityType = older.entityType AND entityId = older.entityId
-     )`,
+  const repeated = await db.run(
+    `SELECT entityId, MAX(id) AS newestId FROM change_log WHERE entityType = 'note' AND operation = 'update'
+     AND entityId IN (SELECT value FROM json_each(?)) GROUP BY entityId HAVING COUNT(*) > 1`,
     [JSON.stringify(rows.map(({ id }) => id))],
   );
+  for (const { entityId, newestId } of repeated.rows) await joinNoteUpdates(entityId, newestId);
 }
 
 /** For what is done to many rows at once. Never fails, as `logChange`. */

@@ -16,7 +16,7 @@ import type { Note } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { telemetry } from '../telemetry/telemetry';
-import { changedRow, changedRows, type ListRows, leftDay, type RowRef } from './dayBuckets';
+import { changedRow, changedRows, type ListRows, leftDay, type RowRef, rowsById } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
 import { noteSlice } from './notesSlice';
 import { givenList, noteItselfThen, placeOf, type Rights, storedList, storedOrGivenList, storedRow } from './rights';
@@ -86,10 +86,11 @@ export const notesDuties = dutiesOf(noteSlice, {
       if (!notes.length) return;
 
       void returnNotesInDatabase(notes);
+      const old = rowsById(before.notes.notes);
       void logChanges(
         'note',
         'update',
-        notes.map((note) => ({ id: note.id, payload: noteToPayload(note) })),
+        notes.map((note) => ({ id: note.id, payload: updatePayload('note', note, old.get(note.id)) })),
       );
     },
     sends: 'push',
