@@ -26,7 +26,7 @@ let phones: Phone[];
 let changes: LastChanges;
 let made = 0;
 /** What each phone can still bring back. */
-let undos: Map<Phone, Array<() => Promise<void>>>;
+let undos: Map<Phone, Undo[]>;
 
 const find = (phone: Phone, kind: Kind, id: string) => rowsOf(phone, kind).find((row) => row.id === id);
 const today = () => new Date(net.now).toISOString().slice(0, 10);
@@ -120,38 +120,40 @@ async function add(phone: Phone, kind: Kind): Promise<void> {
   await phone.dispatch(...actions[kind]);
 }
 
-/** Gives what brings the rows back, as the undo does. */
-async function remove(phone: Phone, kind: Kind, row: Row): Promise<() => Promise<void>> {
+type Undo = () => Promise<void>;
+
+async function remove(phone: Phone, kind: Kind, row: Row): Promise<Undo | null> {
   const { id, dateString } = row;
-  const isGone = () => !find(phone, kind, id);
-  if (kind === 'lists') {
-    const listId = id;
-    const [tasks, notes, bookmarks] = (['tasks', 'notes', 'bookmarks'] as const).map((table) =>
-      rowsOf(phone, table).filter((item) => item.listId === listId),
-    );
-    const toListId = nextList(phone);
-    const destinationId = toListId === id ? rowsOf(phone, 'lists').find((list) => list.id !== id)!.id : toListId;
-    await phone.dispatch('lists/deleteList', { id, mode: 'move', destinationId });
-    await phone.dispatch('tasks/reassignListTasks', { fromListId: id, toListId: destinationId });
-    await phone.dispatch('notes/reassignListNotes', { fromListId: id, toListId: destinationId });
-    await phone.dispatch('bookmarks/reassignListBookmarks', { fromListId: id, toListId: null });
-    const ids = (rows: Row[]) => rows.map((item) => item.id);
-    return async () => {
-      await phone.dispatch('lists/restoreList', row);
-      await phone.dispatch('tasks/returnListTasks', { listId, tasks });
-      await phone.dispatch('notes/returnListNotes', { listId, ids: ids(notes) });
-      await phone.dispatch('bookmarks/returnListBookmarks', { listId, ids: ids(bookmarks) });
-    };
-  }
-  if (kind === 'schedule_options') {
-    await phone.dispatch('schedule/deleteScheduleOption', id);
-    return async () => {};
-  }
+  if (kind === 'schedule_options') await phone.dispatch('schedule/deleteScheduleOption', id);
+  if (kind === 'schedule_options' || kind === 'lists') return null;
   const name = { tasks: 'Task', notes: 'Note', bookmarks: 'Bookmark' }[kind];
   await phone.dispatch(`${kind}/remove${name}`, { id, dateString });
+  if (kind === 'bookmarks') return null;
   return async () => {
-    if (kind !== 'bookmarks' && isGone()) await phone.dispatch(`${kind}/restore${name}`, row);
+    if (!find(phone, kind, id)) await phone.dispatch(`${kind}/restore${name}`, row);
   };
+}
+
+/** What lies in the list moves to another one, and back with the undo. */
+async function removeList(phone: Phone): Promise<void> {
+  const lists = rowsOf(phone, 'lists');
+  const list = pick(lists);
+  const destinationId = pick(lists.filter((other) => other !== list))?.id;
+  if (!destinationId) return;
+  const listId = list.id;
+  const [tasks, notes, bookmarks] = (['tasks', 'notes', 'bookmarks'] as const).map((kind) =>
+    rowsOf(phone, kind).filter((row) => row.listId === listId),
+  );
+  await phone.dispatch('lists/deleteList', { id: listId, mode: 'move', destinationId });
+  await phone.dispatch('tasks/reassignListTasks', { fromListId: listId, toListId: destinationId });
+  await phone.dispatch('notes/reassignListNotes', { fromListId: listId, toListId: destinationId });
+  await phone.dispatch('bookmarks/reassignListBookmarks', { fromListId: listId, toListId: null });
+  undos.get(phone)!.push(async () => {
+    await phone.dispatch('lists/restoreList', list);
+    await phone.dispatch('tasks/returnListTasks', { listId, tasks });
+    await phone.dispatch('notes/returnListNotes', { listId, ids: notes.map(({ id }) => id) });
+    await phone.dispatch('bookmarks/returnListBookmarks', { listId, ids: bookmarks.map(({ id }) => id) });
+  });
 }
 
 async function change(phone: Phone): Promise<void> {
@@ -162,9 +164,8 @@ async function change(phone: Phone): Promise<void> {
   const undone = undos.get(phone)!;
   if (below(15) === 0) {
     const undo = await remove(phone, kind, row);
-    // A list comes back as it was.
-    if (kind !== 'lists' && below(2)) await undo();
-    else undone.push(undo);
+    if (undo && below(2)) await undo();
+    else if (undo) undone.push(undo);
   } else if (undone.length && below(8) === 0) await undone.pop()!();
   else {
     const [action, changed] = pick(CHANGES[kind])(row, phone);
@@ -236,8 +237,10 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
       const what = below(20);
       if (what < 13) await changes.follow(phone, () => change(phone));
       else if (what < 17) await phone.sync(...pick([['push'], ['pull'], ['push', 'pull']] as const));
-      else if (what < 19) await phone.show();
-      else if (below(3) === 0) {
+      else if (what < 19) {
+        await phone.show();
+        if (below(4) === 0) await changes.follow(phone, () => removeList(phone));
+      } else if (below(3) === 0) {
         net.now += DAY_MS;
         for (const each of phones) await each.moveForward();
       }

@@ -55,15 +55,18 @@ const dayIn = (version: string): string => JSON.parse(version.replace(' done', '
 /** The versions of one field. Who changes it replaces the version that their phone shows; two may do so apart. */
 class Versions {
   private readonly replaced = new Map<string, boolean>();
+  /** Values that somebody has gone back to. Whether another phone replaces the old one or the new one cannot be told. */
+  private readonly returned = new Set<string>();
   constructor(first: string) {
     this.replaced.set(first, false);
   }
   has = (value: string) => this.replaced.has(value);
   change(shown: string, value: string): void {
+    if (this.has(value)) this.returned.add(value);
     this.replaced.set(shown, true);
     this.replaced.set(value, false);
   }
-  last = () => [...this.replaced].filter(([, isReplaced]) => !isReplaced).map(([value]) => value);
+  last = () => [...this.replaced.keys()].filter((value) => !this.replaced.get(value) || this.returned.has(value));
 }
 
 class RowModel {
@@ -115,6 +118,9 @@ class RowModel {
       const isDoneHere = isFinished(after) && !isFinished(before);
       const shown = this.seenDay.get(phone) ?? valueOf(this.first, field);
       if (was !== is || isDoneHere) versions.change(shown, isDoneHere ? doneOn(after.dateString) : is);
+      // It had been opened again on a past day, and may have gone on to today without this phone showing it yet.
+      const doneAt = after.completedDate || after.archivedDate;
+      if (isDoneHere && after.dateString < doneAt!) versions.change(shown, doneOn(doneAt!.slice(0, 10)));
     }
     for (const [field, stampName] of STAMPED) {
       const stamp = (after[stampName] as string) ?? '';
