@@ -242,7 +242,10 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
         if (below(4) === 0) await changes.follow(phone, () => removeList(phone));
       } else if (below(3) === 0) {
         net.now += DAY_MS;
-        for (const each of phones) await each.moveForward();
+        for (const each of phones) {
+          undos.set(each, []);
+          await each.moveForward();
+        }
       }
       changes.see(phone, today());
     }

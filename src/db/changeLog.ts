@@ -6,7 +6,7 @@ import { changeEntries, type LoggedRow } from './loggedUpdate';
 import { submitWriter } from './queue';
 import type { ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
-import { parseUtcMillis, toIsoUtc } from './values';
+import { parseUtcMillis, stampAfter } from './values';
 
 // The outbox of the sync: one row for each change of the user, kept until a push has covered it.
 
@@ -38,14 +38,14 @@ const FAST_CLOCK = 'fastClock';
 
 /**
  * Lists and presets bear no stamp of their last change, so a change that comes from a device with a fast clock is noted:
- * the next ones made here must not look earlier, or they would vanish with the next sync.
+ * the next ones made here must look later, or they would vanish with the next sync.
  */
 export async function noteFastClock(changedAt: string): Promise<void> {
   if (!(parseUtcMillis(changedAt) > Date.now())) return;
   await getDb().run(
     `INSERT INTO feed_meta (key, value) VALUES (?, ?)
      ON CONFLICT (key) DO UPDATE SET value = MAX(COALESCE(value, ''), excluded.value)`,
-    [FAST_CLOCK, toIsoUtc(changedAt)],
+    [FAST_CLOCK, stampAfter(changedAt)],
   );
 }
 

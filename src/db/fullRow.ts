@@ -33,8 +33,9 @@ export function fullRowUpdate(
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
     const clock = stampOf[column] ?? 'updatedDate';
-    const stamp = clock === 'updatedDate' ? column !== clock && since : columns[clock];
-    if (stamp && stamp !== columns.updatedDate) {
+    // What was never changed apart is older than any stamp.
+    const stamp = clock !== 'updatedDate' ? (columns[clock] ?? '') : column === clock ? undefined : since;
+    if (stamp !== undefined && stamp !== columns.updatedDate) {
       assignments.push(`${column} = CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`);
       params.push(stamp, value);
     } else {

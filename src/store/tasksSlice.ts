@@ -250,7 +250,7 @@ export const taskSlice = createSlice({
           ...task,
           listId: payload.listId,
           assigneeUserIds: copy.assigneeUserIds,
-          assigneesUpdatedAt: hasSamePeople ? task.assigneesUpdatedAt : stamp,
+          assigneesUpdatedAt: hasSamePeople ? task.assigneesUpdatedAt : stampAfter(task.assigneesUpdatedAt, stamp),
           updatedDate: stamp,
         };
       });
