@@ -109,7 +109,9 @@ const CHANGES: Record<Kind, Array<(row: Row, phone: Phone) => Change>> = {
 async function add(phone: Phone, kind: Kind): Promise<void> {
   const [id, dateString, title] = [nextId(), today(), text()];
   const place = { id, dateString, sortKey: sortKey() };
-  const body = below(2) ? { body: '<p>a</p><p>b</p>', bodyCrdt: openBody(null, '<p>a</p><p>b</p>').encodedState() } : {};
+  const body = below(2)
+    ? { body: '<p>a</p><p>b</p>', bodyCrdt: openBody(null, '<p>a</p><p>b</p>').encodedState() }
+    : {};
   const actions: Record<Kind, Change> = {
     tasks: ['tasks/addTask', { id, dateString, text: title, listId: below(2) ? nextList(phone) : null }],
     notes: ['notes/addNote', { id, dateString, title, ...body }],
@@ -157,7 +159,17 @@ async function removeList(phone: Phone): Promise<void> {
 }
 
 async function change(phone: Phone): Promise<void> {
-  const kind = pick<Kind>(['tasks', 'tasks', 'tasks', 'notes', 'notes', 'notes', 'bookmarks', 'lists', 'schedule_options']);
+  const kind = pick<Kind>([
+    'tasks',
+    'tasks',
+    'tasks',
+    'notes',
+    'notes',
+    'notes',
+    'bookmarks',
+    'lists',
+    'schedule_options',
+  ]);
   const rows = rowsOf(phone, kind);
   if (rows.length < 3) return add(phone, kind);
   const row = pick(rows);
@@ -223,7 +235,6 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
   phones[2].isOld = withOldPhone;
   for (let count = 0; count < 12; count++) await add(phones[0], 'lists');
-  for (const phone of phones) await phone.meetAccount();
   await settle();
 
   const fault = (): Line => (below(4) ? 'open' : pick(['cut', 'answer lost']));

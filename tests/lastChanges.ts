@@ -41,7 +41,7 @@ const STAMPED: Array<[field: keyof Row, stamp: keyof Row]> = [
 /** What changes together with a field. */
 const COMPANIONS: Partial<Record<keyof Row, keyof Row>> = { time: 'scheduleOptionId', completed: 'completedDate' };
 
-function valueOf(row: Row, field: keyof Row): string {
+function valueIn(row: Row, field: keyof Row): string {
   const companion = COMPANIONS[field];
   return JSON.stringify([row[field] || null, companion ? row[companion] || null : null]);
 }
@@ -86,11 +86,11 @@ class RowModel {
     private readonly kind: Kind,
     private readonly first: Row,
   ) {
-    this.fields = new Map(FIELDS[kind].map((field) => [field, new Versions(valueOf(first, field))]));
+    this.fields = new Map(FIELDS[kind].map((field) => [field, new Versions(valueIn(first, field))]));
     this.stamped = new Map(
       STAMPED.map(([field, stamp]) => [
         field,
-        { stamp: (first[stamp] as string) ?? '', values: new Set([valueOf(first, field)]) },
+        { stamp: (first[stamp] as string) ?? '', values: new Set([valueIn(first, field)]) },
       ]),
     );
   }
@@ -110,13 +110,13 @@ class RowModel {
     this.isDeleted = !after;
     if (!before || !after) return;
     for (const [field, versions] of this.fields) {
-      const [was, is] = [valueOf(before, field), valueOf(after, field)];
+      const [was, is] = [valueIn(before, field), valueIn(after, field)];
       if (field !== 'dateString') {
         if (was !== is) versions.change(was, is);
         continue;
       }
       const isDoneHere = isFinished(after) && !isFinished(before);
-      const shown = this.seenDay.get(phone) ?? valueOf(this.first, field);
+      const shown = this.seenDay.get(phone) ?? valueIn(this.first, field);
       if (was !== is || isDoneHere) versions.change(shown, isDoneHere ? doneOn(after.dateString) : is);
       // It had been opened again on a past day, and may have gone on to today without this phone showing it yet.
       const doneAt = after.completedDate || after.archivedDate;
@@ -126,8 +126,8 @@ class RowModel {
       const stamp = (after[stampName] as string) ?? '';
       if (stamp === (before[stampName] ?? '')) continue;
       const known = this.stamped.get(field)!;
-      if (stamp > known.stamp) this.stamped.set(field, { stamp, values: new Set([valueOf(after, field)]) });
-      else if (stamp === known.stamp) known.values.add(valueOf(after, field));
+      if (stamp > known.stamp) this.stamped.set(field, { stamp, values: new Set([valueIn(after, field)]) });
+      else if (stamp === known.stamp) known.values.add(valueIn(after, field));
     }
   }
 
@@ -143,10 +143,10 @@ class RowModel {
       if (field === 'listId' && allowed.some((value) => !lists.has(dayIn(value) ?? ''))) continue;
       if (field === 'dateString')
         allowed = allowed.map(dayIn).map((day) => dayValue(!isFinished(row) && day < today ? today : day));
-      expect(allowed, `${name} ${field}`).toContain(valueOf(row, field));
+      expect(allowed, `${name} ${field}`).toContain(valueIn(row, field));
     }
     for (const [field, { values }] of this.stamped)
-      if (field in row) expect([...values], `${name} ${field}`).toContain(valueOf(row, field));
+      if (field in row) expect([...values], `${name} ${field}`).toContain(valueIn(row, field));
     for (const word of this.words) expect(row.body!.split(word).length - 1, `${name} ${word}`).toBe(1);
   }
 }
@@ -179,7 +179,8 @@ export class LastChanges {
     await change();
     const after = look();
     for (const [id, { kind, row }] of after)
-      if (row !== before.get(id)?.row) (this.rows.get(id) ?? this.add(kind, row)).follow(phone, before.get(id)?.row, row);
+      if (row !== before.get(id)?.row)
+        (this.rows.get(id) ?? this.add(kind, row)).follow(phone, before.get(id)?.row, row);
     for (const [id, { row }] of before) if (!after.has(id)) this.rows.get(id)?.follow(phone, row, undefined);
   }
 

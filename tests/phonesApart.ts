@@ -96,7 +96,7 @@ export class Phone {
     });
   }
 
-  /** What follows the first pull of a phone that was signed in. */
+  /** What a sign-in does. */
   async meetAccount(): Promise<void> {
     await this.sync('push', 'pull');
     await this.act(() => joinAccountPresets(this.session.accountId, true));
@@ -159,7 +159,9 @@ export class PhoneNet {
     const store = buildStore((await getPreloadedValuesFromDatabase()) as Partial<RootState>);
     const { clientId } = (await getSyncMeta())!;
     const session = { id: newId(), accountId: this.accountId, clientId, createdAt: new Date(this.now).toISOString() };
-    return new Phone(db, store, session as Session, this, clockError);
+    const phone = new Phone(db, store, session as Session, this, clockError);
+    await phone.meetAccount();
+    return phone;
   }
 
   /** What the service holds of a record. */

@@ -1,6 +1,7 @@
-import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { writeChanged } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
-import { submitWrite } from './queue';
+import { submitWrite, submitWriter } from './queue';
 import type { Bookmark, SentField } from './records';
 
 function commonColumns(bookmark: Bookmark): Columns<Exclude<SentField<Bookmark>, 'createdDate' | 'deletedAt'>> {
@@ -29,11 +30,8 @@ export async function insertBookmarkIntoDatabase(bookmark: Bookmark): Promise<vo
 export async function updateBookmarkInDatabase(bookmark: Bookmark, before?: Bookmark | null): Promise<void> {
   const columns = commonColumns(bookmark);
   try {
-    await submitWrite(
-      ...(before
-        ? changedRowUpdate('bookmarks', bookmark.id, columns, commonColumns(before))
-        : fullRowUpdate('bookmarks', bookmark.id, columns, STAMP_OF)),
-    );
+    if (before) await submitWriter(() => writeChanged('bookmark', bookmark, columns, commonColumns(before)));
+    else await submitWrite(...fullRowUpdate('bookmarks', bookmark.id, columns, STAMP_OF));
   } catch (error) {
     console.error('[database][updateBookmarkInDatabase] error', error);
   }

@@ -55,7 +55,3 @@ export const ON_SHOWN_DAY = 'dateString = COALESCE(MAX(dateString, ?), dateStrin
 /** What a change made of the record that the store held before: the stored row may be newer in all else. */
 export const changedColumns = (columns: Columns, before: Columns): Columns =>
   Object.fromEntries(Object.entries(columns).filter(([name, value]) => value !== before[name]));
-
-/** Writes only what was changed; a deleted record comes back. */
-export const changedRowUpdate = (table: string, id: string, columns: Columns, before: Columns): SqlStatement =>
-  fullRowUpdate(table, id, changedColumns(columns, before), {});

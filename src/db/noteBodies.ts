@@ -1,8 +1,9 @@
 import type { MergeBodies, StoredBody } from '../notes/storedState';
 import { notesSeam } from '../seams/notes';
 import { getDb } from './connection';
-import { changeEntry, updatePayload } from './loggedUpdate';
+import { bringBack, changeEntry, updatePayload } from './loggedUpdate';
 import type { RemotePayload } from './mergeRules';
+import { noteColumns } from './noteRows';
 import { submitWriter } from './queue';
 import type { Note, SyncChange } from './records';
 import { stampAfter } from './values';
@@ -44,16 +45,17 @@ async function saveOver(note: Note): Promise<void> {
   const { rows } = await db.run('SELECT * FROM notes WHERE id = ?', [note.id]);
   if (!rows.length) return;
   const [stored] = rows;
+  if (stored.deletedAt) return bringBack('note', note, noteColumns(note));
   // Without it the text that was written last stands alone.
   merge ??= await notesSeam.call.loadMerge().catch(() => null);
   const { body, bodyCrdt } = mergedBody(note, stored) ?? note;
   const stamp = stampAfter(stored.updatedDate, note.updatedDate);
   const saved = { body, bodyCrdt: bodyCrdt ?? stored.bodyCrdt, bodyCrdtUpdatedAt: stamp, updatedDate: stamp };
-  await db.run(
-    'UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ?, deletedAt = NULL WHERE id = ?',
-    [...Object.values(saved), note.id],
-  );
-  const payload = updatePayload('note', { ...stored, ...saved, deletedAt: null }, stored);
+  await db.run('UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
+    ...Object.values(saved),
+    note.id,
+  ]);
+  const payload = updatePayload('note', { ...stored, ...saved }, stored);
   await db.run(...changeEntry('note', note.id, 'update', payload, stamp));
 }
 
@@ -66,8 +68,8 @@ export async function updateNoteBodyInDatabase(note: Note, before: Note): Promis
   try {
     await submitWriter(async () => {
       const { rowsAffected } = await getDb().run(
-        `UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ?, deletedAt = NULL
-         WHERE id = ? AND bodyCrdt IS ?`,
+        `UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ?
+         WHERE id = ? AND bodyCrdt IS ? AND deletedAt IS NULL`,
         [body, bodyCrdt, bodyCrdtUpdatedAt, updatedDate, id, before.bodyCrdt ?? null],
       );
       if (!rowsAffected) await saveOver(note);

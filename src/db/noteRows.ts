@@ -1,9 +1,11 @@
-import { type Columns, changedRowUpdate, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
+import { type Columns, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
+import { writeChanged } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
-import { submitWrite } from './queue';
+import { submitWrite, submitWriter } from './queue';
 import type { Note, SentField } from './records';
 
-function commonColumns(note: Note): Columns<Exclude<SentField<Note>, 'createdDate' | 'deletedAt'>> {
+/** All that a write of the whole note sets. */
+export function noteColumns(note: Note): Columns<Exclude<SentField<Note>, 'createdDate' | 'deletedAt'>> {
   return {
     title: note.title ?? '',
     body: note.body ?? '',
@@ -38,7 +40,7 @@ const STAMP_OF = {
 };
 
 export async function insertNoteIntoDatabase(note: Note): Promise<void> {
-  const columns = { id: note.id, ...commonColumns(note), createdDate: note.createdDate };
+  const columns = { id: note.id, ...noteColumns(note), createdDate: note.createdDate };
   try {
     await submitWrite(...fullRowInsert('notes', columns));
   } catch (error) {
@@ -48,13 +50,10 @@ export async function insertNoteIntoDatabase(note: Note): Promise<void> {
 
 /** Writes the whole record, or what changed of the one before; a deleted note comes back. */
 export async function updateNoteInDatabase(note: Note, before?: Note | null): Promise<void> {
-  const columns = commonColumns(note);
+  const columns = noteColumns(note);
   try {
-    await submitWrite(
-      ...(before
-        ? changedRowUpdate('notes', note.id, columns, commonColumns(before))
-        : fullRowUpdate('notes', note.id, columns, STAMP_OF)),
-    );
+    if (before) await submitWriter(() => writeChanged('note', note, columns, noteColumns(before)));
+    else await submitWrite(...fullRowUpdate('notes', note.id, columns, STAMP_OF));
   } catch (error) {
     console.error('[database][updateNoteInDatabase] error', error);
   }
@@ -62,7 +61,7 @@ export async function updateNoteInDatabase(note: Note, before?: Note | null): Pr
 
 /** Brings a deleted note back as `copy` has kept it, apart from what others have changed since. */
 export async function reviveNoteInDatabase(note: Note, copy: Note): Promise<void> {
-  await submitWrite(...fullRowUpdate('notes', note.id, commonColumns(note), STAMP_OF, copy.updatedDate));
+  await submitWrite(...fullRowUpdate('notes', note.id, noteColumns(note), STAMP_OF, copy.updatedDate));
 }
 
 export async function returnNotesInDatabase(notes: readonly Note[]): Promise<void> {

@@ -277,8 +277,8 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   const unstamped = entityType === 'list' || entityType === 'schedule_option' ? UNSTAMPED[entityType] : null;
   if (unstamped) await noteFastClock(received.clientTimestamp);
   const change = unstamped ? await withoutUnsentFields(received, unstamped) : received;
-  const mergeInto = async (stored: Stored, sent: readonly number[]) =>
-    isDayEntity(entityType) ? mergeRow(entityType, change, stored, sent) : table.merge(change, stored.local, NONE);
+  const mergeInto = async (stored: Stored, sent: readonly number[], news = change) =>
+    isDayEntity(entityType) ? mergeRow(entityType, news, stored, sent) : table.merge(news, stored.local, NONE);
   const stored = await readLocal(table, entityId);
   let merged = await mergeInto(stored, sentIds);
   const { local } = stored;
@@ -287,7 +287,7 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
     else {
       // The edits before the delete were never sent: their stamps must not stand against the version that all others have.
       await deleteRow(change, local.deletedAt);
-      merged = await mergeInto(await readLocal(table, entityId), []);
+      merged = await mergeInto(await readLocal(table, entityId), [], received);
     }
   }
   merged.id = entityId;

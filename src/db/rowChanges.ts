@@ -24,6 +24,10 @@ const GROUPS: Record<DayEntity, string[][]> = {
 /** The fields that follow the row's clock. */
 export const clockedFields = (kind: DayEntity) => GROUPS[kind].flat();
 
+/** These columns and all that changes together with one of them. */
+export const withCompanions = (kind: DayEntity, columns: readonly string[]) =>
+  new Set([...columns, ...GROUPS[kind].filter((group) => group.some((field) => columns.includes(field))).flat()]);
+
 interface FieldChange {
   /** The row's clock at the last change. */
   at: string;
