@@ -198,11 +198,10 @@ const COLUMNS: Record<Kind, string> = {
 async function expectAlike(): Promise<void> {
   const read = async (phone: Phone) => {
     const rows = [];
-    for (const kind of KINDS) {
-      const sql = `SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL ORDER BY id`;
-      rows.push(...(await phone.db.rows(sql)).map((row) => ({ kind, ...row })));
-    }
-    return rows;
+    for (const kind of KINDS)
+      rows.push(...(await phone.db.rows(`SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL ORDER BY id`)));
+    // As text, so that a difference tells the whole row.
+    return rows.map((row) => JSON.stringify(row));
   };
   const [first, ...others] = await Promise.all(phones.map(read));
   for (const other of others) expect(other).toEqual(first);

@@ -124,7 +124,7 @@ class RowModel {
     }
     for (const [field, stampName] of STAMPED) {
       const stamp = (after[stampName] as string) ?? '';
-      if (stamp === (before[stampName] ?? '')) continue;
+      if (stamp === (before[stampName] ?? '') && valueIn(before, field) === valueIn(after, field)) continue;
       const known = this.stamped.get(field)!;
       if (stamp > known.stamp) this.stamped.set(field, { stamp, values: new Set([valueIn(after, field)]) });
       else if (stamp === known.stamp) known.values.add(valueIn(after, field));

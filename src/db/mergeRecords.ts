@@ -53,7 +53,8 @@ function mergeBody(
   }
   if (both) {
     const bodyCrdtUpdatedAt = stampAfter(remote.bodyCrdtUpdatedAt, stampAfter(local!.bodyCrdtUpdatedAt));
-    own.fields.body = { at: bodyCrdtUpdatedAt, from: [] };
+    // It goes out by the clock that the row has after the merge.
+    own.fields.body = { at: '', from: [] };
     return { ...both, bodyCrdtUpdatedAt };
   }
   // The service may not know the document yet; the local one is never given up for none.

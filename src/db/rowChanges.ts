@@ -124,11 +124,13 @@ export function columnsOf(kind: DayEntity, fields: FieldChanges): Set<string> {
  * have no stamp, so what was changed earlier goes first, by the clock of its own change.
  */
 export function changedParts(kind: DayEntity, payload: ChangePayload, { fields }: RowChanges): ChangePayload[] {
-  const last = { ...payload };
+  // The store can be behind the row's clock, and log a later change with an earlier one.
+  const clock = [payload.updatedDate as string, ...Object.values(fields).map(({ at }) => at)].sort().at(-1)!;
+  const last: ChangePayload = { ...payload, updatedDate: clock };
   const earlier = new Map<string, ChangePayload>();
   for (const group of GROUPS[kind]) {
     const at = fields[group[0]]?.at;
-    const part = at < (payload.updatedDate as string) ? (earlier.get(at) ?? { updatedDate: at }) : null;
+    const part = at < clock ? (earlier.get(at) ?? { updatedDate: at }) : null;
     if (part) earlier.set(at, part);
     for (const field of group) {
       if (part) part[field] = payload[field];
