@@ -172,7 +172,8 @@ async function change(phone: Phone): Promise<void> {
   ]);
   const rows = rowsOf(phone, kind);
   if (rows.length < 3) return add(phone, kind);
-  const row = pick(rows);
+  // Much happens to a few rows, so that changes of them meet.
+  const row = below(2) ? rows[0] : pick(rows);
   const undone = undos.get(phone)!;
   if (below(15) === 0) {
     const undo = await remove(phone, kind, row);
@@ -412,6 +413,19 @@ describe('two phones change one row apart', () => {
         await b.sync('pull');
         await b.dispatch('tasks/addTask', { id: nextId(), dateString: DAY, text: text() });
         await b.sync('push');
+      },
+    },
+    {
+      story: 'one writes the text before the other does, and changes the day after it',
+      act: async (a, b) => {
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Early' });
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Late' });
+        await b.sync('push');
+        net.now += 1000;
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Early', newDateString: NEXT });
+        await a.sync('push');
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Late', dateString: NEXT });
       },
     },
     {
