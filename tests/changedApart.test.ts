@@ -200,7 +200,9 @@ async function expectAlike(): Promise<void> {
   const read = async (phone: Phone) => {
     const rows = [];
     for (const kind of KINDS)
-      rows.push(...(await phone.db.rows(`SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL ORDER BY id`)));
+      rows.push(
+        ...(await phone.db.rows(`SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL ORDER BY id`)),
+      );
     // As text, so that a difference tells the whole row.
     return rows.map((row) => JSON.stringify(row));
   };
@@ -300,6 +302,12 @@ describe('two phones change one row apart', () => {
       a: [first],
       b: [['tasks/updateTask', { text: 'Call', newDateString: NEXT }]],
       expected: { ...edited, dateString: NEXT },
+    },
+    {
+      story: 'a time, and a text and a day one after the other',
+      a: [['tasks/updateTask', { text: 'Call', time: `${DAY}T12:00:00.000Z` }]],
+      b: [first, ['tasks/updateTask', { ...edited, newDateString: NEXT }]],
+      expected: { ...edited, dateString: NEXT, time: `${DAY}T12:00:00.000Z` },
     },
     {
       story: 'a text, and a delete that is undone',
@@ -426,6 +434,25 @@ describe('two phones change one row apart', () => {
         await a.dispatch('tasks/updateTask', { ...ref, text: 'Early', newDateString: NEXT });
         await a.sync('push');
         expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Late', dateString: NEXT });
+      },
+    },
+    {
+      story: 'one goes on writing after an answer got lost, and the other changes the day after that',
+      act: async (a, b) => {
+        await b.sync('pull');
+        await b.show();
+        b.line = once('answer lost');
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call home at' });
+        await b.sync('push');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call home at noon' });
+        await a.sync('pull');
+        await a.show();
+        net.now += 1000;
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home at', newDateString: NEXT });
+        await a.sync('push');
+        await b.sync('pull', 'push');
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call home at noon', dateString: NEXT });
       },
     },
     {

@@ -249,7 +249,7 @@ async function mergeRow(
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
   const own: RowChanges = isRebased
-    ? { since: unsent.since, fields: changesThatStay(unsent, local!, remote, clock) }
+    ? { since: unsent.since, fields: changesThatStay(unsent, remote, clock) }
     : { since: local?.updatedDate, fields: {} };
   const merged = merge(change, local, own);
   // What the user has deleted stays as it is in the log, for the service to decide on.

@@ -93,15 +93,9 @@ function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload
  * The changes that stay on top of the service's version: those of fields that nobody else has changed, and those that
  * are later than it.
  */
-export function changesThatStay(
-  { fields }: RowChanges,
-  local: ChangePayload,
-  remote: ChangePayload,
-  remoteClock: unknown,
-): FieldChanges {
+export function changesThatStay({ fields }: RowChanges, remote: ChangePayload, remoteClock: unknown): FieldChanges {
   const stays = ([field, change]: [string, FieldChange]) =>
-    versionOf(field, local) !== versionOf(field, remote) &&
-    (!(field in remote) || isKnownHere(field, change, remote) || !remoteFieldWins(remoteClock, change.at));
+    isKnownHere(field, change, remote) || !remoteFieldWins(remoteClock, change.at);
   return Object.fromEntries(Object.entries(fields).filter(stays));
 }
 

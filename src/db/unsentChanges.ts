@@ -39,15 +39,12 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
  */
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;
-  let isDeleted = false;
-  // What the user has deleted here can come back, by an undo or since the service keeps the row.
-  const isGone = logged.at(-1)?.operation === 'delete';
-  for (const { operation, changed, clock } of isGone ? logged.slice(0, -1) : logged) {
-    isDeleted = operation === 'delete' || (isDeleted && !(operation === 'insert' && changed));
+  for (const { operation, changed, clock } of logged) {
+    // What the user has deleted here can come back, by an undo or since the service keeps the row.
     if (operation === 'delete') continue;
     if (!changed && operation !== 'insert') return null;
     const change = changed ?? { since: clock, fields: {} };
     changes = changes && changed ? joinChanges([changes, change]) : change;
   }
-  return isDeleted ? null : changes;
+  return changes;
 }

@@ -52,10 +52,13 @@ afterEach(() => {
 
 test('a task moves with its reminder, and back', async () => {
   const time = new Date(`${TODAY}T15:00:00`).toISOString();
-  await open({ time });
-  edit();
+  const scheduleOptionId = 'afternoon';
+  await open({ time, scheduleOptionId });
+  // The open sheet takes the preset off its copy.
+  edit({ scheduleOptionId: null });
   onCalendarPickDate(TOMORROW);
-  expect(task()).toMatchObject({ dateString: TOMORROW, time: new Date(`${TOMORROW}T15:00:00`).toISOString() });
+  const moved = new Date(`${TOMORROW}T15:00:00`).toISOString();
+  expect(task()).toMatchObject({ dateString: TOMORROW, time: moved, scheduleOptionId });
   expect(app.getState().app.selectedDate).toBe(TOMORROW);
   undo();
   expect(task()).toMatchObject({ dateString: TODAY, time });

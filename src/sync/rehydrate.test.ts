@@ -6,6 +6,7 @@ import { noteForeignWrites } from '../db/touchedRows';
 import { getStore } from '../store/access';
 import { beginEdit, setTempTaskProps } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
+import { setTaskCompleted } from '../store/tasksSlice';
 import { rehydrateFromDatabase } from './rehydrate';
 
 const DAY = '2026-12-22';
@@ -86,6 +87,25 @@ test('rows that were written again as they were change nothing', async () => {
   await getDb().run('UPDATE tasks SET text = text, dateString = dateString');
   await rehydrateFromDatabase(getStore()!);
   expect(app.getState()).toBe(before);
+});
+
+test('what the user changes while the rows are being read stays', async () => {
+  const app = await openPlanner();
+  await getDb().run("UPDATE tasks SET sortKey = 'a4' WHERE id = 't1'");
+  const read = getDb().run;
+  const run = vi.spyOn(getDb(), 'run').mockImplementation(async (...statement) => {
+    const rows = await read(...statement);
+    if (/FROM tasks/.test(statement[0])) {
+      run.mockRestore();
+      app.dispatch(setTaskCompleted({ id: 't1', dateString: DAY, completed: true }));
+    }
+    return rows;
+  });
+  await rehydrateFromDatabase(app.store);
+  expect(app.getState().tasks.tasks[DAY].find(({ id }) => id === 't1')).toMatchObject({
+    sortKey: 'a4',
+    completed: true,
+  });
 });
 
 test('what could not be taken in is read the next time', async () => {
