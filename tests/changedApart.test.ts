@@ -25,6 +25,8 @@ let net: PhoneNet;
 let phones: Phone[];
 let changes: LastChanges;
 let made = 0;
+/** In every third run much is deleted and brought back. */
+let changesPerRemoval: number;
 /** What each phone can still bring back. */
 let undos: Map<Phone, Undo[]>;
 
@@ -175,11 +177,11 @@ async function change(phone: Phone): Promise<void> {
   // Much happens to a few rows, so that changes of them meet.
   const row = below(2) ? rows[0] : pick(rows);
   const undone = undos.get(phone)!;
-  if (below(15) === 0) {
+  if (below(changesPerRemoval) === 0) {
     const undo = await remove(phone, kind, row);
     if (undo && below(2)) await undo();
     else if (undo) undone.push(undo);
-  } else if (undone.length && below(8) === 0) await undone.pop()!();
+  } else if (undone.length && below(changesPerRemoval / 2) === 0) await undone.pop()!();
   else {
     const [action, changed] = pick(CHANGES[kind])(row, phone);
     const { id, dateString } = row;
@@ -234,6 +236,7 @@ afterEach(() => {
 async function play(seed: number, { withOldPhone = false } = {}): Promise<void> {
   state = seed * 7919;
   made = 0;
+  changesPerRemoval = seed % 3 ? 16 : 4;
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
   phones[2].isOld = withOldPhone;
   for (let count = 0; count < 12; count++) await add(phones[0], 'lists');
