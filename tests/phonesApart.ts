@@ -99,7 +99,7 @@ export class Phone {
   /** What a sign-in does. */
   async meetAccount(): Promise<void> {
     await this.sync('push', 'pull');
-    await this.act(() => joinAccountPresets(this.session.accountId, true));
+    await this.act(() => joinAccountPresets(this.session.accountId));
     await this.show();
   }
 

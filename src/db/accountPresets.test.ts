@@ -18,9 +18,9 @@ const presetsOf = (db: TestDatabase) =>
   db.rows('SELECT id, text, sortKey FROM schedule_options WHERE deletedAt IS NULL ORDER BY sortKey, text');
 const nineOf = async (db: TestDatabase) => (await presetsOf(db)).filter(({ text }) => text === '9 AM');
 
-async function join(db: TestDatabase, isFirstMeeting = false): Promise<boolean> {
+async function join(db: TestDatabase): Promise<boolean> {
   shareConnection(db);
-  return joinAccountPresets('anna', isFirstMeeting);
+  return joinAccountPresets('anna');
 }
 
 /** What the one has to say reaches the other. */
@@ -33,9 +33,10 @@ async function tell(from: TestDatabase, to: TestDatabase): Promise<void> {
 }
 
 test('two phones of an account have the same seven presets, and join them once', async () => {
+  const began = (await phone.rows('SELECT id FROM schedule_options ORDER BY id')).map(({ id }) => id);
   const [task] = await phone.rows("SELECT id FROM schedule_options WHERE text = '9 AM'");
   await phone.run("INSERT INTO tasks (id, text, scheduleOptionId) VALUES ('t', 'Call', ?)", [task.id]);
-  expect([await join(phone, true), await join(tablet, true)]).toEqual([true, true]);
+  expect([await join(phone), await join(tablet)]).toEqual([true, true]);
 
   expect(await presetsOf(phone)).toHaveLength(7);
   expect(await presetsOf(tablet)).toEqual(await presetsOf(phone));
@@ -43,7 +44,11 @@ test('two phones of an account have the same seven presets, and join them once',
     (await nineOf(phone))[0].id,
   );
   shareConnection(phone);
-  expect((await getPendingChanges()).map(({ operation }) => operation)).toEqual(Array(7).fill('insert'));
+  const pending = await getPendingChanges();
+  expect(pending.filter(({ operation }) => operation === 'insert')).toHaveLength(7);
+  // The account may have heard of those that the phone began with.
+  const deleted = pending.filter(({ operation }) => operation === 'delete').map(({ entityId }) => entityId);
+  expect(deleted.sort()).toEqual(began);
   expect(await join(phone)).toBe(false);
 });
 

@@ -153,5 +153,5 @@ export async function finishFirstMeeting(): Promise<boolean> {
   const isFirst = meeting?.isOver === false;
   const settled = isFirst && (await settleLists(meeting));
   const accountId = await AuthManager.accountId();
-  return (!!accountId && (await joinAccountPresets(accountId, isFirst))) || settled;
+  return (!!accountId && (await joinAccountPresets(accountId))) || settled;
 }
