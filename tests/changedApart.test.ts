@@ -459,6 +459,40 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'both change a new row whose answer got lost',
+      act: async (a, b) => {
+        const row = { id: nextId(), dateString: DAY, text: 'New' };
+        const time = `${DAY}T12:00:00.000Z`;
+        b.line = once('answer lost');
+        await b.dispatch('tasks/addTask', row);
+        await b.sync('push');
+        await a.sync('pull');
+        await a.show();
+        net.now += 1000;
+        await a.dispatch('tasks/updateTask', { ...row, time });
+        await a.sync('push');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...row, text: 'Newer' });
+        await b.sync('pull', 'push');
+        expect(net.recordOf('task', row.id)?.payload).toMatchObject({ text: 'Newer', time });
+      },
+    },
+    {
+      story: 'a phone gets this version between two edits that it has yet to send',
+      act: async (a, b) => {
+        b.isOld = true;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        b.isOld = false;
+        net.now += 1000;
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home', time: `${DAY}T12:00:00.000Z` });
+        await a.sync('push');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon', newDateString: NEXT });
+        await b.sync('pull', 'push');
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call at noon', dateString: NEXT });
+      },
+    },
+    {
       story: 'two edits, with a delete by somebody else between them',
       act: async (a, b) => {
         const time = '2026-03-10T12:00:00.000Z';
