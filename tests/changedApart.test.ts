@@ -414,7 +414,7 @@ describe('two phones change one row apart', () => {
     {
       story: 'a pull breaks off after the row went behind all others',
       act: async (a, b) => {
-        for (let count = 0; count < 8; count++)
+        for (let count = 0; count < 7; count++)
           await a.dispatch('tasks/addTask', { id: nextId(), dateString: DAY, text: text() });
         await a.sync('push');
         await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time: '2026-03-10T12:00:00.000Z' });
@@ -456,6 +456,14 @@ describe('two phones change one row apart', () => {
         await a.sync('push');
         await b.sync('pull', 'push');
         expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call home at noon', dateString: NEXT });
+      },
+    },
+    {
+      story: 'a delete is undone on a phone that has yet to show a new text',
+      act: async (_a, b) => {
+        await b.sync('pull');
+        await undoDelete(b, async () => {});
+        expect(await b.db.row('tasks', ref.id)).toMatchObject({ text: 'Call home', deletedAt: null });
       },
     },
     {
@@ -510,6 +518,7 @@ describe('two phones change one row apart', () => {
     phones = [await net.addPhone(), await net.addPhone()];
     await phones[0].dispatch('tasks/addTask', { ...ref, text: 'Call' });
     await settle();
+    net.now += 1000;
     await phones[0].dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
     await phones[0].sync('push');
     net.now += 1000;
