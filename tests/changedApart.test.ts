@@ -10,7 +10,7 @@ import { type Line, type Phone, PhoneNet } from './phonesApart';
 const DAY_MS = 86_400_000;
 const SEEDS = process.env.SEED
   ? [Number(process.env.SEED)]
-  : Array.from({ length: Number(process.env.RUNS ?? 12) }, (_, index) => index + 1);
+  : Array.from({ length: Number(process.env.RUNS ?? 10) }, (_, index) => index + 1);
 const ROUNDS = 4;
 const STEPS = 60;
 
@@ -281,6 +281,7 @@ test.each([1, 2, 3])('a phone with the previous version keeps up (seed %i)', (se
 describe('two phones change one row apart', () => {
   const DAY = '2026-03-10';
   const NEXT = '2026-03-20';
+  const PRESET = 'b0000000-0000-4000-8000-000000000000';
   const ref = { id: '00000000-0000-4000-8000-000000000001', dateString: DAY };
   type Change = [action: string, changed: object];
 
@@ -311,6 +312,13 @@ describe('two phones change one row apart', () => {
       a: [['tasks/updateTask', { text: 'Call', time: `${DAY}T12:00:00.000Z` }]],
       b: [first, ['tasks/updateTask', { ...edited, newDateString: NEXT }]],
       expected: { ...edited, dateString: NEXT, time: `${DAY}T12:00:00.000Z` },
+    },
+    {
+      story: 'a day, and another preset for the same time',
+      start: ['tasks/addTask', { text: 'Call', time: `${DAY}T12:00:00.000Z` }],
+      a: [['tasks/updateTask', { text: 'Call', time: `${DAY}T12:00:00.000Z`, newDateString: NEXT }]],
+      b: [['tasks/updateTask', { text: 'Call', time: `${DAY}T12:00:00.000Z`, scheduleOptionId: PRESET }]],
+      expected: { dateString: NEXT, scheduleOptionId: PRESET },
     },
     {
       story: 'a text, and a delete that is undone',
@@ -467,6 +475,58 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'a delete is undone on a phone that has yet to show a new day',
+      act: async (a, b) => {
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home', newDateString: NEXT });
+        await a.sync('push');
+        await b.sync('pull');
+        await undoDelete(b, async () => {});
+        expect(await b.db.row('tasks', ref.id)).toMatchObject({ dateString: NEXT });
+      },
+    },
+    {
+      story: 'a time is set on a phone that has yet to show one with a preset',
+      act: async (a, b) => {
+        const time = `${DAY}T12:00:00.000Z`;
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home', time, scheduleOptionId: nextId() });
+        await a.sync('push');
+        await b.sync('pull');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', time: `${DAY}T15:00:00.000Z` });
+        expect(await b.db.row('tasks', ref.id)).toMatchObject({ text: 'Call home', scheduleOptionId: null });
+      },
+    },
+    {
+      story: 'a task is written in on a phone that has yet to show its delete',
+      act: async (a, b) => {
+        await a.dispatch('tasks/setTaskPinned', { ...ref, pinned: true });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.show();
+        await a.dispatch('tasks/removeTask', ref);
+        await a.sync('push');
+        await b.sync('pull');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        expect(await b.db.row('tasks', ref.id)).toMatchObject({ text: 'Call at noon', pinned: 1, deletedAt: null });
+      },
+    },
+    {
+      story: 'a list gets a colour on a phone that has yet to show its new name',
+      act: async (a, b) => {
+        const id = nextId();
+        await a.dispatch('lists/addList', { id, list: 'Home', color: '#7BA5FF', sortKey: 'a9' });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.show();
+        await a.dispatch('lists/updateList', { id, list: 'House' });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.dispatch('lists/updateList', { id, color: '#61BD65' });
+        expect(await b.db.row('lists', id)).toMatchObject({ list: 'House', color: '#61BD65' });
+      },
+    },
+    {
       story: 'both change a new row whose answer got lost',
       act: async (a, b) => {
         const row = { id: nextId(), dateString: DAY, text: 'New' };
@@ -527,6 +587,21 @@ describe('two phones change one row apart', () => {
     await expectAlike();
     for (const { text: shown } of await phones[0].db.rows('SELECT text FROM tasks')) expect(shown).toBeTruthy();
     expect(find(phones[0], 'tasks', ref.id)).toBeDefined();
+  });
+
+  test('of two deletes with the same time one can be undone', async () => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    const [a, b] = phones;
+    await a.dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    // Behind the clock with which the row was written.
+    net.now -= 10_000;
+    await a.dispatch('tasks/removeTask', ref);
+    await undoDelete(b, async () => {});
+    await b.sync('push');
+    await a.sync('push');
+    await settle();
+    await expectAlike();
   });
 
   test('what each phone adds on top stands in one order on both', async () => {

@@ -44,14 +44,9 @@ export interface RowChanges {
   fields: FieldChanges;
 }
 
-/** What a record holds of a group, in short. */
-function versionOf(field: string, record: ChangePayload): unknown {
-  // A note's text can be long, and its document has a stamp that tells as much.
-  if (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) return record.bodyCrdtUpdatedAt;
-  // Two presets can mean the same time.
-  if (field === 'time' && record.scheduleOptionId) return `${record.time} ${record.scheduleOptionId}`;
-  return record[field] || null;
-}
+/** A note's text can be long, and its document has a stamp that tells as much. */
+const versionOf = (field: string, record: ChangePayload) =>
+  (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) || record[field] || null;
 
 const finishes = (before: ChangePayload, after: ChangePayload) =>
   (!!after.completed && !before.completed) || (!!after.archivedDate && !before.archivedDate);
