@@ -88,6 +88,8 @@ export const menuRoomSV = makeMutable({ photos: true, people: true });
 export const menuGridFoldSV = makeMutable(0);
 /** By how many whole points the sheet may lift in pick mode. */
 export const menuLiftRoomSV = makeMutable(0);
+/** How far the composer's text may grow while the action sheet is open. */
+export const menuTextRoomSV = makeMutable(Number.POSITIVE_INFINITY);
 
 // Calendar, notes view and rows
 
