@@ -12,6 +12,7 @@ import {
 import { scheduleSheetOpenSV } from '../ui/sessionMotion';
 import {
   actionMenuHeightSV,
+  assigneeStripOffersSV,
   assigneeStripWantedSV,
   attachmentStripWantedSV,
   composerGrowthTargetSV,
@@ -77,9 +78,12 @@ function measure() {
   const header = CALENDAR_CLIP_HEIGHT + HOME_HEADER_HEIGHT;
   const typing = { ...space, menuOpen: true, room: roomAboveKeyboard(keyboardRoom) + header, fold: 0 };
   const lifted = { ...typing, room: space.room + header - (paneKeyboardSV.get() === 1 ? paneLiftSV.get() : 0) };
+  let typingFit = menuRoomFit(typing);
+  // Somebody is just being chosen: for that moment the photos give way.
+  if (assigneeStripOffersSV.get() === 1 && !typingFit.people) typingFit = { photos: false, people: true };
   const people = assigneeStripWantedSV.get() === 1;
   return {
-    fit: scheduleSheetOpenSV.get() === 1 ? fit : menuRoomFit(typing),
+    fit: scheduleSheetOpenSV.get() === 1 ? fit : typingFit,
     gridFold: menuFoldsGrid(space) ? 1 : 0,
     textRoom: Math.min(menuTextRoomFor(space), menuTextRoomFor(lifted)),
     liftRoom: calendarBottom > 0 ? Math.floor(menuLiftRoomFor({ ...space, fit, people })) : 0,

@@ -1,4 +1,4 @@
-import { Dimensions, PixelRatio } from 'react-native';
+import { Dimensions } from 'react-native';
 
 // Read once: the app follows neither a rotation nor a change of its window. Mind the names: SCREEN is the app's
 // window, WINDOW the whole display.
@@ -35,8 +35,8 @@ export const GRABBER_CENTER = 10.5;
 
 // Home screen
 
-/** Below the top inset, with the row of weekdays. On whole pixels, or a light line would show between two darkened parts. */
-export const HOME_HEADER_HEIGHT = PixelRatio.roundToNearestPixel(83);
+/** Below the top inset, with the row of weekdays. */
+export const HOME_HEADER_HEIGHT = 83;
 /** 13 above the pills, the pills' 44, and 7 below. */
 export const FILTERS_HEIGHT = 64;
 

@@ -75,6 +75,8 @@ export const filterKeyboardCatchSV = makeMutable(0);
 export const filterPillsYSV = makeMutable(0);
 export const attachmentStripWantedSV = makeMutable(0);
 export const assigneeStripWantedSV = makeMutable(0);
+/** 1 while it offers the people whom a typed mention can mean. */
+export const assigneeStripOffersSV = makeMutable(0);
 /** How far the attachment strip makes room for the assignee strip. */
 export const assigneeStripLiftSV = makeMutable(0);
 
