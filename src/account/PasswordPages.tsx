@@ -34,6 +34,8 @@ export function CurrentPasswordPage() {
   const [error, setError] = useState(reason === 'incorrect' ? t('password.errors.incorrect') : '');
   const field = useRef<PasswordFieldHandle>(null);
   useEffect(() => {
+    // The page that this one replaces has put the keyboard away.
+    if (reason) field.current?.focus();
     if (reason === 'incorrect') field.current?.shake(LATE_SHAKE_MS);
   }, [reason]);
 

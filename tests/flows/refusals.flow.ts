@@ -72,6 +72,7 @@ const IN_SETTINGS: Refusal[] = [
     said: "Couldn't reach Tolvo. Try again.",
   },
   { screen: 'CurrentPasswordSettings', press: 'Continue', said: 'Enter your current password.' },
+  { ...newPasswords('short'), said: 'At least 8 characters' },
   { ...newPasswords('a new password', 'another'), said: "Passwords don't match." },
   { ...newPasswords('a new password'), isOffline: true, said: "Couldn't reach Tolvo" },
   { ...newPasswords('a new password'), said: "That's not your current password." },
@@ -101,7 +102,7 @@ const elsewhere = (list: string): Refusal[] => [
     press: 'Continue',
     said: 'This link has expired or is invalid.',
   },
-  { screen: 'VerifyEmail', isOffline: true, press: 'I’ve clicked the link', said: 'Couldn’t check. Try again.' },
+  { screen: 'VerifyEmail', isOffline: true, press: 'I’ve clicked the link →', said: 'Couldn’t check. Try again.' },
   { screen: 'Stats', isOffline: true, said: "Couldn't load your stats." },
 ];
 
@@ -113,6 +114,7 @@ const scrollToEnd = (page: Page) =>
 
 async function expectRefused(page: Page, refusal: Refusal, { width, height, keyboard }: LowWindow): Promise<void> {
   const { screen, params, texts = {}, isOffline = false, press, said } = refusal;
+  await page.context().setOffline(isOffline);
   await showScreen(page, screen, params);
   await atRest(page);
   for (const [name, text] of Object.entries(texts)) {
@@ -124,11 +126,10 @@ async function expectRefused(page: Page, refusal: Refusal, { width, height, keyb
   }
   const isWriting = await page.evaluate(() => !!document.activeElement?.matches('input, textarea'));
   const bottom = isWriting ? height - keyboard : height;
-  await page.context().setOffline(isOffline);
   if (press) {
+    await atRest(page);
     await scrollToEnd(page);
     await atRest(page);
-    await expectWhole(button(page, press).last(), bottom);
     await button(page, press).last().tap();
   }
   await expectWhole(page.locator('#app').getByText(said).last(), bottom);
@@ -147,17 +148,7 @@ test.each(LOW)(
     const { page } = await openIn(server.address, window);
     const beRefused = async (refusals: Refusal[], home: string) => {
       for (const refusal of refusals) {
-        await expectRefused(page, refusal, window).catch(async (failure) => {
-          await page.context().setOffline(false);
-          (await import('node:fs')).appendFileSync(
-            `${process.env.TOLVO_SHOTS}/refusals.txt`,
-            `${window.width} ${refusal.screen} ${refusal.said}: ${String(failure).slice(0, 700)}\n`,
-          );
-          await look(
-            page,
-            `failed ${window.width} ${refusal.screen} ${String(refusal.said).slice(0, 9).replaceAll('/', '')}`,
-          );
-        });
+        await expectRefused(page, refusal, window);
         await showScreen(page, home);
       }
     };

@@ -12,7 +12,7 @@ import { outOfSight } from './sight';
 
 const server = flowServer();
 
-const FIELDS = 'input:not([type=checkbox], [type=file]), textarea';
+const FIELDS = 'input:not([type=checkbox], [type=file], [type=range]), textarea';
 
 /** Everything on the page, first without and then with the keyboard, which each of its fields brings up. */
 async function faultsOn(page: Page, name: string, { height, width, keyboard }: LowWindow): Promise<string[]> {
@@ -21,7 +21,11 @@ async function faultsOn(page: Page, name: string, { height, width, keyboard }: L
     await atRest(page);
     await look(page, `${name}-${width}${writing && `-${writing}`}`);
     const found = await outOfSight(page, bottom);
-    faults.push(...found.filter((fault) => !isLongContent(fault)).map((fault) => `${name}, ${writing}: ${fault}`));
+    faults.push(
+      ...found
+        .filter((fault) => !fault.endsWith(' cut') || !isLongContent(fault))
+        .map((fault) => `${name}, ${writing}: ${fault}`),
+    );
   };
   await lookAround(height);
   const isReached = (field: Locator) => field.evaluate((input) => !input.closest('[aria-hidden=true], [data-covered]'));
@@ -39,24 +43,18 @@ async function faultsOn(page: Page, name: string, { height, width, keyboard }: L
   return faults;
 }
 
-/** With what it is opened, and what is pressed there before the look. */
-type Pages<Routes> = Array<[name: keyof Routes, params?: object, presses?: Locate[]]>;
-type Locate = (page: Page) => Locator;
+/** With what it is opened, and the buttons that are pressed before the look. */
+type Pages<Routes> = Array<[name: keyof Routes, params?: object, presses?: RegExp[]]>;
 
-const row =
-  (name: RegExp): Locate =>
-  (page) =>
-    page.getByRole('button', { name });
-/** Each page of the introduction has its own. */
-const next =
-  (index: number): Locate =>
-  (page) =>
-    page.getByRole('button', { name: /^(Continue|Tęsti)$/ }).nth(index);
+/** Each page of the introduction has one. */
+const NEXT = /^(Continue|Tęsti)$/;
+const DELETE = /^(Delete List|Ištrinti sąrašą)$/;
+const MOVE_TASKS = /(another list|kitą sąrašą)…$/;
 
 const FOR_GUESTS: Pages<RootRoutes> = [
   ['Onboarding'],
-  ['Onboarding', {}, [next(0)]],
-  ['Onboarding', {}, [next(0), next(1)]],
+  ['Onboarding', {}, [NEXT]],
+  ['Onboarding', {}, [NEXT, NEXT]],
   ['Login'],
   ['Register'],
 ];
@@ -76,9 +74,11 @@ const rootPages = ({ shared, joined, own }: Record<'shared' | 'joined' | 'own', 
   ['SharedByMe'],
   ['Stats'],
   ['EditListsSettings'],
-  ['EditListsSettings', {}, [row(/^Weekend/)]],
+  ['EditListsSettings', {}, [/^Weekend/]],
+  ['EditListsSettings', {}, [/^Weekend/, DELETE]],
+  ['EditListsSettings', {}, [/^Weekend/, DELETE, MOVE_TASKS]],
   ['EditSchedulePresetsSettings'],
-  ['EditSchedulePresetsSettings', {}, [row(/^9 AM/)]],
+  ['EditSchedulePresetsSettings', {}, [/^9 AM/]],
 ];
 
 const SETTINGS: Record<keyof SettingsRoutes, true> = {
@@ -101,10 +101,12 @@ const SETTINGS: Record<keyof SettingsRoutes, true> = {
   DebugSettings: true,
 };
 
-async function closeDialog(page: Page): Promise<void> {
-  const dialog = page.getByRole('dialog');
-  if (await dialog.count()) await page.keyboard.press('Escape');
-  await dialog.waitFor({ state: 'detached' });
+async function closeDialogs(page: Page): Promise<void> {
+  const dialogs = page.locator('[role=dialog], [role=alertdialog]');
+  while (await dialogs.count()) {
+    await page.keyboard.press('Escape');
+    await atRest(page);
+  }
 }
 
 /** The start reads the language. */
@@ -131,13 +133,18 @@ test.each([
     const visit = async <Routes>(pages: Pages<Routes>, home: string) => {
       for (const [name, params, presses = []] of pages) {
         await showScreen(page, String(name), params);
-        for (const press of presses) {
+        for (const [index, press] of presses.entries()) {
           await atRest(page);
-          await press(page).tap();
+          const before = presses.slice(0, index).filter((other) => other === press).length;
+          await page.getByRole('button', { name: press }).nth(before).tap();
         }
         const id = [String(name), ...presses.keys()].join(' ');
         faults.push(...(await faultsOn(page, id, window)));
-        await closeDialog(page);
+        (await import('node:fs')).writeFileSync(
+          `${process.env.TOLVO_SHOTS}/faults${window.width}${language}.txt`,
+          faults.join('\n'),
+        );
+        await closeDialogs(page);
         await showScreen(page, home);
       }
     };

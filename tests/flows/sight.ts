@@ -79,7 +79,7 @@ export const outOfSight = (page: Page, bottom: number): Promise<string[]> =>
       return covers === undefined ? null : `covered by "${covers ? nameOf(covers) : 'nothing'}"`;
     };
 
-    const dialogs = [...document.querySelectorAll('[role=dialog], [role=menu]')].filter(isShown);
+    const dialogs = [...document.querySelectorAll('[role=dialog], [role=alertdialog], [role=menu]')].filter(isShown);
     const front = dialogs.at(-1) ?? document.querySelector('#app')!;
     const parts = [...front.querySelectorAll('*')];
     const texts = new Set(parts.filter((part) => hasText(part) && isShown(part)).map(blockOf));
