@@ -4,8 +4,11 @@ import { atRest, newHome } from './browser';
 
 // What flows of somebody with an account have in common.
 
-export const showScreen = (page: Page, name: string): Promise<void> =>
-  page.evaluate((screen) => (globalThis as any).__tolvoTest.showScreen(screen), name);
+export const showScreen = (page: Page, name: string, params?: object): Promise<void> =>
+  page.evaluate(([screen, given]) => (globalThis as any).__tolvoTest.showScreen(screen, given), [
+    name,
+    params,
+  ] as const);
 
 export const auth = (page: Page) => page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().auth);
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { PASSWORD, request } from '../../service/testDevice';
 import type { RootRoutes, SettingsRoutes } from '../../src/app/routes';
-import { signIn } from './accounts';
+import { showScreen, signIn } from './accounts';
 import { atRest, composer } from './browser';
 import { addTask, drawPhoto, leaveTake } from './media';
 import { dispatch, reload } from './planPage';
@@ -11,11 +11,7 @@ const LOADED_LATER: Record<string, string> = { CameraCapture: 'Camera', NoteEdit
 
 type Name = keyof RootRoutes | keyof SettingsRoutes;
 
-const show = (page: Page, name: Name, params?: object): Promise<void> =>
-  page.evaluate(([screen, given]) => (globalThis as any).__tolvoTest.showScreen(screen, given), [
-    name,
-    params,
-  ] as const);
+const show: (page: Page, name: Name, params?: object) => Promise<void> = showScreen;
 
 /** What each screen is opened with. */
 const rootScreens = (ids: { list: string; note: string; day: string }) =>

@@ -6,35 +6,46 @@ import type { Page } from 'playwright-core';
  */
 export const outOfSight = (page: Page, bottom: number): Promise<string[]> =>
   page.evaluate(async (end) => {
-    const CONTROLS = 'button, a, input, textarea, [role=button], [role=checkbox], [role=switch], [role=radio], [role=tab]';
+    const CONTROLS =
+      'button, a, input, textarea, [role=button], [role=checkbox], [role=switch], [role=radio], [role=tab]';
+    const SCROLLS = /auto|scroll/;
+    const CLIPS = /hidden|clip/;
     const isShown = (element: Element) =>
       element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) &&
-      !element.closest('[aria-hidden="true"], [inert], #spoken');
+      !element.closest('[aria-hidden="true"], [inert], [data-covered], [role=img], #spoken');
     const hasText = ({ childNodes }: Element) =>
       [...childNodes].some(({ nodeType, textContent }) => nodeType === Node.TEXT_NODE && textContent?.trim());
     const nameOf = (element: Element) =>
-      (element.getAttribute('aria-label') || element.textContent?.trim() || element.getAttribute('placeholder') || '?').slice(0, 60);
+      (
+        element.getAttribute('aria-label') ||
+        element.textContent?.trim() ||
+        element.getAttribute('placeholder') ||
+        '?'
+      ).slice(0, 60);
+    /** Words in bold lie within the lines of the text around them. */
+    const blockOf = (element: Element): Element =>
+      getComputedStyle(element).display === 'inline' && element.parentElement
+        ? blockOf(element.parentElement)
+        : element;
 
-    const scrollersOf = (element: Element) => {
+    const aroundOf = (element: Element) => {
       const found: Element[] = [];
-      for (let above = element.parentElement; above; above = above.parentElement) {
-        const { overflowX, overflowY } = getComputedStyle(above);
-        if (/auto|scroll/.test(overflowX + overflowY)) found.push(above);
-      }
+      for (let above = element.parentElement; above; above = above.parentElement) found.push(above);
       return found;
     };
     /** As a finger would, so only where something scrolls, and to the middle of what can be seen of it. */
     const bringIntoSight = async (element: Element) => {
       let hasMoved = false;
-      for (const scroller of scrollersOf(element)) {
+      for (const scroller of aroundOf(element)) {
+        const { overflowX, overflowY } = getComputedStyle(scroller);
+        if (!SCROLLS.test(overflowX + overflowY)) continue;
         const frame = scroller.getBoundingClientRect();
         const place = element.getBoundingClientRect();
-        const { overflowX, overflowY } = getComputedStyle(scroller);
         const before = [scroller.scrollLeft, scroller.scrollTop];
         const middle = (Math.max(frame.top, 0) + Math.min(frame.bottom, end)) / 2;
-        if (/auto|scroll/.test(overflowY) && (place.top < frame.top || place.bottom > Math.min(frame.bottom, end)))
+        if (SCROLLS.test(overflowY) && (place.top < frame.top || place.bottom > Math.min(frame.bottom, end)))
           scroller.scrollTop += place.top + place.height / 2 - middle;
-        if (/auto|scroll/.test(overflowX) && (place.left < frame.left || place.right > frame.right))
+        if (SCROLLS.test(overflowX) && (place.left < frame.left || place.right > frame.right))
           scroller.scrollLeft += place.left + place.width / 2 - frame.left - frame.width / 2;
         hasMoved ||= before[0] !== scroller.scrollLeft || before[1] !== scroller.scrollTop;
       }
@@ -42,27 +53,38 @@ export const outOfSight = (page: Page, bottom: number): Promise<string[]> =>
       if (hasMoved) for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     };
 
+    const isCut = (text: Element): boolean => {
+      const { scrollWidth, clientWidth, scrollHeight, clientHeight } = text;
+      const { overflow, textOverflow } = getComputedStyle(text);
+      const endsEarly = overflow !== 'visible' || textOverflow === 'ellipsis';
+      if (endsEarly && clientWidth && (scrollWidth > clientWidth || scrollHeight > clientHeight + 1)) return true;
+      const place = text.getBoundingClientRect();
+      return aroundOf(text).some((frame) => {
+        const { top, bottom: foot } = frame.getBoundingClientRect();
+        return CLIPS.test(getComputedStyle(frame).overflowY) && (place.top < top - 1 || place.bottom > foot + 1);
+      });
+    };
     const faultOf = (element: Element): string | null => {
       const { left, top, right, bottom: foot, width, height } = element.getBoundingClientRect();
       if (!width || !height) return null;
       if (left < -0.5 || right > innerWidth + 0.5) return 'beside the screen';
       if (top < -0.5 || foot > end + 0.5) return 'out of reach';
-      const { scrollWidth, clientWidth, scrollHeight, clientHeight } = element;
-      const { overflow, textOverflow } = getComputedStyle(element);
-      const clips = overflow !== 'visible' || textOverflow === 'ellipsis';
-      if (hasText(element) && clips && clientWidth && (scrollWidth > clientWidth || scrollHeight > clientHeight + 1)) return 'cut';
-      const covers = [0.2, 0.5, 0.8]
+      const isText = texts.has(element);
+      if (isText && isCut(element)) return 'cut';
+      // The words on a control are looked at by themselves, and beside them a smaller control may stand on it.
+      const points = isText || element.matches('input, textarea') ? [0.2, 0.5, 0.8] : [0.5];
+      const covers = points
         .map((part) => document.elementFromPoint(left + width * part, top + height * part))
         .find((hit) => !hit || !(element.contains(hit) || hit.contains(element)));
       return covers === undefined ? null : `covered by "${covers ? nameOf(covers) : 'nothing'}"`;
     };
 
-    const dialogs = [...document.querySelectorAll('[role=dialog], [role=menu]')].filter(isShown);
+    const dialogs = [...document.querySelectorAll('[role=dialog], [role=alertdialog], [role=menu]')].filter(isShown);
     const front = dialogs.at(-1) ?? document.querySelector('#app')!;
+    const parts = [...front.querySelectorAll('*')];
+    const texts = new Set(parts.filter((part) => hasText(part) && isShown(part)).map(blockOf));
     const faults: string[] = [];
-    for (const element of [...front.querySelectorAll('*')].filter(
-      (part) => isShown(part) && (part.matches(CONTROLS) || hasText(part)),
-    )) {
+    for (const element of parts.filter((part) => texts.has(part) || (part.matches(CONTROLS) && isShown(part)))) {
       await bringIntoSight(element);
       const fault = faultOf(element);
       if (fault) faults.push(`"${nameOf(element)}" ${fault}`);
