@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { button } from './accounts';
-import { atRest, composer, flowServer, newProfile, openHome, startPhone } from './browser';
+import { button, showScreen } from './accounts';
+import { appShown, atRest, composer, flowServer, newProfile, openHome, startPhone } from './browser';
 import { expectWhole, LOW, type LowWindow, openIn } from './lowWindows';
 import { middleOf, soon, swipe } from './planPage';
 
@@ -100,4 +100,38 @@ test('the window, not the monitor, gives the sizes, and in another width the app
       end: Math.round(width - 5 - (width - 10) / 14),
     });
   }
+});
+
+test('a phone that is turned shows the same day and screen, also with a draft', async () => {
+  const { page } = await openIn(server.address, LOW[0]);
+  const { width, height } = LOW[0];
+  const tomorrow = new Date();
+  tomorrow.setDate(tomorrow.getDate() + 1);
+  const turn = async (size: { width: number; height: number }) => {
+    const started = page.waitForEvent('load');
+    await page.setViewportSize(size);
+    await started;
+    await appShown(page);
+  };
+  const chosen = () =>
+    page.evaluate(() => (globalThis as any).__tolvoTest.getStore()?.getState().app.selectedDate).catch(() => null);
+
+  await page.evaluate((day) => {
+    (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'app/setSelectedDate', payload: day });
+  }, tomorrow.toLocaleDateString('sv'));
+  await composer(page).tap();
+  await page.keyboard.type('Half a task');
+  await page.keyboard.press('Escape');
+  await atRest(page);
+  await turn({ width: height, height: width });
+  await soon(chosen).toBe(tomorrow.toLocaleDateString('sv'));
+  await soon(() => page.getByRole('textbox', { name: /^New task/ }).inputValue()).toBe('Half a task');
+
+  await showScreen(page, 'Notifications');
+  await atRest(page);
+  await turn({ width, height });
+  await page.getByRole('heading', { name: 'Notifications' }).waitFor();
+  await page.goBack();
+  await soon(chosen).toBe(tomorrow.toLocaleDateString('sv'));
+  await button(page, 'Settings').tap();
 });
