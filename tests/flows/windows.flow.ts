@@ -129,10 +129,18 @@ test('a phone that is turned shows the same day and screen, also with a draft', 
   await soon(chosen).toBe(tomorrow.toLocaleDateString('sv'));
   await soon(() => page.getByRole('textbox', { name: /^New task/ }).inputValue()).toBe('Half a task');
 
-  await showScreen(page, 'Notifications');
-  await atRest(page);
+  await showScreen(page, 'Settings');
+  await showScreen(page, 'ThemeSettings');
   await turn({ width, height });
-  await page.getByRole('heading', { name: 'Notifications' }).waitFor();
+  await page.getByRole('heading', { name: 'Theme' }).waitFor();
+  // A page that was given a password is left out: it would have to be stored.
+  await page.evaluate(() =>
+    (globalThis as any).__tolvoTest.showScreen('NewPasswordSettings', { currentPassword: 'correct horse' }),
+  );
+  await atRest(page);
+  await turn({ width: height, height: width });
+  await page.getByRole('heading', { name: 'Theme' }).waitFor();
+  await page.goBack();
   await page.goBack();
   await soon(chosen).toBe(tomorrow.toLocaleDateString('sv'));
   await button(page, 'Settings').tap();
