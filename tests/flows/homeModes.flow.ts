@@ -150,7 +150,9 @@ test.each(LOW)(
     await atRest(page);
     await button(page, 'Delete').first().tap();
     await button(page, 'Undo').waitFor();
+    await atRest(page);
     await composer(page).tap();
+    await button(page, 'More actions').waitFor();
     await page.keyboard.type('Half a task');
     for (const part of [button(page, 'Undo'), button(page, 'More actions')]) await expectWhole(part, keyboardTop);
     await page.keyboard.press('Escape');
