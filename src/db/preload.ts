@@ -59,7 +59,12 @@ function inOrder<Row extends Keyed>(days: DayBuckets<Row>): DayBuckets<Row> {
   return keyed(
     Object.keys(days)
       .sort()
-      .map((day) => [day, days[day].sort(keylessLast)] as const),
+      .map((day) => {
+        const rows = days[day].sort(keylessLast);
+        // The store freezes what is new to it, row by row; the first change after a start would wait for all of them.
+        Object.freeze(rows);
+        return [day, rows] as const;
+      }),
   );
 }
 

@@ -33,6 +33,7 @@ import { usePillExit } from './pillExit';
 import { EdgeNewPip, pillNewDotInk } from './pillMarks';
 import { usePillMenuHost } from './pillMenuHost';
 import { usePillPlaces } from './pillPlaces';
+import { usePillsInTurn } from './pillsInTurn';
 import { listInitials, type ShortGeoms } from './shortNames';
 import { activeFilterIndexOf, drawnPillLayouts, type ListFilter } from './slidingIndicator';
 import { useBarSession, useEdgeFadeStyle } from './useBarSession';
@@ -105,6 +106,7 @@ export function Filters(props: FiltersProps) {
     scrollWithout: scroll.scrollWithout,
   });
   const { shownLists, pillExitIdSV, pillExitSV } = exits;
+  const drawnLists = usePillsInTurn(shownLists, first.index);
   const pillDrawnLayoutsAnim = useDerivedValue(
     () =>
       reduceMotion
@@ -309,7 +311,7 @@ export function Filters(props: FiltersProps) {
                 activeLabelColor={colors.text}
               />
             </View>
-            {presetMode ? <PresetPills /> : shownLists.map(listPill)}
+            {presetMode ? <PresetPills /> : drawnLists.map(listPill)}
           </View>
         </BarScroller>
       </PillsKeyboardDragPassThrough>

@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useRef, useState } from 'react';
+import { memo, useEffect, useMemo, useState } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import Animated, {
   Easing,
@@ -78,21 +78,34 @@ interface PillNewDotProps {
   selectorMode?: SharedValue<number>;
 }
 
-/** On the corner of a pill whose list holds what others added and the user has not seen. */
-export const PillNewDot = memo(function PillNewDot({ color, shown, selectorMode }: PillNewDotProps) {
+interface DotProps extends PillNewDotProps {
+  /** The pill has stood without it before. */
+  isLate: boolean;
+}
+
+function Dot({ color, shown, selectorMode, isLate }: DotProps) {
   const theme = useTheme();
   const reduceMotion = useReduceMotion();
   const ink = useMemo(() => pillNewDotInk(color, theme), [color, theme]);
-  const appear = useSharedValue(shown ? 1 : 0);
-  const isFirst = useRef(true);
+  const appear = useSharedValue(isLate ? 0 : 1);
 
   useEffect(() => {
-    if (!isFirst.current) appear.set(appearTo(shown, reduceMotion));
-    isFirst.current = false;
+    appear.set(appearTo(shown, reduceMotion));
   }, [shown, reduceMotion, appear]);
 
   const motion = useAnimatedStyle(() => markAt(appear.get(), 1 - (selectorMode?.get() ?? 0), reduceMotion));
   return <Animated.View pointerEvents="none" style={[styles.dot, styles.onPill, { backgroundColor: ink }, motion]} />;
+}
+
+/**
+ * On the corner of a pill whose list holds what others added and the user has not seen. Few pills ever have one, so it is
+ * made when it first shows.
+ */
+export const PillNewDot = memo(function PillNewDot(props: PillNewDotProps) {
+  const [isLate] = useState(!props.shown);
+  const [isMade, setMade] = useState(props.shown);
+  if (props.shown && !isMade) setMade(true);
+  return isMade && <Dot {...props} isLate={isLate} />;
 });
 
 /** The nearest marked pill beyond an end of the view. */

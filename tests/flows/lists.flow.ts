@@ -135,3 +135,27 @@ test.each([
   await soon(() => rowsShown(page)).toEqual(['Book the train, Assigned to a former member', 'Call Ona']);
   expect(await belongings()).toEqual({ people: 1, bookmarks: 1 });
 });
+
+test('a bar of many lists opens at the chosen one, and all the others are there', async () => {
+  const { page } = await openPlan(server.address, TASKS);
+  await page.evaluate(async () => {
+    const { getStore, getDb, stored } = (globalThis as any).__tolvoTest;
+    const { dispatch } = getStore();
+    for (let at = 0; at < 60; at++)
+      getDb().runSync('INSERT INTO lists (id, list, sortKey) VALUES (?, ?, ?)', [
+        `l${at}`,
+        `List ${at}`,
+        `b${100 + at}`,
+      ]);
+    dispatch({ type: 'settings/setDefaultListId', payload: 'l40' });
+    await stored();
+  });
+  await reload(page);
+  await soon(async () => {
+    const place = await pill(page, 'List 40').boundingBox();
+    return !!place && place.x >= 0 && place.x + place.width <= 390;
+  }).toBe(true);
+  await soon(() => page.getByRole('button', { name: /^List \d+$/ }).count()).toBe(60);
+  await pill(page, 'List 59').tap();
+  expect(await pill(page, 'List 59').getAttribute('aria-pressed')).toBe('true');
+});

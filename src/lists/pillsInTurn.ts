@@ -1,0 +1,15 @@
+import { useDeferredValue } from 'react';
+import type { List } from '../db/records';
+
+/** More than the widest phone shows. */
+const AT_ONCE = 12;
+
+/**
+ * The lists whose pills are drawn. Where many come at once, as at a start or a first sign-in, those in sight come with
+ * the day's rows and the others right after them. `activeIndex` is the place of the pill that the bar opens at.
+ */
+export function usePillsInTurn(lists: readonly List[], activeIndex: number): readonly List[] {
+  const settled = useDeferredValue(lists.length, 0);
+  const drawn = Math.max(settled, activeIndex) + AT_ONCE;
+  return lists.length > drawn ? lists.slice(0, drawn) : lists;
+}
