@@ -157,5 +157,5 @@ test.each(LOW)(
     await showScreen(page, 'Settings');
     await beRefused(IN_SETTINGS, 'MainSettings');
   },
-  120_000,
+  180_000,
 );

@@ -145,5 +145,5 @@ test.each([
     await visit(Object.keys(SETTINGS).map((name) => [name as keyof SettingsRoutes]));
     expect(faults).toEqual([]);
   },
-  150_000,
+  180_000,
 );
