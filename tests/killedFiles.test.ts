@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { nameFailedRequests } from '../browser/device/network';
+import { requestAsPhonesDo } from '../browser/device/network';
 import { ServiceProcess } from '../service/serviceProcess';
 import { PASSWORD, request, TestDevice } from '../service/testDevice';
 import type { AttachmentRecord } from '../src/attachments/attachmentsSlice';
@@ -31,7 +31,7 @@ beforeAll(async () => {
   // The app tells of every disturbance.
   for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   vi.stubGlobal('WebSocket', WebSocket);
-  nameFailedRequests();
+  requestAsPhonesDo();
   service = await ServiceProcess.build();
   await service.start();
 }, 60_000);

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { nameFailedRequests } from '../../browser/device/network';
+import { requestAsPhonesDo } from '../../browser/device/network';
 import { PASSWORD, request, TestDevice } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
@@ -48,7 +48,7 @@ const refusal = (status: number, code: string, error = code, details = {}) => ({
 });
 
 beforeAll(async () => {
-  nameFailedRequests();
+  requestAsPhonesDo();
   initI18n('en');
 });
 afterAll(async () => {

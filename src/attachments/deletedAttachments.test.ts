@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { nameFailedRequests } from '../../browser/device/network';
+import { requestAsPhonesDo } from '../../browser/device/network';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openSyncedPhone, type SyncedPhone } from '../../tests/syncedPhone';
@@ -31,7 +31,7 @@ let toast: ToastRecord;
 const plan = (...answers: unknown[]) => request(service.port, 'POST', '/__test/answers', { answers });
 const soon = <Result>(check: () => Result) => vi.waitFor(check, 15_000);
 
-beforeAll(nameFailedRequests);
+beforeAll(requestAsPhonesDo);
 beforeEach(async () => {
   for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   const show = (record: ToastRecord) => {

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { nameFailedRequests } from '../../browser/device/network';
+import { requestAsPhonesDo } from '../../browser/device/network';
 import { PASSWORD, request } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
@@ -42,7 +42,7 @@ const noteId = newId();
 const plan = (...answers: unknown[]) => request(service.port, 'POST', '/__test/answers', { answers });
 
 beforeAll(async () => {
-  nameFailedRequests();
+  requestAsPhonesDo();
   app = await openTestApp();
   provideDevice({ ...app.device, serviceUrl: `http://localhost:${service.port}/api/v1` });
   clearSignOutLatch();

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { nameFailedRequests } from '../../browser/device/network';
+import { requestAsPhonesDo } from '../../browser/device/network';
 import { PASSWORD, request, TestDevice } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
@@ -68,7 +68,7 @@ const ticketFor = async (id: string) => {
 };
 const isThere = async (id: string) => (await ticketFor(id)).status === 200;
 
-beforeAll(nameFailedRequests);
+beforeAll(requestAsPhonesDo);
 beforeEach(async () => {
   for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   await plan();
