@@ -53,6 +53,14 @@ export const outOfSight = (page: Page, bottom: number): Promise<string[]> =>
       if (hasMoved) for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     };
 
+    const pen = document.createElement('canvas').getContext('2d')!;
+    const isPlaceholderCut = (field: Element): boolean => {
+      if (!(field instanceof HTMLInputElement) || field.value) return false;
+      const { font, paddingLeft, paddingRight } = getComputedStyle(field);
+      pen.font = font;
+      const room = field.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+      return pen.measureText(field.placeholder).width > room + 1;
+    };
     const isCut = (text: Element): boolean => {
       const { scrollWidth, clientWidth, scrollHeight, clientHeight } = text;
       const { overflow, textOverflow } = getComputedStyle(text);
@@ -70,7 +78,7 @@ export const outOfSight = (page: Page, bottom: number): Promise<string[]> =>
       if (left < -0.5 || right > innerWidth + 0.5) return 'beside the screen';
       if (top < -0.5 || foot > end + 0.5) return 'out of reach';
       const isText = texts.has(element);
-      if (isText && isCut(element)) return 'cut';
+      if (isPlaceholderCut(element) || (isText && isCut(element))) return 'cut';
       // The words on a control are looked at by themselves, and beside them a smaller control may stand on it.
       const points = isText || element.matches('input, textarea') ? [0.2, 0.5, 0.8] : [0.5];
       const covers = points
