@@ -6,6 +6,7 @@ import type { SqliteBinding } from '../src/platform/sqlite';
 import type { PageStore } from './database/pageStore';
 import { deleteFilesAfter } from './device/files';
 import { createPageDevice } from './device/pageDevice';
+import { keepPlaceOverRestart } from './keptPlace';
 import { launchScreen } from './launchScreen';
 import { followChosenTheme } from './pageTheme';
 import { installTestHooks } from './testHooks';
@@ -16,6 +17,7 @@ export function startApp(store: PageStore, sqlite: SqliteBinding): void {
   provideDevice(createPageDevice(sqlite, launchScreen));
   Object.assign(globalThis, { __tolvoLogicStartMs: performance.now() });
   onStoreReady(followChosenTheme);
+  keepPlaceOverRestart();
   AppRegistry.registerComponent('tolvo', () => SQLiteGate);
   AppRegistry.runApplication('tolvo', { rootTag: document.getElementById('app') as never });
 }

@@ -1,9 +1,15 @@
 import { isPhone } from './phoneFrame';
 
+/** Dispatched right before the new start. */
+export const RESTART = 'tolvo-restart';
+
 /** While somebody drags the window's edge its size changes all the time. */
 const RESIZE_REST_MS = 400;
 
 const TEXT_FIELD = 'textarea, input:is([type=text], [type=email], [type=password], [type=search], :not([type]))';
+
+/** A draft that waits in the composer outlives a new start. */
+const outlivesStart = (field: Element) => !!field.closest('[data-resting]') && !field.closest('[data-covered]');
 
 /** A new start would lose what waits in a field, and what a camera has taken. */
 function holdsWork(): boolean {
@@ -11,7 +17,7 @@ function holdsWork(): boolean {
   return (
     !!document.querySelector('video') ||
     !!document.activeElement?.matches('[contenteditable]') ||
-    fields.some((field) => field.value && field.checkVisibility({ visibilityProperty: true }))
+    fields.some((field) => field.value && field.checkVisibility({ visibilityProperty: true }) && !outlivesStart(field))
   );
 }
 
@@ -29,7 +35,10 @@ export function restartWhenResized(): void {
     // A soft keyboard that takes a part of the window gives it back.
     const isWriting = newWidth === width && document.activeElement?.matches(TEXT_FIELD);
     if (isWriting || holdsWork()) rest = setTimeout(settle, RESIZE_REST_MS);
-    else location.reload();
+    else {
+      dispatchEvent(new Event(RESTART));
+      location.reload();
+    }
   };
   addEventListener('resize', () => {
     clearTimeout(rest);

@@ -11,7 +11,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { device } from '../platform/device';
-import { NO_OUTLINE } from '../ui/formParts';
+import { NO_OUTLINE, useErrorInSight } from '../ui/formParts';
 import { hapticSelection } from '../ui/haptics';
 import { CheckmarkStrokeIcon, EyeIcon, EyeOffIcon } from '../ui/icons';
 import { SPRING_BOUNCY } from '../ui/motion';
@@ -63,6 +63,7 @@ export function PasswordField(props: PasswordFieldProps) {
   useEffect(() => successSV.set(withSpring(success ? 1 : 0, SPRING_BOUNCY)), [success, successSV]);
   useEffect(() => errorSV.set(withTiming(hasError ? 1 : 0, { duration: 180 })), [hasError, errorSV]);
 
+  const errorLine = useErrorInSight(error);
   useEffect(() => {
     if (error) device().accessibility.announce(error);
   }, [error]);
@@ -154,7 +155,7 @@ export function PasswordField(props: PasswordFieldProps) {
       </Animated.View>
       {showErrorLine && (
         <Animated.View style={[styles.line, line]} aria-hidden>
-          <Text numberOfLines={2} style={[styles.lineText, { color: red }]}>
+          <Text ref={errorLine} numberOfLines={2} style={[styles.lineText, { color: red }]}>
             {lastError}
           </Text>
         </Animated.View>

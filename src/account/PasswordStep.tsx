@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import Animated, {
   interpolateColor,
@@ -10,6 +10,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { onColorFor } from '../ui/colors';
+import { FormRoom, useErrorInSight } from '../ui/formParts';
 import { CheckmarkStrokeIcon, type IconProps } from '../ui/icons';
 import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { useTheme } from '../ui/theme';
@@ -18,7 +19,8 @@ import { useSheetKeyboard } from '../ui/useSheetKeyboard';
 
 // What the steps of the password flow are made of.
 
-const FIELD_CLEARANCE = 100;
+/** Between a field and the footer, for two lines that say what is wrong with it. */
+const FIELD_CLEARANCE = 44;
 const FOOTER_GAP = 12;
 
 function clamped(value: number): number {
@@ -39,7 +41,8 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
   const { bottom } = useSafeAreaInsets();
   const scroller = useRef<ScrollView>(null);
   const scrollY = useRef(0);
-  const { heightSV } = useSheetKeyboard(scroller, scrollY, { below: FIELD_CLEARANCE });
+  const { heightSV, covered, reveal } = useSheetKeyboard(scroller, scrollY, { below: FIELD_CLEARANCE });
+  const room = useMemo(() => ({ covered, setBanner: () => {}, reveal }), [covered, reveal]);
   const appearSV = useSharedValue(0);
   useEffect(() => appearSV.set(withDelay(120, withSpring(1, SPRING_BOUNCY))), [appearSV]);
   const badge = useAnimatedStyle(() => ({
@@ -74,7 +77,7 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
           {title}
         </Text>
         <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>
-        {children}
+        <FormRoom value={room}>{children}</FormRoom>
       </ScrollView>
       <Animated.View style={[styles.footer, { backgroundColor: colors.bgCanvas }, aboveKeyboard]}>
         {footer}
@@ -145,6 +148,7 @@ export function PasswordRequirement({ label, met, error }: { label: string; met:
   const { colors } = useTheme();
   const { textMute, red, listGreen } = colors;
   const isWrong = error && !met;
+  const line = useErrorInSight(isWrong ? label : '');
   const metSV = useSharedValue(met ? 1 : 0);
   const errorSV = useSharedValue(isWrong ? 1 : 0);
   useEffect(() => metSV.set(withSpring(met ? 1 : 0, SPRING_BOUNCY)), [met, metSV]);
@@ -161,7 +165,9 @@ export function PasswordRequirement({ label, met, error }: { label: string; met:
           <CheckmarkStrokeIcon size={14} strokeWidth={3.2} color={onColorFor(listGreen)} />
         </Animated.View>
       </Animated.View>
-      <Text style={[styles.ruleText, { color: met ? colors.text : isWrong ? red : colors.textDim }]}>{label}</Text>
+      <Text ref={line} style={[styles.ruleText, { color: met ? colors.text : isWrong ? red : colors.textDim }]}>
+        {label}
+      </Text>
     </View>
   );
 }

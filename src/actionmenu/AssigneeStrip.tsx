@@ -22,6 +22,7 @@ import { composerUp, sessionMotion } from '../ui/sessionMotion';
 import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
 import {
   assigneeStripLiftSV,
+  assigneeStripOffersSV,
   assigneeStripWantedSV,
   composerGrowthSV,
   filterPillsYSV,
@@ -77,7 +78,11 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
   const hasRoom = useMenuRoomShows('people');
   const isWanted = model.mode !== 'hidden';
   const isShown = isWanted && hasRoom;
-  useEffect(() => assigneeStripWantedSV.set(isWanted ? 1 : 0), [isWanted]);
+  const isOffering = model.mode === 'candidates';
+  useEffect(() => {
+    assigneeStripWantedSV.set(isWanted ? 1 : 0);
+    assigneeStripOffersSV.set(isOffering ? 1 : 0);
+  }, [isWanted, isOffering]);
 
   // While it fades out the strip goes on showing what it showed.
   const [shown, setShown] = useState(NOTHING);

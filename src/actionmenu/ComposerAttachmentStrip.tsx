@@ -139,14 +139,11 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
   // biome-ignore lint/correctness/useExhaustiveDependencies: another session begins at the left
   useEffect(() => scrollX.set(0), [shownKey, scrollX]);
 
-  const stripY = useDerivedValue(
-    () =>
-      filterPillsYSV.get() -
-      ATTACHMENT_STRIP_HEIGHT -
-      assigneeStripLiftSV.get() -
-      composerGrowthSV.get() +
-      sheetDragSV.get(),
-  );
+  const stripY = useDerivedValue(() => {
+    const below = assigneeStripLiftSV.get() + composerGrowthSV.get() - sheetDragSV.get();
+    // On the lowest screens it comes closer to the pills rather than reach out of the screen.
+    return Math.max(0, filterPillsYSV.get() - ATTACHMENT_STRIP_HEIGHT - below);
+  });
   const motion = useAnimatedStyle(() => ({
     opacity: clamp(fadeSV.get(), 0, 1),
     transform: [{ translateY: stripY.get() }],

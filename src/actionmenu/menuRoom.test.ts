@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { menuFoldsGrid, menuLiftRoomFor, menuRoomFit } from './menuRoom';
+import { menuFoldsGrid, menuLiftRoomFor, menuRoomFit, menuTextRoomFor } from './menuRoom';
 
 test.each([
   { room: -20, growth: 0, photos: true, folds: true, fit: [true, true], lift: 35 },
@@ -20,4 +20,12 @@ test.each([
   expect(menuFoldsGrid(space)).toBe(folds);
   expect(fit).toEqual({ photos: a, people: b });
   expect(menuLiftRoomFor({ ...space, fit, people: true })).toBe(lift);
+});
+
+test.each([
+  { above: 'the week alone', room: -120, photos: false, left: 91 },
+  { above: 'photos', room: -100, photos: true, left: 11 },
+  { above: 'photos that have no room themselves', room: -120, photos: true, left: 91 },
+])('a text may grow until it would cover $above', ({ room, photos, left }) => {
+  expect(menuTextRoomFor({ room, fold: 202, photos })).toBe(left);
 });

@@ -61,6 +61,17 @@ export function menuRoomFit(space: MenuSpace & { menuOpen: boolean }): MenuFit {
   return { photos: photosFit, people: inkAbovePills(growth, { photos: photos && photosFit, people: true }) <= left };
 }
 
+/**
+ * How far the text may grow on an open sheet. It gives way to the week and to the photos: above the keyboard all of it can
+ * be read.
+ */
+export function menuTextRoomFor({ room, fold, photos }: Omit<MenuSpace, 'textGrowth'>): number {
+  'worklet';
+  const left = room + Math.max(fold, 0);
+  const photosFit = photos && inkAbovePills(0, PHOTOS_ALONE) <= left;
+  return left - inkAbovePills(0, { photos: photosFit, people: false });
+}
+
 /** How far the expanded sheet may rise with the strips that show above it. */
 export function menuLiftRoomFor({
   room,

@@ -28,11 +28,14 @@ interface BookmarkChipProps {
   accessibilityLabel?: string;
   color: string;
   height: number;
+  /** Without its name. */
+  isShort: boolean;
   onPress(): void;
 }
 
 /** Offers a bookmark of the day, under which the next task goes. */
-export function BookmarkChip({ dress, shown, label, accessibilityLabel, color, height, onPress }: BookmarkChipProps) {
+export function BookmarkChip(props: BookmarkChipProps) {
+  const { dress, shown, label, accessibilityLabel, color, height, isShort, onPress } = props;
   const [keptLabel, setKeptLabel] = useState('');
   if (label !== null && label !== keptLabel) setKeptLabel(label);
 
@@ -83,9 +86,11 @@ export function BookmarkChip({ dress, shown, label, accessibilityLabel, color, h
           >
             <Animated.View style={[styles.chipFace, { backgroundColor: withAlpha(color, FILL_ALPHA) }, faceMotion]}>
               <ArrowToBookmarkIcon size={16} color={color} />
-              <Text numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.label, { color }]}>
-                {keptLabel}
-              </Text>
+              {!isShort && (
+                <Text numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.label, { color }]}>
+                  {keptLabel}
+                </Text>
+              )}
             </Animated.View>
           </Pressable>
         </View>

@@ -50,7 +50,7 @@ export interface ComposerFieldProps {
   /** 1 while the text needs the row to itself. */
   rowSV: SharedValue<number>;
   /** 1 while the field rests with one line of its text. */
-  restSV?: SharedValue<number>;
+  restSV: SharedValue<number>;
   /** In place of `ink` and `placeholderInk`, changed by the UI thread. */
   inks?: SharedValue<FieldInks | null>;
   ink: string;
@@ -126,7 +126,7 @@ function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isPr
   }, [editable, pill]);
 
   useAnimatedReaction(
-    () => restSV?.get() === 1,
+    () => restSV.get() === 1,
     (resting, before) => {
       if (resting !== before) view.current?.setRestLine(resting);
     },

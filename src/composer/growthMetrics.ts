@@ -1,4 +1,4 @@
-import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
+import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/metrics';
 
 // The composer pill grows with its text up to four lines, and by a row for its controls once the text leaves them no
 // room. A line box is the height of the field with one line at the current font size.
@@ -6,7 +6,8 @@ import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 export const COMPOSER_LINE_HEIGHT = 20;
 /** Above and below the field's text. */
 export const COMPOSER_CONTENT_PADDING = 15;
-export const COMPOSER_MAX_LINES = 4;
+/** On the lowest screens a line less, or the photos of a draft would reach out of the screen. */
+export const COMPOSER_MAX_LINES = SCREEN_HEIGHT > 0 && SCREEN_HEIGHT < 600 ? 3 : 4;
 export const MAX_WRAPPER_HEIGHT = 2 * COMPOSER_CONTENT_PADDING + COMPOSER_MAX_LINES * COMPOSER_LINE_HEIGHT;
 export const COMPOSER_CONTROL_BOX = 32;
 const CONTROLS_TEXT_GAP = 8;

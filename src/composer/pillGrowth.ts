@@ -7,8 +7,14 @@ import {
 } from 'react-native-reanimated';
 import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
-import { COMPOSER_FIELD_FLAP, composerFieldSV, composerUp, sessionMotion } from '../ui/sessionMotion';
-import { composerGrowthSV, composerGrowthTargetSV } from '../ui/sharedValues';
+import {
+  COMPOSER_FIELD_FLAP,
+  composerFieldSV,
+  composerUp,
+  scheduleSheetOpenSV,
+  sessionMotion,
+} from '../ui/sessionMotion';
+import { composerGrowthSV, composerGrowthTargetSV, menuTextRoomSV } from '../ui/sharedValues';
 import { pillGrowthTarget } from './growthMetrics';
 
 const KEEP = -1;
@@ -27,15 +33,18 @@ export function usePillGrowth(isFlap: boolean) {
   const dockIsLive = useDerivedValue(() => composerUp(sessionMotion));
   const hasSettled = useDerivedValue(() => composerGrowthSV.get() === composerGrowthTargetSV.get());
 
+  const wantedGrowth = useDerivedValue(() =>
+    pillGrowthTarget(isFlap || dockIsLive.get(), inputHeightSV.get(), controlsRowSV.get() === 1, lineBoxSV.get()),
+  );
+  /** The text has no room above the open sheet, and shows one line of itself. */
+  const givesWaySV = useDerivedValue(
+    () => scheduleSheetOpenSV.get() === 1 && wantedGrowth.get() > Math.max(menuTextRoomSV.get(), 0),
+  );
+
   useAnimatedReaction(
     () => ({
       own: flapHolds.get() === isFlap,
-      target: pillGrowthTarget(
-        isFlap || dockIsLive.get(),
-        inputHeightSV.get(),
-        controlsRowSV.get() === 1,
-        lineBoxSV.get(),
-      ),
+      target: givesWaySV.get() ? pillGrowthTarget(false, 0, false, lineBoxSV.get()) : wantedGrowth.get(),
     }),
     ({ own, target }, before) => {
       if (!own || (before?.own && before.target === target)) return;
@@ -60,6 +69,7 @@ export function usePillGrowth(isFlap: boolean) {
   const restLineSV = useSharedValue(isFlap ? 0 : 1);
   useAnimatedReaction(
     () => {
+      if (givesWaySV.get()) return 1;
       if (isFlap) return 0;
       if (flapHolds.get()) return 1;
       if (dockIsLive.get()) return 0;
@@ -73,7 +83,7 @@ export function usePillGrowth(isFlap: boolean) {
   const controlsRowProgress = useSharedValue(0);
   useAnimatedReaction(
     () => {
-      const needed = controlsRowSV.get() === 1;
+      const needed = controlsRowSV.get() === 1 && !givesWaySV.get();
       if (isFlap) return { row: needed ? 1 : 0, seen: flapHolds.get() };
       return { row: needed && !flapHolds.get() && dockIsLive.get() ? 1 : 0, seen: true };
     },
@@ -91,5 +101,14 @@ export function usePillGrowth(isFlap: boolean) {
     height: MIN_WRAPPER_HEIGHT + (growthMuted.get() === 1 ? 0 : composerGrowthSV.get()),
   }));
 
-  return { inputHeightSV, controlsRowSV, lineBoxSV, restLineSV, controlsRowProgress, containerMotion, wrapperMotion };
+  return {
+    inputHeightSV,
+    controlsRowSV,
+    lineBoxSV,
+    givesWaySV,
+    restLineSV,
+    controlsRowProgress,
+    containerMotion,
+    wrapperMotion,
+  };
 }

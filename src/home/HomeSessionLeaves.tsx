@@ -23,7 +23,14 @@ import { COVERED, useLayer } from '../ui/layer';
 import { DEFAULT_ANIMATION_CONFIG, SCRIM_FADE_MS } from '../ui/motion';
 import { composerUp, sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { sessionComposerHeight } from '../ui/sessionSurfaces';
-import { composerHeightSV, composerSessionHeightSV, menuGridFoldSV } from '../ui/sharedValues';
+import {
+  composerHeightSV,
+  composerSessionHeightSV,
+  menuGridFoldSV,
+  menuLiftRoomSV,
+  paneKeyboardSV,
+  paneLiftSV,
+} from '../ui/sharedValues';
 import { closeSession } from './endHomeSession';
 import {
   selectCalendarBlocked,
@@ -143,7 +150,16 @@ interface PickModeDriverProps {
 }
 
 export function PickModeDriver({ pulse, scrimPickMode, hintProgress, collapseProgress }: PickModeDriverProps) {
-  const isPicking = useSelector((state: RootState) => state.nonPersistent.calendarPickMode);
+  const isPickMode = useSelector((state: RootState) => state.nonPersistent.calendarPickMode);
+  // A pane's keyboard may lift the sheet and what stands on it over the calendar.
+  const [isCovered, setCovered] = useState(false);
+  useAnimatedReaction(
+    () => paneKeyboardSV.get() === 1 && paneLiftSV.get() > menuLiftRoomSV.get(),
+    (now, before) => {
+      if (now !== (before ?? false)) scheduleOnRN(setCovered, now);
+    },
+  );
+  const isPicking = isPickMode && !isCovered;
   const wasPicking = useRef(false);
   useEffect(() => {
     if (isPicking) pulse.set(calendarPulseSequence());

@@ -1100,7 +1100,7 @@ export const ltTranslation = {
       subtitleWithEmail: 'Tada galėsite prisijungti ir adresu {{email}}.',
     },
     confirm: {
-      placeholder: 'Pakartokite naują slaptažodį',
+      placeholder: 'Pakartokite slaptažodį',
     },
     rules: {
       length_one: 'Bent {{count}} simbolis',

@@ -34,6 +34,8 @@ import { useNoteKeyboard } from './useNoteKeyboard';
 import { useNoteMedia } from './useNoteMedia';
 
 const CONTENT_TOP = 64;
+/** Below the text, at least. */
+const REST_HEIGHT = Math.round(SCREEN_HEIGHT / 2);
 
 interface Body {
   bodyCrdt: string | null;
@@ -222,6 +224,7 @@ export default function NoteEditorScreen() {
     if (!doc?.length || docsEqual(doc, emptyDoc())) titleField.current?.focus();
     else editor.current?.focusAtEnd();
   };
+  const covered = keyboardHeight + place.current.barHeight + 12;
   const hint = [mono(11), { color: colors.textMute, marginTop: isAttributed ? 6 : 0 }];
 
   return (
@@ -229,7 +232,7 @@ export default function NoteEditorScreen() {
       <SpokenHeading text={t('noteEditor.bodyPlaceholder')} />
       <ScrollView
         ref={scroller}
-        style={[styles.scroller, { scrollPaddingBottom: keyboardHeight + place.current.barHeight + 12 } as object]}
+        style={[styles.scroller, { scrollPaddingBottom: covered } as object]}
         contentContainerStyle={[styles.content, { paddingTop: CONTENT_TOP + insets.top }]}
         keyboardShouldPersistTaps="always"
         scrollEventThrottle={16}
@@ -311,7 +314,12 @@ export default function NoteEditorScreen() {
             />
           )}
         </View>
-        <Pressable style={styles.rest} onPress={writeOn} aria-hidden focusable={false} />
+        <Pressable
+          style={[styles.rest, { minHeight: Math.max(REST_HEIGHT, covered) }]}
+          onPress={writeOn}
+          aria-hidden
+          focusable={false}
+        />
       </ScrollView>
       <NoteHeader topInset={insets.top} onClose={close} />
       <NoteFormatBar
@@ -343,5 +351,5 @@ const styles = StyleSheet.create({
   content: { flexGrow: 1 },
   title: { marginHorizontal: 28, outlineStyle: 'solid', outlineWidth: 0 },
   hints: { marginHorizontal: 28, marginTop: 8, marginBottom: 4 },
-  rest: { flexGrow: 1, minHeight: Math.round(SCREEN_HEIGHT / 2) },
+  rest: { flexGrow: 1 },
 });

@@ -28,10 +28,10 @@ function ChoiceRow({ label, isChosen, onPress, before, value }: Choice) {
       }}
       style={({ pressed }) => [settingsStyles.rowTouchable, pressed && { backgroundColor: colors.highlight }]}
     >
-      <View style={settingsStyles.row}>
+      <View style={[settingsStyles.row, settingsStyles.growing]}>
         <View style={styles.label}>
           {before}
-          <Text numberOfLines={1} style={[settingsStyles.justText, styles.text, { color: colors.text }]}>
+          <Text numberOfLines={2} style={[settingsStyles.justText, styles.text, { color: colors.text }]}>
             {label}
           </Text>
         </View>
@@ -76,7 +76,7 @@ const styles = StyleSheet.create({
   page: { paddingHorizontal: 0 },
   scroller: { flex: 1 },
   content: { paddingTop: 8, paddingHorizontal: 16, paddingBottom: 24 },
-  label: { flexDirection: 'row', alignItems: 'center', flexShrink: 1 },
+  label: { flexDirection: 'row', alignItems: 'center', flexShrink: 1, paddingVertical: 6 },
   text: { flexShrink: 1 },
   value: { marginRight: 6 },
 });

@@ -43,9 +43,7 @@ function BigStat({ value, caption, accent = false }: BigStatProps) {
           {text}
         </Text>
       </View>
-      <Text numberOfLines={2} style={[styles.caption, { color: colors.textDim }]}>
-        {caption}
-      </Text>
+      <Text style={[styles.caption, { color: colors.textDim }]}>{caption}</Text>
     </View>
   );
 }

@@ -35,7 +35,7 @@ export interface FormScrollerProps {
 }
 
 /** What the parts of a form know of the form that scrolls them. */
-const FormRoom = createContext({
+export const FormRoom = createContext({
   covered: 0,
   setBanner(_height: number): void {},
   reveal: async (_view: MeasuredView | null, _below: number): Promise<void> => {},

@@ -58,6 +58,8 @@ export const settingsStyles = StyleSheet.create({
     backgroundColor: 'transparent',
   },
   rowTouchable: {},
+  /** A row whose label takes a second line on a narrow phone or with large letters. */
+  growing: { height: 'auto', minHeight: SETTINGS_CARD.ROW_HEIGHT },
   icon: { marginHorizontal: 12 },
   rowContainer: {
     flexDirection: 'row',

@@ -75,6 +75,8 @@ export const filterKeyboardCatchSV = makeMutable(0);
 export const filterPillsYSV = makeMutable(0);
 export const attachmentStripWantedSV = makeMutable(0);
 export const assigneeStripWantedSV = makeMutable(0);
+/** 1 while it offers the people whom a typed mention can mean. */
+export const assigneeStripOffersSV = makeMutable(0);
 /** How far the attachment strip makes room for the assignee strip. */
 export const assigneeStripLiftSV = makeMutable(0);
 
@@ -88,6 +90,8 @@ export const menuRoomSV = makeMutable({ photos: true, people: true });
 export const menuGridFoldSV = makeMutable(0);
 /** By how many whole points the sheet may lift in pick mode. */
 export const menuLiftRoomSV = makeMutable(0);
+/** How far the composer's text may grow while the action sheet is open. */
+export const menuTextRoomSV = makeMutable(Number.POSITIVE_INFINITY);
 
 // Calendar, notes view and rows
 

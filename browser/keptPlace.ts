@@ -1,0 +1,45 @@
+import type { NavigationState, PartialState } from '@react-navigation/native';
+import { navigationRef } from '../src/app/navigation';
+import { getState, getStore } from '../src/store/access';
+import { setSelectedDate } from '../src/store/appDaySlice';
+import { RESTART } from './windowSize';
+
+type Routes = (NavigationState | PartialState<NavigationState>)['routes'];
+
+const KEY = 'tolvo.place';
+/** What others are given may be a password or a code, which is stored nowhere: the way back ends before them. */
+const GIVEN_IDS_ALONE = ['NoteEditor', 'ManageShare'];
+
+const openScreens = (): Routes => navigationRef.getRootState()?.routes ?? [];
+
+function screensToKeep(routes: Routes): object[] {
+  const kept: object[] = [];
+  for (const { name, params, state } of routes) {
+    if (state) kept.push({ name, state: { routes: screensToKeep(state.routes) } });
+    else if (!params) kept.push({ name });
+    else if (GIVEN_IDS_ALONE.includes(name)) kept.push({ name, params });
+    else break;
+  }
+  return kept;
+}
+
+/** After a new start for another size of the window the user is on the same day and the same screen as before. */
+export function keepPlaceOverRestart(): void {
+  addEventListener(RESTART, () => {
+    if (!navigationRef.isReady()) return;
+    const above = screensToKeep(openScreens().slice(1));
+    sessionStorage.setItem(KEY, JSON.stringify({ day: getState().app.selectedDate, above }));
+  });
+
+  const kept = sessionStorage.getItem(KEY);
+  if (!kept) return;
+  sessionStorage.removeItem(KEY);
+  const { day, above } = JSON.parse(kept);
+  const stopWaiting = navigationRef.addListener('ready', () => {
+    stopWaiting();
+    getStore()?.dispatch(setSelectedDate(day));
+    // The home screen itself stays: a new one would begin with today.
+    const [home] = openScreens();
+    if (above.length) navigationRef.resetRoot({ index: above.length, routes: [home, ...above] });
+  });
+}
