@@ -282,7 +282,7 @@ describe('two phones change one row apart', () => {
   const DAY = '2026-03-10';
   const NEXT = '2026-03-20';
   const PRESET = 'b0000000-0000-4000-8000-000000000000';
-  const ref = { id: '00000000-0000-4000-8000-000000000001', dateString: DAY };
+  const ref = { id: 'c0000000-0000-4000-8000-000000000000', dateString: DAY };
   type Change = [action: string, changed: object];
 
   const edited = { text: 'Call home' };
@@ -405,7 +405,19 @@ describe('two phones change one row apart', () => {
       act: async (_a, b) => {
         b.line = once('answer lost');
         await undoDelete(b, () => b.sync('push'));
+        // From the second pull on the service counts on this phone to know what the first one brought.
+        await b.sync('pull', 'pull');
+      },
+    },
+    {
+      story: 'a text is written, and a delete takes it along before it was sent, and is undone',
+      act: async (_a, b) => {
         await b.sync('pull');
+        await b.show();
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        await undoDelete(b, () => b.sync('push'));
+        await b.sync('push');
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call at noon' });
       },
     },
     {
@@ -574,6 +586,27 @@ describe('two phones change one row apart', () => {
         expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ time, dateString: NEXT, text: 'Call home' });
       },
     },
+    {
+      story: 'a new task is refused, since somebody assigned has left, and the user goes on writing in it',
+      act: async (_a, b) => {
+        const row = { id: nextId(), dateString: DAY, text: 'New' };
+        await b.dispatch('tasks/addTask', { ...row, assigneeUserIds: [nextId()] });
+        await b.sync('push');
+        await b.dispatch('tasks/updateTask', { ...row, text: 'Newer' });
+        await b.sync('push');
+        expect(net.recordOf('task', row.id)?.payload).toMatchObject({ text: 'Newer', dateString: DAY });
+      },
+    },
+    {
+      story: 'a text has arrived though its answer got lost, and is not sent again',
+      act: async (_a, b) => {
+        b.line = once('answer lost');
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        await b.sync('push');
+        await b.sync('pull');
+        expect(await b.unsent()).toBe(0);
+      },
+    },
   ])('both hold the same when $story', async ({ act }) => {
     phones = [await net.addPhone(), await net.addPhone()];
     await phones[0].dispatch('tasks/addTask', { ...ref, text: 'Call' });
@@ -587,6 +620,43 @@ describe('two phones change one row apart', () => {
     await expectAlike();
     for (const { text: shown } of await phones[0].db.rows('SELECT text FROM tasks')) expect(shown).toBeTruthy();
     expect(find(phones[0], 'tasks', ref.id)).toBeDefined();
+  });
+
+  test.each<{ story: string; act: (a: Phone, b: Phone) => Promise<void> }>([
+    { story: 'the other had changed the task before', act: (_a, b) => b.dispatch('tasks/removeTask', ref) },
+    {
+      story: 'both had changed the task before',
+      act: async (_a, b) => {
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        await b.dispatch('tasks/removeTask', ref);
+      },
+    },
+    {
+      story: 'the other pins the task, whose text is from a fast clock and has yet to show here',
+      act: async (a, b) => {
+        await b.sync('pull');
+        net.now -= 10_000;
+        await b.dispatch('tasks/removeTask', ref);
+        await a.dispatch('tasks/setTaskPinned', { ...ref, pinned: true });
+        await a.sync('push');
+      },
+    },
+  ])('a delete stays when $story', async ({ act }) => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    const [a, b] = phones;
+    await a.dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    net.now += 1000;
+    await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    await a.sync('push');
+    net.now += 1000;
+    await act(a, b);
+    await b.sync('pull', 'pull');
+    await settle();
+    for (const phone of phones) {
+      await phone.show();
+      expect(find(phone, 'tasks', ref.id)).toBeUndefined();
+    }
   });
 
   test('of two deletes with the same time one can be undone', async () => {
