@@ -221,18 +221,16 @@ const plainValue = (value: unknown) => (Array.isArray(value) ? value.join() : va
 const differs = (payload: ChangePayload, remote: ChangePayload) =>
   Object.keys(payload).some((key) => !ALIKE.has(key) && plainValue(payload[key]) !== plainValue(remote[key]));
 
-/**
- * What is left of the user's changes after a merge goes out as a change of the version that the service has now. False
- * when nothing is.
- */
-async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<boolean> {
-  const { entityId, payload } = change;
-  const remote = payload as ChangePayload;
-  const row = payloadOf(kind, merged);
-  if (!differs(row, remote)) return false;
-  const changed = changesAgainst(remote, rowClockOf(change), own.fields, merged.updatedDate as string);
-  await getDb().run(...changeEntry(kind, entityId, 'update', { ...row, changed }, getCurrentDateTimeString()));
-  return true;
+/** What is left of the user's changes after a merge goes out as a change of the version that the service has now. */
+async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<void> {
+  const changed = changesAgainst(
+    change.payload as ChangePayload,
+    rowClockOf(change),
+    own.fields,
+    merged.updatedDate as string,
+  );
+  const payload = { ...payloadOf(kind, merged), changed };
+  await getDb().run(...changeEntry(kind, change.entityId, 'update', payload, getCurrentDateTimeString()));
 }
 
 /** Brings a task, note or bookmark in line with the service without undoing what the user changed meanwhile. */
@@ -253,13 +251,11 @@ async function mergeRow(
     : { since: local?.updatedDate, fields: {} };
   const merged = merge(change, local, own);
   // What the user has deleted stays as it is in the log, for the service to decide on.
-  if (local?.deletedAt || merged.deletedAt) return merged;
+  if (local?.deletedAt) return merged;
   if (isRebased) await forgetUnsent(change);
-  const isSent =
-    isRebased || Object.keys(own.fields).length ? await sendWhatStays(kind, change, merged, own) : isChanged;
   // A row that is the service's has its clock too: with a later one it would stand against what others write next.
-  if (!isSent && merged.updatedDate !== toIsoUtc(clock) && !differs(payloadOf(kind, merged), remote))
-    merged.updatedDate = toIsoUtc(clock);
+  if (!differs(payloadOf(kind, merged), remote)) merged.updatedDate = toIsoUtc(clock);
+  else if (isRebased || Object.keys(own.fields).length) await sendWhatStays(kind, change, merged, own);
   return merged;
 }
 
