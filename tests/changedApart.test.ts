@@ -599,9 +599,14 @@ describe('two phones change one row apart', () => {
     },
     {
       story: 'a text has arrived though its answer got lost, and is not sent again',
-      act: async (_a, b) => {
+      act: async (a, b) => {
+        // Each phone keeps the first due day that it knows.
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home', newDateString: NEXT });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.show();
         b.line = once('answer lost');
-        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        await b.dispatch('tasks/updateTask', { ...ref, dateString: NEXT, text: 'Call at noon' });
         await b.sync('push');
         await b.sync('pull');
         expect(await b.unsent()).toBe(0);

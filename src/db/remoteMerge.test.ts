@@ -307,6 +307,7 @@ test('damaged changes stop neither the page nor cost a row', async () => {
   });
 
   expect(await db.rows('SELECT * FROM notes')).toEqual([before]);
+  expect(await db.rows('SELECT * FROM change_log')).toEqual([]);
   expect((await db.row('tasks', 't')).text).toBe('Arrived');
   expect(failure.mock.calls.map(([message]) => message)).toEqual(Array(3).fill('[database][applyRemoteChange] error'));
 });

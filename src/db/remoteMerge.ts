@@ -212,7 +212,7 @@ async function withoutUnsentFields(change: SyncChange, names: readonly string[])
   return { ...change, payload: kept };
 }
 
-const ALIKE = new Set(['createdDate', 'updatedDate', 'firstDueDate', 'deletedAt']);
+const ALIKE = new Set(['updatedDate', 'firstDueDate']);
 
 /** What was never set is false, empty or missing. */
 const plainValue = (value: unknown) => (Array.isArray(value) ? value.join() : value) || null;
