@@ -49,6 +49,9 @@ async function write(phone: Phone, ref: typeof NOTE, html: string): Promise<void
   await change(phone, 'notes/updateNoteBody', { ...ref, body: written, bodyCrdt: binding.encodedState() });
 }
 
+/** Asked again, a phone has proved that it has everything: the service sends it nothing of its own back, which would mend it. */
+const hearAll = (phone: Phone) => phone.sync('pull', 'pull');
+
 async function undoDelete(phone: Phone, ref: typeof NOTE, between = async () => {}): Promise<void> {
   const [kind, name] = ref === TASK ? (['tasks', 'Task'] as const) : (['notes', 'Note'] as const);
   const kept = find(phone, kind, ref);
@@ -89,7 +92,7 @@ test.each<Story>([
       await editTask(b, { time: NOON });
       await b.sync('push');
       await a.sync('pull', 'push');
-      await b.sync('pull');
+      await hearAll(b);
       await undoDelete(b, TASK);
     },
     expected: ['tasks', TASK, { text: 'Call home', time: NOON }],
@@ -102,7 +105,7 @@ test.each<Story>([
       await a.sync('push');
       await write(b, NOTE, '<p>early one</p>');
       await b.sync('push');
-      await a.sync('pull');
+      await hearAll(a);
       await undoDelete(a, NOTE);
     },
     expected: ['notes', NOTE, bothTexts],
@@ -114,7 +117,8 @@ test.each<Story>([
       net.now -= HOUR_MS;
       await write(b, NOTE, '<p>early one</p>');
       await b.sync('push');
-      await a.sync('pull');
+      await a.sync('push');
+      await hearAll(a);
       await undoDelete(a, NOTE);
     },
     expected: ['notes', NOTE, bothTexts],
@@ -211,7 +215,7 @@ test.each<Story>([
         await write(b, PLAIN_NOTE, '<p>early</p>');
         await b.sync('push');
       });
-      await a.sync('pull');
+      await hearAll(a);
     },
     expected: ['notes', PLAIN_NOTE, { body: '<p>late</p>', opened: '<p>late</p>' }],
   },
