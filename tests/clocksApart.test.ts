@@ -49,7 +49,10 @@ async function write(phone: Phone, ref: typeof NOTE, html: string): Promise<void
   await change(phone, 'notes/updateNoteBody', { ...ref, body: written, bodyCrdt: binding.encodedState() });
 }
 
-/** Asked again, a phone has proved that it has everything: the service sends it nothing of its own back, which would mend it. */
+/**
+ * A phone that asks again has proved that it has everything, and the service sends it none of its own changes back: what it
+ * lacks from then on it lacks for good.
+ */
 const hearAll = (phone: Phone) => phone.sync('pull', 'pull');
 
 async function undoDelete(phone: Phone, ref: typeof NOTE, between = async () => {}): Promise<void> {
@@ -86,7 +89,7 @@ const bothTexts = { body: '<p>early one late</p>', opened: '<p>early one late</p
 
 test.each<Story>([
   {
-    story: 'a text arrives that is older than the change under it, and a delete is undone before it shows',
+    story: 'a text arrives that was written before the change under it, and a delete is undone before it shows',
     act: async (a, b) => {
       await editTask(a, { text: 'Call home' });
       await editTask(b, { time: NOON });
@@ -206,11 +209,12 @@ test.each<Story>([
     expected: ['notes', PLAIN_NOTE, { body: '<p>late</p>', opened: '<p>late</p>' }],
   },
   {
-    story: 'both begin to write in a note, and the delete of one is undone',
+    story: 'both begin to write in a note, one while the other deletes it, who then undoes that',
     act: async (a, b) => {
       await write(a, PLAIN_NOTE, '<p>late</p>');
       await undoDelete(a, PLAIN_NOTE, async () => {
         await a.sync('push');
+        await b.sync('pull');
         await change(b, 'notes/updateNote', { ...PLAIN_NOTE, body: '<p>two</p>' });
         await write(b, PLAIN_NOTE, '<p>early</p>');
         await b.sync('push');
@@ -224,6 +228,20 @@ test.each<Story>([
     ahead: HOUR_MS,
     act: async (a, b) => {
       await change(a, 'lists/updateList', { ...LIST, list: 'House' });
+      await a.sync('push');
+      await b.sync('pull');
+      await change(b, 'lists/updateList', { ...LIST, list: 'Cottage' });
+    },
+    expected: ['lists', LIST, { list: 'Cottage' }],
+  },
+  {
+    story: 'a list is renamed after a fast clock did so, which has since been set back by half',
+    ahead: HOUR_MS,
+    act: async (a, b) => {
+      await change(a, 'lists/updateList', { ...LIST, list: 'House' });
+      net.now -= HOUR_MS / 2;
+      await change(a, 'schedule/updateScheduleOption', { ...PRESET, time: '10:00' });
+      net.now += HOUR_MS / 2;
       await a.sync('push');
       await b.sync('pull');
       await change(b, 'lists/updateList', { ...LIST, list: 'Cottage' });
