@@ -212,7 +212,8 @@ async function withoutUnsentFields(change: SyncChange, names: readonly string[])
   return { ...change, payload: kept };
 }
 
-const ALIKE = new Set(['updatedDate', 'firstDueDate']);
+/** Clocks, and what each device works out by itself. The service may write the times of others in another form. */
+const ALIKE = new Set(['createdDate', 'updatedDate', 'firstDueDate', 'deletedAt']);
 
 /** What was never set is false, empty or missing. */
 const plainValue = (value: unknown) => (Array.isArray(value) ? value.join() : value) || null;
