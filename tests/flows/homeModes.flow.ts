@@ -180,8 +180,13 @@ test.each(LOW)(
     for (const name of ['Close', 'Flip', 'Take photo', 'Add 1 photo', 'Photo 1'])
       await expectWhole(button(page, name).last(), height);
     await look(page, `${width}-camera`);
-    await button(page, 'Photo 1').tap();
-    await dialog.waitFor();
+    // Until the photo is stored there is nothing to open.
+    const openReview = async () => {
+      if (!(await dialog.isVisible())) await button(page, 'Photo 1').tap();
+      await atRest(page);
+      return dialog.isVisible();
+    };
+    await expect.poll(openReview, { interval: 500 }).toBe(true);
     await check('review');
     expect(faults).toEqual([]);
   },
