@@ -35,7 +35,7 @@ const rootScreens = (ids: { list: string; note: string; day: string }) =>
     Stats: {},
   }) satisfies Record<Exclude<keyof RootRoutes, 'Home' | 'Settings'>, object>;
 
-const SETTINGS: Record<keyof SettingsRoutes, true> = {
+const ALL_SETTINGS: Record<keyof SettingsRoutes, true> = {
   MainSettings: true,
   ThemeSettings: true,
   LanguageSettings: true,
@@ -54,6 +54,8 @@ const SETTINGS: Record<keyof SettingsRoutes, true> = {
   FeedbackSettings: true,
   DebugSettings: true,
 };
+
+export const SETTINGS_PAGES = Object.keys(ALL_SETTINGS) as Array<keyof SettingsRoutes>;
 
 /** Opens one screen after the other, first as a guest, then with an account, and lets `check` look at each. */
 export async function visitEveryScreen(page: Page, port: number, check: (name: string) => Promise<void>) {
@@ -116,7 +118,7 @@ export async function visitEveryScreen(page: Page, port: number, check: (name: s
   for (const name of Object.keys(screens) as Array<keyof typeof screens>)
     if (!forGuests.some((guests) => guests === name)) await visit(name);
   await show(page, 'Settings');
-  for (const name of Object.keys(SETTINGS) as Array<keyof typeof SETTINGS>) {
+  for (const name of SETTINGS_PAGES) {
     await show(page, name);
     await check(name);
     await show(page, 'MainSettings');
