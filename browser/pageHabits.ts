@@ -63,6 +63,23 @@ function keepFocusInFields(): void {
   );
 }
 
+/**
+ * A field that is left, or goes with its screen, leaves its caret in the page, where nobody sees it. The browser looks for
+ * its place among everything that is drawn, anew in every frame.
+ */
+function dropLostCarets(): void {
+  const look = () => {
+    const selection = getSelection();
+    if (selection?.type !== 'Caret' || document.activeElement?.matches(KEEPS_PRESS)) return;
+    const { anchorNode } = selection;
+    const place = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement;
+    // Where text can be selected, a caret is what a mouse begins with.
+    if (place && getComputedStyle(place).userSelect !== 'text') selection.removeAllRanges();
+  };
+  // By then the focus has moved, or the screen has gone.
+  for (const name of ['selectionchange', 'focusout']) document.addEventListener(name, () => void setTimeout(look));
+}
+
 /** Gestures capture the pointer wherever a press begins, and a captured mouse does not find the letter under it. */
 function leavePointersToTexts(): void {
   HTMLTextAreaElement.prototype.setPointerCapture = () => {};
@@ -179,6 +196,7 @@ export function adoptPhoneHabits(): void {
   batchFrames();
   measureOwnWindow();
   keepFocusInFields();
+  dropLostCarets();
   keepDragsFromBrowser();
   takeTrackpadPinches();
   leavePointersToTexts();

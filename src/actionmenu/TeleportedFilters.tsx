@@ -15,6 +15,7 @@ import { Filters } from '../lists/ListFilterBar';
 import type { ListFilter } from '../lists/slidingIndicator';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
+import { FollowingPart } from '../ui/FollowingPart';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { CALENDAR_COLLAPSE_DISTANCE } from '../ui/metrics';
 import { Portal } from '../ui/portal';
@@ -95,13 +96,15 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
         <Animated.View style={[styles.bar, motion]} pointerEvents="box-none">
           <GestureDetector gesture={sessionTap} touchAction="pan-x">
             <View>
-              <Filters
-                dateString={props.dateString}
-                filterList={props.filterList}
-                filterSwipeProgress={props.filterSwipeProgress}
-                pagerGesture={shouldTeleport ? undefined : pagerGesture}
-                sheetCatchGesture={shouldTeleport ? props.sheetCatchGesture : undefined}
-              />
+              <FollowingPart>
+                <Filters
+                  dateString={props.dateString}
+                  filterList={props.filterList}
+                  filterSwipeProgress={props.filterSwipeProgress}
+                  pagerGesture={shouldTeleport ? undefined : pagerGesture}
+                  sheetCatchGesture={shouldTeleport ? props.sheetCatchGesture : undefined}
+                />
+              </FollowingPart>
             </View>
           </GestureDetector>
           {/* A finger that meets the pills on their way was meant for what they pass over. */}

@@ -1,5 +1,6 @@
 import { memo, useSyncExternalStore } from 'react';
 import type { PageProps } from '../home/InfinitePager';
+import { FollowingPart } from '../ui/FollowingPart';
 import { NativeDayListBody, RecyclingListBody } from './DayPageBody';
 
 // One switch for the whole process, never stored. Only the settings' debug page turns it off.
@@ -26,7 +27,12 @@ function useNativeDayList(): boolean {
 }
 
 function DayListBody(props: PageProps) {
-  return useNativeDayList() ? <NativeDayListBody {...props} /> : <RecyclingListBody {...props} />;
+  const Body = useNativeDayList() ? NativeDayListBody : RecyclingListBody;
+  return (
+    <FollowingPart isAhead={props.isActive}>
+      <Body {...props} />
+    </FollowingPart>
+  );
 }
 
 /** What the pager draws for a day. Its other properties last as long as the pager does. */

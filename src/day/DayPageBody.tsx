@@ -1,4 +1,14 @@
-import { type ComponentRef, type ComponentType, type ReactNode, useMemo, useRef, useState } from 'react';
+import {
+  type ComponentRef,
+  type ComponentType,
+  createContext,
+  memo,
+  type ReactNode,
+  type RefObject,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
@@ -22,6 +32,7 @@ import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { Slot } from '../ui/Slot';
 import {
   useAddedRowFlash,
   useArrivalShift,
@@ -117,6 +128,42 @@ function BelowRows({ offset, children }: { offset: SharedValue<number>; children
   return <Animated.View style={[styles.allClear, place]}>{children}</Animated.View>;
 }
 
+const PageContent = createContext<ReactNode>(null);
+
+interface PageScrollerProps
+  extends Pick<
+    Page,
+    'scrollGesture' | 'contentContainerStyle' | 'onListScroll' | 'onContentSizeChange' | 'refreshControl'
+  > {
+  scroll: RefObject<ScrollHandle | null>;
+  isHeld: boolean;
+}
+
+/** What the page's rows scroll in. Another row does not draw it anew. */
+const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
+  const { onListScroll } = props;
+  const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
+  return (
+    <GestureDetector gesture={props.scrollGesture} touchAction="pan-y">
+      <Animated.ScrollView
+        ref={props.scroll}
+        style={styles.page}
+        contentContainerStyle={props.contentContainerStyle}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="always"
+        keyboardDismissMode="interactive"
+        scrollEnabled={!props.isHeld}
+        scrollEventThrottle={1}
+        onScroll={onScroll}
+        onContentSizeChange={props.onContentSizeChange}
+        refreshControl={props.refreshControl}
+      >
+        <Slot content={PageContent} />
+      </Animated.ScrollView>
+    </GestureDetector>
+  );
+});
+
 interface DayPageBodyProps extends PageProps {
   Rows: ComponentType<DayListRowsProps>;
 }
@@ -128,7 +175,7 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   const homeRef = useRef<DayPageHomeHandle | null>(null);
   const folds = useFoldsHeldByEdit();
   const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds: folds.leavingIds, lazy: true });
-  const { filteredTasks, allClearItem, isFocusSessionActive, onListScroll, bottomChromeHeight } = page;
+  const { filteredTasks, allClearItem, isFocusSessionActive, bottomChromeHeight } = page;
   const { isActive } = props;
 
   const pageRef = useRef<View>(null);
@@ -178,8 +225,41 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   });
   body.current = handle;
 
-  const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
   const hintRoom = useHintRoom(!!page.chrome.newHintLabel);
+  const content = (
+    <>
+      {page.listHeaderComponent}
+      <Rows
+        ref={list}
+        rows={rows}
+        viewKey={viewKey}
+        completedShown={completedShown}
+        hiddenIds={hiddenIds}
+        revealTo={revealTargetOf(page, rows)}
+        newRowIds={page.newRowIds}
+        isActive={isActive}
+        manualSort={page.sortMode === 'manual'}
+        editOnTap={page.editOnTap}
+        sessionLive={isFocusSessionActive}
+        topInset={FILTERS_HEIGHT}
+        bottomInset={bottomChromeHeight}
+        below={below}
+        {...callbacks}
+      />
+      {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+      {rows.length > 0 && allClearItem && (
+        <BelowRows offset={below}>
+          <AllClearBlock
+            key={allClearItem.token}
+            hint={allClearItem.hint}
+            token={allClearItem.token}
+            enters={allClearItem.enters}
+            onEntered={page.onAllClearEntered}
+          />
+        </BelowRows>
+      )}
+    </>
+  );
   return (
     <Animated.View style={[styles.page, hintRoom]}>
       <View
@@ -190,52 +270,17 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
           page.containerHeightRef.current = nativeEvent.layout.height;
         }}
       >
-        <GestureDetector gesture={page.scrollGesture} touchAction="pan-y">
-          <Animated.ScrollView
-            ref={scroll}
-            style={styles.page}
+        <PageContent value={content}>
+          <PageScroller
+            scroll={scroll}
+            scrollGesture={page.scrollGesture}
             contentContainerStyle={page.contentContainerStyle}
-            showsVerticalScrollIndicator={false}
-            keyboardShouldPersistTaps="always"
-            keyboardDismissMode="interactive"
-            scrollEnabled={!isFocusSessionActive}
-            scrollEventThrottle={1}
-            onScroll={onScroll}
+            isHeld={isFocusSessionActive}
+            onListScroll={page.onListScroll}
             onContentSizeChange={page.onContentSizeChange}
             refreshControl={page.refreshControl}
-          >
-            {page.listHeaderComponent}
-            <Rows
-              ref={list}
-              rows={rows}
-              viewKey={viewKey}
-              completedShown={completedShown}
-              hiddenIds={hiddenIds}
-              revealTo={revealTargetOf(page, rows)}
-              newRowIds={page.newRowIds}
-              isActive={isActive}
-              manualSort={page.sortMode === 'manual'}
-              editOnTap={page.editOnTap}
-              sessionLive={isFocusSessionActive}
-              topInset={FILTERS_HEIGHT}
-              bottomInset={bottomChromeHeight}
-              below={below}
-              {...callbacks}
-            />
-            {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
-            {rows.length > 0 && allClearItem && (
-              <BelowRows offset={below}>
-                <AllClearBlock
-                  key={allClearItem.token}
-                  hint={allClearItem.hint}
-                  token={allClearItem.token}
-                  enters={allClearItem.enters}
-                  onEntered={page.onAllClearEntered}
-                />
-              </BelowRows>
-            )}
-          </Animated.ScrollView>
-        </GestureDetector>
+          />
+        </PageContent>
         <DayListChrome chrome={page.chrome} />
       </View>
     </Animated.View>

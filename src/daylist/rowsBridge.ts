@@ -9,11 +9,11 @@ import { useUserResolver } from '../sharing/userResolver';
 import { getState } from '../store/access';
 import { selectActiveSortMode } from '../store/listsSlice';
 import type { RootState } from '../store/state';
+import { afterLook, drawAfterAnswer, finishAnswers } from '../ui/afterLook';
 import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
 import { useJourneys } from '../ui/useJourneys';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { afterLook, finishAnswers } from './afterLook';
 import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
 import type { DayRow } from './dayRow';
 import { openRowAttachment } from './openRowAttachment';
@@ -155,7 +155,7 @@ export function useRowsBridge(props: DayListRowsProps) {
         try {
           handle();
         } finally {
-          setAck((highest) => Math.max(highest, seq));
+          drawAfterAnswer(() => setAck((highest) => Math.max(highest, seq)));
         }
       });
     const listInView = () => {

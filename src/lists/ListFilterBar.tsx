@@ -1,4 +1,13 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue, useDerivedValue } from 'react-native-reanimated';
@@ -16,6 +25,7 @@ import { onColorFor } from '../ui/colors';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { COVERED } from '../ui/layer';
 import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/metrics';
+import { Slot } from '../ui/Slot';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { BarScroller } from './BarScroller';
@@ -42,6 +52,10 @@ import { useShortPills } from './useShortPills';
 
 const EDGE_FADE_WIDTH = 32;
 const PICKED_FILL_ALPHA = 0.2;
+
+const Pills = createContext<ReactNode>(null);
+/** The same element at every drawing. */
+const PILLS = <Slot content={Pills} />;
 
 export interface FiltersProps {
   /** The selected day: all counts are of its tasks. */
@@ -272,6 +286,35 @@ export function Filters(props: FiltersProps) {
       [0, colors.background],
       [1, `${colors.background}00`],
     ]);
+  const pills = (
+    <>
+      {reorderMode && (
+        <Pressable
+          style={StyleSheet.absoluteFill}
+          role="button"
+          aria-label={t('filterMenu.reorderDone')}
+          onPress={reports.onReorderTap}
+        />
+      )}
+      <View style={styles.row} pointerEvents="box-none">
+        <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
+        <View pointerEvents={sessionLive ? 'none' : 'auto'} {...(sessionLive ? COVERED : undefined)}>
+          <AnimatedPill
+            bar={bar}
+            filter={LIST_FILTER_ALL}
+            isAll
+            label={t('common.all')}
+            count={counts.all}
+            overdueCount={overdue.all}
+            bgColorActive={colors.accent}
+            pillDotColor={colors.textDim}
+            activeLabelColor={colors.text}
+          />
+        </View>
+        {presetMode ? <PresetPills /> : drawnLists.map(listPill)}
+      </View>
+    </>
+  );
   return (
     <View style={styles.bar}>
       <ActivePillFollower
@@ -281,39 +324,17 @@ export function Filters(props: FiltersProps) {
         scrollToPill={scrollToActivePill}
       />
       <PillsKeyboardDragPassThrough gesture={dragGesture}>
-        <BarScroller
-          values={values}
-          scroll={scroll}
-          reorderMode={reorderMode}
-          pagerGesture={pagerGesture}
-          sheetCatchGesture={sheetCatchGesture}
-        >
-          {reorderMode && (
-            <Pressable
-              style={StyleSheet.absoluteFill}
-              role="button"
-              aria-label={t('filterMenu.reorderDone')}
-              onPress={reports.onReorderTap}
-            />
-          )}
-          <View style={styles.row} pointerEvents="box-none">
-            <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
-            <View pointerEvents={sessionLive ? 'none' : 'auto'} {...(sessionLive ? COVERED : undefined)}>
-              <AnimatedPill
-                bar={bar}
-                filter={LIST_FILTER_ALL}
-                isAll
-                label={t('common.all')}
-                count={counts.all}
-                overdueCount={overdue.all}
-                bgColorActive={colors.accent}
-                pillDotColor={colors.textDim}
-                activeLabelColor={colors.text}
-              />
-            </View>
-            {presetMode ? <PresetPills /> : drawnLists.map(listPill)}
-          </View>
-        </BarScroller>
+        <Pills value={pills}>
+          <BarScroller
+            values={values}
+            scroll={scroll}
+            reorderMode={reorderMode}
+            pagerGesture={pagerGesture}
+            sheetCatchGesture={sheetCatchGesture}
+          >
+            {PILLS}
+          </BarScroller>
+        </Pills>
       </PillsKeyboardDragPassThrough>
       <Animated.View pointerEvents="none" style={[styles.fade, styles.left, fade('right'), edgeFade]} />
       <Animated.View pointerEvents="none" style={[styles.fade, styles.right, fade('left'), edgeFade]} />

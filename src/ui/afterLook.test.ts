@@ -2,14 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nodeDevice } from '../../tests/nodeDevice';
 import { provideDevice } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
-import { afterLook, finishAnswers } from './afterLook';
+import { afterAnswers, afterLook, drawAfterAnswer, finishAnswers } from './afterLook';
+
+const FRAME_MS = 16;
+/** An answer lets the frame that follows the touch pass, and the next one begin. */
+const TURN_MS = 2 * FRAME_MS + 1;
 
 let tell: (state: LifecycleState) => void;
 let done: string[];
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 16));
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, FRAME_MS));
   done = [];
   const listeners = new Set<(state: LifecycleState) => void>();
   let current: LifecycleState = 'active';
@@ -37,31 +41,61 @@ test('each answer has a frame of its own, and a failed one holds up none', () =>
   });
   afterLook(() => done.push('second'));
   expect(done).toEqual([]);
-  expect(() => vi.advanceTimersByTime(17)).toThrow('broken');
+  expect(() => vi.advanceTimersByTime(TURN_MS)).toThrow('broken');
   expect(done).toEqual(['first']);
-  vi.advanceTimersByTime(17);
+  vi.advanceTimersByTime(TURN_MS);
   expect(done).toEqual(['first', 'second']);
   afterLook(() => done.push('third'));
-  vi.advanceTimersByTime(17);
+  vi.advanceTimersByTime(TURN_MS);
   expect(done).toEqual(['first', 'second', 'third']);
 });
 
+test('the page draws what an answer has changed before the next answer, and its surroundings follow in their turn', () => {
+  afterAnswers(() => done.push('bar'));
+  afterAnswers(() => done.push('neighbour'));
+  for (const name of ['first', 'second'])
+    afterLook(() => {
+      done.push(name);
+      drawAfterAnswer(() => done.push(`${name} drawn`));
+      drawAfterAnswer(() => done.push('answered'));
+    });
+  const turns: string[][] = [];
+  for (let turn = 0; turn < 7; turn++) {
+    done = [];
+    vi.advanceTimersByTime(TURN_MS);
+    turns.push(done);
+  }
+  expect(turns).toEqual([
+    ['first'],
+    ['first drawn', 'answered'],
+    ['second'],
+    ['second drawn', 'answered'],
+    ['bar'],
+    ['neighbour'],
+    [],
+  ]);
+});
+
 test('an edit finds what was done before it', () => {
-  afterLook(() => done.push('completed'));
+  afterLook(() => {
+    done.push('completed');
+    drawAfterAnswer(() => done.push('drawn'));
+  });
   finishAnswers();
   done.push('edit');
   vi.runAllTimers();
-  expect(done).toEqual(['completed', 'edit']);
+  expect(done).toEqual(['completed', 'drawn', 'edit']);
 });
 
 test('an app that leaves the screen answers first', () => {
   afterLook(() => done.push('first'));
   afterLook(() => done.push('second'));
+  afterAnswers(() => done.push('bar'));
   tell('background');
-  expect(done).toEqual(['first', 'second']);
+  expect(done).toEqual(['first', 'second', 'bar']);
   afterLook(() => done.push('unseen'));
-  expect(done).toHaveLength(3);
+  expect(done).toHaveLength(4);
   tell('active');
   vi.runAllTimers();
-  expect(done).toHaveLength(3);
+  expect(done).toHaveLength(4);
 });

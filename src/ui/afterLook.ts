@@ -1,0 +1,99 @@
+import { device } from '../platform/device';
+import type { Subscription } from '../platform/utils';
+
+type Run = () => void;
+
+const answers: Run[] = [];
+/** What the answer before has changed on the page. */
+const drawings: Run[] = [];
+const surroundings: Run[] = [];
+let isAnswering = false;
+/** There while a frame is awaited. */
+let leaving: Subscription | null = null;
+
+/** The frame that shows a change is a long one. What follows lets the next frame begin. */
+const afterFrame = (run: Run) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(run)));
+
+function answer(run: Run): void {
+  isAnswering = true;
+  try {
+    run();
+  } finally {
+    isAnswering = false;
+  }
+}
+
+/** In one step, so that it becomes one drawing. */
+function draw(): void {
+  for (const run of drawings.splice(0)) run();
+}
+
+const isWaiting = () => drawings.length || answers.length || surroundings.length;
+
+function runNext(): void {
+  try {
+    if (drawings.length) draw();
+    else if (answers.length) answer(answers.shift()!);
+    else surroundings.shift()?.();
+  } finally {
+    if (isWaiting()) afterFrame(runNext);
+    else {
+      leaving?.remove();
+      leaving = null;
+    }
+  }
+}
+
+function finish(): void {
+  finishAnswers();
+  while (surroundings.length) surroundings.shift()!();
+}
+
+/** False when nobody looks: then it is for the caller to do it at once. */
+function canWait(): boolean {
+  const { lifecycle } = device();
+  if (lifecycle.current() !== 'active') return false;
+  if (!leaving) {
+    leaving = lifecycle.onChange((state) => {
+      if (state !== 'active') finish();
+    });
+    afterFrame(runNext);
+  }
+  return true;
+}
+
+/** Before whatever must find the page as the touches so far have left it. */
+export function finishAnswers(): void {
+  draw();
+  while (answers.length) {
+    answer(answers.shift()!);
+    draw();
+  }
+}
+
+/**
+ * For what a page does about a touch that the list has answered already: it follows the frame in which the row shows it, so
+ * that neither makes the other late. Each finds the page as the one before has left it. Before the app leaves the screen
+ * all is done.
+ */
+export function afterLook(run: Run): void {
+  if (canWait()) answers.push(run);
+  else answer(run);
+}
+
+/** Whether an answer is being given at this moment. The page draws what it changes in the next frame. */
+export function answersNow(): boolean {
+  return isAnswering;
+}
+
+/** For what the page draws because of an answer: all of it together, before the next answer. */
+export function drawAfterAnswer(run: Run): void {
+  if (canWait()) drawings.push(run);
+  else run();
+}
+
+/** For what stands around the page in view: each part has a frame of its own, once no answer waits. */
+export function afterAnswers(run: Run): void {
+  if (canWait()) surroundings.push(run);
+  else run();
+}
