@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { insertBookmarkIntoDatabase, updateBookmarkInDatabase } from '../src/db/bookmarkRows';
-import { logChange } from '../src/db/changeLog';
+import { logChange, logWholeTasks } from '../src/db/changeLog';
 import { addListToDatabase, updateListInDatabase } from '../src/db/listRows';
 import { payloadOf, updatePayload } from '../src/db/loggedUpdate';
 import { insertNoteIntoDatabase, updateNoteInDatabase } from '../src/db/noteRows';
@@ -205,4 +205,23 @@ test('every field of a preset reaches the other phone, when it is new and when i
     await logChange('schedule_option', preset.id, 'update', scheduleOptionToPayload({ ...preset, ...changed }));
   });
   await expectEverywhere('schedule_option', preset.id, { ...PRESET, ...changed }, presets);
+});
+
+test('tasks that come back together are logged as each alone would be', async () => {
+  const full = { ...TASK, createdDate: CREATED, deletedAt: null };
+  const bare = { text: '', dateString: DAY, createdDate: CREATED, updatedDate: CREATED };
+  const tasks = [full, bare].map((task) => ({ id: newId(), ...task }) as Task);
+  await phone.act(async () => {
+    for (const task of tasks) {
+      await addTaskToDatabase(task);
+      await updateTaskInDatabase(task);
+    }
+    await logWholeTasks(tasks.map(({ id }) => id));
+    const ids = tasks.map(({ id }) => `'${id}'`).join();
+    const logged = await phone.db.rows(`SELECT payload FROM change_log WHERE entityId IN (${ids}) ORDER BY entityId`);
+    const stored = await phone.db.rows(`SELECT * FROM tasks WHERE id IN (${ids}) ORDER BY id`);
+    expect(logged.map(({ payload }) => JSON.parse(payload as string))).toEqual(
+      stored.map((row) => payloadOf('task', row)),
+    );
+  });
 });

@@ -35,7 +35,7 @@ interface GhostPillProps {
 }
 
 /** The outline of a pill, as wide as the real one. */
-function GhostPill({ isAll, label, count, ghostBorder }: GhostPillProps) {
+const GhostPill = memo(function GhostPill({ isAll, label, count, ghostBorder }: GhostPillProps) {
   return (
     <View style={[styles.pill, { borderColor: ghostBorder }]}>
       {!isAll && <View style={styles.dot} />}
@@ -45,7 +45,7 @@ function GhostPill({ isAll, label, count, ghostBorder }: GhostPillProps) {
       {!!count && <Text style={styles.count}>{count}</Text>}
     </View>
   );
-}
+});
 
 /** Stands where the pills were while they are with the composer. */
 export const FilterFootprint = memo(function FilterFootprint() {

@@ -16,6 +16,7 @@ import { daysFrom, fromMarkingFormat, monthPageDays, toMarkingFormat } from '../
 import { clamp } from '../lib/rubberBand';
 import { getState } from '../store/access';
 import type { RootState } from '../store/state';
+import { FollowingPart } from '../ui/FollowingPart';
 import { keyGrid } from '../ui/keyGrid';
 import {
   CALENDAR_HEIGHT,
@@ -170,17 +171,19 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
           ))}
         </View>
         {hasGrid ? (
-          <MonthGrid
-            index={index}
-            travels={travels}
-            days={days}
-            todayDate={todayDate}
-            language={language}
-            infinitePagerRef={infinitePagerRef}
-            secondSyncNode={secondSyncNode}
-            selectionEpoch={selectionEpoch}
-            onCalendarPickDate={onCalendarPickDate}
-          />
+          <FollowingPart>
+            <MonthGrid
+              index={index}
+              travels={travels}
+              days={days}
+              todayDate={todayDate}
+              language={language}
+              infinitePagerRef={infinitePagerRef}
+              secondSyncNode={secondSyncNode}
+              selectionEpoch={selectionEpoch}
+              onCalendarPickDate={onCalendarPickDate}
+            />
+          </FollowingPart>
         ) : (
           index === 0 && <DaysToCome collapseProgress={collapseProgress} onOpen={() => setAwaited(true)} />
         )}

@@ -15,6 +15,7 @@ import type { PageProps } from '../home/InfinitePager';
 import { addDays, daysBetween, fromMarkingFormat, startOfWeek, toMarkingFormat } from '../lib/dates';
 import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
+import { FollowingPart } from '../ui/FollowingPart';
 import { keyGrid } from '../ui/keyGrid';
 import {
   CALENDAR_PADDING,
@@ -99,6 +100,14 @@ function WeekCircle({ travel, syncNode, dotScale }: WeekCircleProps) {
 
 /** One week of the folded calendar. */
 export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
+  return (
+    <FollowingPart>
+      <Week {...props} />
+    </FollowingPart>
+  );
+});
+
+function Week(props: WeekStripProps) {
   const { index, infinitePagerRef, secondSyncNode, onCalendarPickDate } = props;
   const { background } = useTheme().colors;
   const firstDayOfTheWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
@@ -140,7 +149,7 @@ export const WeekStrip = memo(function WeekStrip(props: WeekStripProps) {
       </View>
     </View>
   );
-});
+}
 
 const styles = StyleSheet.create({
   strip: { height: WEEK_ROW_HEIGHT, width: SCREEN_WIDTH, paddingHorizontal: CALENDAR_PADDING, overflow: 'hidden' },

@@ -6,7 +6,7 @@ import { addList, deleteList } from '../store/listsSlice';
 import { addNote, removeNote, setAllNotes } from '../store/notesSlice';
 import { findLiveTask, revealRow } from '../store/rowReveal';
 import { setActiveFilter } from '../store/sessionSlice';
-import { addTask, removeTask, setAllTasks, updateTask } from '../store/tasksSlice';
+import { addTask, removeListTasks, removeTask, setAllTasks, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef } from '../ui/toast';
 import { createToastQueue } from '../ui/toastQueue';
 import {
@@ -131,6 +131,21 @@ test('a deleted list takes its moved tasks back, on whatever day they are now', 
   expect(findLiveTask(app.getState(), 'kept')).toMatchObject({ listId: 'garden', dateString: '2026-12-24' });
   expect(findLiveTask(app.getState(), 'gone')).toBeNull();
   expect(app.getState().nonPersistent.activeFilterId).toBe('garden');
+});
+
+test('a deleted list takes its deleted tasks back, but for one that a sync has brought back with a newer text', () => {
+  app.dispatch(addList({ id: 'garden', list: 'Garden', sortKey: 'a5' } as List));
+  for (const id of ['a', 'b']) app.dispatch(addTask({ id, text: id, dateString: DAY, listId: 'garden' }));
+  const [written] = app.getState().tasks.tasks[DAY];
+  const snapshot = captureListDeleteSnapshot('garden');
+  app.dispatch(deleteList({ id: 'garden' }));
+  app.dispatch(removeListTasks({ listId: 'garden' }));
+  showListDeleteUndoToast(snapshot, 'deleteTasks');
+  app.dispatch(setAllTasks({ tasks: { '2026-12-24': [{ ...written, text: 'newer', dateString: '2026-12-24' }] } }));
+  queue.actionPressed();
+
+  const back = Object.values(app.getState().tasks.tasks).flat();
+  expect(back.map(({ id, text }) => `${id} ${text}`).sort()).toEqual(['a a', 'b newer']);
 });
 
 test('a row is revealed on its day, under a filter that shows it', () => {

@@ -1,9 +1,10 @@
 import { keepFilesOf } from '../attachments/deletedAttachments';
-import type { Bookmark, List, Note, Task } from '../db/records';
+import type { Bookmark, DayBuckets, List, Note, Task } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import i18n from '../i18n/i18n';
 import { getState, getStore } from '../store/access';
 import { returnListBookmarks } from '../store/bookmarksSlice';
+import { changedRows } from '../store/dayBuckets';
 import { listDisplayName } from '../store/listNames';
 import { restoreList } from '../store/listsSlice';
 import { restoreNote, returnListNotes } from '../store/notesSlice';
@@ -198,8 +199,8 @@ export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | 
   };
 }
 
-/** A few steps, however many rows the list had. */
-function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean): void {
+/** A few steps, however many rows the list had. `left` are the tasks as the deletion had left them. */
+function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean, left: DayBuckets<Task>): void {
   const store = getStore();
   if (!store) return;
   const { list, tasks, noteIds, bookmarkIds } = snapshot;
@@ -209,7 +210,8 @@ function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean)
   for (const day of days) bustSortCaches(day);
   dispatch(restoreList(list));
   if (tasksWentToo) {
-    dispatch(restoreListTasks({ listId, tasks }));
+    const back = new Set(idsOf(changedRows(left, store.getState().tasks.tasks)));
+    dispatch(restoreListTasks({ listId, tasks: tasks.filter(({ id }) => !back.has(id)) }));
     const shown = store.getState().tasks.tasks;
     for (const day of days)
       for (const task of shown[day] ?? []) if (task.listId === listId) scheduleReminderAgain(task);
@@ -222,12 +224,13 @@ function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean)
 export function showListDeleteUndoToast(snapshot: ListDeleteSnapshot | null, mode: 'deleteTasks' | 'move'): void {
   if (!snapshot?.list.id) return;
   const endKeeping = keepFilesOf(snapshot.tasks.map(({ id }) => id));
+  const left = getState().tasks.tasks;
   pushUndo({
     icon: 'trash',
     title: i18n.t('undoToast.listDeleted'),
     message: listDisplayName(snapshot.list, i18n.t),
     undo() {
-      restoreDeletedList(snapshot, mode === 'deleteTasks');
+      restoreDeletedList(snapshot, mode === 'deleteTasks', left);
       endKeeping();
     },
     finish: endKeeping,

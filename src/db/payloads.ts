@@ -32,6 +32,36 @@ export function taskToPayload(task: Task): WholePayload<Task> {
   };
 }
 
+const orNull = (column: string) => `NULLIF(${column}, '')`;
+const asFlag = (column: string) => `json(CASE WHEN ${column} THEN 'true' ELSE 'false' END)`;
+
+const TASK_FIELDS: Record<SentField<Task>, string> = {
+  text: "COALESCE(text, '')",
+  dateString: 'dateString',
+  firstDueDate: orNull('firstDueDate'),
+  createdDate: 'createdDate',
+  updatedDate: 'updatedDate',
+  completedDate: orNull('completedDate'),
+  completedUpdatedAt: orNull('completedUpdatedAt'),
+  completed: asFlag('completed'),
+  time: orNull('time'),
+  listId: orNull('listId'),
+  scheduleOptionId: orNull('scheduleOptionId'),
+  sortKey: orNull('sortKey'),
+  sortKeyUpdatedAt: orNull('sortKeyUpdatedAt'),
+  pinned: asFlag('pinned'),
+  pinnedUpdatedAt: orNull('pinnedUpdatedAt'),
+  assigneeUserIds: "json(CASE WHEN json_valid(assigneeUserIds) THEN assigneeUserIds ELSE '[]' END)",
+  assigneesUpdatedAt: orNull('assigneesUpdatedAt'),
+  dateStringUpdatedAt: orNull('dateStringUpdatedAt'),
+  deletedAt: orNull('deletedAt'),
+};
+
+/** The same from the stored row, for thousands of tasks at once: the database puts their payloads together by itself. */
+export const STORED_TASK_PAYLOAD = `json_object(${Object.entries(TASK_FIELDS)
+  .map(([field, value]) => `'${field}', ${value}`)
+  .join(', ')})`;
+
 export function noteToPayload(note: Note): WholePayload<Note> {
   return {
     title: note.title || '',

@@ -35,6 +35,7 @@ import { setSelectedDate } from '../store/appDaySlice';
 import { countGesture, GESTURE } from '../store/gestures';
 import type { RootState } from '../store/state';
 import { InitialSyncOverlay } from '../sync/InitialSyncOverlay';
+import { FollowingPart } from '../ui/FollowingPart';
 import { LAYER } from '../ui/layers';
 import { LIST_FILTER_ALL, MIN_WRAPPER_HEIGHT, SCREEN_WIDTH, WEEK_ROW_HEIGHT } from '../ui/metrics';
 import { PINCHED } from '../ui/moving';
@@ -346,7 +347,9 @@ export function HomeScreen() {
           />
           <ComposerAttachmentStrip tapGesture={gestures.tapGesture} onDismissTap={dismissSession} />
           <Unhurried>
-            <FilterFootprint />
+            <FollowingPart>
+              <FilterFootprint />
+            </FollowingPart>
           </Unhurried>
           <InitialSyncOverlay />
           <SelectionColorDriver />

@@ -1,4 +1,4 @@
-import { logChanges, logTaskChange } from '../db/changeLog';
+import { logChanges, logTaskChange, logWholeTasks } from '../db/changeLog';
 import { updatePayload } from '../db/loggedUpdate';
 import { taskToPayload } from '../db/payloads';
 import type { Task } from '../db/records';
@@ -61,19 +61,14 @@ const writing = (
 });
 
 /** All tasks of a deleted list in one write. */
-const writingAll = (operation: 'insert' | 'update'): Duty<ListTasks> => ({
+const writingAll = (log: (tasks: Task[], before: RootState) => Promise<unknown>): Duty<ListTasks> => ({
   rights: { touches: givenList },
   writes(_payload, before, after) {
     const tasks = changedRows(before.tasks.tasks, after.tasks.tasks);
     if (!tasks.length) return;
 
     void returnTasksInDatabase(tasks);
-    const old = operation === 'update' ? rowsById(before.tasks.tasks) : null;
-    void logChanges(
-      'task',
-      operation,
-      tasks.map((task) => ({ id: task.id, payload: updatePayload('task', task, old?.get(task.id)) })),
-    );
+    void log(tasks, before);
     refreshAppBadge();
   },
   sends: 'push',
@@ -109,8 +104,12 @@ export const tasksDuties = dutiesOf(taskSlice, {
   },
 
   restoreTask: writing(ADDS, reviveTaskInDatabase, 'insert'),
-  restoreListTasks: writingAll('insert'),
-  returnListTasks: writingAll('update'),
+  restoreListTasks: writingAll((tasks) => logWholeTasks(tasks.map(({ id }) => id))),
+  returnListTasks: writingAll((tasks, before) => {
+    const old = rowsById(before.tasks.tasks);
+    const changes = tasks.map((task) => ({ id: task.id, payload: updatePayload('task', task, old.get(task.id)) }));
+    return logChanges('task', 'update', changes);
+  }),
   updateTask: writing(MOVES, updateTaskInDatabase),
   setTaskList: writing(MOVES, updateTaskListIdInDatabase),
   setTaskPinned: writing(CHANGES, DBUpdateTaskPinned),

@@ -20,7 +20,9 @@ beforeEach(() => {
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 16));
   const lifecycle = { current: () => 'active', onChange: () => ({ remove() {} }) };
   provideDevice({ ...nodeDevice(), lifecycle } as never);
-  const count = (type: string) => ({ [type]: (state = 0, action: { type: string }) => state + +(action.type === type) });
+  const count = (type: string) => ({
+    [type]: (state = 0, action: { type: string }) => state + +(action.type === type),
+  });
   store = configureStore({ reducer: { ...count('tasks'), ...count('nonPersistent') } as never }) as never;
   told = [];
 });

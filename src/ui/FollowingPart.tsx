@@ -9,6 +9,7 @@ const PLANNED: ReadonlySet<string> = new Set<keyof RootState>([
   'tasks',
   'notes',
   'bookmarks',
+  'lists',
   'attachments',
   'sharing',
   'notifications',
