@@ -2,6 +2,7 @@ import {
   createContext,
   type ReactNode,
   useCallback,
+  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -84,7 +85,9 @@ export function Filters(props: FiltersProps) {
   const sharedResourceIds = useSelector((state: RootState) => state.sharing.sharedResourceIds);
   const roleByResourceId = useSelector((state: RootState) => state.sharing.roleByResourceId);
   const unseenListIds = useSelector(selectListIdsWithUnseen);
-  const tasks = useSelector((state: RootState) => selectTasksByDate(state, dateString));
+  // Another day changes most counts of a long bar. They come between two frames, and the page goes on sliding.
+  const countedDay = useDeferredValue(dateString);
+  const tasks = useSelector((state: RootState) => selectTasksByDate(state, countedDay));
 
   const lists = useMemo(() => filterList.slice(1) as List[], [filterList]);
   const openTasks = useMemo(() => tasks.filter(({ completed }) => !completed), [tasks]);
