@@ -29,7 +29,7 @@ function useNativeDayList(): boolean {
 function DayListBody(props: PageProps) {
   const Body = useNativeDayList() ? NativeDayListBody : RecyclingListBody;
   return (
-    <FollowingPart isAhead={props.isActive}>
+    <FollowingPart place={props.isActive ? 'inView' : 'beside'}>
       <Body {...props} />
     </FollowingPart>
   );

@@ -4,7 +4,7 @@ import { nodeDevice } from '../../tests/nodeDevice';
 import { provideDevice } from '../platform/device';
 import type { TolvoStore } from '../store/state';
 import { afterLook } from './afterLook';
-import { followingStore } from './FollowingPart';
+import { followingStore, type PartPlace } from './FollowingPart';
 
 interface Told {
   part: string;
@@ -23,7 +23,9 @@ beforeEach(() => {
   const count = (type: string) => ({
     [type]: (state = 0, action: { type: string }) => state + +(action.type === type),
   });
-  store = configureStore({ reducer: { ...count('tasks'), ...count('nonPersistent') } as never }) as never;
+  store = configureStore({
+    reducer: { ...count('tasks'), ...count('nonPersistent'), ...count('app') } as never,
+  }) as never;
   told = [];
 });
 
@@ -35,18 +37,19 @@ afterEach(() => {
 
 const tasksOf = (view: TolvoStore) => view.getState().tasks as unknown as number;
 
-function addPart(part: string, follows: boolean): TolvoStore {
-  const view = followingStore(store, () => follows);
+function addPart(part: string, place: PartPlace) {
+  const following = followingStore(store, () => place);
+  const view = following.store;
   view.subscribe(() => told.push({ part, tasks: tasksOf(view) }));
-  return view;
+  return { ...following, view };
 }
 
 const parts = () => told.map(({ part }) => part);
 
 test('the page in view hears of a plan first, each other part later and of the newest', () => {
-  addPart('bar', true);
-  addPart('neighbour', true);
-  addPart('page', false);
+  addPart('bar', 'around');
+  addPart('neighbour', 'beside');
+  addPart('page', 'inView');
   store.dispatch({ type: 'tasks' });
   store.dispatch({ type: 'tasks' });
   expect(parts()).toEqual(['page', 'page']);
@@ -58,7 +61,7 @@ test('the page in view hears of a plan first, each other part later and of the n
 });
 
 test('what a part shows stays one state until its turn, and the user himself is answered at once', () => {
-  const bar = addPart('bar', true);
+  const { view: bar } = addPart('bar', 'around');
   store.dispatch({ type: 'tasks' });
   expect(tasksOf(bar)).toBe(0);
   store.dispatch({ type: 'nonPersistent' });
@@ -67,8 +70,21 @@ test('what a part shows stays one state until its turn, and the user himself is 
   expect(parts()).toEqual(['bar']);
 });
 
+test('a page beside the one in view hears of a session later, of another day at once, and is up to date when it comes into view', () => {
+  const { view: neighbour, catchUp } = addPart('neighbour', 'beside');
+  store.dispatch({ type: 'nonPersistent' });
+  expect(parts()).toEqual([]);
+  store.dispatch({ type: 'app' });
+  expect(parts()).toEqual(['neighbour']);
+  store.dispatch({ type: 'tasks' });
+  catchUp();
+  expect(tasksOf(neighbour)).toBe(1);
+  vi.runAllTimers();
+  expect(parts()).toEqual(['neighbour', 'neighbour']);
+});
+
 test('the page draws its answer to a touch after the row has shown it', () => {
-  const page = addPart('page', false);
+  const { view: page } = addPart('page', 'inView');
   let during = -1;
   afterLook(() => {
     store.dispatch({ type: 'tasks' });
@@ -81,7 +97,7 @@ test('the page draws its answer to a touch after the row has shown it', () => {
 });
 
 test('a part that has gone hears nothing, and one that comes back is up to date', () => {
-  const view = followingStore(store, () => true);
+  const { store: view } = followingStore(store, () => 'around');
   const leave = view.subscribe(() => told.push({ part: 'gone', tasks: 0 }));
   store.dispatch({ type: 'tasks' });
   leave();

@@ -4,8 +4,16 @@ import type { RootState, TolvoStore } from '../store/state';
 import { useTolvoStore } from '../store/useTolvoStore';
 import { afterAnswers, answersNow, drawAfterAnswer } from './afterLook';
 
-/** What is planned, and by whom. All else in the store is what the user is doing, or how he wants the app. */
-const PLANNED: ReadonlySet<string> = new Set<keyof RootState>([
+/**
+ * Where a part of the screen stands. What is in view shows every change at once. What stands around it, such as the bar of
+ * lists or the calendar, follows when only plans have changed: for what the user does there himself it is as quick. A page
+ * beside the one in view follows always, but for another day, which may bring it into view.
+ */
+export type PartPlace = 'inView' | 'around' | 'beside';
+
+type Slice = keyof RootState;
+
+const PLANS: readonly Slice[] = [
   'tasks',
   'notes',
   'bookmarks',
@@ -14,13 +22,15 @@ const PLANNED: ReadonlySet<string> = new Set<keyof RootState>([
   'sharing',
   'notifications',
   'unseen',
-]);
+];
+const canWait: Record<PartPlace, (slice: Slice) => boolean> = {
+  inView: () => false,
+  around: (slice) => PLANS.includes(slice),
+  beside: (slice) => slice !== 'app',
+};
 
-const isPlanAlone = (before: RootState, after: RootState) =>
-  Object.keys(after).every((slice) => PLANNED.has(slice) || before[slice as never] === after[slice as never]);
-
-/** The store as a part of the screen reads it that may hear of changed plans a little later than the page in view. */
-export function followingStore(view: TolvoStore, follows: () => boolean): TolvoStore {
+/** The store as a part of the screen reads it that may hear of a change a little later than the page in view. */
+export function followingStore(view: TolvoStore, place: () => PartPlace) {
   const subscribers = new Set<() => void>();
   let last = view.getState();
   /** There while the part waits for its turn. */
@@ -31,20 +41,25 @@ export function followingStore(view: TolvoStore, follows: () => boolean): TolvoS
     shown = null;
     for (const subscriber of [...subscribers]) subscriber();
   };
+  const catchUp = () => {
+    if (shown) tell();
+  };
   const follow = () => {
     const before = last;
     last = view.getState();
-    const isFirst = !follows();
-    if (!isPlanAlone(before, last) || (isFirst && !answersNow())) tell();
+    const own = place();
+    // What the list of the page has shown already by itself, the page draws a frame later too.
+    const isAnswer = own === 'inView' && answersNow();
+    const waits = canWait[isAnswer ? 'around' : own];
+    const changed = (Object.keys(last) as Slice[]).filter((slice) => before[slice] !== last[slice]);
+    if (!changed.every(waits)) tell();
     else if (!shown) {
       shown = before;
-      const wait = isFirst ? drawAfterAnswer : afterAnswers;
-      wait(() => {
-        if (shown) tell();
-      });
+      if (isAnswer) drawAfterAnswer(catchUp);
+      else afterAnswers(catchUp);
     }
   };
-  return {
+  const store: TolvoStore = {
     ...view,
     getState: () => shown ?? view.getState(),
     subscribe(subscriber: () => void) {
@@ -62,25 +77,17 @@ export function followingStore(view: TolvoStore, follows: () => boolean): TolvoS
       };
     },
   };
+  return { store, catchUp };
 }
 
-interface FollowingPartProps {
-  /** In view, and so no follower at this moment. */
-  isAhead?: boolean;
-  children: ReactNode;
-}
-
-/**
- * A part of the screen that stands around the page in view. When plans change, by the user or by others, the page shows it
- * first, and each of these parts after it in a frame of its own: no frame has to draw them all. What the list of the page has
- * shown already by itself, the page draws a frame later too.
- */
-export function FollowingPart({ isAhead = false, children }: FollowingPartProps) {
+/** Each part that follows is drawn in a frame of its own, so that no frame has to draw the whole screen. */
+export function FollowingPart({ place = 'around', children }: { place?: PartPlace; children: ReactNode }) {
   const view = useTolvoStore();
-  const ahead = useRef(isAhead);
+  const latest = useRef(place);
+  const [{ store, catchUp }] = useState(() => followingStore(view, () => latest.current));
   useLayoutEffect(() => {
-    ahead.current = isAhead;
-  }, [isAhead]);
-  const [store] = useState(() => followingStore(view, () => !ahead.current));
+    latest.current = place;
+    if (place === 'inView') catchUp();
+  }, [place, catchUp]);
   return <Provider store={store}>{children}</Provider>;
 }

@@ -9,7 +9,7 @@ import { idOf, LARGE, SMALL } from './largeAccount';
 import { fillService, memberName, OWNER } from './largeService';
 
 const FIRST_SIGHT_MS = 2000;
-/** Wanted, and not reached yet. */
+/** Wanted, and kept where nothing else runs. */
 const WANTED_CHANGE_MS = 50;
 const ROUNDS = 9;
 const ROUND_MS = 1500;

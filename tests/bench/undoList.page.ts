@@ -4,7 +4,7 @@ import { SLOWED, slowDown, startBench } from './frames';
 import { fillPage, idOf, LARGE } from './largeAccount';
 
 const TASKS = 3000;
-/** Wanted, and missed by little. */
+/** Wanted, and kept where nothing else runs. */
 const WANTED_MS = 1000;
 
 test('how soon a deleted list of 3000 tasks is back', async () => {
