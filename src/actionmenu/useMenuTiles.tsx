@@ -1,13 +1,14 @@
 import { type ReactNode, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallowEqual, useSelector } from 'react-redux';
+import { actionEnabledForDraft } from '../composer/actionRules';
 import { useComposerActions } from '../composer/composerActions';
 import { normalizeAssigneeIds } from '../db/assignees';
 import { sharingSeam } from '../seams/sharing';
 import { useAssignableMembers } from '../sharing/listRoster';
 import { displayLabel } from '../sharing/people';
 import { useUserResolver } from '../sharing/userResolver';
-import { editKindOf } from '../store/sessionSelectors';
+import { draftOf, editKindOf, sessionLiveOf } from '../store/sessionSelectors';
 import { selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { ArchiveIcon, ArrowToBookmarkIcon, ArrowToLineIcon, ListIcon, PersonIcon } from '../ui/icons';
@@ -37,13 +38,26 @@ const GLYPHS: Record<TileKey, (color: string) => ReactNode> = {
   share: sketch('share'),
 };
 
+const DRAFT_ACTIONS = ['camera', 'gallery', 'attach', 'newNote', 'addBookmark', 'newList', 'assign'] as const;
+
+/**
+ * Between two sessions the closed sheet holds what a new task will be offered: the composer then comes up without a tile
+ * to draw. Null during a session.
+ */
+function selectOffersAhead(state: RootState): string | null {
+  const { nonPersistent } = state;
+  if (sessionLiveOf(nonPersistent)) return null;
+  const draft = draftOf(nonPersistent);
+  return DRAFT_ACTIONS.filter((action) => actionEnabledForDraft(state, draft, action)).join();
+}
+
 /** Flat, so that a change of the store that leaves all of it equal draws nothing. */
 function selectRowFacts(state: RootState) {
   const item = state.nonPersistent.tempTask;
   const row = editedRow(state);
   const { top, bottom, bookmark } = rowMovesOf(state);
   return {
-    isDraft: item.type === 'draft',
+    isDraft: item.type === 'draft' || !sessionLiveOf(state.nonPersistent),
     kind: editKindOf(item),
     isViewer: selectIsViewerForItem(state, item),
     canMoveToTop: !!top,
@@ -74,7 +88,12 @@ export function useMenuTiles(menu: MenuSession): ActionMenuTile[] {
   const listId = useSelector((state: RootState) => state.nonPersistent.tempTask.listId);
   const hasPeople = useAssignableMembers(listId).length > 0;
   const assignLabel = useAssignLabel();
-  const { handlers, enabledFor } = useComposerActions({ committedRef: menu.committedRef });
+  const { handlers, enabledFor: enabledNow } = useComposerActions({ committedRef: menu.committedRef });
+  const offersAhead = useSelector(selectOffersAhead);
+  const enabledFor = useMemo(
+    () => (offersAhead === null ? enabledNow : (action: string) => offersAhead.split(',').includes(action)),
+    [offersAhead, enabledNow],
+  );
 
   return useMemo(() => {
     const bookmark = facts.bookmarkLabel || t('bookmarkRow.untitled');

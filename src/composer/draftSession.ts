@@ -15,6 +15,7 @@ import refs, { bustSortCaches } from '../store/refManager';
 import { scheduleTaskNotification } from '../store/reminders';
 import { draftListIdFor, draftOf } from '../store/sessionSelectors';
 import {
+  armDraftBookmark,
   clearTempTaskProps,
   setActiveFilter,
   setComposerMenuVisible,
@@ -155,6 +156,8 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
     for (const attachment of attachments) enqueue(attachment.id, { quiet: true });
   }
   if (!sectionKey) dispatch(setActiveFilter(listId));
+  // It was picked for this task, also when the return key came before the session had opened.
+  if (state.nonPersistent.draftBookmarkId) dispatch(armDraftBookmark(null));
   if (time) scheduleTaskNotification(id, text, time);
 
   host.clearComposerText();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { composer, flowServer, openHome, type Phone, startPhone } from './browser';
+import { composer, flowServer, hasLostCaret, openHome, type Phone, startPhone } from './browser';
 
 const EMAIL = 'anna@example.com';
 const PASSWORD = 'correct horse battery';
@@ -86,6 +86,8 @@ test('an account brings two phones together, and signing out leaves an empty one
   await second.getByRole('button', { name: 'Share diagnostics' }).tap();
   await second.getByText('Milk').first().waitFor();
   await second.getByText('Bread').first().waitFor();
+  // The field with the password went with its screen.
+  expect(await hasLostCaret(second)).toBe(false);
 
   // The later of two edits wins, although it is the first to arrive.
   await secondPhone.context.setOffline(true);

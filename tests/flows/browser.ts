@@ -102,6 +102,10 @@ export const appShown = (page: Page) => page.locator('#launch').waitFor({ state:
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'New task' });
 
+/** A caret left where nobody writes has the browser look for its place in every frame. */
+export const hasLostCaret = (frame: Page | Frame): Promise<boolean> =>
+  frame.evaluate(() => document.activeElement === document.body && getSelection()?.type === 'Caret');
+
 /** The home screen of a phone whose user has left the first pages behind. */
 export async function openHome(phone: Phone, address: string): Promise<Page> {
   const page = await phone.open(`${address}/?test`);

@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { appShown, atRest, PHONE, type Phone, startPhone, startServer } from './browser';
+import { appShown, atRest, hasLostCaret, PHONE, type Phone, startPhone, startServer } from './browser';
 
 const DESK = { width: 1280, height: 900 };
 /** Nothing lies here on a phone, whether something is being written or not. */
@@ -209,6 +209,8 @@ test('a click in a selected text puts the caret where it fell', async () => {
 test('the tab key never leaves the screen for what is hidden below it', async () => {
   const { page, app } = await openHome();
   await composer(app).focus();
+  // What stands beside the composer goes as it opens.
+  await atRest(app);
   for (let presses = 0; presses < 4; presses++) {
     await page.keyboard.press('Tab');
     expect(await app.evaluate(() => !!document.activeElement?.closest('[aria-hidden="true"]'))).toBe(false);
@@ -222,6 +224,7 @@ test('a tap outside keeps what was written for the next time', async () => {
   await atRest(app);
   await page.touchscreen.tap(...BLANK);
   await expect.poll(() => hasCaret(app)).toBe(false);
+  await expect.poll(() => hasLostCaret(app)).toBe(false);
 
   await composer(app).tap();
   await page.keyboard.press('End');
