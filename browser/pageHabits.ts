@@ -69,8 +69,10 @@ function keepFocusInFields(): void {
  */
 function dropLostCarets(): void {
   const look = () => {
+    // Asked first: a selection may have the browser lay out the page, and a field reports one with every key.
+    if (document.activeElement?.matches(KEEPS_PRESS)) return;
     const selection = getSelection();
-    if (selection?.type !== 'Caret' || document.activeElement?.matches(KEEPS_PRESS)) return;
+    if (selection?.type !== 'Caret') return;
     const { anchorNode } = selection;
     const place = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement;
     // Where text can be selected, a caret is what a mouse begins with.

@@ -44,11 +44,11 @@ const DRAFT_ACTIONS = ['camera', 'gallery', 'attach', 'newNote', 'addBookmark', 
  * Between two sessions the closed sheet holds what a new task will be offered: the composer then comes up without a tile
  * to draw. Null during a session.
  */
-function selectOffersAhead(state: RootState): string | null {
+function selectOffersAhead(state: RootState): readonly string[] | null {
   const { nonPersistent } = state;
   if (sessionLiveOf(nonPersistent)) return null;
   const draft = draftOf(nonPersistent);
-  return DRAFT_ACTIONS.filter((action) => actionEnabledForDraft(state, draft, action)).join();
+  return DRAFT_ACTIONS.filter((action) => actionEnabledForDraft(state, draft, action));
 }
 
 /** Flat, so that a change of the store that leaves all of it equal draws nothing. */
@@ -89,9 +89,9 @@ export function useMenuTiles(menu: MenuSession): ActionMenuTile[] {
   const hasPeople = useAssignableMembers(listId).length > 0;
   const assignLabel = useAssignLabel();
   const { handlers, enabledFor: enabledNow } = useComposerActions({ committedRef: menu.committedRef });
-  const offersAhead = useSelector(selectOffersAhead);
+  const offersAhead = useSelector(selectOffersAhead, shallowEqual);
   const enabledFor = useMemo(
-    () => (offersAhead === null ? enabledNow : (action: string) => offersAhead.split(',').includes(action)),
+    () => (offersAhead ? (action: string) => offersAhead.includes(action) : enabledNow),
     [offersAhead, enabledNow],
   );
 

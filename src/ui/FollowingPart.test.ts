@@ -96,6 +96,14 @@ test('the page draws its answer to a touch after the row has shown it', () => {
   expect(told).toEqual([{ part: 'page', tasks: 1 }]);
 });
 
+test('an action that changes nothing has nothing drawn', () => {
+  addPart('bar', 'around');
+  addPart('page', 'inView');
+  store.dispatch({ type: 'none' });
+  vi.runAllTimers();
+  expect(parts()).toEqual([]);
+});
+
 test('a part that has gone hears nothing, and one that comes back is up to date', () => {
   const { store: view } = followingStore(store, () => 'around');
   const leave = view.subscribe(() => told.push({ part: 'gone', tasks: 0 }));

@@ -52,6 +52,7 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
     const isAnswer = own === 'inView' && answersNow();
     const waits = canWait[isAnswer ? 'around' : own];
     const changed = (Object.keys(last) as Slice[]).filter((slice) => before[slice] !== last[slice]);
+    if (!changed.length) return;
     if (!changed.every(waits)) tell();
     else if (!shown) {
       shown = before;

@@ -23,16 +23,16 @@ function answer(run: Run): void {
   }
 }
 
-/** In one step, so that it becomes one drawing. */
-function draw(): void {
-  for (const run of drawings.splice(0)) run();
-}
+/** In one step, so that it becomes one drawing. What comes after one that fails is still there for the next frame. */
+const runAll = (line: Run[]) => {
+  while (line.length) line.shift()!();
+};
 
 const isWaiting = () => drawings.length || answers.length || surroundings.length;
 
 function runNext(): void {
   try {
-    if (drawings.length) draw();
+    if (drawings.length) runAll(drawings);
     else if (answers.length) answer(answers.shift()!);
     else surroundings.shift()?.();
   } finally {
@@ -46,7 +46,7 @@ function runNext(): void {
 
 function finish(): void {
   finishAnswers();
-  while (surroundings.length) surroundings.shift()!();
+  runAll(surroundings);
 }
 
 /** False when nobody looks: then it is for the caller to do it at once. */
@@ -64,10 +64,10 @@ function canWait(): boolean {
 
 /** Before whatever must find the page as the touches so far have left it. */
 export function finishAnswers(): void {
-  draw();
+  runAll(drawings);
   while (answers.length) {
     answer(answers.shift()!);
-    draw();
+    runAll(drawings);
   }
 }
 
