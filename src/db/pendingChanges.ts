@@ -3,7 +3,7 @@ import { getDb } from './connection';
 import { changedValues, parsePayload } from './payloads';
 import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
 import { changedParts, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
-import { changesToSend, readUnsentChanges } from './unsentChanges';
+import { changesToSend, latestClock, readUnsentChanges } from './unsentChanges';
 
 // The unsynced rows of the change log, folded into one change per record.
 
@@ -89,12 +89,10 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
 /** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGroup, logged: ChangePayload) {
   const { changed, ...row } = logged;
-  if (!changed) return [row];
-  const isOne = minId === maxId;
-  const changes = isOne
-    ? (changed as RowChanges)
-    : changesToSend(await readUnsentChanges(kind, entityId, { upTo: maxId }));
-  return changes ? changedParts(kind, row, changes) : [row];
+  if (minId === maxId) return changed ? changedParts(kind, row, changed as RowChanges) : [row];
+  const unsent = await readUnsentChanges(kind, entityId, { upTo: maxId });
+  const changes = changesToSend(unsent);
+  return changes ? changedParts(kind, row, changes) : [{ ...row, updatedDate: latestClock(unsent) }];
 }
 
 async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {

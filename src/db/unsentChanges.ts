@@ -26,6 +26,13 @@ export async function readUnsentChanges(
   return rows.map(({ operation, changed, clock }) => ({ operation, changed: JSON.parse(changed ?? 'null'), clock }));
 }
 
+/** The store can be behind the row's clock, and log a later change with an earlier one. */
+export const latestClock = (logged: readonly LoggedChange[]): string | undefined =>
+  logged
+    .flatMap(({ clock }) => clock ?? [])
+    .sort()
+    .at(-1);
+
 /** What has to be sent; null for the whole row. */
 export function changesToSend(logged: readonly LoggedChange[]): RowChanges | null {
   const written = logged.filter(({ operation }) => operation !== 'delete');

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { getDb } from '../db/connection';
+import { getPendingChanges } from '../db/pendingChanges';
 import { whenWritesSettled } from '../db/queue';
 import type { List } from '../db/records';
 import { setInitialUploadCompleted } from '../db/syncMeta';
@@ -139,6 +140,18 @@ test('a destination that a sync took away gives place to the first other own lis
   await runListDelete(home, 'move', garden, {});
 
   expect(await places()).toEqual(everywhere({ open: 'Shed', done: 'Shed', note: 'Shed', mark: null }));
+});
+
+test('a task is sent with the time of its move, also when it was changed before the store knew of that', async () => {
+  vi.setSystemTime('2026-12-22T10:00:00Z');
+  await runListDelete(home, 'move', garden, {});
+  app.dispatch(setTaskCompleted({ id: 'open', dateString: DAY, completed: true }));
+  await whenWritesSettled();
+
+  const sent = (await getPendingChanges()).find(({ entityId }) => entityId === 'open');
+  expect(await rows("SELECT updatedDate FROM tasks WHERE id = 'open'")).toEqual([
+    { updatedDate: sent?.payload?.updatedDate },
+  ]);
 });
 
 test('without another own list nothing is deleted, and the pill and the filter come back', async () => {

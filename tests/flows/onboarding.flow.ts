@@ -37,8 +37,19 @@ test('a newcomer swipes to and fro, goes on without an account, and never sees t
   await onPage(page, 1);
   await page.getByRole('button', { name: 'Continue' }).last().tap();
   await onPage(page, 2);
+
+  // In a window of another size the app starts anew.
+  const restarted = page.waitForEvent('load');
   await page.setViewportSize({ width: 430, height: 932 });
-  await onPage(page, 2);
+  await restarted;
+  await appShown(page);
+  for (const next of [1, 2]) {
+    await page
+      .getByRole('button', { name: 'Continue' })
+      .nth(next - 1)
+      .tap();
+    await onPage(page, next);
+  }
 
   await page.getByRole('button', { name: "Let's go" }).tap();
   await composer(page).waitFor();
