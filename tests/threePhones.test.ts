@@ -84,7 +84,7 @@ function editTask(phone: SyncedPhone): void {
   shown.set(id, 'disputed');
 }
 
-function editList(phone: SyncedPhone): void {
+async function editList(phone: SyncedPhone): Promise<void> {
   const { lists } = phone.getState().lists;
   const { id } = pick(lists);
   if (lists.length < 4)
@@ -92,7 +92,8 @@ function editList(phone: SyncedPhone): void {
   else if (below(4)) phone.dispatch({ type: 'lists/updateList', payload: { id, list: `List ${below(1000)}` } });
   else {
     const toListId = lists.find((list) => list.id !== id)!.id;
-    for (const task of tasksOf(phone)) if (task.listId === id) shown.set(task.id, 'disputed');
+    // The database may hold some that the screen does not show yet, and a move can bring back what another phone deleted.
+    for (const task of await phone.rows(`SELECT id FROM tasks WHERE listId = '${id}'`)) shown.set(task.id, 'disputed');
     phone.dispatch({ type: 'lists/deleteList', payload: { id, mode: 'move', destinationId: toListId } });
     for (const action of ['tasks/reassignListTasks', 'notes/reassignListNotes'])
       phone.dispatch({ type: action, payload: { fromListId: id, toListId } });
@@ -152,7 +153,7 @@ async function editUntil(end: number): Promise<void> {
     if (what < 3) lines[at].cut();
     else if (what < 8) lines[at].mend();
     else if (what < 12) void phones[at].syncNow('both');
-    else if (what < 20) editList(phones[at]);
+    else if (what < 20) await editList(phones[at]);
     else if (what < 35) editNote(phones[at]);
     else editTask(phones[at]);
     // No two edits in one millisecond, or neither is the later one.

@@ -1,4 +1,4 @@
-import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, fullRowInsert, fullRowUpdate, IS_GIVEN_ROW } from './fullRow';
 import { writeChanged } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite, submitWriter } from './queue';
@@ -42,7 +42,7 @@ export async function returnBookmarksInDatabase(bookmarks: readonly Bookmark[]):
 }
 
 export async function DBUpdateBookmarkSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite('UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?', [sortKey, stamp, id]);
+  await submitWrite(`UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`, [sortKey, stamp, id]);
 }
 
 export async function softDeleteBookmarkInDatabase(id: string, stamp: string): Promise<void> {

@@ -47,6 +47,12 @@ export function fullRowUpdate(
 }
 
 /**
+ * A pull may have deleted a row that the store still shows. Only new words, another day or list bring it back; a stamp that
+ * it got now would stand against the version with which somebody else does.
+ */
+export const IS_GIVEN_ROW = 'id = ? AND deletedAt IS NULL';
+
+/**
  * For what is finished: it stays on the day on which the user saw it, even if a pull has just brought the row back to the
  * one from which it had moved on to today.
  */

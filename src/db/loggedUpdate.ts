@@ -3,7 +3,7 @@ import { getDb } from './connection';
 import { type Columns, changedColumns, fullRowUpdate } from './fullRow';
 import { bookmarkToPayload, noteToPayload, taskToPayload } from './payloads';
 import type { Bookmark, ChangePayload, EntityType, Note, Operation, Task } from './records';
-import { changesOf, type DayEntity, withCompanions } from './rowChanges';
+import { changesOf, type DayEntity, isDayEntity, withCompanions } from './rowChanges';
 
 const KINDS: Record<DayEntity, { table: string; toPayload: (row: any) => ChangePayload }> = {
   task: { table: 'tasks', toPayload: taskToPayload },
@@ -35,6 +35,12 @@ export function changeEntry(
   ];
 }
 
+/** What is changed of a row that a pull has deleted behind the store's back reaches nobody: here it is gone already. */
+export const unlessGone = (entityType: EntityType, operation: Operation, id: string) =>
+  operation === 'update' && isDayEntity(entityType)
+    ? `WHERE NOT EXISTS (SELECT 1 FROM ${tableOf(entityType)} WHERE id = ${id} AND deletedAt IS NOT NULL)`
+    : '';
+
 export interface LoggedRow {
   id: string;
   payload: ChangePayload | null;
@@ -52,7 +58,7 @@ export function changeEntries(
   return [
     `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
      SELECT ?, value ->> 'id', ?, NULLIF(value -> 'payload', 'null'), COALESCE(value ->> 'stamp', ?), 0
-     FROM json_each(?)`,
+     FROM json_each(?) ${unlessGone(entityType, operation, "value ->> 'id'")}`,
     [entityType, operation, stamp, JSON.stringify(rows)],
   ];
 }

@@ -14,8 +14,11 @@ export function manyRowsUpdate(table: string, rows: ReadonlyArray<Columns & { id
     ...shared.map((column) => `${column} = ?`),
     ...own.slice(1).map((column) => `${column} = given.value ->> ${own.indexOf(column)}`),
   ];
+  // One that a pull has deleted meanwhile stays as it is, unless the change brings it back.
+  const whichRows = columns.includes('deletedAt') ? '' : ` AND ${table}.deletedAt IS NULL`;
   return [
-    `UPDATE ${table} SET ${values.join(', ')} FROM json_each(?) AS given WHERE ${table}.id = given.value ->> 0`,
+    `UPDATE ${table} SET ${values.join(', ')} FROM json_each(?) AS given
+     WHERE ${table}.id = given.value ->> 0${whichRows}`,
     [
       ...shared.map((column) => first[column]),
       JSON.stringify(rows.map((row) => own.map((column) => row[column]))) satisfies SqlValue,

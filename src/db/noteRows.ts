@@ -1,4 +1,4 @@
-import { type Columns, fullRowInsert, fullRowUpdate, ON_SHOWN_DAY } from './fullRow';
+import { type Columns, fullRowInsert, fullRowUpdate, IS_GIVEN_ROW, ON_SHOWN_DAY } from './fullRow';
 import { writeChanged } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite, submitWriter } from './queue';
@@ -72,7 +72,7 @@ type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | '
 
 export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
   await submitWrite(
-    'UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?',
+    `UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`,
     [note.pinned ? 1 : 0, note.pinnedUpdatedAt ?? null, note.sortKey ?? null, note.sortKeyUpdatedAt ?? null, note.id],
   );
 }
@@ -80,7 +80,7 @@ export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
 type ArchivedNote = Pick<Note, 'id' | 'dateString' | 'archivedDate' | 'archivedUpdatedAt'>;
 
 export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
-  await submitWrite(`UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, ${ON_SHOWN_DAY} WHERE id = ?`, [
+  await submitWrite(`UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, ${ON_SHOWN_DAY} WHERE ${IS_GIVEN_ROW}`, [
     note.archivedDate ?? null,
     note.archivedUpdatedAt ?? null,
     note.dateString ?? null,
@@ -89,7 +89,7 @@ export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
 }
 
 export async function DBUpdateNoteSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite('UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?', [sortKey, stamp, id]);
+  await submitWrite(`UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`, [sortKey, stamp, id]);
 }
 
 export async function softDeleteNoteInDatabase(id: string, stamp: string): Promise<void> {
