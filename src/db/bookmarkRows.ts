@@ -42,7 +42,11 @@ export async function returnBookmarksInDatabase(bookmarks: readonly Bookmark[]):
 }
 
 export async function DBUpdateBookmarkSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite(`UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`, [sortKey, stamp, id]);
+  await submitWrite(`UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`, [
+    sortKey,
+    stamp,
+    id,
+  ]);
 }
 
 export async function softDeleteBookmarkInDatabase(id: string, stamp: string): Promise<void> {

@@ -289,29 +289,32 @@ describe('after a reload the user finds what', () => {
 
 const EDITS = CHANGES.filter(([, , entries]) => /^(task|note|bookmark) .* update$/.test(entries));
 
-test.each(EDITS)('%s of a row that a pull has just deleted brings it back for all, or is lost', async (type, payload) => {
-  const app = await openTestApp(ROWS);
-  const tables = ['tasks', 'notes', 'bookmarks'] as const;
-  for (const table of tables)
-    for (const { id } of await app.rows(`SELECT id FROM ${table}`))
-      await applyRemoteChange({
-        entityType: table.slice(0, -1) as EntityType,
-        entityId: id,
-        operation: 'delete',
-        payload: null,
-        clientTimestamp: NOW,
-      });
-  const rows = async () => (await Promise.all(tables.map((table) => app.rows(`SELECT * FROM ${table}`)))).flat();
-  const before = await rows();
-  app.dispatch({ type, payload });
+test.each(EDITS)(
+  '%s of a row that a pull has just deleted brings it back for all, or is lost',
+  async (type, payload) => {
+    const app = await openTestApp(ROWS);
+    const tables = ['tasks', 'notes', 'bookmarks'] as const;
+    for (const table of tables)
+      for (const { id } of await app.rows(`SELECT id FROM ${table}`))
+        await applyRemoteChange({
+          entityType: table.slice(0, -1) as EntityType,
+          entityId: id,
+          operation: 'delete',
+          payload: null,
+          clientTimestamp: NOW,
+        });
+    const rows = async () => (await Promise.all(tables.map((table) => app.rows(`SELECT * FROM ${table}`)))).flat();
+    const before = await rows();
+    app.dispatch({ type, payload });
 
-  const entries = await app.changes();
-  for (const [index, row] of (await rows()).entries()) {
-    const told = entries.filter(({ entityId }) => entityId === row.id);
-    if (row.deletedAt) expect([row, told]).toEqual([before[index], []]);
-    else expect(told).not.toEqual([]);
-  }
-});
+    const entries = await app.changes();
+    for (const [index, row] of (await rows()).entries()) {
+      const told = entries.filter(({ entityId }) => entityId === row.id);
+      if (row.deletedAt) expect([row, told]).toEqual([before[index], []]);
+      else expect(told).not.toEqual([]);
+    }
+  },
+);
 
 test('a row is written before its entry, and before any screen hears of the change', async () => {
   const app = await openTestApp(ROWS);
