@@ -5,6 +5,7 @@ import {
   memo,
   type ReactNode,
   type RefObject,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -31,6 +32,7 @@ import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
+import { drawListAfterAnswer, isListDue } from '../ui/afterLook';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { Slot } from '../ui/Slot';
 import {
@@ -126,6 +128,19 @@ function rowCallbacks(page: { readonly current: Page }) {
 function BelowRows({ offset, children }: { offset: SharedValue<number>; children: ReactNode }) {
   const place = useAnimatedStyle(() => ({ transform: [{ translateY: offset.get() }] }));
   return <Animated.View style={[styles.allClear, place]}>{children}</Animated.View>;
+}
+
+/** The list of the page. What an answer changes it draws a frame after the page. */
+function PageRows({ Rows, ...given }: DayListRowsProps & { Rows: ComponentType<DayListRowsProps> }) {
+  'use no memo';
+  const [, draw] = useState(0);
+  const shown = useRef(given);
+  const isDue = isListDue();
+  if (!isDue) shown.current = given;
+  useLayoutEffect(() => {
+    if (isDue) drawListAfterAnswer(() => draw((count) => count + 1));
+  });
+  return <Rows {...shown.current} />;
 }
 
 const PageContent = createContext<ReactNode>(null);
@@ -229,7 +244,8 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   const content = (
     <>
       {page.listHeaderComponent}
-      <Rows
+      <PageRows
+        Rows={Rows}
         ref={list}
         rows={rows}
         viewKey={viewKey}

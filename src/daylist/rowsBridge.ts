@@ -9,7 +9,7 @@ import { useUserResolver } from '../sharing/userResolver';
 import { getState } from '../store/access';
 import { selectActiveSortMode } from '../store/listsSlice';
 import type { RootState } from '../store/state';
-import { afterLook, drawAfterAnswer, finishAnswers } from '../ui/afterLook';
+import { afterLook, drawListAfterAnswer, finishAnswers } from '../ui/afterLook';
 import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
 import { useJourneys } from '../ui/useJourneys';
@@ -155,7 +155,7 @@ export function useRowsBridge(props: DayListRowsProps) {
         try {
           handle();
         } finally {
-          drawAfterAnswer(() => setAck((highest) => Math.max(highest, seq)));
+          drawListAfterAnswer(() => setAck((highest) => Math.max(highest, seq)));
         }
       });
     const listInView = () => {

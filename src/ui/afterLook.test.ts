@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nodeDevice } from '../../tests/nodeDevice';
 import { provideDevice } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
-import { afterAnswers, afterLook, drawAfterAnswer, finishAnswers } from './afterLook';
+import { afterAnswers, afterLook, drawAfterAnswer, drawListAfterAnswer, finishAnswers } from './afterLook';
 
 const FRAME_MS = 16;
 /** An answer lets the frame that follows the touch pass, and the next one begin. */
@@ -50,26 +50,29 @@ test('each answer has a frame of its own, and a failed one holds up none', () =>
   expect(done).toEqual(['first', 'second', 'third']);
 });
 
-test('the page draws what an answer has changed before the next answer, and its surroundings follow in their turn', () => {
+test('the page draws what an answer has changed, then its list, then comes the next answer, and last what stands around', () => {
   afterAnswers(() => done.push('bar'));
   afterAnswers(() => done.push('neighbour'));
   for (const name of ['first', 'second'])
     afterLook(() => {
       done.push(name);
       drawAfterAnswer(() => done.push(`${name} drawn`));
-      drawAfterAnswer(() => done.push('answered'));
+      drawAfterAnswer(() => done.push('with it'));
+      drawListAfterAnswer(() => done.push(`${name} in the list`));
     });
   const turns: string[][] = [];
-  for (let turn = 0; turn < 7; turn++) {
+  for (let turn = 0; turn < 9; turn++) {
     done = [];
     vi.advanceTimersByTime(TURN_MS);
     turns.push(done);
   }
   expect(turns).toEqual([
     ['first'],
-    ['first drawn', 'answered'],
+    ['first drawn', 'with it'],
+    ['first in the list'],
     ['second'],
-    ['second drawn', 'answered'],
+    ['second drawn', 'with it'],
+    ['second in the list'],
     ['bar'],
     ['neighbour'],
     [],
@@ -79,12 +82,13 @@ test('the page draws what an answer has changed before the next answer, and its 
 test('an edit finds what was done before it', () => {
   afterLook(() => {
     done.push('completed');
+    drawListAfterAnswer(() => done.push('in the list'));
     drawAfterAnswer(() => done.push('drawn'));
   });
   finishAnswers();
   done.push('edit');
   vi.runAllTimers();
-  expect(done).toEqual(['completed', 'drawn', 'edit']);
+  expect(done).toEqual(['completed', 'drawn', 'in the list', 'edit']);
 });
 
 test('an app that leaves the screen answers first', () => {

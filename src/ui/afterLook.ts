@@ -6,6 +6,8 @@ type Run = () => void;
 const answers: Run[] = [];
 /** What the answer before has changed on the page. */
 const drawings: Run[] = [];
+/** What it has changed in the list. */
+const listDrawings: Run[] = [];
 const surroundings: Run[] = [];
 let isAnswering = false;
 /** There while a frame is awaited. */
@@ -28,11 +30,12 @@ const runAll = (line: Run[]) => {
   while (line.length) line.shift()!();
 };
 
-const isWaiting = () => drawings.length || answers.length || surroundings.length;
+const isWaiting = () => drawings.length || listDrawings.length || answers.length || surroundings.length;
 
 function runNext(): void {
   try {
     if (drawings.length) runAll(drawings);
+    else if (listDrawings.length) runAll(listDrawings);
     else if (answers.length) answer(answers.shift()!);
     else surroundings.shift()?.();
   } finally {
@@ -64,10 +67,14 @@ function canWait(): boolean {
 
 /** Before whatever must find the page as the touches so far have left it. */
 export function finishAnswers(): void {
-  runAll(drawings);
+  const draw = () => {
+    runAll(drawings);
+    runAll(listDrawings);
+  };
+  draw();
   while (answers.length) {
     answer(answers.shift()!);
-    runAll(drawings);
+    draw();
   }
 }
 
@@ -90,6 +97,20 @@ export function answersNow(): boolean {
 export function drawAfterAnswer(run: Run): void {
   if (canWait()) drawings.push(run);
   else run();
+}
+
+/**
+ * For what the list of the page draws because of an answer, as a rule much: it follows in a frame of its own, and keeps what
+ * it shows until then.
+ */
+export function drawListAfterAnswer(run: Run): void {
+  if (canWait()) listDrawings.push(run);
+  else run();
+}
+
+/** Whether the list is still to draw what an answer has changed. */
+export function isListDue(): boolean {
+  return listDrawings.length > 0;
 }
 
 /** For what stands around the page in view: each part has a frame of its own, once no answer waits. */
