@@ -104,7 +104,7 @@ export function drawAfterAnswer(run: Run): void {
  * it shows until then.
  */
 export function drawListAfterAnswer(run: Run): void {
-  if (canWait()) listDrawings.push(run);
+  if (isListDue() || canWait()) listDrawings.push(run);
   else run();
 }
 
