@@ -150,16 +150,21 @@ const measuredTogether: Plugin = {
   },
 };
 
-/** The styles of a screen turn into the page's own at its first drawing, not all of them at every start. */
+/** The styles of a screen turn into the page's own at its first drawing or in spare time, not all of them at every start. */
 const stylesWhenDrawn: Plugin = {
   name: 'tolvo-styles-when-drawn',
   transform: {
     filter: { id: /react-native-web\/dist\/exports\/StyleSheet\/index\.js/ },
     handler(code) {
-      return rewrite(code, {
-        'compiledStyles = compileAndInsertAtomic(styleObj)': 'compiledStyles = null',
-        'var compiledStyle = staticStyleMap.get(style);': `$&
-      if (compiledStyle === null) staticStyleMap.set(style, compiledStyle = compileAndInsertAtomic(style));`,
+      return rewrite(`import { readyInSpareTime } from ${JSON.stringify(at('browser/spareStyles.ts'))};\n${code}`, {
+        'var sheet = createSheet();': `$&
+var readyStyle = style => {
+  if (staticStyleMap.get(style) === null) staticStyleMap.set(style, compileAndInsertAtomic(style));
+};
+var readyLater = readyInSpareTime(readyStyle);`,
+        'compiledStyles = compileAndInsertAtomic(styleObj)': 'readyLater(styleObj);\n        compiledStyles = null',
+        'var compiledStyle = staticStyleMap.get(style);': `readyStyle(style);
+      $&`,
       });
     },
   },

@@ -20,6 +20,7 @@ import { videoViewAvailable } from '../attachments/VideoPage';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows, noteChangedFiles } from '../daylist/rowAttachments';
+import { warmUpChangeLog } from '../db/changeLog';
 import i18n from '../i18n/i18n';
 import { whenStill } from '../lib/idle';
 import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads, sendAllNoteUploads } from '../notes/noteUploads';
@@ -136,6 +137,7 @@ export function joinSubsystems(): void {
 }
 
 const LEFTOVERS_AFTER_MS = 5000;
+const FIRST_TOUCHES_AFTER_MS = 1000;
 
 /** Uploads begin with what is ready; what an earlier run left half done follows. */
 function startAttachments(): void {
@@ -159,5 +161,6 @@ function startAttachments(): void {
 export function startBackgroundWork(): void {
   preloadDayCompleteHaptics();
   void preloadSounds();
+  whenStill(() => void warmUpChangeLog(), { after: FIRST_TOUCHES_AFTER_MS });
   startAttachments();
 }

@@ -16,7 +16,6 @@ import type { Task } from '../db/records';
 import { DBUpdateTaskSortKeysBatch } from '../db/taskRows';
 import { stampAfter } from '../db/values';
 import i18n from '../i18n/i18n';
-import { getCurrentDateTimeString } from '../lib/dates';
 import { unseenRowTouched } from '../notifications/unseenVisits';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
@@ -302,7 +301,8 @@ export function createRowActions(
     const ordered = orderedRows.filter(({ id }) => itemById.has(id));
     const known = new Set(ordered.map(({ id }) => id));
     // One time for the whole order, after every one that the rows bear.
-    const stamp = items.reduce((latest, row) => stampAfter(row.sortKeyUpdatedAt, latest), getCurrentDateTimeString());
+    const newest = items.reduce((latest, { sortKeyUpdatedAt: at }) => (at && at > latest ? at : latest), '');
+    const stamp = stampAfter(newest);
     const { rows, changed } = planReorder(
       {
         ids,

@@ -144,6 +144,9 @@ export async function logChanges(
   if (rows.length) await log('logChanges', () => appendAll(entityType, operation, rows));
 }
 
+/** A statement takes longest at its first run: this one does nothing, so that the first drop on a long day need not wait. */
+export const warmUpChangeLog = () => log('warmUpChangeLog', () => appendAll('task', 'update', []));
+
 /** For tasks that come back by the thousand: the service is told all that their rows hold by now. */
 export async function logWholeTasks(ids: readonly string[]): Promise<void> {
   const entries = `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
