@@ -159,12 +159,14 @@ const stylesWhenDrawn: Plugin = {
       return rewrite(`import { readyInSpareTime } from ${JSON.stringify(at('browser/spareStyles.ts'))};\n${code}`, {
         'var sheet = createSheet();': `$&
 var readyStyle = style => {
-  if (staticStyleMap.get(style) === null) staticStyleMap.set(style, compileAndInsertAtomic(style));
+  var compiledStyle = staticStyleMap.get(style) || compileAndInsertAtomic(style);
+  staticStyleMap.set(style, compiledStyle);
+  return compiledStyle;
 };
 var readyLater = readyInSpareTime(readyStyle);`,
         'compiledStyles = compileAndInsertAtomic(styleObj)': 'readyLater(styleObj);\n        compiledStyles = null',
-        'var compiledStyle = staticStyleMap.get(style);': `readyStyle(style);
-      $&`,
+        'var compiledStyle = staticStyleMap.get(style);': `$&
+      if (compiledStyle === null) compiledStyle = readyStyle(style);`,
       });
     },
   },

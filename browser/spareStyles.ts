@@ -1,7 +1,7 @@
 import { whenStill } from '../src/lib/idle';
 
 /** By then the first picture is there. */
-const BEGIN_AFTER_MS = 2000;
+const BEGIN_AFTER_MS = 4000;
 /** A touch that comes meanwhile waits no longer than for a frame. */
 const TURN_MS = 8;
 
