@@ -1,6 +1,6 @@
 import { whenStill } from '../src/lib/idle';
 
-/** By then the first picture is there. */
+/** By then the first picture is there, and the browser has kept the compiled code for the next start. */
 const BEGIN_AFTER_MS = 4000;
 /** A touch that comes meanwhile waits no longer than for a frame. */
 const TURN_MS = 8;

@@ -145,6 +145,7 @@ test('a destination that a sync took away gives place to the first other own lis
 test('a task is sent with the time of its move, also when it was changed before the store knew of that', async () => {
   vi.setSystemTime('2026-12-22T10:00:00Z');
   await runListDelete(home, 'move', garden, {});
+  await whenWritesSettled();
   app.dispatch(setTaskCompleted({ id: 'open', dateString: DAY, completed: true }));
   await whenWritesSettled();
 
