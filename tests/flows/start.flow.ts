@@ -47,10 +47,12 @@ test.each(['index', 'startPage', 'startApp'])(
     const phone = await startPhone();
     onTestFinished(() => phone.close());
     const page = await phone.context.newPage();
-    // What the page's head asks for ahead of time, it asks for again.
-    await page.route(`**/assets/${file}-*.js`, (route) => route.abort(), { times: file === 'index' ? 1 : 2 });
+    // Whether a file that the page's head asked for ahead of time is asked for again is up to the browser.
+    const address = `**/assets/${file}-*.js`;
+    await page.route(address, (route) => route.abort());
     await page.goto(server.address);
     await page.getByText('Check your connection').waitFor();
+    await page.unroute(address);
     await page.getByRole('button', { name: 'Try again' }).click();
     await appShown(page);
   },
