@@ -89,7 +89,8 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
 /** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGroup, logged: ChangePayload) {
   const { changed, ...row } = logged;
-  if (minId === maxId) return changed ? changedParts(kind, row, changed as RowChanges) : [row];
+  if (!changed) return [row];
+  if (minId === maxId) return changedParts(kind, row, changed as RowChanges);
   const unsent = await readUnsentChanges(kind, entityId, { upTo: maxId });
   const changes = changesToSend(unsent);
   return changes ? changedParts(kind, row, changes) : [{ ...row, updatedDate: latestClock(unsent) }];
