@@ -42,7 +42,20 @@ function sortedRows(input: DayOrderInput): SortableRow[] {
   return next.sortedTasksByMode;
 }
 
+/** A frozen order that names every row holds them all. What they have become meanwhile counts once it has thawed. */
+function heldRows({ sortCacheKey: key, items, sortMode, newTaskPosition }: DayOrderInput): ItemRow[] | null {
+  const frozen = refs.frozenOrderIds[key];
+  const shown: SortableRow[] | null | undefined = refs.previousSortOrders[key];
+  if (!frozen || !shown) return null;
+  const current = new Map(items.map((item) => [item.id, item]));
+  const rows = frozen.flatMap((id) => current.get(id) ?? []);
+  if (rows.length < items.length) return null;
+  return sortMode === 'manual' && movedRowIds(items, shown, newTaskPosition).size ? null : rows;
+}
+
 export function orderDayRows(input: DayOrderInput): ItemRow[] {
+  const rows = input.currentlyEditingTaskId ? null : heldRows(input);
+  if (rows) return rows;
   const sorted = sortedRows(input);
   const frozen = refs.frozenOrderIds[input.sortCacheKey];
   const held = frozen?.length ? holdFrozenOrder(sorted, frozen) : sorted;

@@ -199,7 +199,8 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
   useLayoutEffect(() => {
     stage.isActive = active;
     stage.reduceMotion = reduceMotion;
-  }, [stage, active, reduceMotion]);
+    stage.drawnRange = drawnRange;
+  }, [stage, active, reduceMotion, drawnRange]);
 
   useLayoutEffect(() => {
     const startedAt = monotonicNow();

@@ -19,6 +19,7 @@ import {
   type Travel,
   travelTo,
 } from './rowMotion';
+import { isInWindow, type RowRange } from './rowWindow';
 
 /** What the list itself has to know of a row, whatever draws it. */
 export type StagedRow = Pick<RowFragment, 'id' | 'k' | 'r' | 'c' | 'p' | 'ro' | 'dr'> & { nw?: unknown };
@@ -92,6 +93,8 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   reduceMotion = false;
   /** A page out of view takes every change at once. */
   isActive = true;
+  /** The slots that the list draws: where nobody looks, rows change their places at once. */
+  drawnRange: RowRange = { first: 0, last: Number.POSITIVE_INFINITY };
   /** Scrolls the page by as much as the rows in view are about to be pushed, and gives this distance. */
   keepInView: (before: readonly StagedRow[], after: readonly StagedRow[]) => number = () => 0;
 
@@ -220,7 +223,10 @@ export class RowStage<Row extends StagedRow = StagedRow> {
       const { motion } = known;
       if (travel === 'still') standAt(motion, slot);
       else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
-      else if (known.slot !== slot || scrolled) travelTo(motion, slot, reduceMotion ? 'still' : travel);
+      else if (known.slot !== slot || scrolled) {
+        const isDrawn = isInWindow({ slot, from: known.slot }, this.drawnRange);
+        travelTo(motion, slot, isDrawn && !reduceMotion ? travel : 'still');
+      }
       return { ...drawn, from: travel === 'still' ? slot : known.slot, motion };
     });
 

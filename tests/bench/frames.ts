@@ -110,7 +110,7 @@ export async function fillDays(page: Page, days: number, perDay: number): Promis
         `WITH RECURSIVE n(i) AS (SELECT 0 WHERE ? > 0 UNION ALL SELECT i + 1 FROM n WHERE i + 1 < ?)
          INSERT INTO tasks (id, text, dateString, firstDueDate, listId, sortKey, createdDate, updatedDate, completed)
          SELECT 'bench-' || i, 'Task number ' || i || ' of the bench', date('now', 'localtime', '+' || (i / ?) || ' days'),
-           date('now', 'localtime', '+' || (i / ?) || ' days'), ?, 'a' || printf('%04d', i % ?),
+           date('now', 'localtime', '+' || (i / ?) || ' days'), ?, 'a' || printf('%04dV', i % ?),
            '2026-01-01T00:00:00.000Z', '2026-01-01T00:00:00.000Z', 0 FROM n`,
         [taskCount, dayCount * taskCount, taskCount, taskCount, list, taskCount],
       );
