@@ -20,15 +20,22 @@ interface Motion extends AnimatedStyle {
 const motions = new Map<HTMLElement, Motion>();
 let layerCount = 0;
 
-function letRest(): void {
-  const now = performance.now();
-  for (const [element, { changedAt, layer }] of motions) {
-    if (now - changedAt < REST_MS && element.isConnected) continue;
+function release(isOver: (motion: Motion) => boolean): void {
+  for (const [element, motion] of motions) {
+    if (element.isConnected && !isOver(motion)) continue;
     motions.delete(element);
-    if (!layer) continue;
+    if (!motion.layer) continue;
     layerCount--;
     delete element.dataset.moves;
   }
+}
+
+const rests = ({ changedAt }: Motion) => performance.now() - changedAt >= REST_MS;
+
+/** All together: each layer that comes or goes has the browser put the page together anew. */
+function letRest(): void {
+  const isAtRest = [...motions.values()].every(rests);
+  release(() => isAtRest);
   if (motions.size) setTimeout(letRest, REST_MS);
 }
 
@@ -54,7 +61,10 @@ export function noteMotion(element: HTMLElement, { transform, opacity }: Animate
   motion.moves ||= moved;
   motion.fades ||= faded;
   motion.changedAt = performance.now();
-  if (!motion.layer && layerCount >= MOST_LAYERS) return;
+  if (!motion.layer && layerCount >= MOST_LAYERS) {
+    release(rests);
+    if (layerCount >= MOST_LAYERS) return;
+  }
   const layer = motion.moves && motion.fades ? 'both' : motion.moves ? 'place' : 'light';
   if (layer === motion.layer) return;
   if (!motion.layer) layerCount++;
