@@ -225,7 +225,6 @@ export function movedRowIds(
   const shownKeys = new Map(shown.map(({ id, sortKey }) => [id, sortKey ?? null]));
   const isShown = ({ id }: SortableRow) => shownKeys.has(id);
   const moved = rows.filter((row) => isShown(row) && shownKeys.get(row.id) !== (row.sortKey ?? null));
-  if (rows.every(isShown)) return new Set(moved.map(({ id }) => id));
   const zones = partitionByZone(rows);
   for (const zone of [zones.pinned, zones.unpinned]) {
     const fresh = zone.filter((row) => !isShown(row));

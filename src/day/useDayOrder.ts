@@ -42,15 +42,18 @@ function sortedRows(input: DayOrderInput): SortableRow[] {
   return next.sortedTasksByMode;
 }
 
-/** A frozen order that names every row holds them all. What they have become meanwhile counts once it has thawed. */
-function heldRows({ sortCacheKey: key, items, sortMode, newTaskPosition }: DayOrderInput): ItemRow[] | null {
+/** A frozen order holds the rows that the page has shown. What they have become meanwhile counts once it has thawed. */
+function heldRows({ sortCacheKey: key, items, sortMode }: DayOrderInput): ItemRow[] | null {
   const frozen = refs.frozenOrderIds[key];
   const shown: SortableRow[] | null | undefined = refs.previousSortOrders[key];
   if (!frozen || !shown) return null;
+  const keys = new Map(shown.map(({ id, sortKey }) => [id, sortKey ?? null]));
+  const stays = ({ id, sortKey }: ItemRow) =>
+    sortMode === 'manual' ? keys.get(id) === (sortKey ?? null) : keys.has(id);
+  if (!items.every(stays)) return null;
   const current = new Map(items.map((item) => [item.id, item]));
   const rows = frozen.flatMap((id) => current.get(id) ?? []);
-  if (rows.length < items.length) return null;
-  return sortMode === 'manual' && movedRowIds(items, shown, newTaskPosition).size ? null : rows;
+  return rows.length === items.length ? rows : null;
 }
 
 export function orderDayRows(input: DayOrderInput): ItemRow[] {
