@@ -60,19 +60,13 @@ export const DayLine = memo(function DayLine(props: DayLineProps) {
         a11yHint={t('notifications.day.openHint')}
       >
         <View style={styles.dayLine}>
-          <Text numberOfLines={1} style={[styles.dayWord, { color: textPrimary }]}>
-            {label}
-          </Text>
+          <Text style={[styles.dayWord, { color: textPrimary }]}>{label}</Text>
           {allDone && (
             <View style={[styles.tick, { backgroundColor: accent }]}>
               <CheckmarkStrokeIcon size={11} color={onAccent} strokeWidth={3} />
             </View>
           )}
-          {!!numbers && (
-            <Text numberOfLines={1} style={[styles.numbers, { color: textSecondary }]}>
-              {numbers}
-            </Text>
-          )}
+          {!!numbers && <Text style={[styles.numbers, { color: textSecondary }]}>{numbers}</Text>}
           <ChevronIcon size={CHEVRON} color={textMute} />
         </View>
       </PressBand>
@@ -95,7 +89,8 @@ const styles = StyleSheet.create({
   laterDay: { marginTop: 10, paddingTop: 6 },
   rule: { height: StyleSheet.hairlineWidth, marginHorizontal: ROW_PADDING, marginBottom: 6 },
   dayLine: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 44, paddingHorizontal: ROW_PADDING },
-  dayWord: { ...sans(17, '600'), flexGrow: 1 },
-  numbers: { ...mono(12), flexShrink: 1 },
+  // The numbers take a second line before the day does.
+  dayWord: { ...sans(17, '600'), flexShrink: 0, maxWidth: '70%', marginEnd: 'auto' },
+  numbers: { ...mono(12), flexShrink: 1, textAlign: 'right' },
   tick: { width: TICK, height: TICK, borderRadius: TICK / 2, alignItems: 'center', justifyContent: 'center' },
 });

@@ -61,7 +61,7 @@ export async function createBusyAccount(port: number): Promise<{ shared: string;
   await other.push(task(TASK, dayAgo(0), assigned));
   const yesterday = dayAgo(1);
   const rang = { taskId: randomUUID(), time: yesterday, at: yesterday, text: TASK };
-  const closed = { date: yesterday.slice(0, 10), close: { done: 13, carriedOn: 12 } };
+  const closed = { date: dayAgo(3).slice(0, 10), close: { done: 13, carriedOn: 12 } };
   await me.call('POST', '/notifications/entries', {
     entries: [
       { type: 'reminder_rang', dedupeKey: 'rang', title: TASK, body: '', data: rang },
