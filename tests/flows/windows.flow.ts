@@ -88,7 +88,9 @@ test('the window, not the monitor, gives the sizes, and in another width the app
         [...document.querySelectorAll('#app div')].some((part) => {
           const place = part.getBoundingClientRect();
           const isThere = Math.abs(place.x + place.width / 2 - left) < 2 && place.top < top && place.bottom > top;
-          return Math.round(place.width) === 32 && isThere && getComputedStyle(part).backgroundColor !== 'rgba(0, 0, 0, 0)';
+          return (
+            Math.round(place.width) === 32 && isThere && getComputedStyle(part).backgroundColor !== 'rgba(0, 0, 0, 0)'
+          );
         }),
       [x, y],
     );
