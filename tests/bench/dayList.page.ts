@@ -5,7 +5,7 @@ import { completeTasks, countFrames, type Frames, fillDays, openBoxes, SLOWED, s
 
 const ROWS = 500;
 const FRAMES_PER_SECOND = 55;
-/** Wanted, and not kept yet by the first completion and the first drag after a start. */
+/** Wanted, and kept where nothing else runs. */
 const WANTED_MS = 50;
 
 test.each(LISTS)(
