@@ -224,7 +224,8 @@ export class RowStage<Row extends StagedRow = StagedRow> {
       if (travel === 'still') standAt(motion, slot);
       else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
       else if (known.slot !== slot || scrolled) {
-        const isDrawn = isInWindow({ slot, from: known.slot }, this.drawnRange);
+        // It may still be on its way from the slot before.
+        const isDrawn = isInWindow(known, this.drawnRange) || isInWindow({ slot, from: slot }, this.drawnRange);
         travelTo(motion, slot, isDrawn && !reduceMotion ? travel : 'still');
       }
       return { ...drawn, from: travel === 'still' ? slot : known.slot, motion };
