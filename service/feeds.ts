@@ -24,8 +24,9 @@ const AT_THE_END = 1_000_000;
 /** Notes are long, so the tasks of the next days come before them. */
 const NOTES_LATER = 2;
 
-/** As near as this a row shows on the page with which the app opens. */
-const ON_FIRST_PAGE = 1;
+const BEHIND_LISTS = 1;
+/** As near as this a row can show on the page with which the app opens: a phone's day may be one off the service's. */
+const ON_FIRST_PAGE = BEHIND_LISTS + 1;
 
 /** In days; lists and settings come first. Phones show today what is left undone of the past. */
 function distanceFrom(today: string, record: SyncRecord | undefined): number {
@@ -35,7 +36,7 @@ function distanceFrom(today: string, record: SyncRecord | undefined): number {
   const isNote = record.entityType === 'note';
   const isLeft = dateString < today && !(isNote ? archivedDate : completed);
   const days = isLeft ? 0 : Math.abs(Date.parse(dateString) - Date.parse(today)) / DAY_MS;
-  return ON_FIRST_PAGE + (days || 0) + (isNote ? NOTES_LATER : 0);
+  return BEHIND_LISTS + (days || 0) + (isNote ? NOTES_LATER : 0);
 }
 
 /**

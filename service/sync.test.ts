@@ -88,6 +88,12 @@ test('a first pull brings what is near today first', async () => {
   const places = [list, left, tomorrow, past, later].map(({ entityId }) => ids.indexOf(entityId));
   expect(places).toEqual(places.toSorted((a, b) => a - b));
   expect(places[0]).toBeGreaterThanOrEqual(0);
+
+  // Where it is tomorrow already, that is today.
+  const tablet = await secondDevice(phone);
+  const { data } = await tablet.call('POST', '/sync/pull', { cursor: null, limit: 500 });
+  const [firstSeen, laterSeen] = [tomorrow, past].map(({ entityId }) => idsOf(data.changes).includes(entityId));
+  expect({ firstSeen, laterSeen }).toEqual({ firstSeen: true, laterSeen: false });
 });
 
 describe('merging', () => {
