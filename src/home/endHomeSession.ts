@@ -5,7 +5,7 @@ import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';
 import { afterHeldRender, sessionEdge } from '../store/heldView';
-import { composerSessionOf, draftSessionOf, sessionLiveOf } from '../store/sessionSelectors';
+import { composerSessionOf, draftSessionOf } from '../store/sessionSelectors';
 import { endSession } from '../store/sessionSlice';
 
 const sessionLives = () => composerSessionOf(getState().nonPersistent);
@@ -16,7 +16,6 @@ export function closeSession(): void {
   const store = getStore();
   if (!store) return;
   const end = () => {
-    if (!sessionLiveOf(getState().nonPersistent)) return;
     const run = () => {
       if (draftSessionOf(getState().nonPersistent)) closeDraft(store, dockText.current);
       else store.dispatch(endSession());
