@@ -1,5 +1,5 @@
 import { navigationRef } from '../src/app/navigation';
-import { setNativeDayList } from '../src/day/DayPage';
+import { setNativeDayList } from '../src/day/DayListBodyMemo';
 import { finishAttachmentDelete } from '../src/daylist/attachmentDeleteUndo';
 import { getDb } from '../src/db/connection';
 import { getStore } from '../src/store/access';

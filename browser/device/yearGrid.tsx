@@ -1,6 +1,6 @@
 import './yearGrid.css';
 import { type CSSProperties, type KeyboardEvent, memo } from 'react';
-import { gridLattice, tileDayGrid, YEAR_GRID, YEAR_PRESS, YEAR_TYPE } from '../../src/calendar/yearView';
+import { gridLattice, tileDayGrid, YEAR_GRID, YEAR_PRESS, YEAR_TYPE } from '../../src/calendar/yearGeometry';
 import { weekColumn } from '../../src/lib/dates';
 import type { NativeYearViewProps } from '../../src/platform/nativeYearView';
 

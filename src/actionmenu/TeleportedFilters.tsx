@@ -11,7 +11,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
 import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
-import { Filters } from '../lists/ListFilterBar';
+import { Filters } from '../lists/Filters';
 import type { ListFilter } from '../lists/slidingIndicator';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';

@@ -31,7 +31,6 @@ import { calendarPulseSequence } from './calendarPulse';
 import { useYearFlair, useYearVariant } from './motionLab';
 import type { YearPinch } from './useYearPinch';
 import { YearPages } from './YearPages';
-import { useYearCloseGesture, useYearListGesture, YearTouch } from './yearGestures';
 import {
   monthPick,
   NO_YEAR_FLAIR,
@@ -47,7 +46,8 @@ import {
   yearSeatIndex,
   yearTileOnScreen,
   yearTileRect,
-} from './yearView';
+} from './yearGeometry';
+import { useYearCloseGesture, useYearListGesture, YearTouch } from './yearGestures';
 
 const CLOSE_SIZE = 36;
 

@@ -10,7 +10,7 @@ import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { FADING } from '../ui/moving';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { YearView } from './YearViewHost';
+import { YearView } from './YearView';
 import {
   YEAR_CONTAINER_PADDING,
   YEAR_GRID_TOP_PADDING,
@@ -25,7 +25,7 @@ import {
   yearHereRect,
   yearSeatIndex,
   yearTileRect,
-} from './yearView';
+} from './yearGeometry';
 
 const BATCH_MS = 150;
 const NEIGHBOURHOOD = 3;

@@ -6,7 +6,7 @@ import {
   type DayNumberVariant,
   DEFAULT_DAY_NUMBER_VARIANT,
 } from './dayNumberChange';
-import { DEFAULT_YEAR_FLAIR, DEFAULT_YEAR_VARIANT, YEAR_FLAIRS, YEAR_VARIANTS, type YearFlair } from './yearView';
+import { DEFAULT_YEAR_FLAIR, DEFAULT_YEAR_VARIANT, YEAR_FLAIRS, YEAR_VARIANTS, type YearFlair } from './yearGeometry';
 
 // Which of the header's and the year view's motions are in force. It lasts as long as the process.
 

@@ -18,7 +18,8 @@ import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticSelection } from '../ui/haptics';
 import { CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
-import { yearViewAvailable } from './YearViewHost';
+import { yearViewAvailable } from './YearView';
+import { monthPick, REDUCED_FADE, type Rect, YEAR_CLOSE_SPRING, YEAR_OPEN_SPRING, yearTileAt } from './yearGeometry';
 import {
   followScale,
   PINCH_RETARGET_FROM,
@@ -31,7 +32,6 @@ import {
   scaleVelocity,
   thresholdCrossing,
 } from './yearPinch';
-import { monthPick, REDUCED_FADE, type Rect, YEAR_CLOSE_SPRING, YEAR_OPEN_SPRING, yearTileAt } from './yearView';
 
 const CALENDAR_WIDTH = SCREEN_WIDTH - 2 * CALENDAR_PADDING;
 

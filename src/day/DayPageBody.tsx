@@ -20,7 +20,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { AllClearBlock } from '../daylist/AllClearBlock';
 import { ALL_CLEAR_HEIGHT, ALL_CLEAR_PAD_TOP, isAllClear } from '../daylist/allClear';
-import { DayListRows } from '../daylist/dayListView';
+import { DayListRows } from '../daylist/DayListRows';
 import type { DayRow, ItemRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
 import { expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
@@ -43,7 +43,7 @@ import {
   useHighlightFlash,
   useRowsAway,
 } from './bodyMotion';
-import { DayListChrome } from './dayListChrome';
+import { DayListChrome } from './DayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
 import { useHintRoom } from './pageHints';

@@ -1,5 +1,5 @@
 import type { PageProps } from '../home/InfinitePager';
-import { useDayChrome } from './dayListChrome';
+import { useDayChrome } from './DayListChrome';
 import { type DayListBodyOptions, useDayRows } from './dayRows';
 import { useRowActions } from './rowActions';
 import { useViewportTracking } from './viewport';

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { EditIcon } from '../ui/icons';
 import { DragHandle } from './DragHandle';
 import type { FaceProps } from './faceProps';
-import { NewRowDotFace, newRowDotLeft } from './newRowDot';
+import { NewRowDotFace, newRowDotLeft } from './NewRowDot';
 import { BOOKMARK_LABEL_SLOP_X, BOOKMARK_LABEL_SLOP_Y } from './rowHitTest';
 import { DIVIDER_PENCIL_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';

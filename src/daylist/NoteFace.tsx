@@ -2,7 +2,7 @@ import { ArchiveIcon, EditIcon } from '../ui/icons';
 import { PlainText, PlainView } from '../ui/Plain';
 import { DragHandle } from './DragHandle';
 import type { FaceProps } from './faceProps';
-import { NewRowDotFace, newRowDotLeft } from './newRowDot';
+import { NewRowDotFace, newRowDotLeft } from './NewRowDot';
 import { EDIT_ICON_SIZE, NOTE_DIM_OPACITY, NOTE_DOT_PINNED_SIZE, NOTE_DOT_SIZE, NOTE_ICON_SIZE } from './rowMetrics';
 
 function Glyph({ row, setting, editing }: FaceProps) {

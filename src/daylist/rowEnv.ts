@@ -4,7 +4,7 @@ import { selectCanReorderRow, selectIsViewerForResource } from '../store/sharing
 import type { RootState } from '../store/state';
 import type { Theme } from '../ui/theme';
 import { formatTimeOfDay } from '../ui/timeText';
-import { newRowDotInk } from './newRowDot';
+import { newRowDotInk } from './NewRowDot';
 import type { RowEnv } from './rowFragments';
 
 export interface RowEnvInputs {

@@ -3,7 +3,7 @@ import { Easing, type SharedValue, useAnimatedStyle, useSharedValue, withTiming 
 import { DRAG_HANDLE_REST_OPACITY } from '../ui/metrics';
 import { dragHandleOpacitySV } from '../ui/sharedValues';
 import type { RowSetting } from './faceProps';
-import { useNewRowPulse } from './newRowDot';
+import { useNewRowPulse } from './NewRowDot';
 import { rowLookFor } from './rowLook';
 import { HANDLE_FADE_MS, TOGGLE_PRESS_OPACITY } from './rowMetrics';
 import type { RowPalette } from './rowPalette';

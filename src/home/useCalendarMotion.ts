@@ -11,8 +11,8 @@ import {
 } from 'react-native-reanimated';
 import { foldAboveKeyboard, keyboardRoom } from '../actionmenu/useMenuRoom';
 import { useYearVariant } from '../calendar/motionLab';
+import { calendarZoom, homePushBackScale, yearTileRect } from '../calendar/yearGeometry';
 import { calendarStretchScale } from '../calendar/yearPinch';
-import { calendarZoom, homePushBackScale, yearTileRect } from '../calendar/yearView';
 import { extraStyle } from '../daylist/styleExtras';
 import { clamp } from '../lib/rubberBand';
 import { getState, getStore } from '../store/access';

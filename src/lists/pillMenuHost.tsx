@@ -21,9 +21,9 @@ import { hapticImpact } from '../ui/haptics';
 import { MAX_LISTS } from '../ui/metrics';
 import { useTheme } from '../ui/theme';
 import { useDeleteListFlow } from './deleteOrLeave';
+import { FilterPillMenu } from './FilterPillMenu';
 import { ListEditSheet, type ListEdits } from './ListEditSheet';
 import { newListAfter, pickPlaceholder } from './newList';
-import { FilterPillMenu } from './PillMenu';
 import type { PillExits } from './pillExit';
 import { menuRequestFor, type PillFacts, pickSortMode, toggleHiddenFromAll } from './pillMenuChoices';
 import {

@@ -37,8 +37,8 @@ import {
   weekPageOf,
 } from './daysDemoModel';
 import type { DaysShown, FlyingRow } from './daysStory';
+import { STRIP_HEIGHT, Strip } from './Strip';
 import { FADE, STORY_SPRING, TOLVO_LIFT } from './storyMotion';
-import { STRIP_HEIGHT, Strip } from './WeekStrip';
 
 /** Between the starts of two flights. */
 export const SORT_STAGGER_MS = 120;

@@ -1,5 +1,5 @@
 import { Easing, ReduceMotion } from 'react-native-reanimated';
-import { STRIKE_DRAW_DURATION, SWEEP_DELAY, SWEEP_DURATION } from '../daylist/completionSweep';
+import { STRIKE_DRAW_DURATION, SWEEP_DELAY, SWEEP_DURATION } from '../daylist/CompletionSweep';
 import { SPRING_SETTLE, SPRING_STORY, springArrivalMs } from '../ui/motion';
 
 // The times and springs that both stories are told in.

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
 import { isFieldProbeOn, startFieldProbe } from '../composer/fieldProbe';
-import { isNativeDayList, setNativeDayList } from '../day/DayPage';
+import { isNativeDayList, setNativeDayList } from '../day/DayListBodyMemo';
 import { countUnsyncedChanges, readUnsyncedChangeLog } from '../db/changeLog';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { getSyncMeta } from '../db/syncMeta';

@@ -8,7 +8,7 @@ import {
   yearOverlayZoom,
   yearRangeFor,
   yearTileAt,
-} from './yearView';
+} from './yearGeometry';
 
 const wide = { screenWidth: 400, screenHeight: 800, topInset: 0 };
 
