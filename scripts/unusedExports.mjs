@@ -4,7 +4,8 @@ import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const EXPORT = /^export (?:async )?(?:const|let|function|class) (\w+)/gm;
+/** `@offered` in the comment right above an export marks what its module offers to callers that are yet to come. */
+const EXPORT = /(@offered\b(?:[^*]|\*(?!\/))*\*\/\n)?^export (?:async )?(?:const|let|function|class) (\w+)/gm;
 const IMPORT = /\b(?:from|import)\s*\(?\s*['"](\.[^'"]+)['"]/g;
 
 const files = new Map();
@@ -33,11 +34,13 @@ const faults = [];
 for (const [path, source] of files) {
   if (path.startsWith(join(root, 'tests/')) || path === MOTION_LAB || isPackage(path)) continue;
   const users = importers.get(path.replace(/(\.web)?\.tsx?$/, '')) ?? [];
-  for (const [, name] of source.matchAll(EXPORT)) {
+  for (const [, offered, name] of source.matchAll(EXPORT)) {
     const word = new RegExp(`\\b${name}\\b`, 'g');
     const using = users.filter((user) => files.get(user).match(word));
     const fault = `${relative(root, path)}: ${name}`;
-    if (!using.length) faults.push(`${fault} is exported for nobody`);
+    if (offered) {
+      if (!using.every(isTest)) faults.push(`${fault} is used and no longer just offered`);
+    } else if (!using.length) faults.push(`${fault} is exported for nobody`);
     else if (!isTest(path) && using.every(isTest) && source.match(word).length === 1)
       faults.push(`${fault} is used by tests alone`);
   }
