@@ -31,7 +31,7 @@ import type { ListFilter } from '../lists/slidingIndicator';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { PAGER_SPRING_CONFIG } from '../ui/motion';
 import { MOVING } from '../ui/moving';
-import { PAGE_PRESETS, type PageInterpolator } from './pageInterpolators';
+import { defaultPageInterpolator, PAGE_PRESETS, type PageInterpolator } from './pageInterpolators';
 import { useDeniedSwipe } from './useDeniedSwipe';
 import { useFilterSwipe } from './useFilterSwipe';
 import { usePageDrag } from './usePageDrag';
@@ -153,7 +153,7 @@ const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {
   const { pageWidthAnim, pageHeightAnim, pageAnim } = page;
   const focusAnim = useDerivedValue(() => (pageWidthAnim.get() ? index - pageAnim.get() : index - initialIndex));
   // A page that has slid out of view stays where it is, and its style names nothing that goes on moving.
-  const slides = interpolator === PAGE_PRESETS.slide;
+  const slides = interpolator === defaultPageInterpolator;
   const reach = slides ? 1 : pageBuffer + 1;
   const namedAnim = slides ? distantPosition : pageAnim;
   const placedFocus = useDerivedValue(() => clamp(focusAnim.get(), -reach, reach));

@@ -25,6 +25,8 @@ function pageInterpolatorSlide({ focusAnim, pageWidth }: PagePlace): PageStyle {
   return { transform: [{ translateX: focusAnim.get() * pageWidth.get() }, { translateY: 0 }] };
 }
 
+export const defaultPageInterpolator = pageInterpolatorSlide;
+
 const CUBE_ANGLE = Math.atan(2);
 
 /** A cube's face keeps its depth a little differently on phones than elsewhere. */

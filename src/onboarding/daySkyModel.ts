@@ -9,6 +9,8 @@ const SKY_MIN_BAND = 72;
 const WEATHER_REF_BAND = 130;
 export const WEATHER = ['clear', 'rain', 'rainbow'] as const;
 export const WEATHER_DAYS = WEATHER.length;
+/** @offered One for each colour of the rainbow. */
+export const RAINBOW_STRIPES = 5;
 
 /** Distances from midnight, in days. */
 const NIGHT_STARTS = 0.4;

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Image, type ImageSourcePropType } from 'react-native';
 import { device } from '../platform/device';
 import { ToastView } from './ToastView';
@@ -24,6 +24,13 @@ interface ToastProviderProps extends ToastSettings {
 }
 
 const ToastContext = createContext<ToastOperations | null>(null);
+
+/** @offered The toasts for a component: other than `toast`, it fails where nothing could ever be shown. */
+export function useToast(): ToastOperations {
+  const operations = useContext(ToastContext);
+  if (!operations) throw new Error('useToast must be used within a <ToastProvider>');
+  return operations;
+}
 
 function announce(text: string): void {
   try {

@@ -5,6 +5,9 @@ import { getStore } from '../store/access';
 const IMPACTS = ['light', 'soft', 'medium', 'rigid', 'heavy'];
 const NOTIFICATIONS = ['success', 'warning', 'error'];
 
+/** @offered Every effect that the phone's module plays: impacts, the tick and the notifications share their names. */
+export const ANDROID_EFFECTS = [...IMPACTS, 'selection', ...NOTIFICATIONS];
+
 /** Milliseconds from the pattern's start, and the effect. */
 export const ANDROID_PRESET_BEATS: Record<string, Array<[offset: number, effect: string]>> = {
   triumph: [

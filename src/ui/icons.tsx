@@ -64,6 +64,8 @@ export const BellIcon = icon(SHAPES.bell);
 export const BellOffIcon = icon(SHAPES.bellOff);
 export const BookmarkIcon = icon(SHAPES.bookmark);
 export const CameraIcon = icon(SHAPES.camera);
+/** @offered */
+export const CaretRightIcon = icon(SHAPES.caretRight);
 export const ChartIcon = icon(SHAPES.chart);
 export const CheckmarkIcon = icon(SHAPES.checkmark);
 export const CheckmarkStrokeIcon = icon(SHAPES.checkmarkStroke);
@@ -82,6 +84,8 @@ export const FirstDayIcon = icon(SHAPES.firstDay);
 export const GearIcon = icon(SHAPES.gear);
 export const KeyIcon = icon(SHAPES.key);
 export const KeyboardIcon = icon(SHAPES.keyboard);
+/** @offered */
+export const LabelIcon = icon(SHAPES.label);
 export const ListIcon = icon(SHAPES.list);
 export const LockIcon = icon(SHAPES.lock);
 export const MutedIcon = icon(SHAPES.muted);
@@ -90,8 +94,12 @@ export const PaperclipIcon = icon(SHAPES.paperclip);
 export const PauseIcon = icon(SHAPES.pause);
 export const PersonIcon = icon(SHAPES.person);
 export const PhotosIcon = icon(SHAPES.photos);
+/** @offered */
+export const PinIcon = icon(SHAPES.pin);
 export const PlayIcon = icon(SHAPES.play);
 export const PlusIcon = icon(SHAPES.plus);
+/** @offered */
+export const RemoveIcon = icon(SHAPES.remove);
 /** Its middle stays empty for the day's number. */
 export const ReturnToTodayIcon = icon(SHAPES.returnToToday);
 export const ShareIcon = icon(SHAPES.share);

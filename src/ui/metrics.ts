@@ -40,6 +40,9 @@ export const HOME_HEADER_HEIGHT = 83;
 /** 13 above the pills, the pills' 44, and 7 below. */
 export const FILTERS_HEIGHT = 64;
 
+/** @offered Whether a backdrop over the home screen can be a blur; here it is a plain view. */
+export const IS_IOS = false;
+
 // Calendar
 
 export const CALENDAR_HEIGHT = 240;
@@ -61,8 +64,18 @@ export const textDayFontFamily = 'Inter-Regular';
 export const textDayFontSize = 18;
 export const textMonthFontSize = 28;
 export const dayTextColor = '#2d4150';
+/** @offered The number and the dots of a day that cannot be chosen. */
+export const textDisabledColor = '#d9e1e8';
+/** @offered A day outside the month that is shown. */
+export const textInactiveColor = '#d9e1e8';
+/** @offered */
+export const selectedDayTextColor = 'black';
+/** @offered Today's number, and its circle while today is selected. */
+export const todayAndSelectedBackgroundColor = '#DE2E2B';
 /** Disabled, inactive and today's dots take it as well. */
 export const dotColor = '#d9e1e8';
+/** @offered */
+export const selectedDotColor = 'white';
 
 // Settings pages
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   DEFAULT_ANIMATION_CONFIG,
+  MIN_DAMPING_RATIO,
   PAGER_SPRING_CONFIG,
   SPRING_BOUNCY,
   SPRING_GENTLE,
@@ -22,6 +23,7 @@ test.each([
   expect(springArrivalMs(spring)).toBeCloseTo(arrival, 1);
   expect(springSettleMs(spring)).toBeCloseTo(settled, 1);
   expect(springFromRest(spring, springArrivalMs(spring))).toBeCloseTo(1, 9);
+  expect(spring.damping / (2 * Math.sqrt(spring.stiffness))).toBeGreaterThan(MIN_DAMPING_RATIO - 1e-9);
 });
 
 test.each([

@@ -49,3 +49,8 @@ export function userText(
   const number = weight === 'bold' ? 700 : Number(weight) || 400;
   return { fontFamily: userFace(number, italic), fontSize: size, letterSpacing: USER_TYPE.trackingEm * size, ...extra };
 }
+
+/** @offered What a text with lines of this height adds to its style: nothing, lines keep the height of their face. */
+export function cappedLine(_lineHeight: number): TextStyle {
+  return {};
+}
