@@ -1,10 +1,20 @@
-import { makeMutable } from 'react-native-reanimated';
+import { Easing, makeMutable, withTiming } from 'react-native-reanimated';
+import { keyboardSettledHeightSV, keyboardTargetSV, liveKeyboardHeightSV } from '../ui/sharedValues';
 
 // The one model of the keyboard's motion that everything at the bottom of the screen follows. Read and written on the
 // UI thread.
 
 /** Points within which a height has arrived at its target. */
 export const KEYBOARD_ARRIVED_PT = 0.5;
+
+/** A start this soon after a release announces the same keyboard again. */
+const REANNOUNCE_MS = 50;
+const RELEASED_FALL_MS = 280;
+export const RELEASED_NONE = 0;
+/** Its fall is the app's own, and what it tells of itself is not followed. */
+export const RELEASED_FALLING = 1;
+/** The app's fall is over, the keyboard's own is not. */
+export const RELEASED_LANDED = 2;
 
 /** 1 while followers stick to the keyboard without animating. */
 export const keyboardInPlaceSV = makeMutable(0);
@@ -13,6 +23,8 @@ export const keyboardRestHeightSV = makeMutable(0);
 export const keyboardCeilingSV = makeMutable(0);
 /** 1 while the composer gave the keyboard up for the media viewer and expects it back. */
 export const keyboardLentSV = makeMutable(0);
+export const keyboardReleasedSV = makeMutable(RELEASED_NONE);
+export const keyboardReleasedAtSV = makeMutable(0);
 
 export function keyboardCeilingFor({
   rest,
@@ -54,4 +66,31 @@ export function keyboardStaysUp(live: number, target: number): boolean {
 export function keyboardFallFollowed(target: number, lent: number): boolean {
   'worklet';
   return target <= KEYBOARD_ARRIVED_PT && !lent;
+}
+
+export function isNewKeyboardDuringFall(now: number, releasedAt: number): boolean {
+  'worklet';
+  return now - releasedAt > REANNOUNCE_MS;
+}
+
+function releasedFallLanded(settledHeight: number): number {
+  'worklet';
+  return settledHeight < 0 ? RELEASED_LANDED : RELEASED_NONE;
+}
+
+/** @offered Lets a keyboard that was pulled down far enough fall by itself, on a device that does not do so. */
+export function releaseKeyboard(blurField: () => void): void {
+  'worklet';
+  keyboardReleasedSV.set(RELEASED_FALLING);
+  keyboardReleasedAtSV.set(Date.now());
+  keyboardInPlaceSV.set(1);
+  liveKeyboardHeightSV.set(
+    withTiming(0, { duration: RELEASED_FALL_MS, easing: Easing.out(Easing.cubic) }, (finished) => {
+      if (!finished) return;
+      const landed = releasedFallLanded(keyboardSettledHeightSV.get());
+      keyboardReleasedSV.set(landed);
+      if (landed === RELEASED_NONE && keyboardTargetSV.get() <= KEYBOARD_ARRIVED_PT) keyboardInPlaceSV.set(0);
+    }),
+  );
+  blurField();
 }

@@ -1,20 +1,26 @@
 import { useEffect } from 'react';
-import { useSharedValue } from 'react-native-reanimated';
+import { cancelAnimation, type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import {
   followersKeyboardHeight,
+  isNewKeyboardDuringFall,
   KEYBOARD_ARRIVED_PT,
   keyboardCeilingFor,
   keyboardCeilingSV,
   keyboardHasArrived,
   keyboardInPlaceSV,
   keyboardLentSV,
+  keyboardReleasedAtSV,
+  keyboardReleasedSV,
   keyboardRestHeightSV,
   keyboardStaysUp,
   plausibleKeyboardHeight,
+  RELEASED_FALLING,
+  RELEASED_LANDED,
+  RELEASED_NONE,
 } from '../composer/keyboardMotion';
 import { device } from '../platform/device';
-import type { Keyboard } from '../platform/keyboard';
+import type { Keyboard, KeyboardMotionHandlers } from '../platform/keyboard';
 import { getState, getStore } from '../store/access';
 import { keyboardArrived, ownSessionDispatches } from '../store/heldView';
 import { setKeyboardHeight, setLastKeyboardHeight, setScheduleMenuVisible } from '../store/sessionSlice';
@@ -49,16 +55,26 @@ function noteWillShow({ height, target }: { height: number; target: number }): v
 
 const noteDidHide = () => ownSessionDispatches(() => void getStore()?.dispatch(setKeyboardHeight(0)));
 
+const isReleased = () => {
+  'worklet';
+  return keyboardReleasedSV.get() !== RELEASED_NONE;
+};
+
 const isStale = (height: number) => {
   'worklet';
-  return !plausibleKeyboardHeight(height, keyboardTargetSV.get(), keyboardCeilingSV.get());
+  return isReleased() || !plausibleKeyboardHeight(height, keyboardTargetSV.get(), keyboardCeilingSV.get());
 };
 
 function beginMove(height: number, duration: number): void {
   'worklet';
   keyboardInteractiveSV.set(0);
+  const isUp = height > KEYBOARD_ARRIVED_PT;
+  if (isUp && isReleased() && isNewKeyboardDuringFall(Date.now(), keyboardReleasedAtSV.get())) {
+    keyboardReleasedSV.set(RELEASED_NONE);
+    cancelAnimation(liveKeyboardHeightSV);
+  }
   const live = liveKeyboardHeightSV.get();
-  keyboardInPlaceSV.set(keyboardStaysUp(live, height) ? 1 : 0);
+  keyboardInPlaceSV.set(keyboardStaysUp(live, height) || isReleased() ? 1 : 0);
   keyboardCeilingSV.set(
     keyboardCeilingFor({
       rest: keyboardRestHeightSV.get(),
@@ -71,55 +87,61 @@ function beginMove(height: number, duration: number): void {
   keyboardTargetSV.set(height);
   keyboardDurationSV.set(duration);
   keyboardTransitionSV.set(keyboardTransitionSV.get() + 1);
-  if (height > KEYBOARD_ARRIVED_PT) keyboardLentSV.set(0);
+  if (isUp) keyboardLentSV.set(0);
 }
 
 function endMove(height: number): void {
   'worklet';
   keyboardInteractiveSV.set(0);
-  liveKeyboardHeightSV.set(followersKeyboardHeight(height));
+  const isFalling = keyboardReleasedSV.get() === RELEASED_FALLING;
+  if (!isFalling) liveKeyboardHeightSV.set(followersKeyboardHeight(height));
+  if (keyboardReleasedSV.get() === RELEASED_LANDED) keyboardReleasedSV.set(RELEASED_NONE);
   keyboardSettledHeightSV.set(height);
   keyboardRestHeightSV.set(height);
   keyboardCeilingSV.set(height);
-  if (!keyboardInPlaceSV.get()) return;
+  if (!keyboardInPlaceSV.get() || isFalling) return;
   const move = keyboardTransitionSV.get();
   requestAnimationFrame(() => {
     if (keyboardTransitionSV.get() === move) keyboardInPlaceSV.set(0);
   });
 }
 
+/** `arrivedSV` is 0 from the start of a move until a frame reaches its target. */
+export function keyboardMotionHandlers(arrivedSV: SharedValue<number>): KeyboardMotionHandlers {
+  return {
+    onStart: ({ height, duration }) => {
+      'worklet';
+      beginMove(height, duration);
+      arrivedSV.set(0);
+    },
+    onMove: ({ height }) => {
+      'worklet';
+      if (isStale(height)) return;
+      liveKeyboardHeightSV.set(followersKeyboardHeight(height));
+      if (arrivedSV.get() || !keyboardHasArrived(height, keyboardTargetSV.get())) return;
+      arrivedSV.set(1);
+      scheduleOnRN(keyboardArrived, keyboardTargetSV.get());
+    },
+    onInteractive: ({ height }) => {
+      'worklet';
+      if (isStale(height)) return;
+      keyboardInteractiveSV.set(1);
+      liveKeyboardHeightSV.set(followersKeyboardHeight(height));
+    },
+    onEnd: ({ height }) => {
+      'worklet';
+      endMove(height);
+    },
+  };
+}
+
 /** Feeds the values that everything at the bottom of the screen follows, and mirrors the keyboard into the store. */
 export function useKeyboardFollowing(): void {
-  /** 0 from the start of a move until a frame reaches its target. */
   const keyboardArrivedSV = useSharedValue(1);
   useEffect(() => {
     const keyboard: Keyboard | undefined = device().keyboard;
     const events = keyboard?.listen({ onWillShow: noteWillShow, onDidHide: noteDidHide });
-    const motion = keyboard?.follow({
-      onStart: ({ height, duration }) => {
-        'worklet';
-        beginMove(height, duration);
-        keyboardArrivedSV.set(0);
-      },
-      onMove: ({ height }) => {
-        'worklet';
-        if (isStale(height)) return;
-        liveKeyboardHeightSV.set(followersKeyboardHeight(height));
-        if (keyboardArrivedSV.get() || !keyboardHasArrived(height, keyboardTargetSV.get())) return;
-        keyboardArrivedSV.set(1);
-        scheduleOnRN(keyboardArrived, keyboardTargetSV.get());
-      },
-      onInteractive: ({ height }) => {
-        'worklet';
-        if (isStale(height)) return;
-        keyboardInteractiveSV.set(1);
-        liveKeyboardHeightSV.set(followersKeyboardHeight(height));
-      },
-      onEnd: ({ height }) => {
-        'worklet';
-        endMove(height);
-      },
-    });
+    const motion = keyboard?.follow(keyboardMotionHandlers(keyboardArrivedSV));
     return () => {
       events?.remove();
       motion?.remove();

@@ -7,6 +7,9 @@ import { Picture } from './Picture';
 import { shownPart } from './shownPart';
 import { ToastSymbol } from './ToastSymbol';
 import {
+  ISLAND_CONTENT_BOTTOM_PADDING,
+  ISLAND_CONTENT_SIDE_PADDING,
+  islandContentTopFor,
   SUMMARY_BEAT_HOLD_MS,
   SUMMARY_DOT_GAP,
   SUMMARY_DOT_SIZE,
@@ -17,6 +20,8 @@ import {
 import { FONTS, MAX_FONT_MULTIPLIER, mono, sans, TRACKING } from './typography';
 
 export interface ToastFaceProps {
+  /** What it says begins below the island, on the island's black. */
+  isOnIsland?: boolean;
   icon: string;
   iconUri: string;
   title: string;
@@ -49,7 +54,7 @@ export function ToastFace(props: ToastFaceProps) {
   const { icon, iconUri, title, message, actionLabel, inkColor, mutedInkColor } = props;
   const tint = iconTintOf(props);
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, props.isOnIsland && styles.onIsland]}>
       {iconUri ? (
         <Picture uri={iconUri} style={styles.disc} />
       ) : (
@@ -141,7 +146,7 @@ export function SummaryCard(props: ToastFaceProps) {
   const { heroDay, heroWeekday, heroMonth, carriedCount, newCount, title, message, inkColor, mutedInkColor } = props;
   const accent = props.accentColor ?? props.brandColor;
   return (
-    <View style={styles.card}>
+    <View style={[styles.card, props.isOnIsland && styles.onIsland]}>
       <View>
         <Text style={[styles.weekday, { color: accent }]} maxFontSizeMultiplier={1}>
           {heroWeekday}
@@ -189,6 +194,12 @@ const styles = StyleSheet.create({
   action: { height: 34, borderRadius: 17, paddingHorizontal: 14, justifyContent: 'center', maxWidth: '45%' },
   actionLabel: sans(14, '600'),
   card: { flex: 1, justifyContent: 'space-between', padding: 26 },
+  onIsland: {
+    minHeight: 0,
+    paddingTop: islandContentTopFor(),
+    paddingHorizontal: ISLAND_CONTENT_SIDE_PADDING,
+    paddingBottom: ISLAND_CONTENT_BOTTOM_PADDING,
+  },
   weekday: sans(15, '600', { letterSpacing: TRACKING.normal }),
   hero: { flexDirection: 'row', alignItems: 'baseline', gap: 10 },
   heroDay: { fontFamily: FONTS.display, fontSize: SUMMARY_HERO_SIZE, lineHeight: 56, letterSpacing: -1.2 },

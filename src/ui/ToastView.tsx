@@ -14,14 +14,16 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { withAlpha } from './colors';
 import { hapticImpact } from './haptics';
 import { SCREEN_WIDTH } from './metrics';
-import { SPRING_SETTLE } from './motion';
+import { SPRING_SETTLE, SPRING_SNAPPY } from './motion';
 import { SummaryCard, ToastFace, type ToastFaceProps } from './ToastFace';
+import { islandTravelFor, ON_ISLAND, ToastIsland } from './ToastIsland';
 import {
   DRAG_SLOP,
   dragAxisFor,
   dragOffsetFor,
+  ISLAND_CARD_RADIUS,
+  islandFor,
   REDUCED_FADE_MS,
-  SUMMARY_RADIUS,
   type SwipeAxis,
   type SwipeExit,
   swipeExitFor,
@@ -60,7 +62,9 @@ export interface ToastViewProps extends ToastFaceProps {
 /** Draws the one toast, or the daily summary card, at the top of the screen; the caller's queue drives it. */
 export function ToastView(props: ToastViewProps) {
   const { visible, revision, kind, duration, autoDismiss, reduceMotion, hapticsEnabled, enableSwipeDismiss } = props;
-  const top = toastTopFor(useSafeAreaInsets().top);
+  const topInset = useSafeAreaInsets().top;
+  const top = toastTopFor(topInset);
+  const island = islandFor(topInset, SCREEN_WIDTH);
   const [isMounted, setMounted] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const heightSV = useSharedValue(kind === 'card' ? props.cardHeight : TOAST_MIN_HEIGHT);
@@ -70,9 +74,9 @@ export function ToastView(props: ToastViewProps) {
   const isDraggedSV = useSharedValue(false);
   const touchSV = useSharedValue({ x: 0, y: 0 });
 
-  const latest = useRef({ props, top });
+  const latest = useRef({ props, top, island });
   useEffect(() => {
-    latest.current = { props, top };
+    latest.current = { props, top, island };
   });
 
   const [stay] = useState(() => {
@@ -85,12 +89,13 @@ export function ToastView(props: ToastViewProps) {
     return new ToastStay({
       onLeave(exit) {
         setLeaving(true);
-        if (!latest.current.props.reduceMotion) {
-          moveOut(exit);
-          return EXIT_MS + EXIT_SLACK_MS;
+        if (latest.current.props.reduceMotion) {
+          shownSV.set(withTiming(0, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
+          return REDUCED_FADE_MS + EXIT_SLACK_MS;
         }
-        shownSV.set(withTiming(0, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
-        return REDUCED_FADE_MS + EXIT_SLACK_MS;
+        if (latest.current.island) shownSV.set(withSpring(0, { ...SPRING_SNAPPY, overshootClamping: true }));
+        else moveOut(exit);
+        return EXIT_MS + EXIT_SLACK_MS;
       },
       onGone() {
         setMounted(false);
@@ -114,6 +119,9 @@ export function ToastView(props: ToastViewProps) {
     if (reduceMotion) {
       offsetSV.set(0);
       shownSV.set(withTiming(1, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
+    } else if (island) {
+      offsetSV.set(0);
+      shownSV.set(withSpring(1, SPRING_SETTLE));
     } else {
       shownSV.set(1);
       // It has not been laid out yet, so its height is that of the one before.
@@ -148,7 +156,8 @@ export function ToastView(props: ToastViewProps) {
     },
     onDeactivate: ({ velocityX, velocityY, canceled }) => {
       const axis = axisSV.get();
-      const [velocity, size] = axis === 'x' ? [velocityX, SCREEN_WIDTH] : [velocityY, heightSV.get()];
+      const height = island ? islandTravelFor(island, heightSV.get()) : heightSV.get();
+      const [velocity, size] = axis === 'x' ? [velocityX, SCREEN_WIDTH] : [velocityY, height];
       const exit = canceled ? null : swipeExitFor(axis, offsetSV.get(), velocity, size);
       if (exit) scheduleOnRN(swipeOut, exit);
       else offsetSV.set(withSpring(0, SPRING_SETTLE));
@@ -165,28 +174,38 @@ export function ToastView(props: ToastViewProps) {
   });
 
   if (!isMounted) return null;
-  const isCard = kind === 'card';
+  const Face = kind === 'card' ? SummaryCard : ToastFace;
+  const cardStyle = kind === 'card' && { height: props.cardHeight, borderRadius: ISLAND_CARD_RADIUS };
+  const onPress = () => {
+    // The touch that ends a drag is no tap.
+    if (!isDraggedSV.get()) props.onToastPress();
+  };
   return (
     <View style={styles.layer} pointerEvents={isLeaving ? 'none' : 'box-none'}>
       <GestureDetector gesture={pan}>
-        <Animated.View
-          style={[styles.toast, { top }, motion]}
-          onLayout={(event) => heightSV.set(event.nativeEvent.layout.height)}
-        >
-          <Pressable
-            onPress={() => {
-              // The touch that ends a drag is no tap.
-              if (!isDraggedSV.get()) props.onToastPress();
-            }}
-            style={[
-              styles.surface,
-              { backgroundColor: props.surfaceColor, borderColor: withAlpha(props.inkColor, 0.08) },
-              isCard && { height: props.cardHeight, borderRadius: SUMMARY_RADIUS },
-            ]}
+        {island ? (
+          <ToastIsland {...{ island, shownSV, offsetSV, axisSV, heightSV, reduceMotion }}>
+            <Pressable onPress={onPress} style={cardStyle}>
+              <Face {...props} {...ON_ISLAND} accentColor={kind === 'card' ? undefined : props.accentColor} />
+            </Pressable>
+          </ToastIsland>
+        ) : (
+          <Animated.View
+            style={[styles.toast, { top }, motion]}
+            onLayout={(event) => heightSV.set(event.nativeEvent.layout.height)}
           >
-            {isCard ? <SummaryCard {...props} /> : <ToastFace {...props} />}
-          </Pressable>
-        </Animated.View>
+            <Pressable
+              onPress={onPress}
+              style={[
+                styles.surface,
+                { backgroundColor: props.surfaceColor, borderColor: withAlpha(props.inkColor, 0.08) },
+                cardStyle,
+              ]}
+            >
+              <Face {...props} />
+            </Pressable>
+          </Animated.View>
+        )}
       </GestureDetector>
     </View>
   );

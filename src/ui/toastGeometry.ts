@@ -21,7 +21,23 @@ export const SUMMARY_STAGGER_MS = 30;
 export const SUMMARY_BEAT_HOLD_MS = 120;
 export const SUMMARY_HOLD_MS = 8000;
 
-export const SUMMARY_RADIUS = 44;
+// A screen with a tall top inset has a black pill at its top centre, out of which toasts and the card grow.
+const ISLAND_INSET_MIN = 59;
+const ISLAND_WIDTH = 120;
+const ISLAND_HEIGHT = 36;
+/** At the least inset. */
+const ISLAND_TOP = 11;
+export const ISLAND_FILL = '#000000';
+/** How far above the island's top the grown card begins. */
+const ISLAND_CARD_LIFT = 0.5;
+export const ISLAND_CARD_RADIUS = 44;
+const ISLAND_CONTENT_GAP = 6;
+export const ISLAND_CONTENT_SIDE_PADDING = 20;
+export const ISLAND_CONTENT_BOTTOM_PADDING = 14;
+/** The content appears over the rest of the growth. */
+const ISLAND_CONTENT_FADE_FROM = 0.4;
+export const ISLAND_CONTENT_SCALE_FROM = 0.9;
+export const ISLAND_CONTENT_BLUR = 6;
 
 export interface Rect {
   x: number;
@@ -71,4 +87,58 @@ export function swipeTravelFor(axis: SwipeAxis, top: number, height: number, wid
 
 export function summaryDotsFor(count: number): { dots: number; overflow: number } {
   return { dots: clamp(count, 0, SUMMARY_DOTS_MAX), overflow: Math.max(0, count - SUMMARY_DOTS_MAX) };
+}
+
+function hasIslandFor(topInset: number): boolean {
+  return topInset >= ISLAND_INSET_MIN;
+}
+
+export function islandFor(topInset: number, screenWidth: number): Rect | null {
+  if (!hasIslandFor(topInset)) return null;
+  return {
+    x: (screenWidth - ISLAND_WIDTH) / 2,
+    y: ISLAND_TOP + topInset - ISLAND_INSET_MIN,
+    width: ISLAND_WIDTH,
+    height: ISLAND_HEIGHT,
+  };
+}
+
+/** The card's side margins equal the island's distance from the top. */
+export function islandCardFor(island: Rect, screenWidth: number, cardHeight: number): Rect {
+  'worklet';
+  return { x: island.y, y: island.y - ISLAND_CARD_LIFT, width: screenWidth - 2 * island.y, height: cardHeight };
+}
+
+/** From the grown card's top. */
+export function islandContentTopFor(): number {
+  return ISLAND_CARD_LIFT + ISLAND_HEIGHT + ISLAND_CONTENT_GAP;
+}
+
+export function islandContentOpacityFor(progress: number): number {
+  'worklet';
+  return clamp((progress - ISLAND_CONTENT_FADE_FROM) / (1 - ISLAND_CONTENT_FADE_FROM), 0, 1);
+}
+
+/** How much of the card is left while a swipe pushes it back into the island. */
+export function islandExpansionFor(offset: number, travel: number): number {
+  'worklet';
+  return offset >= 0 || travel <= 0 ? 1 : Math.max(0, 1 + offset / travel);
+}
+
+/** A shape between the island and the card, with its corner radius; a pull down stretches its bottom edge. */
+export function islandMorphFor(from: Rect, to: Rect, t: number, extraBottom = 0): Rect & { radius: number } {
+  'worklet';
+  const mix = (a: number, b: number) => a + (b - a) * t;
+  const x = mix(from.x, to.x);
+  const y = mix(from.y, to.y);
+  const width = Math.max(0, mix(from.x + from.width, to.x + to.width) - x);
+  const height = Math.max(0, mix(from.y + from.height, to.y + to.height) + extraBottom - y);
+  const pill = from.height / 2;
+  const radius = Math.min(pill + (ISLAND_CARD_RADIUS - pill) * clamp(t, 0, 1), width / 2, height / 2);
+  return { x, y, width, height, radius };
+}
+
+export function islandSwipeTravelFor(island: Rect, card: Rect): number {
+  'worklet';
+  return card.y + card.height - (island.y + island.height);
 }

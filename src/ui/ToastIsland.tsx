@@ -1,0 +1,95 @@
+import { type ReactNode, useRef } from 'react';
+import { type LayoutChangeEvent, StyleSheet } from 'react-native';
+import Animated, { type SharedValue, useAnimatedStyle, useDerivedValue, withSpring } from 'react-native-reanimated';
+import { SCREEN_WIDTH } from './metrics';
+import { SPRING_SETTLE } from './motion';
+import { darkTheme } from './theme';
+import {
+  ISLAND_CONTENT_BLUR,
+  ISLAND_CONTENT_SCALE_FROM,
+  ISLAND_FILL,
+  islandCardFor,
+  islandContentOpacityFor,
+  islandExpansionFor,
+  islandMorphFor,
+  islandSwipeTravelFor,
+  type Rect,
+  type SwipeAxis,
+} from './toastGeometry';
+
+const { text, textDim, accent, red } = darkTheme.colors;
+/** What lies on the island's black is read in the dark theme's colours, whatever the theme. */
+export const ON_ISLAND = {
+  isOnIsland: true,
+  surfaceColor: ISLAND_FILL,
+  inkColor: text,
+  mutedInkColor: textDim,
+  brandColor: accent,
+  dangerColor: red,
+};
+
+export function islandTravelFor(island: Rect, height: number): number {
+  'worklet';
+  return islandSwipeTravelFor(island, islandCardFor(island, SCREEN_WIDTH, height));
+}
+
+interface ToastIslandProps {
+  island: Rect;
+  /** 0 to 1 on its way in, 1 to 0 on its way out. */
+  shownSV: SharedValue<number>;
+  /** How far the finger has moved it. */
+  offsetSV: SharedValue<number>;
+  axisSV: SharedValue<SwipeAxis>;
+  heightSV: SharedValue<number>;
+  /** It fades in its place instead of growing. */
+  reduceMotion: boolean;
+  children: ReactNode;
+}
+
+/** A toast that is one with the island: it grows out of it, and a swipe to any side pushes it back in. */
+export function ToastIsland(props: ToastIslandProps) {
+  const { island, shownSV, offsetSV, axisSV, heightSV, reduceMotion, children } = props;
+  const isLaidOut = useRef(false);
+  const onLayout = ({ nativeEvent }: LayoutChangeEvent) => {
+    const { height } = nativeEvent.layout;
+    // What it says may change while it stands there.
+    heightSV.set(isLaidOut.current ? withSpring(height, SPRING_SETTLE) : height);
+    isLaidOut.current = true;
+  };
+  const grownSV = useDerivedValue(() => {
+    const offset = offsetSV.get();
+    const left =
+      axisSV.get() === 'x'
+        ? islandExpansionFor(-Math.abs(offset), SCREEN_WIDTH)
+        : islandExpansionFor(offset, islandTravelFor(island, heightSV.get()));
+    return reduceMotion ? left : left * shownSV.get();
+  });
+  const shape = useAnimatedStyle(() => {
+    const card = islandCardFor(island, SCREEN_WIDTH, heightSV.get());
+    const pulled = axisSV.get() === 'y' ? Math.max(0, offsetSV.get()) : 0;
+    const { x, y, width, height, radius } = islandMorphFor(island, card, grownSV.get(), pulled);
+    return { opacity: reduceMotion ? shownSV.get() : 1, left: x, top: y, width, height, borderRadius: radius };
+  });
+  const content = useAnimatedStyle(() => {
+    const shown = islandContentOpacityFor(grownSV.get());
+    return {
+      opacity: shown,
+      transform: [{ scale: ISLAND_CONTENT_SCALE_FROM + (1 - ISLAND_CONTENT_SCALE_FROM) * shown }],
+      filter: shown < 1 ? `blur(${(1 - shown) * ISLAND_CONTENT_BLUR}px)` : 'none',
+    };
+  });
+
+  const { width } = islandCardFor(island, SCREEN_WIDTH, 0);
+  return (
+    <Animated.View style={[styles.shape, shape]}>
+      <Animated.View style={[styles.content, { width, marginLeft: -width / 2 }, content]} onLayout={onLayout}>
+        {children}
+      </Animated.View>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  shape: { position: 'absolute', overflow: 'hidden', backgroundColor: ISLAND_FILL },
+  content: { position: 'absolute', top: 0, left: '50%' },
+});
