@@ -40,12 +40,12 @@ export interface TeleportedFiltersProps {
 export const TeleportedFilters = memo(function TeleportedFilters(props: TeleportedFiltersProps) {
   const { collapseProgress, tapGesture, pagerGesture } = props;
   const shouldTeleport = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
-  const insetBottom = useSafeAreaInsets().bottom;
+  const insets = useSafeAreaInsets();
   const place = useRef<View>(null);
   const isMeasured = useRef(false);
   const expandedY = useSharedValue(0);
   const hasMeasuredSV = useSharedValue(0);
-  const movingSV = usePillsSeat(expandedY, collapseProgress, insetBottom);
+  const movingSV = usePillsSeat(expandedY, collapseProgress, insets.bottom);
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
@@ -59,10 +59,11 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     });
   }, [expandedY, hasMeasuredSV, collapseProgress]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a top inset that is told late moves their place, whose size stays
   useEffect(() => {
     const timer = setTimeout(measureInline, MEASURE_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [measureInline]);
+  }, [measureInline, insets.top]);
   useAnimatedReaction(
     () => collapseProgress?.get() ?? 0,
     (fold, before) => {
