@@ -3,9 +3,11 @@ import {
   applyHideCompleted,
   COMPLETED_TOGGLE_ID,
   COMPLETED_TOGGLE_KIND,
+  collapseOffsets,
   completedToggleAnchor,
   expandScrollTarget,
   landedOrder,
+  landingOffsets,
   placeReturned,
   withCompletedToggle,
 } from './hideCompleted';
@@ -68,6 +70,19 @@ test.each([
 ])('%s', (_, text, returning, home, expected) => {
   const landing = { foldingIds: NONE, returningIds: new Set(returning), waitingIds: NONE, homeOrder: [...home] };
   expect(short(landedOrder(rowsOf(text), landing))).toBe(expected);
+});
+
+test('rows below folding ones close the gap, or go where they land', () => {
+  const rows = rowsOf('aFbGc');
+  const foldingIds = new Set('FG');
+  expect([...collapseOffsets(rows, foldingIds, 60)]).toEqual([
+    ['b', -60],
+    ['G', -60],
+    ['c', -120],
+  ]);
+  expect([...landingOffsets(rows, [...'acb'], { foldingIds, inPlaceIds: new Set('G'), rowHeight: 60 })]).toEqual([
+    ['c', -180],
+  ]);
 });
 
 test.each([

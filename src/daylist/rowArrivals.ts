@@ -1,4 +1,5 @@
 import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
+import { ARRIVAL_BAND_SLACK } from './rowMetrics';
 
 // What is arriving on the day pages and leaving them at this moment. One arrival of the user's own, one of a sync and
 // one leave at a time, for the whole app.
@@ -183,8 +184,8 @@ export function arrivalScrollShift(lists: {
   const { before, after, offset, rowHeight, changed, maxOffset } = lists;
   if (!before.length || !after.length || !(rowHeight > 0)) return 0;
   const slots = new Map(after.map(({ id }, index) => [id, index]));
-  // The lowest row that is more than a point above the top of the visible band, and then the ones above it.
-  const lowest = Math.min(before.length - 1, Math.ceil((offset - 1) / rowHeight) - 1);
+  // The lowest row that begins above the visible band, and then the ones above it.
+  const lowest = Math.min(before.length - 1, Math.ceil((offset - ARRIVAL_BAND_SLACK) / rowHeight) - 1);
   for (let index = lowest; index >= 0; index--) {
     const { id } = before[index];
     const slot = id && !changed?.has(id) ? slots.get(id) : undefined;

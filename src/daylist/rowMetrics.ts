@@ -1,7 +1,7 @@
 import { clamp01 } from '../lib/rubberBand';
-import { ROW_HEIGHT } from '../ui/metrics';
+import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
 import { MAX_FONT_MULTIPLIER } from '../ui/typography';
-import { ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
+import { DRAG_HANDLE_EDGE_INSET, DRAG_HANDLE_SIZE, ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
 
 // How large a day-list row is, where its parts sit and how long its motions last, for everything that draws one.
 // Lengths are points, times milliseconds, opacities and shares 0 to 1.
@@ -12,6 +12,8 @@ import { ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
 export const CHECKBOX_GAP = 14;
 export const CHECKBOX_STROKE = 2.5;
 export const CHECKBOX_PINNED_STROKE = 6.5;
+/** @offered The dashes of the ring that may not be touched. */
+export const CHECKBOX_DASH_STROKES = 3;
 /** The side of the box in which the check mark is drawn. */
 export const CHECK_VIEWBOX = 28;
 /** Between the ring and the days-carried-over fill inside it. */
@@ -72,6 +74,8 @@ export const AVATAR_OVERFLOW_FONT_SIZE = 12;
 
 // Handle, bookmarks, completed toggle, new-row dot and zone rule
 
+/** @offered For a handle that is drawn as a picture. */
+export const DRAG_HANDLE_ICON_SIZE = 18;
 export const DIVIDER_HANDLE_EDGE_INSET = 8;
 export const DIVIDER_FONT_SIZE = 12;
 export const DIVIDER_TRACKING = 0.6;
@@ -87,7 +91,7 @@ export const TOGGLE_FONT_SIZE = 12;
 export const TOGGLE_TRACKING = 0.2;
 export const TOGGLE_RULE_GAP = 4;
 export const NEW_DOT_SIZE = 7;
-export const NEW_DOT_CENTRE = (ROW_CONTENT_INSET + ROW_BORDER_WIDTH) / 2;
+export const NEW_DOT_CENTRE = contentLeft() / 2;
 export const ZONE_RULE_INSET = 10;
 
 // Touches
@@ -128,6 +132,8 @@ export const ARRIVAL_RISE = 12;
 export const LEAVE_FADE_MS = 150;
 /** The fade that stands for any motion when the system asks for less. */
 export const REDUCED_FADE_MS = 150;
+/** A row counts as above the view when its top lies more than this above it. */
+export const ARRIVAL_BAND_SLACK = 1;
 
 // Fold of completed rows
 
@@ -145,6 +151,8 @@ export const DRAG_LIFT_SCALE = 0.03;
 export const DRAG_LIFT_FADE = 0.1;
 export const DRAG_LIFT_SHADOW_OPACITY = 0.15;
 export const DRAG_LIFT_SHADOW_RADIUS = 8;
+/** @offered The finger's last way, by which its speed is measured. */
+export const DRAG_VELOCITY_WINDOW_MS = 100;
 export const AUTO_SCROLL_ZONE_ROWS = 1.5;
 /** For the whole scrollable length, at full depth. */
 export const AUTO_SCROLL_MS = 1500;
@@ -163,6 +171,20 @@ const FLASH_OUT_MS = 500;
 const MOVED_FLASH_IN_MS = 200;
 const MOVED_FLASH_HOLD_MS = 200;
 const MOVED_FLASH_OUT_MS = 600;
+
+export function contentLeft(): number {
+  return ROW_CONTENT_INSET + ROW_BORDER_WIDTH;
+}
+
+/** @offered Where a task's or a note's text begins. */
+export function titleLeft(): number {
+  return contentLeft() + CHECKBOX_SIZE + CHECKBOX_GAP;
+}
+
+/** @offered Where the handle's box begins; a bookmark's stands a little nearer to the edge. */
+export function handleLeft(rowWidth: number, divider = false): number {
+  return rowWidth - (divider ? DIVIDER_HANDLE_EDGE_INSET : DRAG_HANDLE_EDGE_INSET) - DRAG_HANDLE_SIZE;
+}
 
 export function rowRadius(): number {
   return ROW_HEIGHT / 2;
@@ -222,4 +244,12 @@ export function autoScrollSpeed(depth: number, range: number): number {
 export function badgeRoomShare(progress: number, reduceMotion: boolean): number {
   'worklet';
   return reduceMotion ? 1 : clamp01(progress);
+}
+
+/** @offered The badge shows only once its room is open far enough for it, less the way it slides. */
+export function badgeInkShare(progress: number, reduceMotion: boolean, badgeWidth: number): number {
+  'worklet';
+  if (reduceMotion) return clamp01(progress);
+  const start = Math.max(0, (badgeWidth - BADGE_SLIDE) / (badgeWidth + TRAILING_GAP - BADGE_SLIDE));
+  return clamp01((progress - start) / (1 - start));
 }

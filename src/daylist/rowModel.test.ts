@@ -4,7 +4,17 @@ import type { Task } from '../db/records';
 import { type DayRow, tagBookmark, tagNote, tagTask } from './dayRow';
 import type { CompletedToggle } from './hideCompleted';
 import type { RowEnv } from './rowFragments';
-import { buildDayListModel, buildRow, type DayListModel, type ModelOptions, zoneRuleIndexFor } from './rowModel';
+import {
+  AVATAR_KEYS,
+  buildDayListModel,
+  buildRow,
+  CHIP_KEYS,
+  type DayListModel,
+  MODEL_KEYS,
+  type ModelOptions,
+  ROW_KEYS,
+  zoneRuleIndexFor,
+} from './rowModel';
 
 const TODAY = '2026-03-05';
 const NOW = Date.parse('2026-03-05T10:00:00.000Z');
@@ -156,4 +166,42 @@ test.each<[string, DayRow[], number]>([
   ['not under the last row', [pinned, pinned], -1],
 ])('the line between the zones stands %s', (_, rows, expected) => {
   expect(zoneRuleIndexFor(rows)).toBe(expected);
+});
+
+test('whoever reads the text is told all of its keys', () => {
+  const attachment = { id: 'p', taskId: 't1', status: 'ready' };
+  const attachments = [{ kind: 'video', uploadStatus: 'failed' }, { kind: 'file' }].map(
+    (fields) => [{ ...attachment, ...fields }] as AttachmentRecord[],
+  );
+  const assigneeUserIds = ['u1', 'u2', 'u3', 'u4'];
+  const full = {
+    text: 'www.tolvo.app',
+    listId: 'l1',
+    firstDueDate: '2026-03-04',
+    time: minutesAgo(5),
+    assigneeUserIds,
+  };
+  const stamps = { dateString: TODAY, createdDate: '', updatedDate: '' };
+  const rows = [
+    aTask({ ...full, id: 'video' }),
+    aTask({ id: 'file', pinned: true, createdDate: '2026-03-04T08:00:00.000Z' }),
+    done,
+    tagNote({ id: 'n', title: '', body: '', pinned: false, archivedDate: NOW, ...stamps } as never),
+    { ...toggle, revealed: true },
+  ];
+  const { model } = build(
+    rows,
+    {
+      ...{ v: 2, ack: 1, transition: { kind: 'swap', enter: 'video' }, fold: ['x'], reveal: 9, isNew: () => true },
+      attachmentsOf: (id) => attachments[Number(id === 'file')],
+      thumbOf: () => 'file:///thumb',
+      avatarOf: () => 'file:///a.png',
+    },
+    { ...env, isViewer: () => true },
+  );
+  const keysOf = (records: object[]) => [...new Set(records.flatMap(Object.keys))].sort();
+  expect(Object.keys(model)).toEqual(MODEL_KEYS);
+  expect(keysOf(model.rows)).toEqual([...ROW_KEYS].sort());
+  expect(keysOf(model.rows.flatMap(({ ch }) => ch ?? []))).toEqual([...CHIP_KEYS].sort());
+  expect(keysOf(model.rows.flatMap(({ av }) => av ?? []))).toEqual([...AVATAR_KEYS].sort());
 });

@@ -97,6 +97,20 @@ export interface DayListModel {
   rows: RowFragment[];
 }
 
+/** @offered For a reader of the text elsewhere. */
+export const ROW_KEYS = [
+  ...(['id', 'k', 'r', 't', 'h', 'ln', 'c', 'p', 'col', 'ro', 'tm', 'od'] as const),
+  ...(['a', 'ta', 'td', 'tf', 'pl', 'ch', 'av', 'avo', 'nw', 'dr', 'ar', 'o'] as const),
+] satisfies Array<keyof RowFragment>;
+/** @offered Those of a row's `ch`. */
+export const CHIP_KEYS = ['n', 'u', 'fl', 'fc', 'v', 's'] satisfies Array<keyof RowChip>;
+/** @offered Those of each in a row's `av`. */
+export const AVATAR_KEYS = ['u', 'i'] satisfies Array<keyof RowAvatar>;
+/** @offered In the order in which they are written. */
+export const MODEL_KEYS = ['v', 'ack', 'rule', 'transition', 'enter', 'fold', 'reveal', 'rows'] satisfies Array<
+  keyof DayListModel
+>;
+
 /** What differs from one model to the next, beside the rows themselves. */
 export interface ModelChange {
   v?: number;

@@ -1,5 +1,5 @@
 import { StyleSheet, Text } from 'react-native';
-import { ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from '../daylist/rowHitTest';
+import { contentLeft } from '../daylist/rowMetrics';
 import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 
@@ -25,8 +25,8 @@ export function DemoHeading({ children, isHidden }: { children: string; isHidden
 const styles = StyleSheet.create({
   heading: {
     position: 'absolute',
-    left: ROW_CONTENT_INSET + ROW_BORDER_WIDTH,
-    right: ROW_CONTENT_INSET + ROW_BORDER_WIDTH,
+    left: contentLeft(),
+    right: contentLeft(),
     bottom: 4,
     fontFamily: FONTS.display,
     fontSize: 24,
