@@ -5,9 +5,9 @@ import type { NativeTelemetry } from '../platform/telemetry';
 import { getStore } from '../store/access';
 import { drainCountersFromYesterday } from '../telemetry/dayCounters';
 import { telemetry } from '../telemetry/telemetry';
+import { resolveTelemetryEnabled } from '../telemetry/telemetryConsentField';
 import { installScriptErrorHandlers } from './installScriptErrorHandlers';
 import { drainNativeBlobs, drainNativeCrashes } from './nativeTelemetryDrains';
-import { resolveTelemetryEnabled } from './telemetryConsentField';
 import { flushTelemetryNow, startTelemetryUploader, stopTelemetryUploader } from './telemetryUploader';
 
 let running = false;

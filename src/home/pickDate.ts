@@ -10,6 +10,7 @@ import { setSelectedDate } from '../store/appDaySlice';
 import { changeTask, findEditedRow } from '../store/editedRow';
 import { moveNote } from '../store/notesSlice';
 import { findLiveNote, findLiveTask } from '../store/rowReveal';
+import { isRowsOwnDay } from '../store/sessionSelectors';
 import { followEditedRow } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { formatMovedTitle } from '../ui/movedTitle';
@@ -24,7 +25,7 @@ function atSameTime(time: string, day: string): Date {
   return moment;
 }
 
-function moveTask(store: TolvoStore, task: Task, reminder: Reminder, day: string): void {
+function performMove(store: TolvoStore, task: Task, reminder: Reminder, day: string): void {
   const marksDone = day < store.getState().app.todayDate && !task.completed;
   const moment = reminder.time ? atSameTime(reminder.time, day) : null;
   const keepsReminder = !!moment && !marksDone && moment.getTime() > Date.now();
@@ -79,8 +80,8 @@ export function onCalendarPickDate(day: string): void {
     return;
   }
   const row = findEditedRow(getState());
-  if (row?.dateString === day) {
-    const revived = !row.completed && expiredReminderOnDay(tempTask.time, day, new Date());
+  if (isRowsOwnDay(day, row)) {
+    const revived = !row?.completed && expiredReminderOnDay(tempTask.time, day, new Date());
     if (revived) dispatch(setItem({ time: revived.toISOString(), scheduleOptionId: null }));
     return;
   }
@@ -95,7 +96,7 @@ export function onCalendarPickDate(day: string): void {
   const reminder = reminderOf(isLeftAlone ? row : tempTask);
   const move = () => {
     const task = findLiveTask(getState(), currentlyEditingTaskId);
-    if (task) moveTask(store, task, reminder, day);
+    if (task) performMove(store, task, reminder, day);
   };
   if (day >= getState().app.todayDate || row.completed) {
     move();

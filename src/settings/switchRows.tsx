@@ -4,7 +4,6 @@ import { useDispatch, useSelector } from 'react-redux';
 import { ASSIGNMENTS_GROUPED_FIELD, resolveAssignmentsGrouped, resolveNotifyPref } from '../db/notifyPrefs';
 import type { AppSettings } from '../db/records';
 import { reconcileTelemetryConsent } from '../diagnostics/telemetryConsent';
-import { resolveTelemetryEnabled } from '../diagnostics/telemetryConsentField';
 import { setViewMode } from '../store/sessionSlice';
 import {
   setAssignmentsGrouped,
@@ -19,6 +18,7 @@ import {
   setTelemetryEnabled,
 } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
+import { resolveTelemetryEnabled } from '../telemetry/telemetryConsentField';
 import { type IconProps, PersonIcon, SharedIcon, SoundIcon } from '../ui/icons';
 import {
   CarriedIcon,

@@ -50,6 +50,16 @@ export function savedTextFor(kind: RowKind, text: string | null | undefined, fal
   return kind === 'task' ? text?.trim() || fallback : (text ?? '');
 }
 
+/** `original` are the values that the action sheet opened with, where those count as well. */
+export function isRowsOwnDay(
+  day: string | null | undefined,
+  row: { dateString?: string | null } | null | undefined,
+  original: { dateString?: string | null } | null | undefined = row,
+): boolean {
+  const first = (original ?? row)?.dateString;
+  return !!day && day === first && day === (row?.dateString ?? first);
+}
+
 const filterListId = (activeFilterId: SessionState['activeFilterId']) =>
   activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
 

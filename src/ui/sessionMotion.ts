@@ -27,6 +27,8 @@ export const composerFieldSV: DerivedValue<number> = field;
 export const currentlyEditingTaskIdSV: DerivedValue<string | null> = editing;
 /** 1 while the action sheet stands in for the keyboard. */
 export const scheduleSheetOpenSV: DerivedValue<number> = sheetOpen;
+/** @offered Counts the requests to open the action sheet, also while it is open. */
+export const scheduleMenuOpenRequestSV: DerivedValue<number> = sheetRequests;
 /** The keyboard height that the flap rests on, or `FLAP_LEADS`. */
 export const flapBaseSV: DerivedValue<number> = flapBase;
 
