@@ -1,5 +1,3 @@
-import * as Y from 'yjs';
-import { applyDocToYArray, bodyOf } from '../src/notes/noteCrdt';
 import {
   type InlineRun,
   type Mark,
@@ -8,12 +6,6 @@ import {
   normalizeDoc,
   SIMPLE_MARK_ORDER,
 } from '../src/notes/noteDoc';
-
-export function docToYDoc(doc: readonly NoteBlock[]): Y.Doc {
-  const ydoc = new Y.Doc();
-  applyDocToYArray(doc, bodyOf(ydoc), ydoc);
-  return ydoc;
-}
 
 /** Note documents of every shape that the editor holds; the same seed gives the same ones. */
 export class RandomNotes {

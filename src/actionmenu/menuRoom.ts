@@ -12,6 +12,7 @@ export interface MenuFit {
   people: boolean;
 }
 
+const MENU_ROOM_ALL: MenuFit = Object.freeze({ photos: true, people: true });
 const PHOTOS_ALONE: MenuFit = { photos: true, people: false };
 
 /** The free height between the open month grid and the pills on the composer; may be negative. */
@@ -54,7 +55,7 @@ export function menuFoldsGrid({ room, fold, textGrowth, photos }: MenuSpace): bo
 export function menuRoomFit(space: MenuSpace & { menuOpen: boolean }): MenuFit {
   'worklet';
   const { menuOpen, room, fold, photos } = space;
-  if (!menuOpen) return { photos: true, people: true };
+  if (!menuOpen) return MENU_ROOM_ALL;
   const growth = Math.max(space.textGrowth, 0);
   const photosFit = inkAbovePills(growth, PHOTOS_ALONE) <= room + Math.max(fold, 0);
   const left = menuFoldsGrid(space) ? room + fold : room;

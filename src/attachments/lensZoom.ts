@@ -13,6 +13,9 @@ const LENS_RAMP_MS = 250;
 /** Doublings a second, where a ramp is given by its rate. */
 const MIN_RAMP_RATE = 1;
 
+/** @offered To ask for one back camera of all lenses, where the system's own choice has fewer. */
+export const LENS_FILTER: readonly string[] = Object.freeze(['ultra-wide-angle', 'wide-angle', 'telephoto']);
+
 export interface LensFacts {
   id: string;
   minZoom: number;

@@ -32,7 +32,7 @@ function mayPass(error: unknown): boolean {
 }
 
 /** False when the service has yet to hear of it. */
-async function send({ id, taskId, remoteUrl }: Attachment): Promise<boolean> {
+async function deleteRemoteIfConfirmed({ id, taskId, remoteUrl }: Attachment): Promise<boolean> {
   try {
     await deleteRemoteAttachment(taskId, remoteUrl!);
   } catch (error) {
@@ -55,7 +55,7 @@ async function sendAll(): Promise<void> {
   const waiting = await loadUnsentDeletions();
   if (!waiting.length || isEmailGated() || !(await AuthManager.isAuthenticated().catch(() => false))) return;
   for (const row of waiting) {
-    if (await send(row)) {
+    if (await deleteRemoteIfConfirmed(row)) {
       failures = 0;
       continue;
     }

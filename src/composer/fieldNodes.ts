@@ -1,6 +1,7 @@
 import type { RefObject } from 'react';
 import { makeMutable } from 'react-native-reanimated';
 import type { ComposerFieldCommands } from '../platform/composerField';
+import { COMPOSER_FIELD_DOCK, COMPOSER_FIELD_FLAP, composerFieldSV } from '../ui/sessionMotion';
 import { PILL_FLAP, type PillPlace } from './pillDress';
 
 interface FieldNode {
@@ -15,4 +16,12 @@ export function holdFieldNode(place: PillPlace, ref: FieldNode['ref']): () => vo
   const holder = place === PILL_FLAP ? flapNodeSV : dockNodeSV;
   holder.set({ ref });
   return () => holder.set(null);
+}
+
+/** @offered Blurs the field that holds the session. */
+export function blurComposerFieldOnUI(): void {
+  'worklet';
+  const field = composerFieldSV.get();
+  if (field === COMPOSER_FIELD_FLAP) flapNodeSV.get()?.ref.current?.blur();
+  else if (field === COMPOSER_FIELD_DOCK) dockNodeSV.get()?.ref.current?.blur();
 }

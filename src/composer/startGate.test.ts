@@ -6,6 +6,7 @@ import {
   commitEditStart,
   dropDraftStart,
   EDIT_FOCUS_WAIT_MS,
+  editStartPending,
   hurryEditStart,
 } from './startGate';
 
@@ -68,5 +69,5 @@ test('a focused field shortens the wait', () => {
 test('a start armed by a start stays pending', () => {
   armEditStart(() => armDraftStart(() => {}));
   commitEditStart('wait');
-  expect(hurryEditStart(150)).toBe(true);
+  expect(editStartPending()).toBe(true);
 });

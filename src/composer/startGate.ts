@@ -85,6 +85,11 @@ export function hurryEditStart(wait: number): boolean {
   return true;
 }
 
+/** @offered Whether anything waits here. */
+export function editStartPending(): boolean {
+  return !!pending;
+}
+
 /** Whether a row's edit, rather than a draft, is about to begin. */
 export function rowEditPending(): boolean {
   return pending?.kind === 'edit';

@@ -179,6 +179,13 @@ export function applyDocToYArray(doc: readonly NoteBlock[], array: Y.Array<unkno
   ydoc.clientID = ownId;
 }
 
+/** @offered A document of its own with this body. */
+export function docToYDoc(doc: readonly NoteBlock[]): Y.Doc {
+  const ydoc = new Y.Doc();
+  applyDocToYArray(doc, bodyOf(ydoc), ydoc);
+  return ydoc;
+}
+
 function sliceRuns(runs: readonly InlineRun[], from: number, to: number): InlineRun[] {
   let at = 0;
   return runs.flatMap(({ text, marks }) => {

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
-import { docToYDoc, RandomNotes } from '../../tests/randomNotes';
+import { RandomNotes } from '../../tests/randomNotes';
 import { base64ToBytes, bytesToBase64 } from './base64';
-import { yDocToDoc } from './noteCrdt';
+import { docToYDoc, yDocToDoc } from './noteCrdt';
 import { docsEqual, emptyDoc, type NoteBlock, type NoteDoc, normalizeInline, normalizeMarks } from './noteDoc';
-import { fromHtml, toHtml } from './noteHtml';
+import { canonicalHtml, fromHtml, toHtml } from './noteHtml';
 import { docOf, linesOf, modelHolds } from './noteLines';
+import { unsupportedShapes } from './unsupportedShapes';
 
 const DOCUMENTS = 600;
 
@@ -30,6 +31,7 @@ test('every document comes back from its HTML, its collaborative form and its li
     expect(fromHtml(html), html).toEqual(asHtmlKeepsIt(doc));
     expect(yDocToDoc(docToYDoc(doc)), html).toEqual(doc);
     expect(docOf(linesOf(doc).lines), html).toEqual(doc);
+    expect(unsupportedShapes(doc)).toEqual([]);
   }
 });
 
@@ -66,8 +68,8 @@ test('no text makes the reader fail, and what it wrote once it reads the same ag
   for (let seed = 0; seed < DOCUMENTS; seed++) {
     const random = new RandomNotes(seed);
     const html = Array.from({ length: random.below(30) }, () => random.pick(pieces)).join('');
-    const once = toHtml(fromHtml(html));
-    expect(toHtml(fromHtml(once)), html).toBe(once);
+    const once = canonicalHtml(html);
+    expect(canonicalHtml(once), html).toBe(once);
   }
 });
 
@@ -142,7 +144,8 @@ test.each([
   { shape: 'unknownBlock', doc: [{ type: 'callout', text: 'a' }] },
   { shape: 'malformed', doc: [null] },
   { shape: 'notADoc', doc: 'a' },
-])('the lines do not hold $shape', ({ doc }) => {
+])('the lines do not hold $shape', ({ shape, doc }) => {
+  expect(unsupportedShapes(doc)).toEqual([shape]);
   expect(modelHolds(doc)).toBe(false);
 });
 

@@ -254,3 +254,8 @@ export function fromHtml(html: string | null | undefined): NoteDoc {
   const blocks = parseBlocks(buildTree(html).children);
   return blocks.length ? normalizeDoc(blocks) : emptyDoc();
 }
+
+/** @offered The text as this app would have written it. */
+export function canonicalHtml(html: string | null | undefined): string {
+  return toHtml(fromHtml(html));
+}

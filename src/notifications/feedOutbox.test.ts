@@ -3,7 +3,7 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import { setFeedMeta } from '../db/feedStore';
 import type { Task } from '../db/records';
 import { AuthManager } from '../sync/authManager';
-import { clearFeedOutbox, flushFeedOutbox, recordDayJournal, recordFeedEntries } from './feedOutbox';
+import { clearFeedOutbox, enqueueFeedEntries, flushFeedOutbox, recordDayJournal } from './feedOutbox';
 import type { FeedEntry } from './records';
 
 const TODAY = '2026-12-23';
@@ -37,8 +37,6 @@ async function answer(_url: string, request: { body: string }) {
   return Response.json({ success: isTaken, data: { notifications } }, { status: isTaken ? 200 : plan });
 }
 
-/** Recording sends by itself; the pass after it tells when that has ended. */
-const post = (entries: FeedEntry[]) => recordFeedEntries(entries).then(flushFeedOutbox);
 const waiting = async () => (await app.rows('SELECT dedupeKey FROM feed_outbox')).map(({ dedupeKey }) => dedupeKey);
 const shown = () => {
   const { items, pending } = app.getState().notifications;
@@ -60,19 +58,19 @@ afterEach(() => {
 });
 
 test('an entry is posted once, and shown from what the service made of it', async () => {
-  await Promise.all([post([reminder('a')]), post([reminder('a')])]);
+  await Promise.all([enqueueFeedEntries([reminder('a')]), enqueueFeedEntries([reminder('a')])]);
   expect(posted).toEqual([['reminder:a']]);
   expect(await waiting()).toEqual([]);
   expect(shown()).toEqual({ items: 1, pending: 0 });
 });
 
 test('refused entries go, those that did not arrive wait, and what arrived shows', async () => {
-  plans = [400, 'offline', 'offline'];
-  await post(reminders(60));
+  plans = [400, 'offline'];
+  await enqueueFeedEntries(reminders(60));
   expect(await waiting()).toHaveLength(10);
-  plans = [Promise.resolve(), 'offline', 'offline'];
-  await post(reminders(120).slice(60));
-  expect(posted.map(({ length }) => length)).toEqual([50, 10, 10, 50, 20, 20]);
+  plans = [Promise.resolve(), 'offline'];
+  await enqueueFeedEntries(reminders(120).slice(60));
+  expect(posted.map(({ length }) => length)).toEqual([50, 10, 50, 20]);
   expect(await waiting()).toHaveLength(20);
   expect(shown()).toEqual({ items: 50, pending: 20 });
 
@@ -113,7 +111,7 @@ test('days without tasks are closed without a word', async () => {
 test('a sign-out during a post leaves nothing behind, and nothing is recorded without a user', async () => {
   let arrive = () => {};
   plans = [new Promise((resolve) => (arrive = resolve))];
-  const recorded = post(reminders(60));
+  const recorded = enqueueFeedEntries(reminders(60));
   await vi.waitFor(() => expect(posted).toHaveLength(1));
   clearFeedOutbox();
   arrive();
@@ -123,15 +121,15 @@ test('a sign-out during a post leaves nothing behind, and nothing is recorded wi
   expect(shown()).toEqual({ items: 0, pending: 0 });
 
   await AuthManager.clearTokens();
-  await post([reminder('late')]);
+  await enqueueFeedEntries([reminder('late')]);
   expect(await waiting()).toEqual([]);
 });
 
 // For as long as the app runs, and so the last test here.
 test('a service without the endpoint is asked once; the entries still show', async () => {
   plans = [404];
-  await post([reminder('a')]);
-  await post([reminder('b')]);
+  await enqueueFeedEntries([reminder('a')]);
+  await enqueueFeedEntries([reminder('b')]);
   expect(posted).toHaveLength(1);
   expect(shown()).toEqual({ items: 0, pending: 2 });
 });

@@ -74,6 +74,11 @@ export async function recordFeedEntries(entries: readonly FeedEntry[], now = Dat
   if (await record(entries, now)) void flushFeedOutbox();
 }
 
+/** @offered Waits until the service has been told. */
+export async function enqueueFeedEntries(entries: readonly FeedEntry[], now = Date.now()): Promise<void> {
+  if (await record(entries, now)) await flushFeedOutbox();
+}
+
 export interface DayJournal {
   /** The greeting that opens today. */
   model: GreetingRecord | null;

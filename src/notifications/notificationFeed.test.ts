@@ -4,6 +4,7 @@ import { AuthManager } from '../sync/authManager';
 import {
   clearNotifications,
   loadMoreNotifications,
+  markAllNotificationsRead,
   markNotificationsRead,
   onNotificationArrival,
   receiveFeedEntry,
@@ -148,6 +149,20 @@ test('what was read stays read without the service, and is sent once', async () 
   expect(app.getState().notifications.items.find(({ id }) => id === 'a')?.readAt).toBeTruthy();
   await markNotificationsRead(['a']);
   expect(calls).toEqual([]);
+});
+
+test('all count as read at once, but for one that comes while the service is being told', async () => {
+  await loadFirst('ba', null, 2);
+  const read = markAllNotificationsRead();
+  expect(app.getState().notifications.unreadCount).toBe(0);
+  const [sent] = await called();
+  expect(sent).toMatchObject({ path: '/notifications/read', body: { all: true } });
+  receiveNotification(item('c'));
+  sent.answer({ unreadCount: 1 });
+  await read;
+  const { items, unreadCount } = app.getState().notifications;
+  expect(items.map(({ id, readAt }) => id + (readAt ? '' : ' new'))).toEqual(['c new', 'b', 'a']);
+  expect(unreadCount).toBe(1);
 });
 
 test('live items are taken from the first refetch on, and malformed ones never', async () => {

@@ -81,28 +81,37 @@ export async function loadMoreNotifications(): Promise<void> {
 }
 
 /** They count as read at once; the service's count follows. */
+async function markRead(store: TolvoStore, ids: string[] | 'all', unreadCount: number): Promise<void> {
+  const isAll = ids === 'all';
+  // What comes while the service is being told has not been read.
+  const meant = isAll ? store.getState().notifications.items.map(({ id }) => id) : ids;
+  const isCurrent = firstPage.session();
+  const readAt = getCurrentDateTimeString();
+  store.dispatch(notificationsMarkedRead({ ids, unreadCount, readAt }));
+  try {
+    const left = await service.markNotificationsRead(isAll ? { all: true } : { ids });
+    if (!isCurrent()) return;
+    store.dispatch(notificationsMarkedRead({ ids: meant, readAt, ...left }));
+    // That page may have been cut while they were unread.
+    if (firstPage.isRunning()) void refetchNotificationsSince();
+  } catch (error) {
+    warn(isAll ? 'mark all read failed' : 'mark read failed')(error);
+  }
+}
+
 export async function markNotificationsRead(ids: readonly string[]): Promise<void> {
   const store = getStore();
   if (!store) return;
   const { items, unreadCount } = store.getState().notifications;
   const meant = new Set(ids);
   const unread = items.filter(({ id, readAt }) => !readAt && meant.has(id)).map(({ id }) => id);
-  if (!unread.length) return;
+  if (unread.length) await markRead(store, unread, Math.max(0, unreadCount - unread.length));
+}
 
-  const isCurrent = firstPage.session();
-  const readAt = getCurrentDateTimeString();
-  store.dispatch(
-    notificationsMarkedRead({ ids: unread, unreadCount: Math.max(0, unreadCount - unread.length), readAt }),
-  );
-  try {
-    const left = await service.markNotificationsRead({ ids: unread });
-    if (!isCurrent()) return;
-    store.dispatch(notificationsMarkedRead({ ids: unread, readAt, ...left }));
-    // That page may have been cut while they were unread.
-    if (firstPage.isRunning()) void refetchNotificationsSince();
-  } catch (error) {
-    warn('mark read failed')(error);
-  }
+/** @offered Also those that have not been loaded. */
+export async function markAllNotificationsRead(): Promise<void> {
+  const store = getStore();
+  if (store) await markRead(store, 'all', 0);
 }
 
 /** From the live channel. */

@@ -59,5 +59,7 @@ export const unseenSlice = createSlice({
 export const { setUnseenStatus, unseenLoaded, unseenSeen, clearUnseen } = unseenSlice.actions;
 
 export const selectUnseenById = (state: RootState) => state.unseen.byId;
+/** @offered Whether the marks can be relied on. */
+export const selectUnseenStatus = (state: RootState) => state.unseen.status;
 
 export default unseenSlice.reducer;

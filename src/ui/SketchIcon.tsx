@@ -1,7 +1,7 @@
 import { SHAPES } from './iconShapes';
 import { Drawing } from './icons';
 
-export const SKETCHES = {
+const SKETCHES = {
   takePhoto: SHAPES.camera,
   addImage: SHAPES.photos,
   attachFile: SHAPES.paperclip,
@@ -10,6 +10,9 @@ export const SKETCHES = {
   pin: SHAPES.pin,
   share: SHAPES.share,
 };
+
+/** @offered For a page that shows them all. */
+export const SKETCH_ICON_NAMES = Object.keys(SKETCHES);
 
 /** The pictures of the action tiles. They bring their own room: at 52 points the drawing equals an icon of 28. */
 export function SketchIcon({ name, size = 56, color }: { name: string; size?: number; color: string }) {

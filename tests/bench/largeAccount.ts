@@ -5,9 +5,9 @@ import type { Note, Task } from '../../src/db/records';
 import { generateDay } from '../../src/lib/dates';
 import { keysBetween } from '../../src/lib/sortKeys';
 import { bytesToBase64 } from '../../src/notes/base64';
+import { docToYDoc } from '../../src/notes/noteCrdt';
 import { toHtml } from '../../src/notes/noteHtml';
 import type { SqlConnection, SqlStatement } from '../../src/platform/sqlite';
-import { docToYDoc } from '../randomNotes';
 
 // The account of somebody who has planned with others for years. The same size and day always give the same rows.
 

@@ -6,7 +6,7 @@ import { changeLanguage } from '../../src/i18n/i18n';
 import { BottomSheet, type BottomSheetHandle } from '../../src/ui/BottomSheet';
 import { onColorFor } from '../../src/ui/colors';
 import * as icons from '../../src/ui/icons';
-import { SKETCHES, SketchIcon } from '../../src/ui/SketchIcon';
+import { SKETCH_ICON_NAMES, SketchIcon } from '../../src/ui/SketchIcon';
 import { getSettingsRowStyle, SettingsCardSection, settingsStyles, Toggle } from '../../src/ui/settingsParts';
 import { SummaryCard, ToastFace, type ToastFaceProps } from '../../src/ui/ToastFace';
 import { PALETTE, useTheme } from '../../src/ui/theme';
@@ -80,7 +80,7 @@ function Icons() {
           <Text style={mono(9, '400', { color: colors.textMute })}>{name.replace('Icon', '')}</Text>
         </View>
       ))}
-      {Object.keys(SKETCHES).map((name) => (
+      {SKETCH_ICON_NAMES.map((name) => (
         <View key={name} style={[styles.tile, { backgroundColor: colors.bgRaised }]}>
           <SketchIcon name={name} size={52} color={colors.icon} />
           <Text style={sans(13, '500', { color: colors.text })}>{name}</Text>
