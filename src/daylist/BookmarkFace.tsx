@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { EditIcon } from '../ui/icons';
 import { DragHandle } from './DragHandle';
 import type { FaceProps } from './faceProps';
-import { NewRowDotFace, newRowDotLeft } from './NewRowDot';
+import { NewRowDot, newRowDotLeft } from './NewRowDot';
 import { BOOKMARK_LABEL_SLOP_X, BOOKMARK_LABEL_SLOP_Y } from './rowHitTest';
 import { DIVIDER_PENCIL_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';
@@ -23,7 +23,7 @@ export function BookmarkFace({ row, setting, editing }: FaceProps) {
         <View style={[styles.line, showsHandle && styles.lineBeforeHandle]} />
         {showsHandle && <DragHandle setting={setting} style={styles.dividerHandle} />}
       </View>
-      {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
+      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.pulseStyle} />}
     </>
   );
 }

@@ -73,31 +73,25 @@ export function newRowDotLeft(offset: number): number {
   return NEW_ROW_DOT_CENTRE - offset - NEW_ROW_DOT_SIZE / 2;
 }
 
-export interface NewRowDotProps {
+interface NewRowDotProps {
   left: number;
-  /** The list's colour. */
-  color?: string | null;
-  /** The row's motion, so that the dot travels with it. */
-  rowStyle?: MovingStyle;
-  pulseStyle?: MovingStyle;
+  /** Its ink. */
+  color: string;
+  pulseStyle: MovingStyle;
 }
 
-/** The dot alone, in an ink that is settled. */
-export function NewRowDotFace({ left, ink, rowStyle, pulseStyle }: Omit<NewRowDotProps, 'color'> & { ink: string }) {
-  return (
-    <Animated.View style={[styles.frame, { left }, rowStyle]}>
-      <Animated.View style={[styles.disc, { backgroundColor: ink }, pulseStyle]} />
-    </Animated.View>
-  );
+/** Marks a row that somebody else has added and the user has not seen yet. */
+export function NewRowDot({ left, color, pulseStyle }: NewRowDotProps) {
+  return <Animated.View style={[styles.dot, { left, backgroundColor: color }, pulseStyle]} />;
 }
 
 const styles = StyleSheet.create({
-  frame: {
+  dot: {
     position: 'absolute',
     top: (ROW_HEIGHT - NEW_ROW_DOT_SIZE) / 2,
     width: NEW_ROW_DOT_SIZE,
     height: NEW_ROW_DOT_SIZE,
+    borderRadius: NEW_ROW_DOT_SIZE / 2,
     pointerEvents: 'none',
   },
-  disc: { width: NEW_ROW_DOT_SIZE, height: NEW_ROW_DOT_SIZE, borderRadius: NEW_ROW_DOT_SIZE / 2 },
 });

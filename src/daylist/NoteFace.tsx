@@ -2,7 +2,7 @@ import { ArchiveIcon, EditIcon } from '../ui/icons';
 import { PlainText, PlainView } from '../ui/Plain';
 import { DragHandle } from './DragHandle';
 import type { FaceProps } from './faceProps';
-import { NewRowDotFace, newRowDotLeft } from './NewRowDot';
+import { NewRowDot, newRowDotLeft } from './NewRowDot';
 import { EDIT_ICON_SIZE, NOTE_DIM_OPACITY, NOTE_DOT_PINNED_SIZE, NOTE_DOT_SIZE, NOTE_ICON_SIZE } from './rowMetrics';
 
 function Glyph({ row, setting, editing }: FaceProps) {
@@ -28,7 +28,7 @@ export function NoteFace({ row, setting, editing }: FaceProps) {
         </PlainText>
         {setting.dragEnabled && row.dr && !editing && <DragHandle setting={setting} style={styles.handle} slides />}
       </PlainView>
-      {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
+      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.pulseStyle} />}
     </>
   );
 }

@@ -1,37 +1,17 @@
 import { Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
-import { EditIcon, PersonIcon } from '../ui/icons';
-import { Picture } from '../ui/Picture';
+import { EditIcon } from '../ui/icons';
 import { PlainView } from '../ui/Plain';
+import { AssigneeAvatars } from './AssigneeAvatars';
+import { AttachmentChip } from './AttachmentChip';
 import { CheckboxFace } from './Checkbox';
-import { ChipFace } from './ChipFace';
 import { CompletionSweep } from './CompletionSweep';
 import { DragHandle } from './DragHandle';
 import type { FaceProps } from './faceProps';
-import { NewRowDotFace, newRowDotLeft } from './NewRowDot';
+import { NewRowDot, newRowDotLeft } from './NewRowDot';
 import { RowTitle } from './RowTitle';
-import type { RowLook } from './rowLook';
-import { AVATAR_GLYPH_SHARE, AVATAR_SIZE, EDIT_ICON_SIZE } from './rowMetrics';
+import { EDIT_ICON_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';
-
-function Avatars({ row, look: { styles, palette } }: { row: FaceProps['row']; look: RowLook }) {
-  return (
-    <View style={styles.avatars} aria-hidden>
-      {row.av?.map((person, index) => (
-        <View key={index} style={[styles.avatar, index > 0 && [styles.nextAvatar, { zIndex: -index }]]}>
-          {person.u ? (
-            <Picture uri={person.u} style={styles.avatarPicture} />
-          ) : person.i ? (
-            <Text style={styles.initial}>{person.i}</Text>
-          ) : (
-            <PersonIcon size={Math.round(AVATAR_SIZE * AVATAR_GLYPH_SHARE)} color={palette.onMediaColor} />
-          )}
-        </View>
-      ))}
-      {!!row.avo && <Text style={styles.moreAvatars}>+{row.avo}</Text>}
-    </View>
-  );
-}
 
 interface TaskFaceProps extends FaceProps {
   /** As the user has just asked for it, which the row itself may not say yet. */
@@ -75,12 +55,8 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
         <RowTitle row={row} completed={completed} look={look} />
         {!editing && (
           <>
-            {row.ch && (
-              <View style={styles.trailing}>
-                <ChipFace chip={row.ch} palette={palette} id={rowPartId('chip', row.id)} />
-              </View>
-            )}
-            {row.av && <Avatars row={row} look={look} />}
+            {row.ch && <AttachmentChip taskId={row.id} chip={row.ch} palette={palette} />}
+            {row.av && <AssigneeAvatars people={row.av} others={row.avo} look={look} />}
             {trailingBadge && !!row.td && (
               <Animated.View style={[styles.trailing, badgeStyle]}>
                 <Text style={styles.badge} aria-label={row.ta}>
@@ -93,7 +69,7 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
           </>
         )}
       </PlainView>
-      {row.nw && !editing && <NewRowDotFace left={newRowDotLeft(0)} ink={row.nw} pulseStyle={setting.pulseStyle} />}
+      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.pulseStyle} />}
     </>
   );
 }

@@ -1,0 +1,33 @@
+import { Text, View } from 'react-native';
+import { PersonIcon } from '../ui/icons';
+import { Picture } from '../ui/Picture';
+import type { RowLook } from './rowLook';
+import { AVATAR_GLYPH_SHARE, AVATAR_SIZE } from './rowMetrics';
+import type { RowAvatar } from './rowModel';
+
+interface AssigneeAvatarsProps {
+  people: readonly RowAvatar[];
+  /** How many more there are. */
+  others?: number;
+  look: RowLook;
+}
+
+/** The people whom a task is assigned to, the first on top. The row's own label names them. */
+export function AssigneeAvatars({ people, others, look: { styles, palette } }: AssigneeAvatarsProps) {
+  return (
+    <View style={styles.avatars} aria-hidden>
+      {people.map((person, index) => (
+        <View key={index} style={[styles.avatar, index > 0 && [styles.nextAvatar, { zIndex: -index }]]}>
+          {person.u ? (
+            <Picture uri={person.u} style={styles.avatarPicture} />
+          ) : person.i ? (
+            <Text style={styles.initial}>{person.i}</Text>
+          ) : (
+            <PersonIcon size={Math.round(AVATAR_SIZE * AVATAR_GLYPH_SHARE)} color={palette.onMediaColor} />
+          )}
+        </View>
+      ))}
+      {!!others && <Text style={styles.moreAvatars}>+{others}</Text>}
+    </View>
+  );
+}
