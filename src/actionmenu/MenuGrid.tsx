@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
@@ -63,11 +63,18 @@ export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset, onT
     ...padding,
   });
   const { expanded } = expansion;
+  const content = useRef<View>(null);
   return (
-    <View style={[styles.content, padding]}>
+    <View ref={content} style={[styles.content, padding]}>
       <View onLayout={expansion.onSeatedLayout}>
         {reminder && (
-          <ReminderStrip {...reminder} tokens={tokens} onToggle={menu.reminder.toggle} onPick={menu.reminder.pick} />
+          <ReminderStrip
+            {...reminder}
+            tokens={tokens}
+            onToggle={menu.reminder.toggle}
+            onPick={menu.reminder.pick}
+            contentRef={content}
+          />
         )}
         <View style={styles.grid}>
           {seated.map((tile) => (

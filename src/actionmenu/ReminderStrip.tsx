@@ -1,10 +1,11 @@
-import { memo } from 'react';
+import { memo, type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, Text, View } from 'react-native';
 import { COMPOSER_DOCK_PAD_BOTTOM } from '../composer/ComposerPill';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
 import { MAX_FONT_MULTIPLIER, mono } from '../ui/typography';
 import { MenuSwitch } from './MenuSwitch';
+import { setSheetScrollerRect } from './sheetDrag';
 import { TIME_WHEEL_ROW_HEIGHT, TimeWheel } from './TimeWheel';
 
 /** The middle row whole, and a part of its neighbours. */
@@ -16,15 +17,31 @@ interface ReminderStripProps {
   tokens: MenuSurfaceTokens;
   onToggle(on: boolean): void;
   onPick(date: Date): void;
+  /** The view that fills the sheet. */
+  contentRef: RefObject<View | null>;
+}
+
+/** A finger on the wheel turns it, and never drags the sheet. */
+function useWheelPlace(contentRef: RefObject<View | null>) {
+  const wheel = useRef<View>(null);
+  useEffect(() => () => setSheetScrollerRect(null), []);
+  const noteWheel = () => {
+    if (contentRef.current)
+      wheel.current?.measureLayout(contentRef.current as never, (x, y, width, height) =>
+        setSheetScrollerRect({ x, y, width, height }),
+      );
+  };
+  return { wheel, noteWheel };
 }
 
 /** Whether the item has a reminder, on which day, and at what time. */
 export const ReminderStrip = memo(function ReminderStrip(props: ReminderStripProps) {
   const { date, isSet, tokens } = props;
   const { t } = useTranslation();
+  const { wheel, noteWheel } = useWheelPlace(props.contentRef);
   return (
     <View style={[styles.strip, { borderBottomColor: tokens.pressedOverlay }]}>
-      <View style={styles.day}>
+      <View style={styles.day} onLayout={noteWheel}>
         <MenuSwitch
           {...tokens}
           value={isSet}
@@ -39,17 +56,19 @@ export const ReminderStrip = memo(function ReminderStrip(props: ReminderStripPro
           {date.toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })}
         </Text>
       </View>
-      <TimeWheel
-        chip
-        value={date}
-        onChange={props.onPick}
-        height={WHEEL_HEIGHT}
-        ink={tokens.ink}
-        bandColor={tokens.pressedOverlay}
-        active={isSet}
-        activeInk={tokens.accent}
-        activeFill={tokens.onAccent}
-      />
+      <View ref={wheel} onLayout={noteWheel}>
+        <TimeWheel
+          chip
+          value={date}
+          onChange={props.onPick}
+          height={WHEEL_HEIGHT}
+          ink={tokens.ink}
+          bandColor={tokens.pressedOverlay}
+          active={isSet}
+          activeInk={tokens.accent}
+          activeFill={tokens.onAccent}
+        />
+      </View>
     </View>
   );
 });

@@ -63,10 +63,12 @@ const heldSV = makeMutable(0);
 const grabShownSV = makeMutable(0);
 const touchStartYSV = makeMutable(0);
 const touchHadStackSV = makeMutable(0);
+/** A browser's gesture begins all the same when it is refused at its first touch. */
+const contentTakesSV = makeMutable(1);
 const sheetBodyDragsSV = makeMutable(1);
 const scrollerRectSV = makeMutable<ScrollerRect | null>(null);
 
-export interface ScrollerRect {
+interface ScrollerRect {
   x: number;
   y: number;
   width: number;
@@ -264,7 +266,9 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
     'worklet';
     if (event.numberOfTouches !== 1) return;
     const touch = event.changedTouches[0];
-    if (!touch || !sheetContentDrags() || touchOnSheetScroller(touch.absoluteX ?? 0, touch.absoluteY)) fail();
+    const takes = !!touch && sheetContentDrags() && !touchOnSheetScroller(touch.absoluteX ?? 0, touch.absoluteY);
+    contentTakesSV.set(takes ? 1 : 0);
+    if (!takes) fail();
   };
 
   const onContentStart = () => {
@@ -272,7 +276,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
     if (sheetDragActiveSV.get() === 1) return;
     engagedSV.set(MODE_NONE);
     crossedSV.set(0);
-    if (sheetContentDrags()) pickUpSheet(0, true);
+    if (sheetContentDrags() && contentTakesSV.get() === 1) pickUpSheet(0, true);
   };
 
   const trackCrossing = () => {
@@ -448,4 +452,9 @@ export function toggleSheetExpanded(): void {
 
 export function setSheetBodyDrags(drags: boolean): void {
   sheetBodyDragsSV.set(drags ? 1 : 0);
+}
+
+/** The part of the sheet's content that scrolls by itself, relative to the content's top edge. */
+export function setSheetScrollerRect(rect: ScrollerRect | null): void {
+  scrollerRectSV.set(rect);
 }

@@ -166,6 +166,13 @@ test('the sheet, pulled up, tells of the task, and comes to rest wherever it is 
   };
   const created = page.getByText('Created');
 
+  // Between the columns the wheel does not turn, and still it is no handle of the sheet.
+  const columns = await Promise.all(['Hour', 'Minute'].map((name) => middleOf(page.getByRole('slider', { name }))));
+  const [[hour, y], [minute]] = columns;
+  await swipe(finger, [(hour + minute) / 2, y], [0, -130]);
+  await atRest(page);
+  expect(await top()).toBe(seated);
+
   await pull(-130);
   const lifted = await top();
   expect(lifted).toBeLessThan(seated - 60);
