@@ -18,16 +18,30 @@ function onPath(names) {
   return null;
 }
 
+/** The same without windows, notifications and cameras, which takes a third less of the processor. */
+const LIGHT_NAME = 'chromium-headless-shell';
+
+function install(name) {
+  if (process.getuid?.() !== 0 || !onPath(['apt-get'])) return false;
+  console.log(`Installing ${name}`);
+  const apt = (...args) => spawnSync('apt-get', [...args], { stdio: 'inherit' }).status === 0;
+  return apt('update') && apt('install', '-y', '--no-install-recommends', name);
+}
+
 /** The browser that the user flows run in: the one set, the one on the path, or else a newly installed one. Null: none. */
 export function findChromium() {
   const found = process.env.TOLVO_CHROMIUM || onPath(NAMES);
   if (found) return found;
-
-  if (process.getuid?.() === 0 && onPath(['apt-get'])) {
-    console.log('Installing Chromium');
-    const apt = (...args) => spawnSync('apt-get', [...args], { stdio: 'inherit' }).status === 0;
-    if (apt('update') && apt('install', '-y', '--no-install-recommends', 'chromium')) return onPath(NAMES);
-  }
+  if (install('chromium')) return onPath(NAMES);
   console.error('Install Chromium, or set TOLVO_CHROMIUM to the path of a Chromium-based browser.');
   return null;
+}
+
+/** What the flows run in where they need no more, or null where there is only the whole browser. */
+export const findLightChromium = () => onPath([LIGHT_NAME]) ?? (install(LIGHT_NAME) ? onPath([LIGHT_NAME]) : null);
+
+/** The environment of tests that open a browser, or null where there is none. */
+export function browserSettings() {
+  const chromium = findChromium();
+  return chromium && { TOLVO_CHROMIUM: chromium, TOLVO_LIGHT_CHROMIUM: findLightChromium() ?? chromium };
 }

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve as resolvePath } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildIfStale } from './build.mjs';
-import { findChromium } from './chromium.mjs';
+import { browserSettings } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const failures = [];
@@ -43,9 +43,9 @@ async function runTests(name, ...args) {
 }
 
 async function runFlows() {
-  const chromium = findChromium();
-  if (!chromium) return failures.push('flows: no Chromium');
-  process.env.TOLVO_CHROMIUM = chromium;
+  const settings = browserSettings();
+  if (!settings) return failures.push('flows: no Chromium');
+  Object.assign(process.env, settings);
   await runTests('flows', '--config', 'vitest.flows.config.ts');
 }
 
@@ -54,8 +54,7 @@ function runNamed(files) {
   const isFlow = (file) => file.endsWith('.flow.ts');
   const flows = files.filter(isFlow);
   const others = files.filter((file) => !isFlow(file));
-  const chromium = findChromium();
-  const env = { ...process.env, ...(chromium && { TOLVO_CHROMIUM: chromium }) };
+  const env = { ...process.env, ...browserSettings() };
   const run = (...args) =>
     spawnSync(join(root, 'node_modules/.bin/vitest'), ['run', ...args], { cwd: root, env, stdio: 'inherit' }).status;
   const failed = others.length ? run(...others) : 0;

@@ -1,6 +1,6 @@
 import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
-import { startPhone } from './browser';
+import { atRest, leaveFirstPages, startPhone } from './browser';
 
 /** A Wednesday. */
 const MORNING = '2026-12-23T10:00:00+02:00';
@@ -38,12 +38,12 @@ export async function openPlan(address: string, tasks: PlannedTask[]): Promise<P
         const place = { dateString: day, listId: listNamed(list), newTaskPosition: 'bottom' };
         dispatch({ type: 'tasks/addTask', payload: { id: text, text, ...place } });
       }
-      dispatch({ type: 'settings/completeOnboarding' });
       return stored();
     },
     [tasks, TODAY] as const,
   );
-  await reload(page);
+  await leaveFirstPages(page);
+  await atRest(page);
   return { page, finger: await phone.context.newCDPSession(page) };
 }
 
