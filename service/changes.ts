@@ -1,9 +1,11 @@
 import { MAX_ASSIGNEES, normalizeAssigneeIds } from '../src/db/assignees';
+import { misshapenField } from '../src/db/fieldForms';
 import type { ChangePayload, EntityType, SyncChange } from '../src/db/records';
 import type { Feeds } from './feeds';
-import { differsFrom, hasRowClock, instantOf, isNewer, isReadable, mergeChange } from './merge';
+import { limits } from './limits';
+import { differsFrom, hasRowClock, instantOf, isNewer, mergeChange } from './merge';
 import type { Access, Rights } from './rights';
-import { recordKey, type SyncRecord, type Tables } from './tables';
+import { lengthOf, recordKey, type SyncRecord, type Tables } from './tables';
 
 /** Why a single row of a push or an import was refused; the others are not touched by it. */
 export class RowRefusal extends Error {
@@ -33,6 +35,9 @@ export interface Writer {
 const ATTRIBUTED: readonly EntityType[] = ['task', 'list', 'note', 'bookmark'];
 const notShared = () => new RowRefusal('NOT_SHARED', 'This is not shared with you any more');
 
+/** Its author keeps such a row, and sends it again. */
+export const TOO_LONG = 'TEXT_TOO_LONG';
+
 /** Applies devices' changes to the records, each within the rights of the user who made it. */
 export class Changes {
   constructor(
@@ -52,8 +57,8 @@ export class Changes {
 
     const deletedAt = operation === 'delete' ? change.clientTimestamp : change.payload?.deletedAt;
     if (instantOf(deletedAt) !== null) return this.#delete(writer, before, deletedAt as string);
-    if (!change.payload || !isReadable(entityType, change.payload))
-      throw new RowRefusal('INVALID_CHANGE', 'The change cannot be read');
+    if (!change.payload) throw new RowRefusal('INVALID_CHANGE', 'The change holds nothing');
+    checkForms(entityType, change.payload);
     if (before?.deletedAt && !isRestored(before.deletedAt, change)) return { before, after: before, differs: true };
     return this.#write(writer, before, access, change, change.payload);
   }
@@ -106,6 +111,7 @@ export class Changes {
     const isChanged =
       !before || !!before.deletedAt || JSON.stringify(merged.payload) !== JSON.stringify(before.payload);
     if (isChanged) {
+      this.#checkLength(before, after);
       this.#put(after);
       this.#tellViewers(writer, before, after);
     }
@@ -140,6 +146,12 @@ export class Changes {
     const viewers = this.rights.viewersOf(after);
     if (!added.every((id) => viewers.includes(id)))
       throw new RowRefusal('ASSIGNEE_NOT_MEMBER', 'The list is not shared with this person');
+  }
+
+  #checkLength(before: SyncRecord | undefined, after: SyncRecord): void {
+    const added = lengthOf(after) - (before ? lengthOf(before) : 0);
+    if (added > 0 && this.tables.recordsLength(after.ownerId) + added > limits.accountText)
+      throw new RowRefusal(TOO_LONG, 'The account holds as much text as it can');
   }
 
   #seesNoList(record: SyncRecord, accountId: string): boolean {
@@ -185,6 +197,15 @@ export function deleteOf(entityType: EntityType, entityId: string, clientTimesta
 function isRestored(deletedAt: string, { entityType, operation, payload, clientTimestamp }: SyncChange): boolean {
   if (!hasRowClock(entityType)) return operation === 'insert' && isNewer(clientTimestamp, deletedAt);
   return isNewer(payload?.updatedDate || clientTimestamp, deletedAt);
+}
+
+/** Others' phones could not draw what is refused here. */
+function checkForms(entityType: EntityType, payload: ChangePayload): void {
+  const isObject = (value: unknown) => typeof value === 'object' && value !== null;
+  const field =
+    misshapenField(entityType, payload) ??
+    (entityType === 'settings' ? Object.keys(payload).find((name) => isObject(payload[name])) : null);
+  if (field) throw new RowRefusal('INVALID_FIELD', `"${field.slice(0, 100)}" holds what no device can read`);
 }
 
 /** A row that moves to another day or list takes a new place there; any other new place is a reorder. */

@@ -73,25 +73,8 @@ export function isNewer(stamp: unknown, stored: unknown): boolean {
   return now !== null && now >= before;
 }
 
-const FLAGS = new Set(['completed', 'pinned', 'hiddenFromAll']);
 /** A record without its day or its time of creation would be refused by every device. */
 const NEEDED = new Set(['dateString', 'createdDate']);
-
-function fits(field: string, value: unknown): boolean {
-  if (value == null) return true;
-  if (field === 'assigneeUserIds') return Array.isArray(value);
-  if (field === 'offset') return typeof value === 'number';
-  return typeof value === (FLAGS.has(field) ? 'boolean' : 'string');
-}
-
-/** Whether every known field of a payload has a value that other devices can store. */
-export function isReadable(entityType: EntityType, payload: ChangePayload): boolean {
-  if (entityType === 'settings') return Object.values(payload).every((value) => typeof value !== 'object' || !value);
-  const { fields, groups } = SHAPES[entityType];
-  return [...fields, ...groups.flatMap(({ field, companion, stamp }) => [field, companion ?? field, stamp])]
-    .concat('updatedDate', ...APART)
-    .every((field) => fits(field, payload[field]));
-}
 
 export interface Mergeable {
   payload: ChangePayload;

@@ -54,7 +54,8 @@ function writeLine(file: number, changes: string[]): number {
   return line.length;
 }
 
-const ROWS_PER_LINE = 1000;
+/** A line is read as one text, and a text has a greatest length. */
+const LINE_LENGTH = 1024 * 1024;
 const LINE_END = 10;
 /** The log is written anew once this much was added to it. */
 const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
@@ -172,12 +173,17 @@ export class Store {
     let size = 0;
     try {
       let rows: string[] = [];
+      let length = 0;
       for (const [name, scopes] of this.#tables) {
         for (const [scope, table] of scopes) {
           for (const [key, value] of table) {
-            if (rows.push(textOf(name, scope, key, value)) < ROWS_PER_LINE) continue;
+            const row = textOf(name, scope, key, value);
+            rows.push(row);
+            length += row.length;
+            if (length < LINE_LENGTH) continue;
             size += writeLine(draft, rows);
             rows = [];
+            length = 0;
           }
         }
       }

@@ -1,12 +1,13 @@
 import type { EntityType, SyncChange } from '../src/db/records';
 import { isUuidV4 } from '../src/lib/ids';
-import { type Applied, type Changes, deleteOf, RowRefusal } from './changes';
+import { type Applied, type Changes, deleteOf, RowRefusal, TOO_LONG } from './changes';
 import type { DefaultLists } from './defaultLists';
 import { beginningAt, type Feeds, type FirstLook } from './feeds';
 import type { Fields } from './fields';
+import { limits } from './limits';
 import { hasRowClock, instantOf } from './merge';
 import type { News } from './news';
-import { recordKey, SETTINGS_ID, type Session, type Tables } from './tables';
+import { type FeedEntry, lengthOf, recordKey, SETTINGS_ID, type Session, type Tables } from './tables';
 
 const ENTITY_TYPES: readonly EntityType[] = ['task', 'list', 'note', 'bookmark', 'schedule_option', 'settings'];
 const OPERATIONS = ['insert', 'update', 'delete'];
@@ -107,9 +108,12 @@ export class Sync {
     device.clientId = session.clientId;
     device.position = position;
 
-    const page = position
-      ? this.#laterPage(accountId, position, limit)
-      : this.#firstPage(accountId, firstLookOf(cursor, accountId, head) ?? beginningAt(head, todayInUtc()), limit);
+    const look = position ? null : (firstLookOf(cursor, accountId, head) ?? beginningAt(head, todayInUtc()));
+    const pageOf = (count: number) =>
+      look ? this.#firstPage(accountId, look, count) : this.#laterPage(accountId, position, count);
+    let page = pageOf(limit);
+    const fitting = this.#countFitting(page.entries);
+    if (fitting < page.entries.length) page = pageOf(fitting);
     const changes = page.entries.map(([key, { ownerId, changedAt }]) => {
       const record = this.tables.records(ownerId).get(key);
       const [entityType, entityId] = splitKey(key);
@@ -117,6 +121,18 @@ export class Sync {
       return record ? this.changes.versionFor(accountId, record) : deleteOf(entityType, entityId, changedAt);
     });
     return { changes, cursor: page.cursor, hasMore: page.hasMore, followsShares: true };
+  }
+
+  /** How many of the records fit into one answer, the first in any case. */
+  #countFitting(entries: Array<[string, FeedEntry]>): number {
+    let length = 0;
+    const isOver = ([key, { ownerId }]: [string, FeedEntry], index: number) => {
+      const record = this.tables.records(ownerId).get(key);
+      length += record ? lengthOf(record) : 0;
+      return index > 0 && length > limits.answerText;
+    };
+    const end = entries.findIndex(isOver);
+    return end < 0 ? entries.length : end;
   }
 
   #laterPage(accountId: string, after: number, limit: number) {
@@ -179,16 +195,17 @@ export class Sync {
 }
 
 const FAILED = 'INTERNAL_ERROR';
-const TOO_LONG = 'TEXT_TOO_LONG';
 /** A refused row is replaced by the service's version. With these codes its author keeps it, and sends it again. */
 const KEPT_BY_DEVICE = [FAILED, TOO_LONG];
 
-/** What stands in one row. The bodies of notes are longer, and only drawn where somebody opens them. */
-const ROW_TEXTS = ['text', 'title', 'label', 'list'];
-const MAX_ROW_TEXT = 100_000;
+/** The bodies of notes are longer than what stands in one row, and only drawn where somebody opens them. */
+const NOTE_TEXTS = ['body', 'bodyCrdt'];
 
 const isTooLong = ({ payload }: SyncChange) =>
-  ROW_TEXTS.some((field) => ((payload?.[field] as string | undefined)?.length ?? 0) > MAX_ROW_TEXT);
+  Object.entries(payload ?? {}).some(
+    ([field, value]) =>
+      typeof value === 'string' && value.length > (NOTE_TEXTS.includes(field) ? limits.noteText : limits.rowText),
+  );
 
 function isReadable({ entityType, entityId, operation, clientTimestamp }: SyncChange): boolean {
   return (

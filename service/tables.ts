@@ -145,6 +145,16 @@ export interface StoredAttachment {
   confirmed: boolean;
 }
 
+/** What a record costs beside its texts. */
+const ROW_LENGTH = 500;
+
+/** About as many characters as it takes to keep or send a record. */
+export function lengthOf({ payload }: SyncRecord): number {
+  let length = ROW_LENGTH;
+  for (const value of Object.values(payload)) if (typeof value === 'string') length += value.length;
+  return length;
+}
+
 /** The tables by name; those that take an account id hold the rows of that account. */
 export class Tables {
   readonly accounts: Table<Account>;
@@ -157,6 +167,8 @@ export class Tables {
   readonly key: string;
   /** Who may hold a record, by its key. An account that has gone can stay in here. */
   readonly #owners = new Map<string, string[]>();
+  /** By account, of all its records. */
+  readonly #lengths = new Map<string, number>();
 
   constructor(private readonly store: Store) {
     this.accounts = store.table('accounts');
@@ -167,7 +179,11 @@ export class Tables {
     this.feedback = store.table('feedback');
     const keys = store.table<string>('keys');
     this.key = keys.get('seals') ?? keys.put('seals', randomBytes(32).toString('base64url'));
-    for (const { id } of this.accounts.values()) for (const [key] of this.records(id)) this.#noteOwner(key, id);
+    for (const { id } of this.accounts.values())
+      for (const [key, record] of this.records(id)) {
+        this.#noteOwner(key, id);
+        this.#addLength(id, lengthOf(record));
+      }
   }
 
   /** Keyed by `recordKey`; written by `putRecord`. */
@@ -175,8 +191,19 @@ export class Tables {
 
   putRecord(record: SyncRecord): SyncRecord {
     const key = recordKey(record.entityType, record.entityId);
-    this.#noteOwner(key, record.ownerId);
-    return this.records(record.ownerId).put(key, record);
+    const { ownerId } = record;
+    const before = this.records(ownerId).get(key);
+    this.#noteOwner(key, ownerId);
+    this.#addLength(ownerId, lengthOf(record) - (before ? lengthOf(before) : 0));
+    return this.records(ownerId).put(key, record);
+  }
+
+  recordsLength(ownerId: string): number {
+    return this.#lengths.get(ownerId) ?? 0;
+  }
+
+  #addLength(ownerId: string, length: number): void {
+    this.#lengths.set(ownerId, this.recordsLength(ownerId) + length);
   }
 
   /** Every account's record of that key: two can hold the same id. */
@@ -201,6 +228,7 @@ export class Tables {
   dropAccount(accountId: string): void {
     for (const name of ['records', 'feeds', 'listPrefs', 'notifications', 'unseen', 'devices', 'hiddenInvitees'])
       this.store.dropScope(name, accountId);
+    this.#lengths.delete(accountId);
     this.accounts.remove(accountId);
   }
 }

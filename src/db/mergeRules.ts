@@ -1,4 +1,3 @@
-import { fromMarkingFormat } from '../lib/dates';
 import type { SqlRow } from '../platform/sqlite';
 import { serializeAssigneeIds } from './assignees';
 import type { Columns } from './fullRow';
@@ -100,8 +99,6 @@ export function mergeCompletion(
   };
 }
 
-const isDay = (value: unknown) => typeof value === 'string' && !Number.isNaN(fromMarkingFormat(value).getTime());
-
 export interface RowMerge {
   /** Whether the fields without a stamp of their own come from the service. */
   rowWins: boolean;
@@ -128,14 +125,12 @@ export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow
   const ownClock = ownColumns.size ? stampPast(rowClock, local?.updatedDate) : own.since;
   const localClock = parseUtcMillis(ownClock);
   const remoteIsLater = Number.isNaN(localClock) || parseUtcMillis(rowClock) > localClock;
-  // A row without a day would show nowhere, so a damaged one leaves the local value.
-  const day = take('dateString');
   return {
     rowWins,
     rowClock,
     take,
     columns: {
-      dateString: (isDay(day) ? day : local?.dateString) ?? remote.dateString ?? null,
+      dateString: take('dateString') ?? remote.dateString ?? null,
       createdDate: toIsoUtc(take('createdDate')) ?? local?.createdDate ?? toIsoUtc(remote.createdDate),
       listId: take('listId'),
       deletedAt: rowWins ? mergedDeletion(remote, local) : local.deletedAt,

@@ -23,7 +23,8 @@ export function fromMarkingFormat(dateString: string): Date {
 
 /** Whether a value names a calendar day. Days also come from other devices and other people. */
 export function isDayKey(value: unknown): value is string {
-  return typeof value === 'string' && !Number.isNaN(fromMarkingFormat(value).getTime());
+  // The first hundred years are read as those of the last century.
+  return typeof value === 'string' && DAY_KEY.test(value) && toMarkingFormat(fromMarkingFormat(value)) === value;
 }
 
 /** Today's day key, read from the device clock at each use. */

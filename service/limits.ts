@@ -1,0 +1,13 @@
+/** What one account, or somebody without any, may take up of the service. Tests set smaller ones. */
+export const limits = {
+  /** Characters in one text of a row; a list draws all of them at once. */
+  rowText: 100_000,
+  /** Characters in a note's text, and in the document behind it. */
+  noteText: 4 * 1024 * 1024,
+  /** Characters in all records of an account: they are kept in memory. */
+  accountText: 256 * 1024 * 1024,
+  /** Characters in the records of one answer; a longer record comes alone. */
+  answerText: 4 * 1024 * 1024,
+  /** Sign-ins that wait for an approval. */
+  deviceLinks: 1000,
+};

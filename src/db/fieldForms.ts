@@ -1,0 +1,157 @@
+import { getCurrentDateTimeString, getTodayString, isDayKey } from '../lib/dates';
+import { isReservedKey } from '../lib/keyed';
+import { isValidSortKey } from '../lib/sortKeys';
+import type { Columns } from './fullRow';
+import type {
+  AppSettings,
+  Attribution,
+  Bookmark,
+  ChangePayload,
+  EntityType,
+  Note,
+  ScheduleOption,
+  SentField,
+  StoredList,
+  Task,
+} from './records';
+import { parseUtcMillis } from './values';
+
+// What the fields of a record may hold. Rows of shared lists come from other people, and the app draws its screens by
+// them: the service refuses a field of another form, and a phone that meets one all the same does without it.
+
+type Form = (value: unknown) => boolean;
+
+const text: Form = (value) => typeof value === 'string';
+const flag: Form = (value) => typeof value === 'boolean';
+const instant: Form = (value) => typeof value === 'string' && !Number.isNaN(parseUtcMillis(value));
+/** An id, or the name of a choice: records are looked up by them. */
+const name: Form = (value) => typeof value === 'string' && value.length <= 100 && !isReservedKey(value);
+const people: Form = (value) => Array.isArray(value) && value.every(name);
+const matching =
+  (pattern: RegExp): Form =>
+  (value) =>
+    typeof value === 'string' && pattern.test(value);
+const wholeNumber =
+  (min: number, max: number): Form =>
+  (value) =>
+    Number.isInteger(value) && (value as number) >= min && (value as number) <= max;
+
+const color = matching(/^(#[\da-f]{3,8}|(rgba?|oklch)\([\d\s.,%/-]{1,60}\))$/i);
+const clockTime = matching(/^([01]?\d|2[0-3]):[0-5]\d$/);
+const base64 = matching(/^[\w+/]*={0,2}$/);
+const YEAR_SECONDS = 366 * 24 * 60 * 60;
+
+const PLACE = { sortKey: isValidSortKey, sortKeyUpdatedAt: instant, deletedAt: instant };
+const ROW = { ...PLACE, dateString: isDayKey, listId: name, createdDate: instant, updatedDate: instant };
+const PIN = { pinned: flag, pinnedUpdatedAt: instant };
+
+const TASK: Record<SentField<Task>, Form> = {
+  ...ROW,
+  ...PIN,
+  text,
+  dateStringUpdatedAt: instant,
+  firstDueDate: isDayKey,
+  completed: flag,
+  completedDate: instant,
+  completedUpdatedAt: instant,
+  time: instant,
+  scheduleOptionId: name,
+  assigneeUserIds: people,
+  assigneesUpdatedAt: instant,
+};
+
+const NOTE: Record<SentField<Note>, Form> = {
+  ...ROW,
+  ...PIN,
+  title: text,
+  body: text,
+  bodyCrdt: base64,
+  bodyCrdtUpdatedAt: instant,
+  dateStringUpdatedAt: instant,
+  archivedDate: instant,
+  archivedUpdatedAt: instant,
+};
+
+const BOOKMARK: Record<SentField<Bookmark>, Form> = { ...ROW, label: text };
+
+const LIST: Record<Exclude<SentField<StoredList>, 'translationKey'>, Form> = {
+  ...PLACE,
+  list: text,
+  color,
+  hiddenFromAll: flag,
+  sortMode: name,
+  sortModeUpdatedAt: instant,
+};
+
+const PRESET: Record<SentField<ScheduleOption>, Form> = {
+  ...PLACE,
+  text,
+  type: matching(/^(offset|atTime)$/),
+  offset: wholeNumber(0, YEAR_SECONDS),
+  time: clockTime,
+};
+
+function language(value: unknown): boolean {
+  try {
+    return typeof value === 'string' && Intl.getCanonicalLocales(value).length === 1;
+  } catch {
+    return false;
+  }
+}
+
+/** The app draws its calendar and writes its dates by these. */
+const SETTINGS: Partial<Record<keyof AppSettings, Form>> = {
+  firstDayOfTheWeek: wholeNumber(0, 6),
+  defaultNotifyBefore: wholeNumber(0, YEAR_SECONDS / 60),
+  lastTolvoDate: isDayKey,
+  dailyNotificationUuid: name,
+  dailyNotificationTime: instant,
+  language,
+  dateHeaderFormat: name,
+  defaultListIdMobile: name,
+};
+
+const FORMS: Record<EntityType, Record<string, Form>> = {
+  task: TASK,
+  note: NOTE,
+  bookmark: BOOKMARK,
+  list: LIST,
+  schedule_option: PRESET,
+  settings: SETTINGS,
+};
+
+const isNone = (value: unknown) => value === undefined || value === null || value === '';
+
+/** The first field of a payload that no device sends in this form; null when there is none. */
+export function misshapenField(entityType: EntityType, payload: ChangePayload): string | null {
+  const forms = FORMS[entityType];
+  return Object.keys(forms).find((field) => !isNone(payload[field]) && !forms[field](payload[field])) ?? null;
+}
+
+/** Rows hold these in a form of their own, made from what a payload brings, or cannot hold what is none. */
+const LEFT_ALONE: readonly Form[] = [flag, people, text];
+
+const ATTRIBUTION: Record<keyof Attribution, Form> = { ownerId: name, authorUserId: name, lastEditedByUserId: name };
+
+/** No row can be without these. */
+const STAND_INS: Record<string, () => string> = {
+  dateString: getTodayString,
+  createdDate: getCurrentDateTimeString,
+  updatedDate: getCurrentDateTimeString,
+};
+
+/** Puts what the row held before, or nothing, in the place of values by which no screen can be drawn. */
+export function columnsMender(entityType: EntityType) {
+  const forms = Object.entries({ ...FORMS[entityType], ...ATTRIBUTION }).filter(
+    ([, fits]) => !LEFT_ALONE.includes(fits),
+  );
+  return <Row extends Columns>(row: Row, local: Columns | null): Row => {
+    for (const [column, fits] of forms) {
+      const value = row[column];
+      if (isNone(value) ? column !== 'dateString' || !(column in row) : fits(value)) continue;
+      const before = local?.[column];
+      Object.assign(row, { [column]: !isNone(before) && fits(before) ? before : (STAND_INS[column]?.() ?? null) });
+    }
+    return row;
+  };
+}
