@@ -29,7 +29,7 @@ export function accountRoutes(services: Services) {
   api.get('/auth/device-link/:code', (c) => answer(c, deviceLinks.details(c.req.param('code'))));
   api.post('/auth/device-link/approve', async (c) => {
     const body = await bodyOf(c);
-    deviceLinks.settle(textOf(body, 'linkCode', 20), c.get('account').id, body.deny === true);
+    deviceLinks.settle(textOf(body, 'linkCode', 20), c.get('session'), body.deny === true);
     return answer(c);
   });
 
@@ -100,7 +100,7 @@ export function accountRoutes(services: Services) {
   });
 
   api.post('/account/avatar/upload-url', (c) =>
-    answer(c, { uploadUrl: avatars.uploadUrl(c.get('account').id, originOf(c)) }),
+    answer(c, { uploadUrl: avatars.uploadUrl(c.get('session'), originOf(c)) }),
   );
   api.post('/account/avatar/confirm', async (c) => {
     await avatars.confirm(c.get('account').id);

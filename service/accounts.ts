@@ -71,12 +71,12 @@ export class Accounts {
   storageUsedBy(accountId: string): number {
     let bytes = 0;
     for (const attachment of this.tables.attachments.values())
-      if (attachment.uploaderId === accountId && this.#takesRoom(attachment)) bytes += attachment.sizeBytes;
+      if (attachment.uploaderId === accountId && this.takesRoom(attachment)) bytes += attachment.sizeBytes;
     return bytes;
   }
 
   /** Nobody can make room in what is deleted, so that does not count. */
-  #takesRoom({ confirmed, ownerId, entityType, entityId }: StoredAttachment): boolean {
+  takesRoom({ confirmed, ownerId, entityType, entityId }: StoredAttachment): boolean {
     const item = confirmed && this.tables.records(ownerId!).get(recordKey(entityType, entityId));
     return !!item && !item.deletedAt;
   }

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { idFromName, isUuidV4, NOTE_ATTACHMENT_ID_NAMESPACE } from '../src/lib/ids';
-import type { Accounts } from './accounts';
 import { type Fields, optionalText, optionalWholeNumber, textOf, wholeNumberOf } from './fields';
-import type { Files } from './files';
+import { type Files, thumbnailOf } from './files';
 import type { News } from './news';
 import { notFound, Refusal } from './refusal';
 import type { Rights } from './rights';
 import type { Session, StoredAttachment, SyncRecord, Tables } from './tables';
+import type { Uploads } from './uploads';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_THUMBNAIL_BYTES = 5 * 1024 * 1024;
@@ -19,25 +19,24 @@ export type AttachmentHolder = StoredAttachment['entityType'];
 /** Who calls, and from which device. */
 type Caller = Pick<Session, 'accountId' | 'clientId'>;
 
-export const thumbnailOf = (id: string) => `${id}.thumbnail`;
-
 /** Files of tasks and notes: announced, uploaded, then confirmed, from when on everybody who sees the item sees them. */
 export class Attachments {
   constructor(
     private readonly tables: Tables,
-    private readonly accounts: Accounts,
     private readonly rights: Rights,
     private readonly files: Files,
+    private readonly uploads: Uploads,
     private readonly news: News,
   ) {}
 
   /** The item may still be on its way with a push, so only the confirmation insists on it. */
-  announce(accountId: string, entityType: AttachmentHolder, request: Fields, origin: string) {
+  announce({ id: sessionId, accountId }: Session, entityType: AttachmentHolder, request: Fields, origin: string) {
     const entityId = textOf(request, `${entityType}Id`, 100);
     const sizeBytes = wholeNumberOf(request, 'sizeBytes', 0, Number.MAX_SAFE_INTEGER);
     if (sizeBytes > MAX_FILE_BYTES) throw new Refusal(413, 'FILE_TOO_LARGE', 'Files can be at most 50 MB.');
     const isKnown = this.rights.recordFor(accountId, entityType, entityId);
-    this.#checkRoom(accountId, isKnown && this.#writable(accountId, entityType, entityId), sizeBytes);
+    if (isKnown) this.#checkCount(this.#writable(accountId, entityType, entityId));
+    this.uploads.checkRoom(accountId, sizeBytes);
 
     const id = entityType === 'note' ? noteAttachmentId(request) : randomUUID();
     const before = this.tables.attachments.get(id);
@@ -60,9 +59,10 @@ export class Attachments {
       createdAt: new Date().toISOString(),
       confirmed: false,
     });
-    const uploadUrl = this.files.uploadUrl(origin, { name: id, maxBytes: sizeBytes });
+    const ticket = { name: id, maxBytes: sizeBytes, sessionId, attachmentId: id };
+    const uploadUrl = this.files.uploadUrl(origin, ticket);
     if (!thumbnailMimeType) return { attachmentId: id, uploadUrl };
-    const thumbnail = { name: thumbnailOf(id), maxBytes: MAX_THUMBNAIL_BYTES };
+    const thumbnail = { ...ticket, name: thumbnailOf(id), maxBytes: MAX_THUMBNAIL_BYTES };
     return { attachmentId: id, uploadUrl, thumbnailUploadUrl: this.files.uploadUrl(origin, thumbnail) };
   }
 
@@ -72,7 +72,7 @@ export class Attachments {
     const sizeBytes = this.files.sizeOf(attachment.id);
     if (sizeBytes === null) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');
     if (attachment.confirmed) return attachment;
-    this.#checkRoom(accountId, item, sizeBytes);
+    this.#checkCount(item);
     const hasThumbnail = this.files.sizeOf(thumbnailOf(attachment.id)) !== null;
     const thumbnailMimeType = hasThumbnail ? attachment.thumbnailMimeType : null;
     const confirmed = { ...attachment, ownerId: item.ownerId, sizeBytes, thumbnailMimeType, confirmed: true };
@@ -107,16 +107,11 @@ export class Attachments {
     const { accountId, clientId } = caller;
     const announced = this.tables.attachments.get(attachmentId.toLowerCase());
     // What never got confirmed is its uploader's alone, also when the item is still unknown here.
-    if (announced?.confirmed === false && announced.uploaderId === accountId) return this.#drop(announced.id);
+    if (announced?.confirmed === false && announced.uploaderId === accountId) return this.uploads.drop(announced.id);
     const item = this.#writable(accountId, entityType, entityId);
     const { id } = this.#confirmedIn(item, attachmentId);
     this.news.tellFiles(item, clientId);
-    await this.#drop(id);
-  }
-
-  async #drop(id: string): Promise<void> {
-    this.tables.attachments.remove(id);
-    await this.files.remove(id, thumbnailOf(id));
+    await this.uploads.drop(id);
   }
 
   /** Whoever reads a note may have measured a picture whose size nobody knew; a known size stays. */
@@ -131,7 +126,7 @@ export class Attachments {
   /** What the account uploaded, and what others added to its items. */
   async forget(accountId: string): Promise<void> {
     for (const { id, uploaderId, ownerId } of [...this.tables.attachments.values()]) {
-      if (uploaderId === accountId || ownerId === accountId) await this.#drop(id);
+      if (uploaderId === accountId || ownerId === accountId) await this.uploads.drop(id);
     }
   }
 
@@ -174,13 +169,9 @@ export class Attachments {
     return item;
   }
 
-  #checkRoom(accountId: string, item: SyncRecord | undefined, sizeBytes: number): void {
-    if (item?.entityType === 'task' && this.#confirmedOf(item).length >= MAX_ATTACHMENTS_PER_TASK)
+  #checkCount(item: SyncRecord): void {
+    if (item.entityType === 'task' && this.#confirmedOf(item).length >= MAX_ATTACHMENTS_PER_TASK)
       throw new Refusal(400, 'TOO_MANY_ATTACHMENTS', `Maximum of ${MAX_ATTACHMENTS_PER_TASK} attachments per task`);
-    const usedBytes = this.accounts.storageUsedBy(accountId);
-    const quotaBytes = this.accounts.get(accountId).storageQuotaBytes;
-    if (usedBytes + sizeBytes > quotaBytes)
-      throw new Refusal(413, 'STORAGE_QUOTA_EXCEEDED', 'Your storage is full.', { usedBytes, quotaBytes });
   }
 }
 

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Accounts } from './accounts';
 import type { Files } from './files';
 import { Refusal } from './refusal';
+import type { Session } from './tables';
 
 const MAX_AVATAR_BYTES = 2 * 1024 * 1024;
 /** One byte more than allowed may come in, so that the confirmation can say what was wrong. */
@@ -25,8 +26,9 @@ export class Avatars {
     private readonly files: Files,
   ) {}
 
-  uploadUrl(accountId: string, origin: string): string {
-    return this.files.uploadUrl(origin, { name: stagedAvatarOf(accountId), maxBytes: MAX_UPLOAD_BYTES });
+  uploadUrl({ id, accountId }: Session, origin: string): string {
+    const name = stagedAvatarOf(accountId);
+    return this.files.uploadUrl(origin, { name, maxBytes: MAX_UPLOAD_BYTES, sessionId: id });
   }
 
   async confirm(accountId: string): Promise<void> {

@@ -83,7 +83,6 @@ export class Changes {
     given: ChangePayload,
   ): Applied {
     const { entityType, entityId, clientTimestamp } = change;
-    if (!before && this.rights.isTaken(entityType, entityId, writer.accountId, writer.clientId)) throw notShared();
     // Whoever has only the note does not know the list it lies in.
     const payload =
       before && this.#seesNoList(before, writer.accountId) ? { ...given, listId: before.payload.listId } : given;
@@ -105,6 +104,7 @@ export class Changes {
       broughtBy: before ? before.broughtBy : writer.clientId,
       lastEditedByUserId: writer.accountId,
     };
+    if (!before && this.rights.isTaken(after)) throw notShared();
     if (access && !access.mayReorder) checkOrder(before!, after);
     this.#checkAssignees(before, after);
 

@@ -1,7 +1,10 @@
 import { randomInt, randomUUID } from 'node:crypto';
+import { limits } from './limits';
 import { notFound, Refusal } from './refusal';
+import type { Session, Tables } from './tables';
 
 const LIFETIME_MS = 10 * 60 * 1000;
+const MAX_HINT_LENGTH = 300;
 const CHARACTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
 
 interface DeviceLink {
@@ -9,6 +12,7 @@ interface DeviceLink {
   userAgent: string;
   ipHint: string;
   createdAt: number;
+  /** An approval counts as long as the session that gave it. */
   state: 'waiting' | 'denied' | 'used' | { approvedBy: string };
 }
 
@@ -18,11 +22,16 @@ const randomPart = () => Array.from({ length: 4 }, () => CHARACTERS[randomInt(CH
 export class DeviceLinks {
   readonly #links = new Map<string, DeviceLink>();
 
+  constructor(private readonly tables: Tables) {}
+
   /** The code may be seen by anybody near; the secret stays with the device that asks. */
   start(userAgent: string, ipHint: string) {
     const linkCode = `${randomPart()}-${randomPart()}`;
     const secret = randomUUID();
-    this.#links.set(linkCode, { secret, userAgent, ipHint, createdAt: Date.now(), state: 'waiting' });
+    // Anybody can ask for one, so the oldest give way.
+    for (const code of this.#links.keys()) if (this.#links.size >= limits.deviceLinks) this.#links.delete(code);
+    const hint = userAgent.slice(0, MAX_HINT_LENGTH);
+    this.#links.set(linkCode, { secret, userAgent: hint, ipHint, createdAt: Date.now(), state: 'waiting' });
     console.log(`To sign another device in, type the link code ${linkCode} in Tolvo`);
     return { linkCode, secret, expiresAt: new Date(Date.now() + LIFETIME_MS).toISOString() };
   }
@@ -32,8 +41,8 @@ export class DeviceLinks {
     return { linkCode: linkCode.toUpperCase(), requesterInfo: { userAgent, ipHint } };
   }
 
-  settle(linkCode: string, accountId: string, deny: boolean): void {
-    this.#waiting(linkCode).state = deny ? 'denied' : { approvedBy: accountId };
+  settle(linkCode: string, { id }: Session, deny: boolean): void {
+    this.#waiting(linkCode).state = deny ? 'denied' : { approvedBy: id };
   }
 
   /** The account that approved; null while nobody has answered. Works once. */
@@ -43,9 +52,10 @@ export class DeviceLinks {
     if (link.state === 'waiting') return null;
     if (link.state === 'denied') throw new Refusal(403, 'LINK_DENIED', 'The sign-in was denied.');
     if (link.state === 'used') throw used();
-    const { approvedBy } = link.state;
+    const approver = this.tables.sessions.get(link.state.approvedBy);
     link.state = 'used';
-    return approvedBy;
+    if (!approver) throw used();
+    return approver.accountId;
   }
 
   #waiting(linkCode: string): DeviceLink {

@@ -42,10 +42,13 @@ export function feedRoutes({ files, notifications, tables, unseen }: Services) {
 
   api.post('/feedback/attachments/presign', async (c) => {
     const images = recordsOf(await bodyOf(c), 'attachments', MAX_FEEDBACK_IMAGES);
-    const slots = images.map((image) => {
-      const storageKey = `feedback-${randomUUID()}`;
+    const { id: sessionId, accountId } = c.get('session');
+    const slots = images.map((image, index) => {
+      // The next feedback takes the place of the last one's pictures, so that nobody fills the disk with them.
+      const storageKey = `feedback-${accountId}-${index}`;
+      const ticket = { name: storageKey, maxBytes: MAX_FEEDBACK_IMAGE_BYTES, sessionId };
       return {
-        uploadUrl: files.uploadUrl(originOf(c), { name: storageKey, maxBytes: MAX_FEEDBACK_IMAGE_BYTES }),
+        uploadUrl: files.uploadUrl(originOf(c), ticket),
         storageKey,
         fileName: textOf(image, 'fileName', 500),
         mimeType: choiceOf(image, 'mimeType', FEEDBACK_IMAGE_TYPES),

@@ -3,19 +3,18 @@ import type { AttachmentHolder } from './attachments';
 import { textOf } from './fields';
 import type { DownloadTicket, UploadTicket } from './files';
 import { answer, bodyOf, type Call, callerOf, originOf, routes } from './http';
-import { notFound, Refusal } from './refusal';
+import { notFound } from './refusal';
 import type { Services } from './services';
-
-const expired = () => new Refusal(403, 'ADDRESS_EXPIRED', 'The address is no longer valid');
+import { expired } from './uploads';
 
 /** The bytes themselves: whoever has the address may use it, as with storage outside the service. */
-export function storageRoutes({ files, seals }: Services) {
+export function storageRoutes({ files, seals, uploads }: Services) {
   const api = routes();
 
   api.put('/files/:ticket', async (c) => {
     const ticket = seals.open<UploadTicket>('upload', c.req.param('ticket'));
     if (!ticket) throw expired();
-    await files.write(ticket, c.req.raw.body);
+    await uploads.receive(ticket, c.req.raw.body);
     return answer(c);
   });
 
@@ -45,7 +44,7 @@ export function attachmentRoutes({ attachments }: Services) {
 
   const addFor = (holder: AttachmentHolder, path: string) => {
     api.post(`${path}/upload-url`, async (c) =>
-      answer(c, attachments.announce(accountOf(c), holder, await bodyOf(c), originOf(c))),
+      answer(c, attachments.announce(c.get('session'), holder, await bodyOf(c), originOf(c))),
     );
     api.post(`${path}/confirm`, async (c) => {
       const id = textOf(await bodyOf(c), 'attachmentId', 100);

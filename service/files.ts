@@ -13,7 +13,14 @@ const DOWNLOAD_LIFETIME_MS = 60 * 60 * 1000;
 export interface UploadTicket {
   name: string;
   maxBytes: number;
+  /** The sign-in that asked for the address. */
+  sessionId: string;
+  /** None for an avatar, and for what goes along with feedback. */
+  attachmentId?: string;
 }
+
+/** The name of the picture that goes along with a file. */
+export const thumbnailOf = (id: string) => `${id}.thumbnail`;
 
 export interface DownloadTicket {
   name: string;
@@ -45,8 +52,12 @@ export class Files {
     return join(this.folder, name);
   }
 
-  /** The whole file or nothing: a broken upload leaves what was there before. */
-  async write({ name, maxBytes }: UploadTicket, content: ReadableStream<Uint8Array> | null): Promise<void> {
+  /** The whole file or nothing: a broken upload leaves what was there before, and so does a `check` that throws at its end. */
+  async write(
+    { name, maxBytes }: UploadTicket,
+    content: ReadableStream<Uint8Array> | null,
+    check: () => void,
+  ): Promise<void> {
     const draft = `${this.pathOf(name)}.${process.hrtime.bigint()}.part`;
     let size = 0;
     const limit = new Transform({
@@ -58,6 +69,7 @@ export class Files {
     });
     try {
       await pipeline(content ?? [], limit, createWriteStream(draft, { mode: 0o600, flush: true }));
+      check();
       await rename(draft, this.pathOf(name));
     } catch (error) {
       await rm(draft, { force: true });

@@ -1,6 +1,5 @@
-import { thumbnailOf } from './attachments';
 import { stagedAvatarOf } from './avatars';
-import type { Files } from './files';
+import { type Files, thumbnailOf } from './files';
 import type { Store } from './store';
 import { recordKey, type StoredAttachment, type Tables } from './tables';
 

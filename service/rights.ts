@@ -53,6 +53,11 @@ export class Rights {
     return { role: 'editor', mayReorder: memberships.some(({ share, member }) => mayReorder(share, member)) };
   }
 
+  mayChange(record: SyncRecord, accountId: string): boolean {
+    const access = this.accessTo(record, accountId);
+    return !!access && access.role !== 'viewer';
+  }
+
   /** Everybody who sees the record, its owner first. */
   viewersOf(record: SyncRecord): string[] {
     const members = this.sharesOf(record).flatMap((share) => this.membersOf(share.id));
@@ -71,14 +76,19 @@ export class Rights {
   }
 
   /**
-   * Whether an id belongs to a record of somebody else. A device may bring its own rows to a second account: nobody but
-   * the device and the service knows its client id.
+   * Whether the id of a new record belongs to one of another owner. A device may bring its own rows to a second account:
+   * nobody but the device and the service knows its client id. In a list of somebody else an id stands alone, or whoever
+   * wrote there could put another row in its place.
    */
-  isTaken(entityType: EntityType, entityId: string, accountId: string, clientId: string): boolean {
+  isTaken({ ownerId, entityType, entityId, authorUserId, broughtBy }: SyncRecord): boolean {
     if (entityType === 'settings') return false;
-    return this.tables
+    const others = this.tables
       .recordsNamed(recordKey(entityType, entityId))
-      .some(({ ownerId, broughtBy }) => ownerId !== accountId && broughtBy !== clientId);
+      .filter((record) => record.ownerId !== ownerId);
+    const isOwn = (record: Pick<SyncRecord, 'ownerId' | 'authorUserId'>) => record.authorUserId === record.ownerId;
+    return others.some(
+      (record) => record.broughtBy !== broughtBy || !isOwn(record) || !isOwn({ ownerId, authorUserId }),
+    );
   }
 
   recordsUnder({ ownerId, resourceType, resourceId }: Share): SyncRecord[] {

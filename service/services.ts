@@ -20,6 +20,7 @@ import { Store } from './store';
 import { Sync } from './sync';
 import { Tables } from './tables';
 import { UnseenItems } from './unseen';
+import { Uploads } from './uploads';
 
 export type Services = ReturnType<typeof openServices>;
 
@@ -40,6 +41,7 @@ export function openServices(dataDir: string) {
   const news = new News(tables, accounts, rights, notifications, unseen, live);
   const sharing = new Sharing(tables, accounts, rights, feeds, notifications, live);
   const sync = new Sync(tables, feeds, changes, new DefaultLists(tables, accounts, feeds), news);
+  const uploads = new Uploads(tables, accounts, rights, files);
   live.isBehind = (session, clientId) => sync.isBehind(session, clientId);
   return {
     store,
@@ -53,10 +55,11 @@ export function openServices(dataDir: string) {
     unseen,
     sharing,
     sync,
-    attachments: new Attachments(tables, accounts, rights, files, news),
+    attachments: new Attachments(tables, rights, files, uploads, news),
+    uploads,
     leftovers: new Leftovers(store, tables, files),
     avatars: new Avatars(accounts, files),
-    deviceLinks: new DeviceLinks(),
+    deviceLinks: new DeviceLinks(tables),
     emailVerification: new EmailVerification(accounts, sharing, live, seals),
   };
 }

@@ -142,6 +142,8 @@ export interface StoredAttachment {
   height: number | null;
   durationMs: number | null;
   createdAt: string;
+  /** The names of its files that have come since it was announced. */
+  arrived?: string[];
   confirmed: boolean;
 }
 
