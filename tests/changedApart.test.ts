@@ -38,6 +38,7 @@ const nextId = () => `00000000-0000-4000-8000-${String(++made).padStart(12, '0')
 const laterDay = () => new Date(net.now + (20 + ++made) * DAY_MS).toISOString().slice(0, 10);
 const text = () => `text ${++made}`;
 const moment = () => new Date(net.now + ++made * 60_000).toISOString();
+const clockTime = () => new Date(++made * 60_000).toISOString().slice(11, 16);
 const sortKey = () => `b${++made}V`;
 
 type Change = [action: string, payload: unknown];
@@ -103,7 +104,7 @@ const CHANGES: Record<Kind, Array<(row: Row, phone: Phone) => Change>> = {
   ],
   schedule_options: [
     () => ['schedule/updateScheduleOption', { text: text() }],
-    () => ['schedule/updateScheduleOption', { time: `${++made}` }],
+    () => ['schedule/updateScheduleOption', { time: clockTime() }],
     () => ['schedule/moveScheduleOption', { sortKey: sortKey() }],
   ],
 };

@@ -260,8 +260,8 @@ test.each<Story>([
   await b.dispatch('notes/addNote', { ...NOTE, title: 'Plan', body, bodyCrdt: openBody(null, body).encodedState() });
   await b.dispatch('notes/addNote', { ...PLAIN_NOTE, title: 'Idea', body });
   await b.dispatch('lists/addList', { ...LIST, list: 'Home', color: '#7BA5FF', sortKey: 'a9' });
-  await b.dispatch('lists/addList', { id: newId(), list: 'Garden', color: '#7BA5FF', sortKey: 'b9' });
-  const preset = { text: 'Morning', type: 'atTime', time: '09:00', sortKey: 'b1' };
+  await b.dispatch('lists/addList', { id: newId(), list: 'Garden', color: '#7BA5FF', sortKey: 'b90' });
+  const preset = { text: 'Morning', type: 'atTime', time: '09:00', sortKey: 'b10' };
   await b.dispatch('schedule/addScheduleOption', { ...PRESET, ...preset });
   await settle(phones);
 

@@ -38,7 +38,7 @@ const wholeNumber =
 
 const color = matching(/^(#[\da-f]{3,8}|(rgba?|oklch)\([\d\s.,%/-]{1,60}\))$/i);
 const clockTime = matching(/^([01]?\d|2[0-3]):[0-5]\d$/);
-const base64 = matching(/^[\w+/]*={0,2}$/);
+const base64: Form = (value) => matching(/^[\da-z+/]*={0,2}$/i)(value) && (value as string).length % 4 === 0;
 const YEAR_SECONDS = 366 * 24 * 60 * 60;
 
 const PLACE = { sortKey: isValidSortKey, sortKeyUpdatedAt: instant, deletedAt: instant };

@@ -96,6 +96,16 @@ test('a version without a way is created anew, a later one keeps its rows', asyn
   expect(await countRows()).toEqual(NEW_DATABASE);
 });
 
+test('rows on a day that is none come to lie on today', async () => {
+  await start();
+  const days = ['2026-13-45', 'constructor', null, '2026-03-01'];
+  for (const [index, day] of days.entries())
+    await getDb().run('INSERT INTO tasks (id, dateString) VALUES (?, ?)', [String(index), day]);
+  await start();
+  const found = await rows('SELECT dateString FROM tasks ORDER BY id');
+  expect(found.map(({ dateString }) => dateString)).toEqual(['2026-03-12', '2026-03-12', '2026-03-12', '2026-03-01']);
+});
+
 test('missing attachment columns are added once', async () => {
   await start();
   await getDb().run('ALTER TABLE attachments DROP COLUMN durationMs');

@@ -1,6 +1,7 @@
 import { device } from '../platform/device';
 import type { SqlConnection } from '../platform/sqlite';
 import { getDb, getDbConfig, shareConnection } from './connection';
+import { mendDays } from './dayRepairs';
 import { tryRunMigrations } from './migrations';
 import { inTransaction } from './queue';
 import { scrubNonUuidFkRefs } from './referenceRepairs';
@@ -71,6 +72,7 @@ export async function initializeDatabase(): Promise<void> {
   const shared = device().sqlite.open(getDbConfig());
   shareConnection(shared);
   await ensureIndexes(shared);
+  await mendDays();
   await scrubNonUuidFkRefs();
   await ensureAttachmentsPhase3Columns();
 }

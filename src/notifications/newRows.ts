@@ -4,6 +4,7 @@ import { resolveListSortMode } from '../db/listPrefRules';
 import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
 import type { TextKey } from '../i18n/i18n';
 import { daysBetween, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
+import { keyed } from '../lib/keyed';
 import { hidesCompletedOn } from '../store/completedHiding';
 import type { RootState } from '../store/state';
 import { selectUnseenById, type UnseenState } from './unseenSlice';
@@ -25,7 +26,7 @@ const NO_ROWS: ViewableUnseenRow[] = [];
 /** Finds a row's day by its id. A change of the rows costs a look at the days that changed, not at all rows. */
 function rowDays() {
   const days = new Map<string, string>();
-  let known: DayBuckets<{ id: string }> = {};
+  let known: DayBuckets<{ id: string }> = keyed();
   return (buckets: DayBuckets<{ id: string }>): ReadonlyMap<string, string> => {
     if (known === buckets) return days;
     for (const day in buckets) {

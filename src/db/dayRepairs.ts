@@ -1,0 +1,20 @@
+import { getTodayString, isDayKey } from '../lib/dates';
+import { getDb } from './connection';
+
+/**
+ * Earlier versions stored whatever day somebody else's row brought, and no home screen opens with one that is none. Such
+ * rows come to lie on today. Never fails.
+ */
+export async function mendDays(): Promise<void> {
+  try {
+    for (const table of ['tasks', 'notes', 'bookmarks']) {
+      // The index has the days in order, so that this costs next to nothing at all other starts.
+      const { rows } = await getDb().run(`SELECT DISTINCT dateString AS day FROM ${table}`);
+      for (const { day } of rows)
+        if (!isDayKey(day))
+          await getDb().run(`UPDATE ${table} SET dateString = ? WHERE dateString IS ?`, [getTodayString(), day]);
+    }
+  } catch (error) {
+    console.error('[database][mendDays] error', error);
+  }
+}
