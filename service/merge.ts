@@ -2,6 +2,7 @@ import { normalizeAssigneeIds } from '../src/db/assignees';
 import { UNSTAMPED } from '../src/db/payloads';
 import type { ChangePayload, EntityType } from '../src/db/records';
 import { clockedFields, type DayEntity } from '../src/db/rowChanges';
+import { parseUtcMillis } from '../src/db/values';
 
 // Merges a device's change into the stored record by the clocks that the devices themselves use, so that every device
 // ends with the same row whatever the order in which changes arrive.
@@ -59,9 +60,7 @@ export const hasRowClock = (entityType: EntityType) => entityType !== 'settings'
 
 /** Milliseconds, also for a time without a zone, which is UTC; null for anything unreadable. */
 export function instantOf(stamp: unknown): number | null {
-  if (typeof stamp !== 'string' || !stamp) return null;
-  const hasZone = /z$|[+-]\d\d:?\d\d$/i.test(stamp);
-  const instant = Date.parse(hasZone ? stamp : `${stamp.replace(' ', 'T')}Z`);
+  const instant = typeof stamp === 'string' ? parseUtcMillis(stamp) : Number.NaN;
   return Number.isNaN(instant) ? null : instant;
 }
 

@@ -130,7 +130,8 @@ export class News {
   }
 }
 
-const textOf = ({ payload }: SyncRecord) => String(payload.text ?? '');
+/** A notification shows a few lines. */
+const textOf = ({ payload }: SyncRecord) => String(payload.text ?? '').slice(0, 500);
 
 function listIn<Item>(lists: Map<string, Item[]>, key: string): Item[] {
   let list = lists.get(key);

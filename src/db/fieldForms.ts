@@ -39,9 +39,11 @@ const wholeNumber =
 const color = matching(/^(#[\da-f]{3,8}|(rgba?|oklch)\([\d\s.,%/-]{1,60}\))$/i);
 const clockTime = matching(/^([01]?\d|2[0-3]):[0-5]\d$/);
 const base64: Form = (value) => matching(/^[\da-z+/]*={0,2}$/i)(value) && (value as string).length % 4 === 0;
+/** Keys grow where much is put into one place, but never as far as this; and whoever is put beside one takes its length. */
+const order: Form = (value) => isValidSortKey(value) && value.length <= 10_000;
 const YEAR_SECONDS = 366 * 24 * 60 * 60;
 
-const PLACE = { sortKey: isValidSortKey, sortKeyUpdatedAt: instant, deletedAt: instant };
+const PLACE = { sortKey: order, sortKeyUpdatedAt: instant, deletedAt: instant };
 const ROW = { ...PLACE, dateString: isDayKey, listId: name, createdDate: instant, updatedDate: instant };
 const PIN = { pinned: flag, pinnedUpdatedAt: instant };
 

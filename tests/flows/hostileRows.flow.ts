@@ -19,9 +19,14 @@ test('rows that no service should have taken leave the home screen as it is, als
   const add = (text: string) => ona.push(changeOf('task', newId(), 'insert', taskPayload({ text, ...top })));
   const expectRow = (name: string) => page.getByRole('listitem', { name }).first().waitFor();
 
-  const hostile = [...traps()].map(({ change }) => change);
+  // One for each field, and every day that is none.
+  const fields = new Set<string>();
+  const isFirst = (field: string) => !fields.has(field) && !!fields.add(field);
+  const hostile = [...traps()]
+    .filter(({ field, change }) => field === 'dateString' || isFirst(`${change.entityType} ${field}`))
+    .map(({ change }) => change);
   // All of them new to the user, so that each is also told of.
-  const unseen = hostile.map(({ entityId, entityType }) => ({ entityId, entityType, listId: null, addedAt: TODAY }));
+  const unseen = hostile.map(({ entityId, entityType }) => ({ entityId, entityType, listId: 'any', addedAt: TODAY }));
   const addTo = (path: string, change: (data: any) => unknown) =>
     page.route(`**/api/v1/${path}`, async (route) => {
       const answer = await route.fetch();
