@@ -5,7 +5,7 @@ import type { Feeds } from './feeds';
 import { limits } from './limits';
 import { differsFrom, hasRowClock, instantOf, isNewer, mergeChange } from './merge';
 import type { Access, Rights } from './rights';
-import { lengthOf, recordKey, type SyncRecord, type Tables } from './tables';
+import { lengthOf, recordKey, type SyncRecord, type Tables, writerOf } from './tables';
 
 /** Why a single row of a push or an import was refused; the others are not touched by it. */
 export class RowRefusal extends Error {
@@ -149,8 +149,9 @@ export class Changes {
   }
 
   #checkLength(before: SyncRecord | undefined, after: SyncRecord): void {
-    const added = lengthOf(after) - (before ? lengthOf(before) : 0);
-    if (added > 0 && this.tables.recordsLength(after.ownerId) + added > limits.accountText)
+    const writer = writerOf(after);
+    const added = lengthOf(after) - (before && writerOf(before) === writer ? lengthOf(before) : 0);
+    if (added > 0 && this.tables.recordsLength(writer) + added > limits.accountText)
       throw new RowRefusal(TOO_LONG, 'The account holds as much text as it can');
   }
 

@@ -80,7 +80,20 @@ describe('long texts', () => {
 
     const shorter = changeOf('note', notes[1].entityId, 'update', { ...newNote('').payload, body: 'a' });
     expect((await phone.push(shorter)).accepted).toHaveLength(1);
-    expect((await (await signIn('benas')).push(newNote('a'))).accepted).toHaveLength(1);
+  });
+
+  test('fill up no account but that of their author', async () => {
+    limits.accountText = 5000;
+    const [owner, member] = [await signIn('ona'), await signIn('jonas')];
+    const list = changeOf('list', randomUUID(), 'insert', { list: 'Home' });
+    const task = newTask({ listId: list.entityId });
+    await owner.push(list, task);
+    await owner.share(list.entityId, member, 'editor');
+    const longTask = () => newTask({ listId: list.entityId, text: 'a'.repeat(1500) });
+    expect((await member.push(longTask(), longTask(), longTask())).failed).toHaveLength(1);
+    const longer = changeOf('task', task.entityId, 'update', longTask().payload);
+    expect((await member.push(longer)).failed).toHaveLength(1);
+    expect((await owner.push(longTask())).accepted).toHaveLength(1);
   });
 });
 

@@ -157,6 +157,9 @@ export function lengthOf({ payload }: SyncRecord): number {
   return length;
 }
 
+/** Whoever wrote a record last has its length on the account: nobody fills up that of another. */
+export const writerOf = ({ lastEditedByUserId, ownerId }: SyncRecord) => lastEditedByUserId ?? ownerId;
+
 /** The tables by name; those that take an account id hold the rows of that account. */
 export class Tables {
   readonly accounts: Table<Account>;
@@ -169,7 +172,7 @@ export class Tables {
   readonly key: string;
   /** Who may hold a record, by its key. An account that has gone can stay in here. */
   readonly #owners = new Map<string, string[]>();
-  /** By account, of all its records. */
+  /** By account, of all records that it was the last to write. */
   readonly #lengths = new Map<string, number>();
 
   constructor(private readonly store: Store) {
@@ -184,7 +187,7 @@ export class Tables {
     for (const { id } of this.accounts.values())
       for (const [key, record] of this.records(id)) {
         this.#noteOwner(key, id);
-        this.#addLength(id, lengthOf(record));
+        this.#addLength(record, 1);
       }
   }
 
@@ -193,19 +196,22 @@ export class Tables {
 
   putRecord(record: SyncRecord): SyncRecord {
     const key = recordKey(record.entityType, record.entityId);
-    const { ownerId } = record;
-    const before = this.records(ownerId).get(key);
-    this.#noteOwner(key, ownerId);
-    this.#addLength(ownerId, lengthOf(record) - (before ? lengthOf(before) : 0));
-    return this.records(ownerId).put(key, record);
+    const records = this.records(record.ownerId);
+    const before = records.get(key);
+    records.put(key, record);
+    this.#noteOwner(key, record.ownerId);
+    if (before) this.#addLength(before, -1);
+    this.#addLength(record, 1);
+    return record;
   }
 
-  recordsLength(ownerId: string): number {
-    return this.#lengths.get(ownerId) ?? 0;
+  recordsLength(accountId: string): number {
+    return this.#lengths.get(accountId) ?? 0;
   }
 
-  #addLength(ownerId: string, length: number): void {
-    this.#lengths.set(ownerId, this.recordsLength(ownerId) + length);
+  #addLength(record: SyncRecord, times: 1 | -1): void {
+    const writer = writerOf(record);
+    this.#lengths.set(writer, this.recordsLength(writer) + times * lengthOf(record));
   }
 
   /** Every account's record of that key: two can hold the same id. */
@@ -228,9 +234,9 @@ export class Tables {
   hiddenInvitees = (accountId: string): Table<true> => this.store.table('hiddenInvitees', accountId);
 
   dropAccount(accountId: string): void {
+    for (const record of this.records(accountId).values()) this.#addLength(record, -1);
     for (const name of ['records', 'feeds', 'listPrefs', 'notifications', 'unseen', 'devices', 'hiddenInvitees'])
       this.store.dropScope(name, accountId);
-    this.#lengths.delete(accountId);
     this.accounts.remove(accountId);
   }
 }
