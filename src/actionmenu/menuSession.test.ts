@@ -283,12 +283,14 @@ describe('in the reminder pane', () => {
   });
 });
 
-test('a new list takes the composer text with it, unless it got another name', async () => {
+const GARDEN = { id: 'new', list: 'Garden', color: '#7BA5FF', sortKey: 'c00', sortKeyUpdatedAt: NOW };
+const bound = () => bindActions({ item: item(), atAttachmentCap: false, committedRef: menu.committedRef });
+
+test('a new list ends the session and is shown', async () => {
   await start();
   draft.beginComposerSession();
   app.dispatch(setScheduleMenuVisible(true));
-  const list = { id: 'new', list: 'Garden', color: '#7BA5FF', sortKey: 'c00', sortKeyUpdatedAt: NOW };
-  menu.onCreateList(list, { keepDraft: false });
+  menu.onCreateList(GARDEN, { keepDraft: false });
   expect(await app.row('lists', 'new')).toMatchObject({ list: 'Garden' });
   expect(app.getState().nonPersistent).toMatchObject({
     composerMenuVisible: false,
@@ -296,14 +298,30 @@ test('a new list takes the composer text with it, unless it got another name', a
   });
 });
 
+test.each([
+  { thing: 'a new list', become: () => menu.onCreateList(GARDEN, { keepDraft: false }) },
+  { thing: 'a bookmark', become: () => bound().createBookmark('Garden') },
+  { thing: 'a note', become: () => bound().handlers.newNote() },
+])('a draft that became $thing leaves the next task no reminder, list or people', async ({ become }) => {
+  await start();
+  openOn('a draft');
+  pickListForItem(app.store, { id: 'shop' });
+  menu.reminder.pick(new Date('2026-03-10T15:00:00+02:00'));
+  menu.onAssignToggle('Ona');
+  const { id } = item();
+  become();
+  // What is attached to it stays.
+  expect(item().id).toBe(id);
+
+  draft.beginComposerSession();
+  draft.submit('eggs');
+  expect(await taskAfterReload('eggs')).toMatchObject({ time: null, listId: 'home', assigneeUserIds: [] });
+  expect(app.device.alarmList.pending()).toEqual([]);
+});
+
 test('a new bookmark goes below the tasks of its day', async () => {
   await start({ sortKey: 'b05' });
   draft.beginComposerSession();
-  const { createBookmark } = bindActions({
-    item: item(),
-    atAttachmentCap: false,
-    committedRef: menu.committedRef,
-  });
-  createBookmark('Later');
+  bound().createBookmark('Later');
   expect(app.getState().bookmarks.bookmarks[TODAY][0].sortKey! > 'b05').toBe(true);
 });

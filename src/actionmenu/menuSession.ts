@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { CommittedRef } from '../composer/actionHandlers';
+import { draftTextTaken } from '../composer/draftSession';
 import { applyAssigneeSet, showAssigneeLimitToast } from '../composer/mentions';
 import { normalizeAssigneeIds, toggleAssigneeId, wouldExceedAssigneeLimit } from '../db/assignees';
 import type { List } from '../db/records';
@@ -131,8 +132,7 @@ export function createMenuSession(store: TolvoStore) {
       hapticImpact('medium');
       committedRef.current = true;
       dispatch(addList(list));
-      if (!keepDraft) refs.clearComposerText?.();
-      // Only the text went into it; all else stays with the draft.
+      if (!keepDraft) draftTextTaken(store);
       dispatch(endSession());
       dispatch(requestSelectList(list.id));
     },

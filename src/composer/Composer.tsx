@@ -153,11 +153,9 @@ function handlersFor({ draft, mention, locked, textChanged, clearField }: Parts)
       const { tempTask } = session();
       if (title && store && tempTask.id && selectDraftAttachments(getState(), tempTask.id).length) {
         makeNote(store, { ...tempTask, id: tempTask.id });
-        draft.textTaken();
         return;
       }
       if (!openNewNote({ day: getState().app.selectedDate, title }) || !title) return;
-      clearField();
       mention.reset('');
       draft.textTaken();
     },

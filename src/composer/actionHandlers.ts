@@ -27,6 +27,7 @@ import type { TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { toast } from '../ui/toast';
+import { draftTextTaken } from './draftSession';
 import { makeNote } from './noteFromItem';
 
 export type ComposerAction = Exclude<SlotAction, 'newTaskPosition' | 'none'>;
@@ -153,8 +154,7 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
     refs.addedRowHighlightId = id;
     refs.addedRowHighlightKind = null;
     if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
-    if (!keepDraft) refs.clearComposerText?.();
-    // Only the text went into it; all else stays with the draft.
+    if (!keepDraft) draftTextTaken(store);
     dispatch(endSession());
   }
 

@@ -17,6 +17,7 @@ import { draftListIdFor, draftOf } from '../store/sessionSelectors';
 import {
   armDraftBookmark,
   clearTempTaskProps,
+  dropDraftChoices,
   setActiveFilter,
   setComposerMenuVisible,
   setScheduleMenuVisible,
@@ -45,19 +46,12 @@ export interface DraftSession {
 
 const NO_PEOPLE: string[] = [];
 
-const hasReminder = (draft: TempTask) => !!draft.time || !!draft.scheduleOptionId;
 const hasAssignees = (draft: TempTask) => !!draft.assigneeUserIds?.length;
 
 const props = (fields: Partial<TempTask>) =>
   setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
 
 const NO_REMINDER: Partial<TempTask> = { scheduleOptionId: null, time: null };
-const NOTHING_CARRIED: Partial<TempTask> = {
-  ...NO_REMINDER,
-  assigneeUserIds: NO_PEOPLE,
-  isListChosen: false,
-  dayBeforePreset: null,
-};
 
 /** An unreadable time counts as past. */
 const liesAhead = (time: string) => Date.parse(time) > Date.now();
@@ -162,16 +156,17 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
 
   host.clearComposerText();
   host.mention.reset('');
+  dispatch(dropDraftChoices());
   // A new id, so that the next draft starts without attachments.
-  dispatch(props({ ...NOTHING_CARRIED, id: newId() }));
+  dispatch(props({ id: newId() }));
   dispatch(setComposerMenuVisible(false));
   dispatch(setScheduleMenuVisible(false));
 }
 
-function dropCarried({ dispatch, getState }: TolvoStore): void {
-  const draft = getState().nonPersistent.tempTask;
-  if (draft.type === 'draft' && (hasReminder(draft) || hasAssignees(draft) || draft.isListChosen))
-    dispatch(props(NOTHING_CARRIED));
+/** The draft's text went into something else, and with it what was chosen for it. Photos stay for the next task. */
+export function draftTextTaken(store: TolvoStore): void {
+  refs.clearComposerText?.();
+  store.dispatch(dropDraftChoices());
 }
 
 /** Ends a draft's session. Only one without text and attachments loses what was chosen for it. */
@@ -180,7 +175,7 @@ export function closeDraft(store: TolvoStore, text: string | null | undefined): 
   store.dispatch(setScheduleMenuVisible(false));
   const state = store.getState();
   const isEmpty = !text?.trim() && !selectDraftAttachments(state, state.nonPersistent.tempTask.id ?? '').length;
-  if (isEmpty && !refs.draftAwaitsMedia) dropCarried(store);
+  if (isEmpty && !refs.draftAwaitsMedia) store.dispatch(dropDraftChoices());
 }
 
 export function createDraftSession(host: DraftSessionHost): DraftSession {
@@ -198,7 +193,7 @@ export function createDraftSession(host: DraftSessionHost): DraftSession {
 
     close: (text) => withStore((store) => closeDraft(store, text)),
 
-    textTaken: () => withStore(dropCarried),
+    textTaken: () => withStore(draftTextTaken),
   };
 }
 

@@ -6,7 +6,7 @@ import { loadNoteUploads } from '../db/noteUploads';
 import type { Note } from '../db/records';
 import { initI18n } from '../i18n/i18n';
 import refs from '../store/refManager';
-import type { SessionRow } from '../store/sessionSelectors';
+import { draftOf, editSessionOf, type SessionRow } from '../store/sessionSelectors';
 import { beginEdit, setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import { rehydrateFromDatabase } from '../sync/rehydrate';
 import { toast } from '../ui/toast';
@@ -56,6 +56,16 @@ test.each([
   expect(tasks()).toEqual([]);
 });
 
+test('a task that becomes a note ends its edit, and the draft that was set aside is there again', () => {
+  const draft = { id: 'draft', type: 'draft', time: `${DAY}T15:00:00.000Z` };
+  app.dispatch(setTempTaskProps(Object.entries(draft).map(([key, value]) => ({ key: key as keyof TempTask, value }))));
+  edit();
+  makeNote(app.store, item());
+  const { nonPersistent } = app.getState();
+  expect(editSessionOf(nonPersistent)).toBe(false);
+  expect(nonPersistent.tempTask).toMatchObject(draft);
+});
+
 test('photos and files of a task go along into its note', async () => {
   app.dispatch(insertAttachment(await commitCapture({ taskId: 'plan', capturedPath: '/files/taken' })));
   const list = await commitPastedFile({ taskId: 'plan', srcPath: '/files/list.pdf', originalName: 'list.pdf' });
@@ -95,6 +105,7 @@ test('the photo of a draft goes into its note and leaves nothing behind', async 
     setTempTaskProps([
       { key: 'id', value: 'draft' },
       { key: 'type', value: 'draft' },
+      { key: 'time', value: `${DAY}T15:00:00.000Z` },
     ]),
   );
   refs.composerInputText = { current: 'Garden' };
@@ -104,15 +115,17 @@ test('the photo of a draft goes into its note and leaves nothing behind', async 
     onStaged: (attachment) => app.dispatch(pushDraftAttachment({ draftId: 'draft', attachment })),
   });
   await vi.waitFor(() => expect(selectDraftAttachments(app.getState(), 'draft')).toHaveLength(1));
-  // The photo is still being prepared.
+  // The photo is still being prepared, and the user goes on with another task.
   makeNote(app.store, item());
   expect(notes()).toEqual([]);
+  edit();
   app.dispatch({ type: 'attachments/finalizeAttachment', payload: { attachment: await finished } });
 
   await vi.waitFor(() => expect(notes()).toMatchObject([{ title: 'Garden' }]));
   const [{ id }] = await loadNoteUploads();
   expect(notes()[0].body).toContain(id);
   expect(selectDraftAttachments(app.getState(), 'draft')).toEqual([]);
+  expect(draftOf(app.getState().nonPersistent)?.time).toBeNull();
   await vi.waitFor(() => expect(storedFiles().every((path) => path.includes(id))).toBe(true));
   expect(await app.rows('SELECT id FROM attachments')).toEqual([]);
 });

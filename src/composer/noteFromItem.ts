@@ -21,6 +21,7 @@ import type { TolvoStore } from '../store/state';
 import { removeTask } from '../store/tasksSlice';
 import { toast } from '../ui/toast';
 import type { CommittedRef } from './actionHandlers';
+import { draftTextTaken } from './draftSession';
 import { dockField } from './sessionField';
 
 // A draft's text becomes a new note, and an edited task becomes the note itself. What was attached goes along.
@@ -72,7 +73,7 @@ function addNoteOf(store: TolvoStore, item: Item, typed: string | null, committe
 
   if (dateString !== selectedDate) dispatch(setSelectedDate(dateString));
   if (isDraft) {
-    refs.clearComposerText?.();
+    draftTextTaken(store);
     dockField.current?.blur();
     dispatch(setComposerMenuVisible(false));
   } else {

@@ -4,7 +4,7 @@ import type { Bookmark, List, Note, Task } from '../db/records';
 import { keyed } from '../lib/keyed';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { setLists } from './listsSlice';
-import { editSessionFieldsFor, editSessionOf, type SessionRow } from './sessionSelectors';
+import { draftOf, editSessionFieldsFor, editSessionOf, type SessionRow } from './sessionSelectors';
 
 export type ActionMenuPane = 'actions' | 'reminder' | 'assign' | 'newList' | 'bookmark';
 
@@ -75,6 +75,16 @@ export interface SessionState {
 }
 
 const NO_DRAFT: TempTask = { listId: null, scheduleOptionId: null };
+
+const NOTHING_CHOSEN: TempTask = {
+  scheduleOptionId: null,
+  time: null,
+  assigneeUserIds: [],
+  isListChosen: false,
+  dayBeforePreset: null,
+};
+const hasChoices = ({ time, scheduleOptionId, assigneeUserIds, isListChosen, dayBeforePreset }: TempTask) =>
+  !!(time || scheduleOptionId || assigneeUserIds?.length || isListChosen || dayBeforePreset);
 
 const initialState: SessionState = {
   composerMenuVisible: false,
@@ -213,6 +223,12 @@ export const sessionSlice = createSlice({
       state.tempTask = NO_DRAFT;
     },
 
+    /** For a draft whose text is gone, also while it is set aside. Its id and with it its attachments stay. */
+    dropDraftChoices(state) {
+      const draft = draftOf(state);
+      if (draft?.type === 'draft' && hasChoices(draft)) Object.assign(draft, NOTHING_CHOSEN);
+    },
+
     armDraftBookmark: stores('draftBookmarkId'),
 
     setBookmarkOffer(state, { payload }: PayloadAction<BookmarkOffer | null>) {
@@ -289,6 +305,7 @@ export const {
   setCalendarPickMode,
   setTempTaskProps,
   clearTempTaskProps,
+  dropDraftChoices,
   armDraftBookmark,
   setBookmarkOffer,
   setKeyboardHeight,
