@@ -140,9 +140,12 @@ export default function NoteEditorScreen() {
   const [activeMarks, setActiveMarks] = useState<string[]>([]);
   const place = useRef({
     bodyTop: 0,
+    selectionStart: 0,
     caretY: 0,
     caretHeight: 0,
     scrollOffset: 0,
+    /** Where it scrolls for the caret; null once it is there. */
+    scrollTarget: null as number | null,
     viewHeight: SCREEN_HEIGHT,
     barHeight: 0,
   });
@@ -197,6 +200,7 @@ export default function NoteEditorScreen() {
   const keepCaretClear = useCallback(() => {
     if (isLightboxOpen) return;
     const y = caretScrollTarget({ ...place.current, keyboardHeight, topInset: insets.top });
+    place.current.scrollTarget = y;
     if (y !== null) scroller.current?.scrollTo({ y, animated: true });
   }, [keyboardHeight, insets.top, isLightboxOpen]);
   useEffect(() => {
@@ -204,10 +208,14 @@ export default function NoteEditorScreen() {
     return () => cancelAnimationFrame(frame);
   }, [keepCaretClear]);
 
-  const onSelectionChange = ({ activeMarks: marks, caretY, caretHeight }: NoteSelection) => {
+  const onSelectionChange = ({ activeMarks: marks, selectionStart, caretY, caretHeight }: NoteSelection) => {
     setActiveMarks((old) => (old.join() === marks.join() ? old : marks));
-    Object.assign(place.current, { caretY, caretHeight });
-    keepCaretClear();
+    const before = { ...place.current, keyboardHeight, topInset: insets.top };
+    Object.assign(place.current, { selectionStart, caretY, caretHeight });
+    // A picture above has got its height. A caret that the user has scrolled away from is not followed.
+    const isMoved = selectionStart === before.selectionStart && caretY !== before.caretY;
+    const scrollOffset = before.scrollTarget ?? before.scrollOffset;
+    if (!isMoved || caretScrollTarget({ ...before, scrollOffset }) === null) keepCaretClear();
   };
   const close = () => {
     hapticImpact('light');
@@ -237,8 +245,10 @@ export default function NoteEditorScreen() {
         keyboardShouldPersistTaps="always"
         scrollEventThrottle={16}
         onScroll={({ nativeEvent }) => {
-          place.current.scrollOffset = nativeEvent.contentOffset.y;
-          scrollOffset.set(nativeEvent.contentOffset.y);
+          const { y } = nativeEvent.contentOffset;
+          place.current.scrollOffset = y;
+          if (Math.abs(y - (place.current.scrollTarget ?? y)) < 1) place.current.scrollTarget = null;
+          scrollOffset.set(y);
         }}
         onLayout={({ nativeEvent }) => {
           place.current.viewHeight = nativeEvent.layout.height;
@@ -283,6 +293,8 @@ export default function NoteEditorScreen() {
         <View
           onLayout={({ nativeEvent }) => {
             place.current.bodyTop = nativeEvent.layout.y;
+            // Only now is there room to scroll as far as the caret went.
+            if (place.current.scrollTarget !== null) keepCaretClear();
           }}
         >
           {initialBody && (
