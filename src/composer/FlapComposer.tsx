@@ -255,6 +255,16 @@ export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProp
   useKeyboardStart(edit);
   const handlers = useStableHandlers(handlersFor(edit, mention, setHasText));
   const { dress, menuOpen } = useFlapDress({ kind, hasText, edited });
+  useEffect(() => {
+    const clear = () => {
+      flapField.current?.clear();
+      setPlaceholder('');
+    };
+    refs.clearEditedText = clear;
+    return () => {
+      if (refs.clearEditedText === clear) refs.clearEditedText = null;
+    };
+  }, []);
 
   const taskId = useSelector(({ nonPersistent }: RootState) => nonPersistent.currentlyEditingTaskId ?? null);
   const isViewer = useSelector((state: RootState) => selectIsViewerForItem(state, state.nonPersistent.tempTask));

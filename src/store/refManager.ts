@@ -22,6 +22,8 @@ class RefManager {
   composerInput: { focus(): void; isFocused(): boolean } | null = null;
   composerInputText: { current: string } = { current: '' };
   clearComposerText: (() => void) | null = null;
+  /** The field of an edit keeps the last row's text for the next one's way in. */
+  clearEditedText: (() => void) | null = null;
   startComposerEdit: ((row: SessionRow, begin: () => void) => boolean) | null = null;
   todayButton: View | null = null;
   calendarPager: unknown = null;

@@ -1,4 +1,5 @@
 import { DBUpdateLastKeyboardHeight } from '../db/settingsRow';
+import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { composerCloses, composerOpens, editBegins, sessionEnds, sheetCloses, sheetOpens } from '../ui/sessionMotion';
 import { keyboardHeightSV } from '../ui/sharedValues';
 import { plansOf } from './plans';
@@ -43,7 +44,9 @@ export const sessionPlans = plansOf(sessionSlice, {
 
   resetAll() {
     // What was being written was the work of who has left.
+    dismissKeyboard();
     refs.clearComposerText?.();
+    refs.clearEditedText?.();
     keyboardHeightSV.set(0);
     sessionEnds();
   },
