@@ -100,9 +100,14 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
 
   const isEditing = !!edit;
   useEffect(() => {
-    if (!isEditing) return;
-    getStore()?.dispatch(setModalSheetVisible(true));
+    const store = getStore();
+    if (!isEditing || !store) return;
+    store.dispatch(setModalSheetVisible(true));
     editSheet.current?.present();
+    // A wipe leaves no list to edit.
+    return store.subscribe(() => {
+      if (!store.getState().nonPersistent.modalSheetVisible) editSheet.current?.dismiss();
+    });
   }, [isEditing]);
 
   const openNewListAfter = (list: List) => {
