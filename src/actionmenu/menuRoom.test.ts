@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { menuFoldsGrid, menuLiftRoomFor, menuRoomFit, menuTextRoomFor } from './menuRoom';
+import { menuFoldsGrid, menuLiftRoomFor, menuRoomFit, menuTextRoomFor, sheetWayFor } from './menuRoom';
 
 test.each([
   { room: -20, growth: 0, photos: true, folds: true, fit: [true, true], lift: 35 },
@@ -28,4 +28,14 @@ test.each([
   { above: 'photos that have no room themselves', room: -120, photos: true, left: 91 },
 ])('a text may grow until it would cover $above', ({ room, photos, left }) => {
   expect(menuTextRoomFor({ room, fold: 202, photos })).toBe(left);
+});
+
+test.each([
+  { month: 'folded', folded: 1, liftRoom: 130, way: 0 },
+  { month: 'half open', folded: 0.5, liftRoom: 130, way: 36 },
+  { month: 'open', folded: 0, liftRoom: 130, way: 72 },
+  { month: 'open where it has room', folded: 0, liftRoom: 240, way: 0 },
+  { month: 'open in a window too low for both', folded: 0, liftRoom: -150, way: 320 },
+])('for a month that is $month the sheet goes down by $way', ({ folded, liftRoom, way }) => {
+  expect(sheetWayFor({ liftRoom, fold: 202, folded, seat: 320 })).toBe(way);
 });

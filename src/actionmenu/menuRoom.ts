@@ -1,3 +1,5 @@
+import { clamp } from '../lib/rubberBand';
+
 // Which strips fit between the calendar and the pills while the action sheet stands in for the keyboard.
 
 export const ASSIGNEE_STRIP_HEIGHT = 56;
@@ -86,6 +88,12 @@ export function menuLiftRoomFor({
   return (
     room + fold - inkAbovePills(Math.max(textGrowth, 0), { photos: photos && fit.photos, people: people && fit.people })
   );
+}
+
+/** How far the sheet goes down for the month, of which `folded` is folded away. It can't go further than it is high. */
+export function sheetWayFor(of: { liftRoom: number; fold: number; folded: number; seat: number }): number {
+  'worklet';
+  return clamp(of.fold - of.liftRoom, 0, of.seat) * (1 - clamp(of.folded, 0, 1));
 }
 
 export function menuRoomChanged(a: MenuFit | null | undefined, b: MenuFit | null | undefined): boolean {

@@ -15,6 +15,7 @@ import {
   sheetDragSV,
   sheetExpandedSV,
   sheetExpandHeightSV,
+  sheetLoweredSV,
 } from '../ui/sharedValues';
 import { beginKeyboardDrag, followKeyboardDrag, releaseKeyboardDrag } from './keyboardDrag';
 import {
@@ -55,6 +56,8 @@ const engagedSV = makeMutable(MODE_NONE);
 const fromContentSV = makeMutable(0);
 const catchOffsetSV = makeMutable(0);
 const originSV = makeMutable(0);
+/** How low the sheet lay for the month; the way to its dismissal begins there. */
+const loweredSV = makeMutable(0);
 const zoneSV = makeMutable(0);
 const crossedSV = makeMutable(0);
 const deadEndFiredSV = makeMutable(0);
@@ -142,7 +145,7 @@ function sheetDragDismissDistance(): number {
 
 const engagedDismissDistance = () => {
   'worklet';
-  return fromContentSV.get() ? Number.POSITIVE_INFINITY : sheetDragDismissDistance();
+  return fromContentSV.get() ? Number.POSITIVE_INFINITY : sheetDragDismissDistance() + loweredSV.get();
 };
 
 function isKeyboardSession(): boolean {
@@ -182,6 +185,7 @@ function pickUpSheet(catchOffset: number, fromContent: boolean): void {
   sheetDragActiveSV.set(1);
   fromContentSV.set(fromContent ? 1 : 0);
   catchOffsetSV.set(catchOffset);
+  loweredSV.set(sheetLoweredSV.get());
   setGrabbed(catchOffset <= 0);
   // Caught in flight, it stays where it is.
   cancelAnimation(sheetDragSV);

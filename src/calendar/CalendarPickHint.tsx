@@ -1,7 +1,12 @@
 import { memo, useDeferredValue, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { SharedValue } from 'react-native-reanimated';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
+import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
+import type { AnyGesture } from '../ui/gestureTypes';
+import { menuGridFoldSV } from '../ui/sharedValues';
 import { HeaderHintCover } from './HeaderHintCover';
 import { ModeBadge } from './ModeBadge';
 import { MonthDrum, useMonthDrum } from './MonthDrum';
@@ -14,10 +19,26 @@ interface CalendarPickHintProps {
   month: number;
   pageIndex: number;
   daySyncNode: SharedValue<number>;
+  /** Keeps a tap on the month from ending what is being written. */
+  monthGesture: AnyGesture;
+  /** Opens or folds the month where only the week has room. */
+  onMonthPress(): void;
+}
+
+/** Whether the calendar is folded for want of room. */
+function useIsFoldedForRoom(): boolean {
+  const [isFolded, setFolded] = useState(false);
+  useAnimatedReaction(
+    () => menuGridFoldSV.get() === 1,
+    (now, before) => {
+      if (now !== (before ?? false)) scheduleOnRN(setFolded, now);
+    },
+  );
+  return isFolded;
 }
 
 const PickHint = memo(function PickHint(props: CalendarPickHintProps) {
-  const { progress, topInset, month, pageIndex, daySyncNode } = props;
+  const { progress, topInset, month, pageIndex, daySyncNode, monthGesture, onMonthPress } = props;
   const { t } = useTranslation();
   const { slideStyle } = useMonthDrum(pageIndex);
   const kind = useSelector(selectPickKind);
@@ -25,11 +46,26 @@ const PickHint = memo(function PickHint(props: CalendarPickHintProps) {
   const [lastKind, setLastKind] = useState<PickKind>('task');
   if (kind && kind !== lastKind) setLastKind(kind);
   const hintKey = PICK_HINT_KEYS[kind ?? lastKind];
+  const isFolded = useIsFoldedForRoom();
+  const drum = <MonthDrum month={month} slideStyle={slideStyle} chevron={isFolded} />;
   return (
     <HeaderHintCover
       progress={progress}
       topInset={topInset}
-      title={<MonthDrum month={month} slideStyle={slideStyle} chevron={false} />}
+      title={
+        isFolded ? (
+          <GestureDetector gesture={monthGesture}>
+            <View style={styles.month}>
+              <Pressable role="button" onPress={onMonthPress}>
+                {drum}
+              </Pressable>
+            </View>
+          </GestureDetector>
+        ) : (
+          drum
+        )
+      }
+      isTitlePressed={isFolded}
       hint={hintKey && <ModeBadge label={t(hintKey)} active={!!kind} />}
       active={!!kind}
       withWeekdays
@@ -42,3 +78,5 @@ const PickHint = memo(function PickHint(props: CalendarPickHintProps) {
 export const CalendarPickHint = memo(function CalendarPickHint({ month, pageIndex, ...rest }: CalendarPickHintProps) {
   return <PickHint {...rest} month={useDeferredValue(month)} pageIndex={useDeferredValue(pageIndex)} />;
 });
+
+const styles = StyleSheet.create({ month: { flexShrink: 1 } });

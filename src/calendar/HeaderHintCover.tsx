@@ -22,6 +22,8 @@ interface HeaderHintCoverProps {
   progress: SharedValue<number>;
   topInset: number;
   title: ReactNode;
+  /** Otherwise touches go to what is covered. */
+  isTitlePressed?: boolean;
   hint?: ReactNode;
   /** Whether the mode that it tells of is on. */
   active: boolean;
@@ -31,7 +33,7 @@ interface HeaderHintCoverProps {
 
 /** Stands in for the home screen's header during a mode, and says what the user is doing. */
 export const HeaderHintCover = memo(function HeaderHintCover(props: HeaderHintCoverProps) {
-  const { progress, topInset, title, hint, active, withWeekdays = false, daySyncNode = null } = props;
+  const { progress, topInset, title, hint, active, withWeekdays = false, daySyncNode = null, isTitlePressed } = props;
   const { colors } = useTheme();
   const fade = useAnimatedStyle(() => ({ opacity: progress.get() }));
   // The names follow the day pager, so they are there only while the cover shows. They come while it fades in: what turned
@@ -46,13 +48,14 @@ export const HeaderHintCover = memo(function HeaderHintCover(props: HeaderHintCo
     },
   );
   const height = topInset + (withWeekdays ? HOME_HEADER_HEIGHT : HOME_HEADER_DATE_MARGIN_TOP + HOME_HEADER_DATE_HEIGHT);
+  const touches = active && isTitlePressed ? 'box-none' : 'none';
   return (
     <Animated.View
-      pointerEvents="none"
+      pointerEvents={touches}
       aria-hidden={!active}
       style={[styles.cover, { height, paddingTop: topInset, backgroundColor: colors.background }, fade]}
     >
-      <View style={styles.titleRow}>
+      <View style={styles.titleRow} pointerEvents={touches}>
         {typeof title === 'string' ? (
           <Text numberOfLines={1} allowFontScaling={false} style={[styles.title, { color: colors.text }]}>
             {title}

@@ -4,7 +4,7 @@ import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reani
 import { clamp } from '../lib/rubberBand';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { LAYER } from '../ui/layers';
-import { actionMenuHeightSV, sheetDragSV } from '../ui/sharedValues';
+import { actionMenuHeightSV, sheetDragSV, sheetLoweredSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { dismissSession } from './endHomeSession';
 
@@ -18,7 +18,7 @@ interface EditingScrimProps {
 export function EditingScrim({ opacitySV, takesTouchesSV, gesture }: EditingScrimProps) {
   const { colors, dark } = useTheme();
   const motion = useAnimatedStyle(() => {
-    const dragged = clamp(sheetDragSV.get() / (actionMenuHeightSV.get() || 1), 0, 1);
+    const dragged = clamp((sheetDragSV.get() - sheetLoweredSV.get()) / (actionMenuHeightSV.get() || 1), 0, 1);
     return {
       opacity: opacitySV.get() * (1 - 0.6 * dragged),
       pointerEvents: takesTouchesSV.get() ? 'auto' : 'none',

@@ -66,6 +66,7 @@ import { useHomePages } from './useHomePages';
 import { useHomeStart } from './useHomeStart';
 import { useKeyboardFollowing } from './useKeyboardFollowing';
 import { usePageSwipe } from './usePageSwipe';
+import { usePulledMonth } from './usePulledMonth';
 import { useShownMonth } from './useShownMonth';
 import { YearStage } from './YearStage';
 
@@ -183,7 +184,8 @@ export function HomeScreen() {
   });
   const dock = useDockMotion(insets.bottom);
   const { editingScrimOpacity, calendarDimOpacity } = useScrimOpacities(session.shows, scrimPickModeSV);
-  const gestures = useHomeGestures({ collapseProgress, editingScrimOpacity, yearPinchHoldSV });
+  const month = usePulledMonth(collapseProgress, scrimPickModeSV);
+  const gestures = useHomeGestures({ collapseProgress, editingScrimOpacity, yearPinchHoldSV, month });
   const yearMotion = {
     progress: calendar.yearViewProgress,
     tileSV: calendar.yearTileSV,
@@ -246,7 +248,13 @@ export function HomeScreen() {
           <MonthHeader handle={calendarHeaderRef} daySyncNode={daySyncNode} />
         </UnderSession>
         <Unhurried>
-          <MonthPickHint progress={hintProgress} topInset={insets.top} daySyncNode={daySyncNode} />
+          <MonthPickHint
+            progress={hintProgress}
+            topInset={insets.top}
+            daySyncNode={daySyncNode}
+            monthGesture={gestures.monthTapGesture}
+            onMonthPress={month.toggle}
+          />
           <ListReorderOverlay topInset={insets.top} />
         </Unhurried>
 

@@ -30,6 +30,7 @@ import {
   menuLiftRoomSV,
   paneKeyboardSV,
   paneLiftSV,
+  sheetLoweredSV,
 } from '../ui/sharedValues';
 import { closeSession } from './endHomeSession';
 import {
@@ -172,6 +173,12 @@ export function PickModeDriver({ pulse, scrimPickMode, hintProgress, collapsePro
     if (isPicking ? collapseProgress.get() !== target : ended && selectComposerSession(getState()))
       collapseProgress.set(withSpring(target, DEFAULT_ANIMATION_CONFIG));
   }, [isPicking, pulse, scrimPickMode, hintProgress, collapseProgress]);
+
+  const showsPane = useSelector((state: RootState) => state.nonPersistent.actionMenuPane !== 'actions');
+  useEffect(() => {
+    // It needs the height that the sheet has given to the month.
+    if (showsPane && sheetLoweredSV.get() > 0) collapseProgress.set(withSpring(1, DEFAULT_ANIMATION_CONFIG));
+  }, [showsPane, collapseProgress]);
   return null;
 }
 

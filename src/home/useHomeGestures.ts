@@ -37,6 +37,7 @@ import {
 import { dismissSessionByDrag, dismissSessionByTap } from './endHomeSession';
 import { foldSideCrossed, foldUnderFinger, OVERDRAG_HAPTIC_THRESHOLD, releasedFold } from './foldRules';
 import { persistCollapsed } from './useCalendarMotion';
+import type { PulledMonth } from './usePulledMonth';
 
 /** A longer press is no tap: it may begin an edit, which the tap would end again. */
 const TAP_MAX_MS = 250;
@@ -80,21 +81,24 @@ function useSessionTap() {
 /** Keeps a tap on an area from ending the session. */
 const useTapShield = (tapGesture: AnyGesture) => useTapGesture({ cancelsTouchesInView: false, block: tapGesture });
 
-/** Folds the calendar; while a session is up the same finger moves the sheet or the keyboard instead. */
+/** Folds the calendar; while a session is up the same finger mostly moves the sheet or the keyboard instead. */
 function useCollapsePan(options: {
   tapGesture: AnyGesture;
   handlers: SheetDragHandlers;
   collapseProgress: SharedValue<number>;
   editingScrimOpacity: SharedValue<number>;
   yearPinchHoldSV: SharedValue<number>;
+  month: PulledMonth;
 }) {
-  const { tapGesture, handlers, collapseProgress, editingScrimOpacity, yearPinchHoldSV } = options;
+  const { tapGesture, handlers, collapseProgress, editingScrimOpacity, yearPinchHoldSV, month } = options;
   const collapseStartProgress = useSharedValue(0);
   const isCollapseGestureActive = useSharedValue(false);
   const lastCrossedSide = useSharedValue(0);
   const overdragHapticFired = useSharedValue(false);
   const landedUnderScrim = useSharedValue(false);
   const collapseSuppressed = useSharedValue(false);
+  /** While a day is picked on a low screen the calendar can be folded as ever, and its fold is only borrowed. */
+  const pullsMonth = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
 
   const announce = (side: number) => {
@@ -115,7 +119,10 @@ function useCollapsePan(options: {
     },
     onActivate: (event) => {
       wasActiveSV.set(true);
-      collapseSuppressed.set(landedUnderScrim.get() || editingScrimOpacity.get() > 0);
+      const isUnderScrim = landedUnderScrim.get() || editingScrimOpacity.get() > 0;
+      pullsMonth.set(isUnderScrim && month.isTakenAt(event.absoluteY - event.translationY));
+      if (pullsMonth.get()) month.take();
+      collapseSuppressed.set(isUnderScrim && !pullsMonth.get());
       collapseStartProgress.set(collapseProgress.get());
       isCollapseGestureActive.set(false);
       lastCrossedSide.set(collapseProgress.get() >= 0.5 ? 1 : 0);
@@ -147,7 +154,7 @@ function useCollapsePan(options: {
       announce(target);
       collapseProgress.set(withSpring(target, DEFAULT_ANIMATION_CONFIG));
       isCollapseGestureActive.set(false);
-      scheduleOnRN(persistCollapsed, target === 1);
+      if (!pullsMonth.get()) scheduleOnRN(persistCollapsed, target === 1);
     },
     onFinalize: () => {
       if (wasActiveSV.get()) handlers.onFinalize();
@@ -278,6 +285,7 @@ export function useHomeGestures(motion: {
   collapseProgress: SharedValue<number>;
   editingScrimOpacity: SharedValue<number>;
   yearPinchHoldSV: SharedValue<number>;
+  month: PulledMonth;
 }) {
   const [sheetDragHandlers] = useState(() =>
     createSheetDragHandlers({
@@ -311,6 +319,7 @@ export function useHomeGestures(motion: {
     collapsePanGesture,
     rootGesture: useSimultaneousGestures(tapGesture, collapsePanGesture),
     calendarAreaGesture: useTapShield(tapGesture),
+    monthTapGesture: useTapShield(tapGesture),
     composerGesture,
     grabberScrollGesture,
     scrimGesture: useSheetDragPan(sheetDragHandlers, { block: collapsePanGesture }),

@@ -54,6 +54,8 @@ export const actionMenuHeightSV = makeMutable(0);
 export const lastKeyboardHeightSV = makeMutable(0);
 /** The sheet's offset while it is dragged, expanded or lifted; negative is up. */
 export const sheetDragSV = makeMutable(0);
+/** How much of that is because the open sheet makes way for the month. */
+export const sheetLoweredSV = makeMutable(0);
 /** From the sheet's resting height to its expanded one. */
 export const sheetExpandHeightSV = makeMutable(0);
 export const sheetExpandedSV = makeMutable(0);
