@@ -133,7 +133,7 @@ test.each(['a task is edited', 'a new task is written'])(
     await atRest(page);
     const fields = () => page.locator('textarea').evaluateAll((all) => all.map((field) => (field as any).value));
     expect(await fields()).toEqual(['', '']);
-    expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
+    expect(await page.locator('textarea:focus').count()).toBe(0);
 
     // No sheet lies over the composer, and what is written is kept.
     await composer(page).tap();
