@@ -89,7 +89,7 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
   }));
 
   return (
-    <View style={StyleSheet.absoluteFill} pointerEvents={isOpen ? 'auto' : 'none'} aria-hidden={!isOpen}>
+    <View style={StyleSheet.absoluteFill} aria-hidden={!isOpen}>
       <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimMotion]} />
       <Pressable style={StyleSheet.absoluteFill} onPress={onClose} accessible={false} focusable={false} />
       <GestureDetector gesture={drag}>
@@ -118,6 +118,8 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
           </ScrollView>
         </Animated.View>
       </GestureDetector>
+      {/* A touch on what slides away is for nobody. */}
+      {!isOpen && <View style={StyleSheet.absoluteFill} />}
     </View>
   );
 }
