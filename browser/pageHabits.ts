@@ -34,16 +34,19 @@ function batchFrames(): void {
   };
 }
 
-/** `screen` is the monitor, and only a phone's browser fills it: elsewhere the app's screen is the window. */
+/**
+ * `screen` is the monitor, but the app's screen is its window: a small one may stand on any monitor, also on one that is
+ * touched. On a phone the browser's bars take a part of the height, now and then.
+ */
 function measureOwnWindow(): void {
-  if (isPhone()) return;
+  const monitor = self.screen;
   Object.defineProperty(self, 'screen', {
     value: {
       get width() {
         return innerWidth;
       },
       get height() {
-        return innerHeight;
+        return isPhone() ? monitor.height : innerHeight;
       },
     },
   });

@@ -70,8 +70,11 @@ test.each(LOW)('$width × $height: nothing is cut, covered or out of reach while
   await chooseDaysFromSheet(page, finger, window);
 });
 
-test('the window, not the monitor, gives the sizes, and in another width the app is laid out anew', async () => {
-  const desk = await startPhone(newProfile(), [], false);
+test.each([
+  { under: 'a mouse', hasTouch: false },
+  { under: 'fingers', hasTouch: true },
+])('under $under the window, not the monitor, gives the sizes, also in another width', async ({ hasTouch }) => {
+  const desk = await startPhone(newProfile(), [], hasTouch);
   onTestFinished(() => desk.close());
   await desk.context.addInitScript(() => {
     Object.defineProperty(self, 'screen', { configurable: true, value: { width: 1920, height: 1080 } });
