@@ -27,7 +27,7 @@ import type { DayCompleteCelebration as Celebration } from './celebration';
 import type { DayChrome, DayChromeParts } from './dayPageRecord';
 import type { DayRows } from './dayRows';
 import { noteHintPress } from './newHintPress';
-import { DayCompleteCelebration, NEW_ROWS_HINT_ROOM, NewRowsHint, OverdueScrollHint } from './pageHints';
+import { DayCompleteCelebration, NewRowsHint, OverdueScrollHint } from './pageHints';
 import { useLatestPage } from './pageScrolls';
 import { openNewNote } from './rowPlacement';
 import type { Viewport } from './viewport';
@@ -66,12 +66,7 @@ export function DayListChrome({ chrome }: { chrome: DayChrome }) {
           offset={bottomChromeHeight + 4}
         />
       )}
-      <NewRowsHint
-        label={chrome.newHintLabel}
-        onPress={chrome.onNewHintPress}
-        // On the backdrop's lower end, which the page has moved down by as much.
-        top={FILTERS_HEIGHT - FILTERS_BOTTOM_PADDING - NEW_ROWS_HINT_ROOM + 5}
-      />
+      <NewRowsHint label={chrome.newHintLabel} onPress={chrome.onNewHintPress} top={FILTERS_HEIGHT + 4} />
       <DayCompleteCelebration progress={chrome.dayCelebrationProgress} bottom={bottomChromeHeight} />
       <DayCompleteCelebration
         progress={chrome.listCelebrationProgress}

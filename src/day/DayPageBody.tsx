@@ -46,7 +46,6 @@ import {
 import { DayListChrome } from './DayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
-import { useHintRoom } from './pageHints';
 import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;
@@ -240,7 +239,6 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   });
   body.current = handle;
 
-  const hintRoom = useHintRoom(!!page.chrome.newHintLabel);
   const content = (
     <>
       {page.listHeaderComponent}
@@ -277,29 +275,27 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
     </>
   );
   return (
-    <Animated.View style={[styles.page, hintRoom]}>
-      <View
-        ref={pageRef}
-        style={styles.page}
-        onLayout={({ nativeEvent }) => {
-          page.containerHeight.set(nativeEvent.layout.height);
-          page.containerHeightRef.current = nativeEvent.layout.height;
-        }}
-      >
-        <PageContent value={content}>
-          <PageScroller
-            scroll={scroll}
-            scrollGesture={page.scrollGesture}
-            contentContainerStyle={page.contentContainerStyle}
-            isHeld={isFocusSessionActive}
-            onListScroll={page.onListScroll}
-            onContentSizeChange={page.onContentSizeChange}
-            refreshControl={page.refreshControl}
-          />
-        </PageContent>
-        <DayListChrome chrome={page.chrome} />
-      </View>
-    </Animated.View>
+    <View
+      ref={pageRef}
+      style={styles.page}
+      onLayout={({ nativeEvent }) => {
+        page.containerHeight.set(nativeEvent.layout.height);
+        page.containerHeightRef.current = nativeEvent.layout.height;
+      }}
+    >
+      <PageContent value={content}>
+        <PageScroller
+          scroll={scroll}
+          scrollGesture={page.scrollGesture}
+          contentContainerStyle={page.contentContainerStyle}
+          isHeld={isFocusSessionActive}
+          onListScroll={page.onListScroll}
+          onContentSizeChange={page.onContentSizeChange}
+          refreshControl={page.refreshControl}
+        />
+      </PageContent>
+      <DayListChrome chrome={page.chrome} />
+    </View>
   );
 }
 

@@ -25,8 +25,6 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 
 const OVERDUE_HINT_HEIGHT = 32;
 const NEW_ROWS_HINT_HEIGHT = 28;
-/** With the space around it. */
-export const NEW_ROWS_HINT_ROOM = NEW_ROWS_HINT_HEIGHT + 8;
 
 const OVERDUE_TRAVEL = 14;
 const NEW_ROWS_TRAVEL = 10;
@@ -35,7 +33,6 @@ const EXIT_MS = 130;
 const REDUCED_FADE_MS = 150;
 const IN = { duration: FADE_IN_MS, easing: Easing.out(Easing.quad) };
 const OUT = { duration: EXIT_MS, easing: Easing.in(Easing.quad) };
-const ROOM = { duration: 200, easing: Easing.out(Easing.cubic) };
 
 interface OverdueScrollHintProps {
   /** 1 while overdue rows are hidden in that direction, else 0. */
@@ -124,17 +121,6 @@ interface NewRowsHintProps {
   label: string | null;
   onPress(): void;
   top: number;
-}
-
-/** The page under the list pills makes room for the hint, which otherwise would lie over the rows. */
-export function useHintRoom(isShown: boolean) {
-  const reduceMotion = useReduceMotion();
-  const target = isShown ? NEW_ROWS_HINT_ROOM : 0;
-  const room = useSharedValue(target);
-  useEffect(() => {
-    if (room.get() !== target) room.set(reduceMotion ? target : withTiming(target, ROOM));
-  }, [room, target, reduceMotion]);
-  return useAnimatedStyle(() => ({ paddingTop: room.get() }));
 }
 
 export function NewRowsHint({ label, onPress, top }: NewRowsHintProps) {

@@ -26,19 +26,19 @@ test('what somebody adds to a shared list is new on each phone until it was look
   const add = (text: string, dateString: string) =>
     ona.push(changeOf('task', newId(), 'insert', taskPayload({ text, dateString, firstDueDate: dateString, listId })));
   await add('Buy milk', TODAY);
-  await add('Bake bread', generateDay(TODAY, 1));
   for (const page of [phone, tablet]) {
     await newRow(page, 'Buy milk').waitFor();
     await newPill(page).waitFor();
   }
+  await add('Bake bread', generateDay(TODAY, 1));
 
-  // The hint covers no row, and leads to the other day; the page that was left has been seen.
+  // The hint makes no row give way, and leads to the other day; the page that was left has been seen.
   const hint = phone.getByRole('button', { name: '1 new tomorrow' });
-  const isFree = async () => {
+  const liesOverRow = async () => {
     const [place, first] = await Promise.all([hint.boundingBox(), newRow(phone, 'Buy milk').boundingBox()]);
-    return !!place && !!first && place.y + place.height <= first.y;
+    return !!place && !!first && place.y > first.y;
   };
-  await soon(isFree).toBe(true);
+  await soon(liesOverRow).toBe(true);
   await hint.tap();
   await newRow(phone, 'Bake bread').waitFor();
   await soon(() => newRow(tablet, 'Buy milk').count()).toBe(0);
