@@ -118,6 +118,7 @@ function createParts() {
       languageTags: () => locale.languageTags,
       uses24HourClock: () => locale.uses24HourClock,
       timeZone: () => locale.timeZone,
+      onTimeZoneChange: () => ({ remove: () => {} }),
     },
     alerts: queueAlerts((request, answer) => {
       seen.alerts.push(request);

@@ -12,7 +12,7 @@ export interface RowEnvInputs {
   language: string;
   todayDate: string;
   /** The rows name times of day. */
-  journeys: number;
+  timeZone: string;
   theme: Theme;
   lists: RootState['lists']['lists'];
   roleByResourceId: RootState['sharing']['roleByResourceId'];

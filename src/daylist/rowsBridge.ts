@@ -12,8 +12,8 @@ import type { RootState } from '../store/state';
 import { afterLook, drawListAfterAnswer, finishAnswers } from '../ui/afterLook';
 import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
-import { useJourneys } from '../ui/useJourneys';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTimeZone } from '../ui/useTimeZone';
 import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
 import type { DayRow } from './dayRow';
 import { openRowAttachment } from './openRowAttachment';
@@ -94,7 +94,7 @@ function useRowEnv(): RowEnv {
     t: i18n.t as RowEnv['t'],
     language: i18n.language,
     todayDate: useSelector((state: RootState) => state.app.todayDate),
-    journeys: useJourneys(),
+    timeZone: useTimeZone(),
     theme: useTheme(),
     lists: useSelector((state: RootState) => state.lists.lists),
     roleByResourceId: useSelector((state: RootState) => state.sharing.roleByResourceId),

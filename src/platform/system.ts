@@ -29,6 +29,8 @@ export interface Locale {
   /** Asked at every call: the user may change it while the app runs. */
   uses24HourClock(): boolean;
   timeZone(): string;
+  /** Whenever the time zone may have changed, also while the app is open. */
+  onTimeZoneChange(callback: () => void): Subscription;
 }
 
 export interface AlertButton {
