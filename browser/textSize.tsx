@@ -1,8 +1,9 @@
 import type { ComponentType } from 'react';
 import { StyleSheet, type TextProps, type TextStyle } from 'react-native';
 // @ts-expect-error The package ships no types of its own.
-import { TextInput as PlainInput, Text as PlainText, useWindowDimensions as usePlainSize } from 'react-native-web';
+import { TextInput as PlainInput, Text as PlainText } from 'react-native-web';
 import { MAX_FONT_MULTIPLIER } from '../src/ui/typography';
+import { useWindowSize } from './systemLook';
 
 const BROWSER_FONT_SIZE = 16;
 
@@ -35,4 +36,4 @@ function scaled<Props extends Scaled>(Plain: ComponentType<Props>): ComponentTyp
 export const Text = scaled<TextProps>(PlainText);
 export const TextInput = scaled<Scaled>(PlainInput);
 
-export const useWindowDimensions = () => ({ ...usePlainSize(), fontScale });
+export const useWindowDimensions = () => ({ ...useWindowSize(), fontScale });

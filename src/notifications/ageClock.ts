@@ -22,7 +22,7 @@ function reschedule(): void {
   const aimMs = Math.min(now + AGE_CLOCK_HORIZON_MS, ...wakes.values());
   if (armed && armed.aimMs <= aimMs) return;
   clearTimeout(armed?.timer);
-  armed = { aimMs, timer: setTimeout(fire, Math.max(0, aimMs - now) + AGE_CLOCK_GRACE_MS) };
+  armed = { aimMs, timer: setTimeout(fire, Math.max(0, aimMs + AGE_CLOCK_GRACE_MS - now)) };
 }
 
 function fire(): void {
