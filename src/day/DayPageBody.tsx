@@ -21,9 +21,9 @@ import Animated, {
 import { AllClearBlock } from '../daylist/AllClearBlock';
 import { ALL_CLEAR_HEIGHT, ALL_CLEAR_PAD_TOP, isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/DayListRows';
-import type { DayRow, ItemRow } from '../daylist/dayRow';
+import { type DayRow, findItemRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
-import { expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
+import { COMPLETED_TOGGLE_ID, expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
 import { scrollOffsetForIndex } from '../daylist/rowGeometry';
 import type { DayListRowsHandle, DayListRowsProps } from '../daylist/rowsBridge';
 import { StoredRows } from '../daylist/StoredRows';
@@ -32,7 +32,7 @@ import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
-import { drawListAfterAnswer, isListDue } from '../ui/afterLook';
+import { drawLater, isListDue } from '../ui/drawingTurns';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { Slot } from '../ui/Slot';
 import {
@@ -78,11 +78,12 @@ function revealTargetOf(page: Page, rows: readonly DayRow[]): number | null {
   });
 }
 
-/** What the list reports, by row id. The rows are looked up as the page last drew them. */
+/** What the list reports, by row id. The rows are looked up in the store: the page may have yet to draw what they are now. */
 function rowCallbacks(page: { readonly current: Page }) {
-  const rowOf = (id: string) => page.current.rowsRef.current.find((row) => row.id === id);
+  const rowOf = (id: string) => findItemRow(getState(), id);
   return {
     onRowTap(id: string, region: string, linkIndex: number) {
+      if (id === COMPLETED_TOGGLE_ID) page.current.toggleCompletedReveal();
       const row = rowOf(id);
       if (!row) return;
       page.current.answerRowTap(row, region as TapRegion, (tapped) =>
@@ -96,27 +97,18 @@ function rowCallbacks(page: { readonly current: Page }) {
     },
 
     onToggleComplete(id: string, completed: boolean) {
-      const { hideActiveRef, listFilteredTasks, onToggleComplete } = page.current;
-      // A row that was just hidden can still be taken back while it folds.
-      const hidden = () =>
-        !completed && hideActiveRef.current
-          ? listFilteredTasks.find((row) => row.id === id && row.completed)
-          : undefined;
-      const row = rowOf(id) ?? hidden();
+      const row = rowOf(id);
       if (row?._kind !== 'task' || getState().nonPersistent.currentlyEditingTaskId === id) return;
       unseenRowTouched(id);
-      if (!!row.completed !== completed) onToggleComplete(row);
+      if (!!row.completed !== completed) page.current.onToggleComplete(row);
     },
 
-    onDragStart(id: string) {
-      if (rowOf(id)) unseenRowTouched(id);
-    },
+    onDragStart: unseenRowTouched,
 
     onReorder(order: readonly string[], movedId: string) {
       const { sortMode, rowsRef, commitOrder } = page.current;
       const moved = rowOf(movedId);
-      if (sortMode !== 'manual' || !Array.isArray(order) || !moved) return;
-      if (!selectCanReorderRow(getState(), moved as ItemRow)) return;
+      if (sortMode !== 'manual' || !moved || !selectCanReorderRow(getState(), moved)) return;
       const ids = rowsRef.current.filter((row) => isRow(row) && !isCompletedToggle(row)).map((row) => row.id);
       commitOrder(heldOrder(order, ids), movedId);
     },
@@ -129,7 +121,7 @@ function BelowRows({ offset, children }: { offset: SharedValue<number>; children
   return <Animated.View style={[styles.allClear, place]}>{children}</Animated.View>;
 }
 
-/** The list of the page. What an answer changes it draws a frame after the page. */
+/** The list of the page. What a touch changes it draws a frame after the page. */
 function PageRows({ Rows, ...given }: DayListRowsProps & { Rows: ComponentType<DayListRowsProps> }) {
   'use no memo';
   const [, draw] = useState(0);
@@ -137,7 +129,7 @@ function PageRows({ Rows, ...given }: DayListRowsProps & { Rows: ComponentType<D
   const isDue = isListDue();
   if (!isDue) shown.current = given;
   useLayoutEffect(() => {
-    if (isDue) drawListAfterAnswer(() => draw((count) => count + 1));
+    if (isDue) drawLater('list', () => draw((count) => count + 1));
   });
   return <Rows {...shown.current} />;
 }

@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import type { ReactElement } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
-import type { DayRow, ItemRow, TaskRow } from '../daylist/dayRow';
+import type { ItemRow, TaskRow } from '../daylist/dayRow';
 import type { AnyGesture } from '../ui/gestureTypes';
 import type { Theme } from '../ui/theme';
 import type { DayRows } from './dayRows';
@@ -11,16 +11,16 @@ import type { DayRows } from './dayRows';
 // answers touches, useViewportTracking follows the scroll, useDayChrome builds what stands around the rows.
 
 export type TapRegion = 'checkbox' | 'label' | 'link' | 'surface';
-export type LinkFinder = (row: DayRow) => { href: string } | null | undefined;
+export type LinkFinder = (row: ItemRow) => { href: string } | null | undefined;
 
 /** What `useRowActions(rows)` gives. */
 export interface DayRowActions {
-  answerRowTap(row: DayRow, region: TapRegion, linkOf: LinkFinder): void;
-  answerRowLongPress(row: DayRow): void;
+  answerRowTap(row: ItemRow, region: TapRegion, linkOf: LinkFinder): void;
+  answerRowLongPress(row: ItemRow): void;
   onToggleComplete(task: TaskRow): void;
   /** The ids of the page's rows as they were dropped, without marker rows. */
   commitOrder(ids: readonly string[]): void;
-  commitRowDelete(row: ItemRow, day: string): void;
+  commitRowDelete(row: ItemRow): void;
   toggleCompletedReveal(): void;
   refreshControl: ReactElement;
 }

@@ -9,12 +9,14 @@ import { addBookmark } from '../store/bookmarksSlice';
 import { addNote } from '../store/notesSlice';
 import refs from '../store/refManager';
 import { addTask, setTaskCompleted } from '../store/tasksSlice';
+import { rehydrateFromDatabase } from '../sync/rehydrate';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
 import { createCompletionCheck } from './celebration';
 import type { DayListBodyHandle } from './dayRows';
 import { type ActionsPage, createRowActions, type RowActions } from './rowActions';
 import { compareSortKey, sortTasksByMode } from './rowOrder';
+import { orderDayRows } from './useDayOrder';
 
 const DAY = '2026-12-22';
 const noLink = () => null;
@@ -134,6 +136,15 @@ describe('a drop', () => {
     expect(storedTask('D')?.completed).toBe(true);
   });
 
+  test('goes on from the one before, also where the page has yet to draw that', () => {
+    const old = drawnPage();
+    const { commitOrder } = createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() });
+    commitOrder([...'BACDE'], 'A');
+    commitOrder([...'ABCDE'], 'A');
+
+    expect(shownOrder()).toBe('ABCDE');
+  });
+
   test('moves notes and bookmarks as well', async () => {
     app.dispatch(addNote({ id: 'N', title: 'Note', dateString: DAY, sortKey: 'a5' }));
     app.dispatch(addBookmark({ id: 'M', label: 'Mark', dateString: DAY, sortKey: 'a6' }));
@@ -222,7 +233,7 @@ test('a viewer changes nothing and is promised nothing', () => {
     } as any),
   );
   actions.onToggleComplete(rowOf('A'));
-  actions.commitRowDelete(rowOf('A'), DAY);
+  actions.commitRowDelete(rowOf('A'));
   actions.answerRowLongPress(rowOf('A'));
 
   expect(storedTask('A')?.completed).toBe(false);
@@ -242,4 +253,35 @@ test('the body is told where a reopened row goes', () => {
     ['A', true],
     ['A', false],
   ]);
+});
+
+test('a new order made on another phone is shown where a task was ticked before, and a drag goes on from there', async () => {
+  const shown = () => {
+    const { items, sortCacheKey, taskDate } = drawnPage();
+    return orderDayRows({
+      ...{ items, sortCacheKey, taskDate, todayDate: DAY, sortMode: 'manual', newTaskPosition: 'top' },
+      ...{
+        currentlyEditingTaskId: null,
+        activeFilter: LIST_FILTER_ALL.id,
+        notesViewActive: false,
+        separateNotes: false,
+      },
+    });
+  };
+  const order = () =>
+    shown()
+      .map(({ id }) => id)
+      .join('');
+  expect(order()).toBe('ABCDE');
+  actions.onToggleComplete(rowOf('B'));
+  await whenWritesSettled();
+  await getDb().run("UPDATE tasks SET sortKey = 'Zz' WHERE id = 'D'");
+  await rehydrateFromDatabase(app.store);
+  expect(order()).toBe('DABCE');
+
+  page.orderedRows = shown();
+  page.filteredTasks = page.orderedRows;
+  actions.commitOrder([...'DEABC'], 'E');
+  await rehydrateFromDatabase(app.store);
+  expect(order()).toBe('DEACB');
 });

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { openNoteScreen } from '../app/navigation';
 import { allClearInSight, allClearStands, isAllClear } from '../daylist/allClear';
-import type { BookmarkRow, DayRow, ItemRow, TaskRow } from '../daylist/dayRow';
+import { type BookmarkRow, type DayRow, findItemRow, type ItemRow, type TaskRow } from '../daylist/dayRow';
 import { isCompletedToggle } from '../daylist/hideCompleted';
 import { announceArrival } from '../daylist/rowArrivals';
 import { rowOnPage } from '../daylist/rowGeometry';
@@ -24,7 +24,7 @@ import { removeBookmark, setBookmarkSortKey } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
 import { removeNote, setNoteSortKey } from '../store/notesSlice';
 import refs, { clearOwnEntry, clearSortCaches } from '../store/refManager';
-import { findLiveTask, revealRow } from '../store/rowReveal';
+import { findLiveNote, findLiveTask, revealRow } from '../store/rowReveal';
 import { beginEdit, clearSessionCompletedTasks, endSession, setSessionCompletedTasks } from '../store/sessionSlice';
 import { selectCanReorderRow, selectIsViewerForItem } from '../store/sharingRights';
 import { removeTask, setTaskCompleted, setTasksForDate } from '../store/tasksSlice';
@@ -41,7 +41,7 @@ import { planReorder } from './rowReorder';
 
 export interface RowActions extends Omit<DayRowActions, 'refreshControl'> {
   /** For the row being edited, and for a bookmark whose delete was confirmed. */
-  deleteRow(id: string, fallback?: ItemRow): void;
+  deleteRow(id: string): void;
   /** Takes the page's rows in the order of a drop, and the row that was dragged. */
   commitOrder(ids: readonly string[], movedId?: string): void;
   /** Lets completed rows fall into their zone. */
@@ -116,16 +116,18 @@ export function createRowActions(
   read: () => ActionsPage,
   celebration: Pick<DayCompleteCelebration, 'check' | 'showChip'>,
 ): RowActions {
-  function applyCompletion(task: Task, day: string): void {
+  function applyCompletion(task: Task): void {
     const { dispatch } = read();
+    const { id, dateString } = task;
     const completed = !task.completed;
-    dispatch(setSessionCompletedTasks({ id: task.id }));
-    dispatch(setTaskCompleted({ id: task.id, dateString: day, completed }));
+    dispatch(setSessionCompletedTasks({ id }));
+    dispatch(setTaskCompleted({ id, dateString, completed }));
     if (!completed) scheduleReminderAgain({ ...task, completed });
   }
 
-  function checkCelebration(task: Task, completing: boolean, dateString: string) {
+  function checkCelebration(task: Task, completing: boolean) {
     const { hiddenListIds, filterListId } = read();
+    const { dateString } = task;
     const tasks = getState().tasks.tasks[dateString] ?? [];
     return celebration.check({ tasks, hiddenListIds, activeListId: filterListId, task, completing, dateString });
   }
@@ -140,7 +142,7 @@ export function createRowActions(
     const isSameView = isActive && viewKeyOf(page) === viewKey;
     playSound('taskUncomplete');
     // The day can be finished, and celebrated, once more.
-    checkCelebration(task, false, task.dateString);
+    checkCelebration(task, false);
     if (isShown) {
       const exit = page.body.current?.exit;
       if (!exit?.cancel(taskId) && page.goesHomeRef.current) exit?.goHome(taskId, false);
@@ -148,7 +150,7 @@ export function createRowActions(
       refs.addedRowId = taskId;
       announceArrival(taskId, { slide: true });
     }
-    applyCompletion(task, task.dateString);
+    applyCompletion(task);
     if (!isShown && !isSameView) revealRow(task);
   }
 
@@ -160,7 +162,7 @@ export function createRowActions(
     }
     const page = read();
     const completing = !task.completed;
-    const scope = checkCelebration(task, completing, page.taskDate);
+    const scope = checkCelebration(task, completing);
     if (!scope) hapticImpact('medium');
     else if (allClearWillBeSeen(page, task)) page.armAllClear();
     else celebration.showChip(scope);
@@ -176,7 +178,7 @@ export function createRowActions(
       } else if (page.goesHomeRef.current) exit?.goHome(task.id, completing);
     }
     if (!completing) dismissCompletedUndoToast(task.id);
-    applyCompletion(task, page.taskDate);
+    applyCompletion(task);
   }
 
   function beginRowEdit(row: ItemRow): void {
@@ -192,31 +194,29 @@ export function createRowActions(
     if (!refs.startComposerEdit?.(row, begin)) begin();
   }
 
-  function commitRowDelete(row: ItemRow, day: string): void {
+  function commitRowDelete({ _kind, id, dateString }: ItemRow): void {
     const { dispatch } = read();
-    const { id, dateString } = row;
     // The gate gives nothing back for a delete that it dropped: the user may have lost the right to it meanwhile.
-    if (row._kind === 'bookmark') dispatch(removeBookmark({ id, dateString }));
-    else if (row._kind === 'note') {
-      const stored = getState().notes.notes[dateString]?.find((note) => note.id === id);
-      if (dispatch(removeNote({ id, dateString }))) showNoteDeleteUndoToast(stored ?? row);
+    if (_kind === 'bookmark') dispatch(removeBookmark({ id, dateString }));
+    else if (_kind === 'note') {
+      const note = findLiveNote(getState(), id);
+      if (note && dispatch(removeNote({ id, dateString }))) showNoteDeleteUndoToast(note);
     } else {
-      const stored = getState().tasks.tasks[day]?.find((task) => task.id === id);
-      if (!dispatch(removeTask({ id, dateString: day }))) return;
+      const task = findLiveTask(getState(), id);
+      if (!task || !dispatch(removeTask({ id, dateString }))) return;
       hapticNotification('success');
-      showTaskDeleteUndoToast(stored ?? row);
+      showTaskDeleteUndoToast(task);
     }
   }
 
-  function deleteRow(id: string, fallback?: ItemRow): void {
-    const { filteredTasks, body, deletedRowIdRef, dispatch, taskDate } = read();
-    const shown = itemsOf(filteredTasks).find((row) => row.id === id);
-    const row = shown ?? fallback;
-    const isLeaving = !!shown && !!body.current?.beginRemoval(shown);
+  function deleteRow(id: string): void {
+    const { body, deletedRowIdRef, dispatch } = read();
+    const row = findItemRow(getState(), id);
+    const isLeaving = !!row && !!body.current?.beginRemoval(row);
     deletedRowIdRef.current = id;
     dispatch(endSession());
     dismissKeyboard();
-    if (row && !isLeaving) commitRowDelete(row, taskDate);
+    if (row && !isLeaving) commitRowDelete(row);
   }
 
   function confirmBookmarkDelete(bookmark: BookmarkRow): void {
@@ -234,7 +234,7 @@ export function createRowActions(
           style: 'destructive',
           onPress() {
             hapticImpact('medium');
-            deleteRow(bookmark.id, bookmark);
+            deleteRow(bookmark.id);
           },
         },
         { text: i18n.t('bookmarkRow.cancel'), style: 'cancel' },
@@ -266,9 +266,8 @@ export function createRowActions(
       .catch((error) => console.warn('[Tasks] openLink failed:', error));
   }
 
-  function answerRowTap(row: DayRow, region: TapRegion, findLink: LinkFinder): void {
-    if (isCompletedToggle(row)) toggleCompletedReveal();
-    if (!isItem(row) || isEdited(row)) return;
+  function answerRowTap(row: ItemRow, region: TapRegion, findLink: LinkFinder): void {
+    if (isEdited(row)) return;
     if (row._kind === 'bookmark' && region !== 'label') return;
 
     unseenRowTouched(row.id);
@@ -285,8 +284,7 @@ export function createRowActions(
     }
   }
 
-  function answerRowLongPress(row: DayRow): void {
-    if (!isItem(row)) return;
+  function answerRowLongPress(row: ItemRow): void {
     unseenRowTouched(row.id);
     if (row._kind === 'bookmark') confirmBookmarkDelete(row);
     else if (!isEdited(row)) {
@@ -297,19 +295,19 @@ export function createRowActions(
 
   function commitOrder(ids: readonly string[], movedId?: string): void {
     const { dispatch, taskDate, items, orderedRows, filteredTasks, sortCacheKey, resortRows } = read();
-    const itemById = new Map(items.map((item) => [item.id, item]));
-    const ordered = orderedRows.filter(({ id }) => itemById.has(id));
+    const itemIds = new Set(items.map(({ id }) => id));
+    const shownIds = new Set(filteredTasks.map(({ id }) => id));
+    // The page may have yet to draw the order that the drop before has left.
+    const last: ItemRow[] =
+      (!refs.frozenOrderIds[sortCacheKey] && refs.previousSortOrders[sortCacheKey]) || orderedRows;
+    const ordered = last.filter(({ id }) => itemIds.has(id));
     const known = new Set(ordered.map(({ id }) => id));
+    const all = [...ordered, ...items.filter(({ id }) => !known.has(id))];
     // One time for the whole order, after every one that the rows bear.
-    const newest = items.reduce((latest, { sortKeyUpdatedAt: at }) => (at && at > latest ? at : latest), '');
+    const newest = all.reduce((latest, { sortKeyUpdatedAt: at }) => (at && at > latest ? at : latest), '');
     const stamp = stampAfter(newest);
     const { rows, changed } = planReorder(
-      {
-        ids,
-        movedId,
-        visible: itemsOf(filteredTasks),
-        all: [...ordered, ...items.filter(({ id }) => !known.has(id))],
-      },
+      { ids, movedId, visible: ordered.filter(({ id }) => shownIds.has(id)), all },
       (row) => selectCanReorderRow(getState(), row),
       stamp,
     );
@@ -317,7 +315,8 @@ export function createRowActions(
     refs.previousSortOrders[sortCacheKey] = rows;
     refs.initiallyCompletedTasks[sortCacheKey] = [];
     refs.frozenOrderIds[sortCacheKey] = null;
-    resortRows();
+    // New keys have the page drawn by themselves.
+    if (!changed.length) resortRows();
 
     const taskIds = rows.filter(({ _kind }) => _kind === 'task').map(({ id }) => id);
     if (taskIds.length) commitTaskOrder(taskIds, changed, stamp);

@@ -5,8 +5,9 @@ import refs, { clearSortCaches } from '../store/refManager';
 import { holdFrozenOrder, movedRowIds, type SortableRow, sameRows, sortTasksByMode } from './rowOrder';
 
 // The registry remembers, for each day and for the notes view, the order last shown, the rows that were completed at
-// its first sort, and while the user works on the page a frozen order. All pages with the same key share them. A row that
-// has got another place meanwhile, by whatever action or from another device, takes it by itself.
+// its first sort, and while the user works on the page a frozen order. All pages with the same key share them. Once the
+// second is forgotten, the rows are sorted as at first. A row that has got another place meanwhile, by whatever action or
+// from another device, takes it by itself.
 
 export interface DayOrderInput {
   sortCacheKey: string;
@@ -27,17 +28,17 @@ function sortedRows(input: DayOrderInput): SortableRow[] {
   const { sortCacheKey: key, items, sortMode, newTaskPosition, todayDate, currentlyEditingTaskId } = input;
   const options = { newTaskPosition, todayDate };
   const shown: SortableRow[] | null | undefined = refs.previousSortOrders[key];
-  if (shown && currentlyEditingTaskId) return shown;
+  const isFirst = !shown || !refs.initiallyCompletedTasks[key];
+  if (!isFirst && currentlyEditingTaskId) return shown;
   const moved = shown && sortMode === 'manual' ? movedRowIds(items, shown, newTaskPosition) : null;
   if (moved?.size) refs.frozenOrderIds[key] = refs.frozenOrderIds[key]?.filter((id) => !moved.has(id)) ?? null;
-  const previous = moved?.size ? null : shown;
-  if (!previous) {
+  if (isFirst || moved?.size) {
     const first = sortTasksByMode(items, sortMode, [], [], options);
     refs.initiallyCompletedTasks[key] = first.initiallyCompletedTasks;
     refs.previousSortOrders[key] = first.sortedTasksByMode;
     return first.sortedTasksByMode;
   }
-  const next = sortTasksByMode(items, sortMode, previous, refs.initiallyCompletedTasks[key], options);
+  const next = sortTasksByMode(items, sortMode, shown, refs.initiallyCompletedTasks[key], options);
   refs.previousSortOrders[key] = next.sortedTasksByMode;
   return next.sortedTasksByMode;
 }

@@ -1,4 +1,5 @@
-import type { Bookmark, Note, Task } from '../db/records';
+import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
+import type { RootState } from '../store/state';
 import type { AllClearRow } from './allClear';
 import type { CompletedToggle } from './hideCompleted';
 
@@ -33,3 +34,24 @@ export const tagNote = tagging(
 export const tagBookmark = tagging(
   (bookmark: Bookmark): BookmarkRow => ({ ...bookmark, _kind: 'bookmark', completed: false, pinned: false }),
 );
+
+function findInDays<Stored extends { id: string }, Row>(
+  days: DayBuckets<Stored>,
+  id: string,
+  tag: (record: Stored) => Row,
+): Row | undefined {
+  for (const bucket of Object.values(days)) {
+    const record = bucket.find((stored) => stored.id === id);
+    if (record) return tag(record);
+  }
+  return undefined;
+}
+
+/** The row as it is stored now. A page may still show it as it was, or on the day where it was. */
+export function findItemRow({ tasks, notes, bookmarks }: RootState, id: string): ItemRow | undefined {
+  return (
+    findInDays(tasks.tasks, id, tagTask) ??
+    findInDays(notes.notes, id, tagNote) ??
+    findInDays(bookmarks.bookmarks, id, tagBookmark)
+  );
+}

@@ -9,7 +9,7 @@ import { useUserResolver } from '../sharing/userResolver';
 import { getState } from '../store/access';
 import { selectActiveSortMode } from '../store/listsSlice';
 import type { RootState } from '../store/state';
-import { afterLook, drawListAfterAnswer, finishAnswers } from '../ui/afterLook';
+import { answerTouch, drawLater } from '../ui/drawingTurns';
 import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -150,14 +150,13 @@ export function useRowsBridge(props: DayListRowsProps) {
 
   const [events] = useState(() => {
     /** The page has answered by the time that the next model is built, also when it refused or failed. */
-    const answer = (seq: number, handle: () => void) =>
-      afterLook(() => {
-        try {
-          handle();
-        } finally {
-          drawListAfterAnswer(() => setAck((highest) => Math.max(highest, seq)));
-        }
-      });
+    const answer = (seq: number, handle: () => void) => {
+      try {
+        answerTouch(handle);
+      } finally {
+        drawLater('list', () => setAck((highest) => Math.max(highest, seq)));
+      }
+    };
     const listInView = () => {
       const { first, last } = range.current;
       if (first < 0) return;
@@ -167,14 +166,8 @@ export function useRowsBridge(props: DayListRowsProps) {
     return {
       listInView,
       list: {
-        onRowTap: ({ id, region, linkIndex }) => {
-          finishAnswers();
-          latest.current.onRowTap(id, region, linkIndex);
-        },
-        onRowLongPress: ({ id }) => {
-          finishAnswers();
-          latest.current.onRowLongPress(id);
-        },
+        onRowTap: ({ id, region, linkIndex }) => latest.current.onRowTap(id, region, linkIndex),
+        onRowLongPress: ({ id }) => latest.current.onRowLongPress(id),
         onToggleComplete: ({ id, completed, seq }) => answer(seq, () => latest.current.onToggleComplete(id, completed)),
         onAttachmentPress: ({ id, ...box }) => openChip(id, box, latest.current.pageColor),
         onDragStart: ({ id }) => latest.current.onDragStart(id),

@@ -92,23 +92,20 @@ async function readStable(store: TolvoStore): Promise<Reading> {
   }
 }
 
-function forgetOrder(key: string): void {
-  refs.previousSortOrders[key] = null;
-  refs.initiallyCompletedTasks[key] = null;
-}
-
-/** Days whose rows changed are put in order anew, and with any of them the notes view. */
+/**
+ * Days whose rows changed are put in order anew, and with any of them the notes view. The order last shown stays: by it the
+ * page sees which rows have got another place.
+ */
 function forgetOrders(before: RootState, { tasks, notes, bookmarks }: RehydratedState, { rows }: Touched): void {
   if (!rows) {
     if (!tasks) return;
-    refs.previousSortOrders = keyed();
     refs.initiallyCompletedTasks = keyed();
     return;
   }
   const forgetChanged = (table: TouchedTable, was: DayBuckets<unknown>, is?: DayBuckets<unknown>) => {
     if (!is) return;
-    for (const day of rows.get(table)?.places ?? []) if (was[day] !== is[day]) forgetOrder(day);
-    forgetOrder(NOTES_VIEW_SORT_KEY);
+    for (const day of rows.get(table)?.places ?? []) if (was[day] !== is[day]) refs.initiallyCompletedTasks[day] = null;
+    refs.initiallyCompletedTasks[NOTES_VIEW_SORT_KEY] = null;
   };
   forgetChanged('tasks', before.tasks.tasks, tasks?.tasks);
   forgetChanged('notes', before.notes.notes, notes?.notes);

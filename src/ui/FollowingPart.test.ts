@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nodeDevice } from '../../tests/nodeDevice';
 import { provideDevice } from '../platform/device';
 import type { TolvoStore } from '../store/state';
-import { afterLook } from './afterLook';
+import { answerTouch } from './drawingTurns';
 import { followingStore, type PartPlace } from './FollowingPart';
 
 interface Told {
@@ -86,11 +86,10 @@ test('a page beside the one in view hears of a session later, of another day at 
 test('the page draws its answer to a touch after the row has shown it', () => {
   const { view: page } = addPart('page', 'inView');
   let during = -1;
-  afterLook(() => {
+  answerTouch(() => {
     store.dispatch({ type: 'tasks' });
     during = tasksOf(page);
   });
-  vi.advanceTimersByTime(40);
   expect({ during, told }).toEqual({ during: 0, told: [] });
   vi.runAllTimers();
   expect(told).toEqual([{ part: 'page', tasks: 1 }]);

@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { Provider } from 'react-redux';
 import type { RootState, TolvoStore } from '../store/state';
 import { useTolvoStore } from '../store/useTolvoStore';
-import { afterAnswers, answersNow, drawAfterAnswer } from './afterLook';
+import { drawLater, isAnswering } from './drawingTurns';
 
 /**
  * Where a part of the screen stands. What is in view shows every change at once. What stands around it, such as the bar of
@@ -49,15 +49,14 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
     last = view.getState();
     const own = place();
     // What the list of the page has shown already by itself, the page draws a frame later too.
-    const isAnswer = own === 'inView' && answersNow();
+    const isAnswer = own === 'inView' && isAnswering();
     const waits = canWait[isAnswer ? 'around' : own];
     const changed = (Object.keys(last) as Slice[]).filter((slice) => before[slice] !== last[slice]);
     if (!changed.length) return;
     if (!changed.every(waits)) tell();
     else if (!shown) {
       shown = before;
-      if (isAnswer) drawAfterAnswer(catchUp);
-      else afterAnswers(catchUp);
+      drawLater(isAnswer ? 'page' : 'around', catchUp);
     }
   };
   const store: TolvoStore = {
