@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
-import { type ItemRow, type TaskRow, tagBookmark, tagNote, tagTask } from '../daylist/dayRow';
+import { findItemRow, type ItemRow, type TaskRow, tagBookmark, tagNote, tagTask } from '../daylist/dayRow';
 import { getDb } from '../db/connection';
 import { whenWritesSettled } from '../db/queue';
 import { initI18n } from '../i18n/i18n';
@@ -8,7 +8,7 @@ import { setSharingState } from '../sharing/sharingSlice';
 import { addBookmark } from '../store/bookmarksSlice';
 import { addNote } from '../store/notesSlice';
 import refs from '../store/refManager';
-import { addTask, setTaskCompleted } from '../store/tasksSlice';
+import { addTask, setTaskCompleted, updateTask } from '../store/tasksSlice';
 import { rehydrateFromDatabase } from '../sync/rehydrate';
 import { LIST_FILTER_ALL } from '../ui/metrics';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
@@ -193,6 +193,17 @@ test('a completion that hides its row can be undone, and the day be celebrated a
   expect(storedTask('E')?.completed).toBe(false);
   actions.onToggleComplete(rowOf('E'));
   expect(armAllClear).toHaveBeenCalledTimes(2);
+});
+
+test('a task that a sync has taken to another day meanwhile is completed there', () => {
+  app.dispatch(updateTask({ ...rowOf('A'), newDateString: '2026-12-24' }));
+  const { commitRowDelete, onToggleComplete } = actions;
+  const movedRow = () => findItemRow(app.getState(), 'A') as TaskRow;
+  onToggleComplete(movedRow());
+  expect(app.getState().tasks.tasks['2026-12-24']).toMatchObject([{ id: 'A', completed: true }]);
+
+  commitRowDelete(movedRow());
+  expect(movedRow()).toBeUndefined();
 });
 
 test('completed rows keep their place until a fresh order is asked for', () => {

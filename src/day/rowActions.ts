@@ -16,6 +16,7 @@ import type { Task } from '../db/records';
 import { DBUpdateTaskSortKeysBatch } from '../db/taskRows';
 import { stampAfter } from '../db/values';
 import i18n from '../i18n/i18n';
+import { whenStill } from '../lib/idle';
 import { unseenRowTouched } from '../notifications/unseenVisits';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
@@ -120,8 +121,9 @@ export function createRowActions(
     const { dispatch } = read();
     const { id, dateString } = task;
     const completed = !task.completed;
-    dispatch(setSessionCompletedTasks({ id }));
     dispatch(setTaskCompleted({ id, dateString, completed }));
+    // Every part of the screen looks whether the session has changed, and no part shows this.
+    whenStill(() => void dispatch(setSessionCompletedTasks({ id })));
     if (!completed) scheduleReminderAgain({ ...task, completed });
   }
 

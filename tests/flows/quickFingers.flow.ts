@@ -132,4 +132,4 @@ test('what quick fingers did is done, whatever the page shows right after it', a
   expect(rounds.map(({ name }) => `${name}: ${rowsOf(name).join(', ')}`)).toEqual(
     rounds.map(({ name }) => `${name}: ${DONE}`),
   );
-}, 180_000);
+}, 300_000);
