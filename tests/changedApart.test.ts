@@ -190,6 +190,14 @@ async function change(phone: Phone): Promise<void> {
   }
 }
 
+/** The user changes something while the phone waits for an answer, or takes in what it says. */
+function changeMeanwhile(phone: Phone): void {
+  const steps = below(2) ? 0 : below(40);
+  const undone = undos.get(phone)!;
+  const act = () => (undone.length && below(2) ? undone.pop()!() : change(phone));
+  phone.meanwhile = { steps, act: () => changes.follow(phone, act) };
+}
+
 const COLUMNS: Record<Kind, string> = {
   tasks: `text, dateString, listId, time, scheduleOptionId, completed, completedDate, pinned, sortKey, assigneeUserIds,
     updatedDate`,
@@ -246,8 +254,11 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
       const phone = pick(phones);
       const what = below(20);
       if (what < 13) await changes.follow(phone, () => change(phone));
-      else if (what < 17) await phone.sync(...pick([['push'], ['pull'], ['push', 'pull']] as const));
-      else if (what < 19) {
+      else if (what < 17) {
+        if (!withOldPhone && below(2)) changeMeanwhile(phone);
+        await phone.sync(...pick([['push'], ['pull'], ['push', 'pull']] as const));
+        phone.meanwhile = null;
+      } else if (what < 19) {
         await phone.show();
         if (below(4) === 0) await changes.follow(phone, () => removeList(phone));
       } else if (below(3) === 0) {
@@ -412,6 +423,29 @@ describe('two phones change one row apart', () => {
         await undoDelete(b, () => b.sync('push'));
         await b.sync('push');
         expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call at noon' });
+      },
+    },
+    {
+      story: 'rows are deleted before their texts were sent, and the undo comes while the delete is on its way',
+      act: async (a, b) => {
+        const row = { id: nextId(), dateString: DAY };
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        await b.dispatch('tasks/addTask', { ...row, text: 'New' });
+        const kept = [ref, row].map(({ id }) => find(b, 'tasks', id));
+        for (const one of [ref, row]) await b.dispatch('tasks/removeTask', one);
+        b.meanwhile = {
+          steps: 0,
+          act: async () => {
+            for (const copy of kept) await b.dispatch('tasks/restoreTask', copy);
+          },
+        };
+        await b.sync('push');
+        await b.dispatch('tasks/setTaskCompleted', { ...row, completed: true });
+        await settle();
+        for (const phone of [a, b]) {
+          expect(await phone.db.row('tasks', ref.id)).toMatchObject({ text: 'Call at noon', deletedAt: null });
+          expect(await phone.db.row('tasks', row.id)).toMatchObject({ text: 'New', completed: 1, deletedAt: null });
+        }
       },
     },
     {

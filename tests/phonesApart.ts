@@ -34,6 +34,12 @@ import { openTestDatabase, type TestDatabase } from './testDatabase';
 /** How a request ends: as it should, before it reaches the service, or with its answer lost. */
 export type Line = 'open' | 'cut' | 'answer lost';
 
+/** What the user does while the phone syncs, so many steps after a request has reached the service. */
+export interface Interruption {
+  steps: number;
+  act(): Promise<unknown>;
+}
+
 const copy = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
 
 export class Phone {
@@ -41,6 +47,9 @@ export class Phone {
   line: () => Line = () => 'open';
   /** Runs the version before: each change moves the clock of the row and counts for all of it. */
   isOld = false;
+  meanwhile: Interruption | null = null;
+  private isSyncing = false;
+  private doing: Promise<unknown> | null = null;
 
   constructor(
     readonly db: TestDatabase,
@@ -63,6 +72,8 @@ export class Phone {
   }
 
   async dispatch(type: string, payload: unknown): Promise<void> {
+    // What the user writes waits for the step that is under way, so that step cannot wait for it.
+    if (this.isSyncing) return void this.store.dispatch({ type, payload });
     await this.act(() => this.store.dispatch({ type, payload }));
     if (!this.isOld) return;
     for (const table of ['task', 'note', 'bookmark']) {
@@ -80,9 +91,30 @@ export class Phone {
     await this.show();
   }
 
+  /** From here on each statement of the sync is a step. */
+  hear(): void {
+    const run: TestDatabase['run'] = (sql, params) => {
+      this.step();
+      return this.db.run(sql, params);
+    };
+    shareConnection({ ...this.db, run });
+    this.step();
+  }
+
+  /** Between any two steps of a sync the user may do something. */
+  step(): void {
+    const { meanwhile } = this;
+    if (!meanwhile || meanwhile.steps-- > 0) return;
+    this.meanwhile = null;
+    this.net.now += 1000;
+    vi.setSystemTime(this.net.now + this.clockError);
+    this.doing = meanwhile.act();
+  }
+
   /** A sync that breaks off leaves what it has done, as in the app. `shows` is false while the store has yet to follow. */
   async sync(...steps: Array<'push' | 'pull'>): Promise<void> {
     await this.act(async () => {
+      this.isSyncing = true;
       const run = { ...newRun(false), clientId: (await getSyncMeta())?.clientId };
       try {
         for (const step of steps) {
@@ -93,6 +125,8 @@ export class Phone {
       } catch (error) {
         if (error !== BROKEN) throw error;
       }
+      await this.doing;
+      this.isSyncing = false;
     });
   }
 
@@ -148,6 +182,7 @@ export class PhoneNet {
     const line = this.active.line();
     if (line === 'cut') throw BROKEN;
     const answer = copy(ask(this.active));
+    this.active.hear();
     if (line === 'answer lost') throw BROKEN;
     return answer;
   }

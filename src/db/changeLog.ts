@@ -53,18 +53,20 @@ export async function noteFastClock(changedAt: string): Promise<void> {
 const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '${FAST_CLOCK}'), ''))`;
 
 /**
- * A delete that is undone before the service heard of it has changed nothing. Once it may have, the service needs the
- * whole row.
+ * A delete that is undone before the service heard of it has changed nothing. Once it has, perhaps while the undo was
+ * made, the service needs the whole row: the edits from before the delete went with it and have reached nobody.
  */
-async function forgetChangesOfRevived(entityType: string, entityId: string, id: number): Promise<void> {
-  await getDb().run(
+const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
+  getDb().run(
     `UPDATE change_log SET payload = json_remove(payload, '$.changed')
-     WHERE id = ? AND payload ->> '$.changed' IS NOT NULL AND NOT EXISTS (
-       SELECT 1 FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND synced = 0
-     )`,
-    [id, entityType, entityId],
+     WHERE ${which} AND operation = 'insert' AND json_valid(payload) AND json_type(payload, '$.changed') = 'object'
+       AND NOT EXISTS (
+         SELECT 1 FROM change_log AS gone WHERE gone.entityType = change_log.entityType
+           AND gone.entityId = change_log.entityId AND gone.operation = 'delete' AND gone.synced = 0
+           AND gone.id < change_log.id
+       )`,
+    params,
   );
-}
 
 /**
  * Each pause in writing logs the whole document, and without an account nothing is ever pruned. The newest entry stands for
@@ -95,7 +97,7 @@ async function append(values: SqlValue[]): Promise<void> {
     values,
   );
   if (!rows.length) return;
-  if (operation === 'insert') await forgetChangesOfRevived(entityType, entityId, rows[0].id);
+  if (operation === 'insert') await forgetChangesOfRevived('id = ?', [rows[0].id]);
   if (entityType === 'note' && operation !== 'delete') await joinNoteUpdates(entityId, rows[0].id);
 }
 
@@ -176,10 +178,12 @@ export function logSettingsChange(changed: ChangePayload): void {
 }
 
 export async function markChangesSynced(ids: readonly number[] | null | undefined): Promise<void> {
-  for (let start = 0; start < (ids?.length ?? 0); start += MAX_BOUND_IDS) {
-    const slice = ids!.slice(start, start + MAX_BOUND_IDS);
+  if (!ids?.length) return;
+  for (let start = 0; start < ids.length; start += MAX_BOUND_IDS) {
+    const slice = ids.slice(start, start + MAX_BOUND_IDS);
     await getDb().run(`UPDATE change_log SET synced = 1 WHERE id IN (${slice.map(() => '?').join()})`, slice);
   }
+  await forgetChangesOfRevived('synced = 0');
 }
 
 async function countUnsynced(condition = ''): Promise<number> {
