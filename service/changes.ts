@@ -12,6 +12,8 @@ export class RowRefusal extends Error {
   constructor(
     readonly code: string,
     reason: string,
+    /** What exactly the device has to do without. */
+    readonly details: { assigneeUserIds?: string[] } = {},
   ) {
     super(reason);
   }
@@ -144,8 +146,11 @@ export class Changes {
     if (ids.length > MAX_ASSIGNEES && ids.length > known.length)
       throw new RowRefusal('ASSIGNEE_INVALID', `A task can have at most ${MAX_ASSIGNEES} assignees`);
     const viewers = this.rights.viewersOf(after);
-    if (!added.every((id) => viewers.includes(id)))
-      throw new RowRefusal('ASSIGNEE_NOT_MEMBER', 'The list is not shared with this person');
+    const strangers = added.filter((id) => !viewers.includes(id));
+    if (strangers.length)
+      throw new RowRefusal('ASSIGNEE_NOT_MEMBER', 'The list is not shared with this person', {
+        assigneeUserIds: strangers,
+      });
   }
 
   #checkLength(before: SyncRecord | undefined, after: SyncRecord): void {

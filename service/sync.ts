@@ -159,7 +159,7 @@ export class Sync {
       const position = device.clientId === clientId ? device.position : 0;
       return this.changes.apply({ accountId: session.accountId, clientId, position }, change);
     } catch (error) {
-      if (error instanceof RowRefusal) return { code: error.code, reason: error.message };
+      if (error instanceof RowRefusal) return { code: error.code, reason: error.message, ...error.details };
       console.error('[service] a change failed', change.entityType, error);
       return { code: FAILED, reason: 'The service failed' };
     }

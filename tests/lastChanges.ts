@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import type { Bookmark, List, Note, ScheduleOption, Task } from '../src/db/records';
 import type { RootState } from '../src/store/state';
-import type { Phone } from './phonesApart';
+import { PEOPLE, type Phone } from './phonesApart';
 
 // What several phones must hold after they have changed the same rows apart: each field ends with the last change made to
 // it. Where two changed a field without having seen the other's change, either may stand.
@@ -42,6 +42,8 @@ const STAMPED: Array<[field: keyof Row, stamp: keyof Row]> = [
 const COMPANIONS: Partial<Record<keyof Row, keyof Row>> = { time: 'scheduleOptionId', completed: 'completedDate' };
 
 function valueIn(row: Row, field: keyof Row): string {
+  // Others may have to leave a task again.
+  if (field === 'assigneeUserIds') return `${row.assigneeUserIds?.includes(PEOPLE.anna)}`;
   const companion = COMPANIONS[field];
   return JSON.stringify([row[field] || null, companion ? row[companion] || null : null]);
 }

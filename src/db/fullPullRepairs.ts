@@ -24,24 +24,22 @@ export interface RefusedRow {
   entityId: string;
 }
 
-/** Lets the full pull that follows overwrite what the service refused. A row with a newer unsent change keeps its values. */
+/**
+ * Lets the full pull that follows overwrite what the service refused. A row with a newer unsent change keeps its values.
+ * Part of a transaction.
+ */
 export async function demoteRejectedRows(refused: readonly RefusedRow[]): Promise<number> {
-  const rows = refused.filter(({ entityType, entityId }) => DEMOTIONS.has(entityType) && entityId);
-  if (!rows.length) return 0;
-
-  const demoted = await withDbTransaction(async () => {
-    let count = 0;
-    for (const { entityType, entityId } of rows) {
-      const result = await getDb().run(
-        `UPDATE ${DEMOTIONS.get(entityType)} WHERE id = ? AND NOT EXISTS (
-           SELECT 1 FROM change_log WHERE synced = 0 AND entityType = ? AND entityId = ?
-         )`,
-        [entityId, entityType, entityId],
-      );
-      count += result.rowsAffected;
-    }
-    return count;
-  });
+  let demoted = 0;
+  for (const { entityType, entityId } of refused) {
+    if (!DEMOTIONS.has(entityType) || !entityId) continue;
+    const { rowsAffected } = await getDb().run(
+      `UPDATE ${DEMOTIONS.get(entityType)} WHERE id = ? AND NOT EXISTS (
+         SELECT 1 FROM change_log WHERE synced = 0 AND entityType = ? AND entityId = ?
+       )`,
+      [entityId, entityType, entityId],
+    );
+    demoted += rowsAffected;
+  }
   if (demoted) console.info(`[database][demote] demoted ${demoted} rejected row(s) ahead of the full re-pull`);
   return demoted;
 }

@@ -31,7 +31,8 @@ async function sendMissingList(db: SqlConnection, listId: string, stamp: string)
   return true;
 }
 
-async function takeOutOfList(kind: DayEntity, id: string, operation: Operation): Promise<boolean> {
+/** Part of a writer or transaction; see `healOrphanListId`. */
+export async function takeOutOfList(kind: DayEntity, id: string, operation: Operation): Promise<boolean> {
   const db = getDb();
   const row = (await db.run(`SELECT * FROM ${tableOf(kind)} WHERE id = ?`, [id])).rows[0];
   if (!row || (operation === 'update' && row.listId === null)) return false;
@@ -53,16 +54,6 @@ export async function healOrphanListId(entityType: string, id: string, operation
   if (!isDayEntity(entityType)) return false;
   const again = operation === 'insert' ? 'insert' : 'update';
   return (await submitWriter(() => takeOutOfList(entityType, id, again))) ?? false;
-}
-
-/** Answers the refusal of a change to a row that the service does not have: all of the row is sent. */
-export async function sendWholeRow(kind: DayEntity, id: string): Promise<void> {
-  await submitWriter(async () => {
-    const db = getDb();
-    const { rows } = await db.run(`SELECT updatedDate FROM ${tableOf(kind)} WHERE id = ?`, [id]);
-    const stamp = stampAfter(rows[0]?.updatedDate);
-    await updateAndLog(db, kind, id, { columns: {}, stamp, operation: 'insert', isWhole: true });
-  });
 }
 
 const isBadReference = (value: unknown) => value !== null && value !== '' && !isUuidV4(value);

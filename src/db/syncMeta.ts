@@ -1,5 +1,5 @@
 import { getDb } from './connection';
-import { getFeedMeta, setFeedMeta } from './feedStore';
+import { getFeedMeta } from './feedStore';
 import type { SyncMeta } from './records';
 
 // The sync engine calls these inside its transactions, so they go to the connection directly.
@@ -18,6 +18,10 @@ export async function setLastSyncedCursor(cursor: string | null): Promise<void> 
   await getDb().run('UPDATE sync_meta SET lastSyncedCursor = ? WHERE id = 1', [cursor]);
 }
 
+async function setFlag(key: string, isSet: boolean): Promise<void> {
+  await getDb().run('INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)', [key, isSet ? '1' : null]);
+}
+
 const FULL_PULL_DUE = 'fullPullDue';
 
 /**
@@ -25,7 +29,7 @@ const FULL_PULL_DUE = 'fullPullDue';
  * begins anew, also after a restart.
  */
 export async function setFullPullDue(isDue: boolean): Promise<void> {
-  await setFeedMeta(FULL_PULL_DUE, isDue ? '1' : null);
+  await setFlag(FULL_PULL_DUE, isDue);
 }
 
 export async function isFullPullDue(): Promise<boolean> {
@@ -36,8 +40,7 @@ const PULL_OPEN = 'pullOpen';
 
 /** Whether more follows the page that was pulled last. */
 export async function setPullOpen(isOpen: boolean): Promise<void> {
-  if (isOpen === (await isPullOpen())) return;
-  await getDb().run('INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)', [PULL_OPEN, isOpen ? '1' : null]);
+  if (isOpen !== (await isPullOpen())) await setFlag(PULL_OPEN, isOpen);
 }
 
 export async function isPullOpen(): Promise<boolean> {

@@ -831,7 +831,7 @@ export const ltTranslation = {
     reorderRefusedTitle: 'Šio sąrašo tvarką nustato savininkas',
     reorderRefusedBody: 'Perkėlimą anuliavome. Rikiavimo meniu vis tiek galite susirikiuoti savaip.',
     keptWithoutListTitle: 'Sąraše „{{list}}“ rašyti nebegalite',
-    keptWithoutListBody: 'Tai, ką ten pridėjote, liko jums, be sąrašo.',
+    keptWithoutListBody: 'Tai, kas ten nebepateko, liko jums, be sąrašo.',
     readOnlyComposer: 'Šį sąrašą galite tik peržiūrėti',
     readOnlyComposerOwner: 'Tik peržiūra · bendrina {{name}}',
     viewOnlyBanner: 'Tik peržiūra',

@@ -1,18 +1,13 @@
 import { deleteSyncedChangesOlderThan, markChangesSynced } from '../db/changeLog';
 import { promoteFirstLists } from '../db/defaultLists';
-import { demoteRejectedRows } from '../db/fullPullRepairs';
 import { followFoldedLists } from '../db/listFolding';
 import { readyForNotes } from '../db/noteBodies';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
 import type { PendingChange, SyncChange } from '../db/records';
-import { healOrphanListId, sendWholeRow } from '../db/referenceRepairs';
 import { applyRemoteChange } from '../db/remoteMerge';
-import { isDayEntity } from '../db/rowChanges';
 import { getSyncMeta, isPullOpen, setLastSyncedCursor } from '../db/syncMeta';
-import { sharingSeam } from '../seams/sharing';
-import { keepRowsOfEndedRights } from './keptRows';
-import { notifyReorderRefused } from './reorderNotice';
+import { dropRefusedParts, followRefusals, refusedChanges, settleRefusals } from './refusals';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
 import {
   assertSameClient,
@@ -63,11 +58,11 @@ function readConflicts({ accepted = [], conflicts = [] }: SyncPushResult) {
   return { versions, revived };
 }
 
-/** Everything but what failed for a passing reason is settled. True when the page made progress. */
+/** Everything is settled but what failed for a passing reason or goes `again`. True when the page made progress. */
 async function markSettled(
   pending: PendingChange[],
   failed: SyncRefusal[],
-  revived: ReadonlySet<string>,
+  again: ReadonlySet<PendingChange>,
 ): Promise<boolean> {
   for (const { code, entityType, entityId, reason } of failed)
     console.warn(
@@ -79,65 +74,10 @@ async function markSettled(
     );
   const stillPending = new Set(failed.map(({ entityId }) => entityId));
   const ids = pending
-    .filter((change) => !stillPending.has(change.entityId) && !revived.has(keyOf(change)))
+    .filter((change) => !stillPending.has(change.entityId) && !again.has(change))
     .flatMap(({ id, coveredIds }) => (coveredIds.length ? coveredIds : [id]));
   await markChangesSynced(ids);
   return ids.length > 0;
-}
-
-async function heal(run: SyncRun, pending: PendingChange[], { entityType, entityId }: SyncRefusal): Promise<void> {
-  run.healsRan = true;
-  const refused = pending.find((change) => change.entityType === entityType && change.entityId === entityId);
-  try {
-    await healOrphanListId(entityType, entityId, refused?.operation);
-  } catch (error) {
-    console.warn('[SyncEngine] healOrphanListId failed', entityType, entityId, error);
-  }
-}
-
-/** The service's version of refused rows comes back with a full re-pull, so their clocks must lose to it. */
-async function demote(run: SyncRun, refused: SyncRefusal[]): Promise<void> {
-  try {
-    await demoteRejectedRows(refused.map(({ entityType, entityId }) => ({ entityType, entityId })));
-  } catch (error) {
-    console.warn('[SyncEngine] demoteRejectedRows failed', error);
-  }
-  if (refused.some(({ code }) => code === 'REORDER_NOT_ALLOWED')) {
-    try {
-      notifyReorderRefused();
-    } catch (error) {
-      console.warn('[SyncEngine] reorder reject toast failed', error);
-    }
-  }
-  sharingSeam.call
-    .refetchSharingState()
-    .catch((error) => console.warn('[SyncEngine] sharing refetch after reject failed', error));
-  run.needsFullRepull = true;
-}
-
-/** A row that the service lacks cannot begin with the few fields that were changed. */
-function wasPartial(pending: PendingChange[], { code, ...refusal }: SyncRefusal): boolean {
-  const payload = pending.find((change) => keyOf(change) === keyOf(refusal as SyncChange))?.payload;
-  return code === 'INVALID_CHANGE' && !!payload && !('dateString' in payload && 'createdDate' in payload);
-}
-
-async function settleRefusals(run: SyncRun, pending: PendingChange[], rejected: SyncRefusal[]): Promise<void> {
-  const refused: SyncRefusal[] = [];
-  for (const refusal of rejected) {
-    const { code, entityType, entityId, reason } = refusal;
-    console.warn('[SyncEngine] push reject:', code, entityType, entityId, reason);
-    if (code === 'LIST_NOT_FOUND') await heal(run, pending, refusal);
-    else if (isDayEntity(entityType) && wasPartial(pending, refusal)) await sendWholeRow(entityType, entityId);
-    else refused.push(refusal);
-  }
-  const isNew = ({ entityType, entityId }: SyncRefusal) =>
-    pending.some(
-      (change) => change.entityId === entityId && change.entityType === entityType && change.operation === 'insert',
-    );
-  const kept = await keepRowsOfEndedRights(refused.filter(isNew));
-  if (kept.size) run.healsRan = true;
-  const lost = refused.filter(({ entityId }) => !kept.has(entityId));
-  if (lost.length) await demote(run, lost);
 }
 
 async function storeCursor(clientId: string, cursor: string): Promise<void> {
@@ -183,14 +123,18 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
     countPage(run, pending.length, result);
     const { versions, revived } = readConflicts(result);
     const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
+    const refused = refusedChanges(pending, result.rejected ?? []);
     await readyForNotes([...versions.values()]);
-    const progressed = await withDbTransaction(async () => {
+    const { progressed, refusals } = await withDbTransaction(async () => {
       await assertSameClient(clientId);
-      const isSettled = await markSettled(pending, result.failed ?? [], revived);
+      const again = await dropRefusedParts(refused);
+      for (const change of pending) if (revived.has(keyOf(change))) again.add(change);
+      const isSettled = await markSettled(pending, result.failed ?? [], again);
       for (const [key, version] of versions) await applyRemoteChange(version, sentIds.get(key));
-      return isSettled;
+      const settled = await settleRefusals(refused.filter(({ change }) => !again.has(change)));
+      return { progressed: isSettled, refusals: settled };
     });
-    await settleRefusals(run, pending, result.rejected ?? []);
+    followRefusals(run, refused, refusals);
     await deleteSyncedChangesOlderThan(new Date(Date.now() - SYNCED_CHANGE_MAX_AGE_MS).toISOString());
     // A full re-pull starts from the beginning: a cursor stored now would hide the old rows from it. So it would those of a
     // pull that broke off, if this device's own changes have moved them behind others.

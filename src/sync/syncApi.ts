@@ -12,6 +12,8 @@ export interface SyncRefusal {
   entityType: SyncChange['entityType'];
   entityId: string;
   reason?: string;
+  /** The people whom a task cannot be assigned to. */
+  assigneeUserIds?: string[];
 }
 
 export interface SyncPushResult {
