@@ -222,12 +222,18 @@ async function expectAlike(): Promise<void> {
   };
   const [first, ...others] = await Promise.all(phones.map(read));
   for (const other of others) expect(other).toEqual(first);
+  for (const table of ['tasks', 'notes', 'bookmarks']) {
+    const gone = 'SELECT id FROM lists WHERE deletedAt IS NOT NULL';
+    expect(await phones[0].db.rows(`SELECT id FROM ${table} WHERE deletedAt IS NULL AND listId IN (${gone})`)).toEqual(
+      [],
+    );
+  }
 }
 
 /** All lines hold: after a few syncs nobody has anything left to say. */
 async function settle(): Promise<void> {
   for (const phone of phones) phone.line = () => 'open';
-  for (let round = 0; round < 3; round++) for (const phone of phones) await phone.sync('push', 'pull');
+  for (let round = 0; round < 4; round++) for (const phone of phones) await phone.sync('push', 'pull');
   for (const phone of phones) {
     await phone.moveForward();
     expect(await phone.unsent()).toBe(0);

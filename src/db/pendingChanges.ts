@@ -1,5 +1,6 @@
 import { areAccountPresetsJoined } from './accountPresets';
 import { getDb } from './connection';
+import { payloadOf, tableOf } from './loggedUpdate';
 import { changedValues, parsePayload } from './payloads';
 import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
 import { changedParts, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
@@ -86,14 +87,24 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
   return payloads.length ? Object.assign({}, ...payloads.map(changedValues)) : null;
 }
 
+/**
+ * What the row holds by now. An entry of the log is a copy of what the screen showed, and of fields that a repair or
+ * somebody else had changed by then it knows an older state.
+ */
+async function readPayload(kind: DayEntity, id: string): Promise<ChangePayload | null> {
+  const { rows } = await getDb().run(`SELECT * FROM ${tableOf(kind)} WHERE id = ?`, [id]);
+  return rows.length ? payloadOf(kind, rows[0]) : null;
+}
+
 /** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGroup, logged: ChangePayload) {
-  const { changed, ...row } = logged;
-  if (!changed) return [row];
-  if (minId === maxId) return changedParts(kind, row, changed as RowChanges);
+  const { changed, ...entry } = logged;
+  if (changed && minId === maxId) return changedParts(kind, entry, changed as RowChanges);
   const unsent = await readUnsentChanges(kind, entityId, { upTo: maxId });
+  const row = (await readPayload(kind, entityId)) ?? entry;
+  row.updatedDate = [row.updatedDate as string, latestClock(unsent) ?? ''].sort().at(-1);
   const changes = changesToSend(unsent);
-  return changes ? changedParts(kind, row, changes) : [{ ...row, updatedDate: latestClock(unsent) }];
+  return changes ? changedParts(kind, row, changes) : [row];
 }
 
 async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {

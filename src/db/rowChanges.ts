@@ -7,10 +7,10 @@ import { remoteFieldWins } from './values';
 // undoes what it has not touched.
 
 /** The kinds of record that lie on a day and may belong to a list. */
-export type DayEntity = 'task' | 'note' | 'bookmark';
+export const DAY_ENTITIES = ['task', 'note', 'bookmark'] as const;
+export type DayEntity = (typeof DAY_ENTITIES)[number];
 
-export const isDayEntity = (type: string): type is DayEntity =>
-  type === 'task' || type === 'note' || type === 'bookmark';
+export const isDayEntity = (type: string): type is DayEntity => DAY_ENTITIES.includes(type as DayEntity);
 
 const DAY = ['dateString', 'dateStringUpdatedAt'];
 

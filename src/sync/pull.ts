@@ -3,9 +3,12 @@ import { reconcileAfterFullPull } from '../db/fullPullRepairs';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
 import { readyForNotes } from '../db/noteBodies';
 import { withDbTransaction } from '../db/queue';
+import { leaveDeletedLists } from '../db/referenceRepairs';
+import { keepFromEndedLists } from '../db/refusedRows';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, isFullPullDue, setFullPullDue, setLastSyncedCursor, setPullOpen } from '../db/syncMeta';
 import { notificationsSeam } from '../seams/notifications';
+import { tellEndedLists } from './refusals';
 import { type SyncPullPage, syncApi } from './syncApi';
 import {
   assertSameClient,
@@ -42,15 +45,18 @@ async function commitPage(
   seen: PulledIds | null,
 ): Promise<void> {
   await readyForNotes(changes);
-  await withDbTransaction(async () => {
+  const endedLists = await withDbTransaction(async () => {
     await assertSameClient(run.clientId);
+    const ended = await keepFromEndedLists(changes);
     for (const change of changes) {
       seen?.[change.entityType as keyof PulledIds]?.add(change.entityId);
       await applyRemoteChange(change);
     }
     if (cursor) await setLastSyncedCursor(cursor);
     await setPullOpen(hasMore);
+    return ended;
   });
+  tellEndedLists(endedLists);
   if (cursor) noteKnownCursor(cursor);
 }
 
@@ -132,6 +138,7 @@ export async function pullRemoteChanges(run: SyncRun): Promise<void> {
   const { listsSeen, aborted } = await pullPages(run, start, seen);
   if (seen && !aborted) await dropUnsent(run, seen);
   if (isDue) await setFullPullDue(false);
+  if (run.pulled && !aborted && (await leaveDeletedLists())) run.healsRan = true;
   if (!listsSeen) return;
   run.healsRan = true;
   try {

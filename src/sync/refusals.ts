@@ -79,6 +79,12 @@ export async function settleRefusals(refused: readonly Refused[]): Promise<Refus
   return { endedLists, lost };
 }
 
+/** Names the lists outside of which something stays with its author. */
+export function tellEndedLists(lists: Iterable<string>): void {
+  for (const list of new Set(lists))
+    toast.info(i18n.t('sharing.keptWithoutListTitle', { list }), { message: i18n.t('sharing.keptWithoutListBody') });
+}
+
 /** Once the answer stands in the database. */
 export function followRefusals(run: SyncRun, refused: readonly Refused[], { endedLists, lost }: Refusals): void {
   if (!refused.length) return;
@@ -86,8 +92,7 @@ export function followRefusals(run: SyncRun, refused: readonly Refused[], { ende
   run.needsFullRepull ||= lost.length > 0;
   try {
     if (refused.some(({ refusal }) => refusal.code === 'REORDER_NOT_ALLOWED')) notifyReorderRefused();
-    for (const list of endedLists)
-      toast.info(i18n.t('sharing.keptWithoutListTitle', { list }), { message: i18n.t('sharing.keptWithoutListBody') });
+    tellEndedLists(endedLists);
   } catch (error) {
     console.warn('[SyncEngine] telling of refusals failed', error);
   }
