@@ -34,6 +34,17 @@ export interface Writer {
   position: number;
 }
 
+/**
+ * Each phone brings the same first presets. One that was deleted before any phone has sent it must be known as deleted, or
+ * the next phone would bring it back.
+ */
+function unheardOf({ accountId, clientId }: Writer, { entityType, entityId }: SyncChange): SyncRecord | undefined {
+  if (entityType !== 'schedule_option') return undefined;
+  const times = { changedAt: new Date(0).toISOString(), deletedAt: null };
+  const people = { ownerId: accountId, authorUserId: accountId, lastEditedByUserId: accountId, broughtBy: clientId };
+  return { entityType, entityId, payload: {}, stamps: {}, ...times, ...people };
+}
+
 const ATTRIBUTED: readonly EntityType[] = ['task', 'list', 'note', 'bookmark'];
 const notShared = () => new RowRefusal('NOT_SHARED', 'This is not shared with you any more');
 
@@ -58,7 +69,8 @@ export class Changes {
       throw new RowRefusal('OWNER_ONLY', 'Only the owner can change this list');
 
     const deletedAt = operation === 'delete' ? change.clientTimestamp : change.payload?.deletedAt;
-    if (instantOf(deletedAt) !== null) return this.#delete(writer, before, deletedAt as string);
+    if (instantOf(deletedAt) !== null)
+      return this.#delete(writer, before ?? unheardOf(writer, change), deletedAt as string);
     if (!change.payload) throw new RowRefusal('INVALID_CHANGE', 'The change holds nothing');
     checkForms(entityType, change.payload);
     if (before?.deletedAt && !isRestored(before.deletedAt, change)) return { before, after: before, differs: true };

@@ -242,6 +242,16 @@ test.each<Story>([
     expected: ['lists', LIST, { list: 'Cottage' }],
   },
   {
+    story: 'a list is renamed on a phone whose clock was set back since the last time',
+    act: async (a) => {
+      await change(a, 'lists/updateList', { ...LIST, list: 'House' });
+      await a.sync('push');
+      net.now -= HOUR_MS;
+      await change(a, 'lists/updateList', { ...LIST, list: 'Cottage' });
+    },
+    expected: ['lists', LIST, { list: 'Cottage' }],
+  },
+  {
     story: 'a preset is changed after a phone with a fast clock has done so',
     ahead: HOUR_MS,
     act: async (a, b) => {

@@ -70,6 +70,8 @@ async function change(phone: Phone, listId: string, words: Words): Promise<void>
   }
   const task = pick(tasks);
   const { id, dateString } = task;
+  // It comes back as the screen shows it, and may meet what others have made of it.
+  if (phone.db.runSync('SELECT deletedAt FROM tasks WHERE id = ?', [id]).rows[0].deletedAt) words.remove(id);
   const what = below(10);
   if (what < 5) {
     words.write(id, text, task.text);

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
+import { newId } from '../lib/ids';
 import { joinAccountPresets } from './accountPresets';
+import { logChange } from './changeLog';
 import { shareConnection } from './connection';
 import { getPendingChanges } from './pendingChanges';
 import { applyRemoteChange } from './remoteMerge';
@@ -73,4 +75,42 @@ test('an account with doubles keeps one of each, in the place that the user gave
   expect(await presetsOf(phone)).toHaveLength(8);
   expect(await nineOf(phone)).toMatchObject([{ sortKey: 'Zz' }, { id: 'own' }]);
   expect(await presetsOf(tablet)).toEqual(await presetsOf(phone));
+});
+
+test('what the user made, renamed or deleted before signing up is so on the next phone too', async () => {
+  shareConnection(phone);
+  const [nine, noon] = ['9 AM', '12 PM'].map((text) =>
+    phone.rows(`SELECT id FROM schedule_options WHERE text = '${text}'`),
+  );
+  const ids = (await Promise.all([nine, noon])).map(([{ id }]) => id);
+  await phone.run('UPDATE schedule_options SET deletedAt = ? WHERE id = ?', ['2026-03-10T08:00:00.000Z', ids[0]]);
+  await logChange('schedule_option', ids[0], 'delete');
+  await phone.run("UPDATE schedule_options SET text = 'Lunch' WHERE id = ?", [ids[1]]);
+  await logChange('schedule_option', ids[1], 'update', { text: 'Lunch', type: 'atTime', time: '12:00' });
+  const own = {
+    id: newId(),
+    text: '5 PM',
+    type: 'atTime',
+    time: '17:00',
+    sortKey: 'b0',
+    sortKeyUpdatedAt: '2026-03-10',
+  };
+  await phone.insert('schedule_options', own);
+  await logChange('schedule_option', own.id, 'insert', own);
+
+  await join(phone);
+  const deleted = (await getPendingChanges())
+    .filter(({ operation }) => operation === 'delete')
+    .map(({ entityId }) => entityId);
+  await tell(phone, tablet);
+  await join(tablet);
+  const brought = (await getPendingChanges())
+    .filter(({ operation }) => operation === 'insert')
+    .map(({ entityId }) => entityId);
+  // The account has them as deleted, and says so.
+  expect(brought).toHaveLength(2);
+  for (const id of brought) expect(deleted).toContain(id);
+  expect((await presetsOf(phone)).map(({ text }) => text).sort()).toEqual(
+    ['5 PM', '8 PM', 'In 15min', 'In 1h', 'In 3h', 'Lunch'].sort(),
+  );
 });

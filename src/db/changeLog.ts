@@ -50,7 +50,9 @@ export async function noteFastClock(changedAt: string): Promise<void> {
   );
 }
 
-const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '${FAST_CLOCK}'), ''))`;
+/** Nor may a clock that was set back make a change look earlier than the one before it. */
+const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '${FAST_CLOCK}'), ''),
+  COALESCE((SELECT MAX(clientTimestamp) FROM change_log WHERE entityType = ?1 AND entityId = ?2), ''))`;
 
 /**
  * A delete that is undone before the service heard of it has changed nothing. Once it has, perhaps while the undo was

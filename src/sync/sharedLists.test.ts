@@ -164,13 +164,22 @@ test.each<{
   change(): unknown;
   after?: Partial<Task> | null;
   toast?: string;
+  /** What was written stays with the member. */
+  kept?: string;
 }>([
   {
     code: 'READ_ONLY',
     before: () => owner.call('PATCH', member(), { role: 'viewer' }),
     change: () => edit('Mine'),
+    kept: 'Mine',
   },
-  { code: 'NOT_SHARED', before: () => owner.call('DELETE', member()), change: () => edit('Mine'), after: null },
+  {
+    code: 'NOT_SHARED',
+    before: () => owner.call('DELETE', member()),
+    change: () => edit('Mine'),
+    after: null,
+    kept: 'Mine',
+  },
   { code: 'ASSIGNEE_NOT_MEMBER', change: () => assign(strangers(1)) },
   { code: 'ASSIGNEE_INVALID', change: () => assign(strangers(21)) },
   { code: 'OWNER_ONLY', change: () => logListChange('update', listId, { list: 'Mine' }) },
@@ -180,23 +189,29 @@ test.each<{
     change: () => phone.dispatch(setTaskSortKey({ id: taskId, dateString: TODAY, sortKey: 'a9' })),
     toast: "The owner keeps this list's order",
   },
-])('what the service refuses as $code gives way to its version', async ({ code, before, change, after, toast }) => {
-  phone.stop();
-  await before?.();
-  change();
-  await phone.syncNow('both');
+])(
+  'what the service refuses as $code gives way to its version',
+  async ({ code, before, change, after, kept, toast }) => {
+    phone.stop();
+    await before?.();
+    change();
+    await phone.syncNow('both');
 
-  expect(vi.mocked(console.warn).mock.calls).toContainEqual(
-    expect.arrayContaining(['[SyncEngine] push reject:', code]),
-  );
-  const theirs = { text: 'Theirs', sortKey: 'a0', assigneeUserIds: [], listId };
-  await vi.waitFor(() => {
-    if (after === null) expect(sharedTask()).toBeUndefined();
-    else expect(sharedTask()).toMatchObject(theirs);
-  });
-  expect(await phone.unsent()).toBe(0);
-  expect(toasts).toEqual(toast ? [toast] : []);
-});
+    expect(vi.mocked(console.warn).mock.calls).toContainEqual(
+      expect.arrayContaining(['[SyncEngine] push reject:', code]),
+    );
+    const theirs = { text: 'Theirs', sortKey: 'a0', assigneeUserIds: [], listId };
+    await vi.waitFor(() => {
+      if (after === null) expect(sharedTask()).toBeUndefined();
+      else expect(sharedTask()).toMatchObject(theirs);
+    });
+    expect(await phone.unsent()).toBe(0);
+    const title = kept ? 'You can no longer write in “Home”' : toast;
+    expect(toasts).toEqual(title ? [title] : []);
+    const own = await phone.rows('SELECT text FROM tasks WHERE deletedAt IS NULL AND listId IS NULL');
+    expect(own).toEqual(kept ? [{ text: kept }] : []);
+  },
+);
 
 test.each([
   { right: 'is to view only', end: () => owner.call('PATCH', member(), { role: 'viewer' }) },
