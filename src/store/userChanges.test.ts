@@ -199,7 +199,9 @@ const WAITING = ['settings/setComposerSlot', 'settings/setDefaultListId', 'setti
 
 describe('every action that writes', () => {
   test('is tried here', () => {
-    expect(WRITES.map(([type]) => type).sort()).toEqual([...DUTIES.keys()].sort());
+    const todo =
+      'A write action needs a line in `CHANGES` here; one of lists and what lies there, in tests/threePeople too';
+    expect(WRITES.map(([type]) => type).sort(), todo).toEqual([...DUTIES.keys()].sort());
   });
 
   test.each(WRITES)('%s starts a push if the service is to hear of it', async (type, payload) => {
@@ -227,7 +229,10 @@ describe('every action that writes', () => {
       const fields: Array<[string, string]> = payload ? Object.entries(JSON.parse(payload)) : [['', clientTimestamp]];
       const stamps = fields.filter(([name, stamp]) => stamp && /^$|Updated(At|Date)$|^updatedDate$/.test(name));
       expect(stamps.filter(([, stamp]) => stamp < OLD)).toEqual([]);
-      expect(stamps.some(([, stamp]) => stamp > OLD)).toBe(true);
+      const isStamped = stamps.some(([, stamp]) => stamp > OLD);
+      expect(isStamped, `${type}: the reducer gives the row no new \`updatedDate\`, nor the field a new stamp`).toBe(
+        true,
+      );
     }
   });
 
