@@ -5,7 +5,8 @@ import { KINDS, type Kind, LastChanges, type Row, rowsOf } from './lastChanges';
 import { type Line, onEachNet, PEOPLE, type Phone, type PhoneNet } from './phonesApart';
 
 // Three phones change everything at random while their connections break, their clocks run apart and days pass. Beside
-// them stands a simple model: each field ends with the last change made to it. SEED repeats a run that failed.
+// them stands a simple model: each field ends with the last change made to it. SEED repeats a run that failed, RUNS
+// asks for more of them.
 
 const DAY_MS = 86_400_000;
 const SEEDS = process.env.SEED
