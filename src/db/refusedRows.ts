@@ -70,7 +70,8 @@ async function keepCopy(kind: DayEntity, row: SqlRow): Promise<void> {
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   await getDb().run(...fullRowInsert(tableOf(kind), copy));
   await getDb().run(...changeEntry(kind, copy.id as string, 'insert', payloadOf(kind, copy), stamp));
-  // What was written while the refusal was on its way is in the copy.
+  // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
+  await getDb().run(`UPDATE ${tableOf(kind)} SET updatedDate = ? WHERE id = ?`, [LONG_AGO, row.id]);
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, row.id]);
 }
 
