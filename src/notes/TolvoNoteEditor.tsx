@@ -143,10 +143,10 @@ export function TolvoNoteEditor({ ref, initialBodyCrdt, initialHtml, remoteBodyC
         accentColor={props.accentColor}
         highlightColor={props.highlightColor}
         fontSize={props.fontSize}
-        onEditIntent={({ blocksJson }) => {
+        onEditIntent={({ blocksJson, caret }) => {
           const doc = shown.open ? parseBlocks(blocksJson) : null;
           if (!doc) return;
-          binding.applyDoc(doc);
+          binding.applyDoc(doc, caret);
           onChange();
         }}
         onSelectionChange={({ activeMarks, ...selection }) =>

@@ -35,17 +35,35 @@ export function pairInOrder<T>(
   return pairs;
 }
 
+/**
+ * How many elements two lists share at their start and, of the rest, at their end. Where the difference could lie in
+ * several places, the last `behind` of the new list are taken for old ones.
+ */
+export function sharedParts(
+  was: number,
+  now: number,
+  same: (at: number, nowAt: number) => boolean,
+  behind = 0,
+): { start: number; end: number } {
+  const shorter = Math.min(was, now);
+  let [start, end] = [0, 0];
+  while (end < Math.min(behind, shorter) && same(was - 1 - end, now - 1 - end)) end++;
+  while (start < shorter - end && same(start, start)) start++;
+  while (end < shorter - start && same(was - 1 - end, now - 1 - end)) end++;
+  return { start, end };
+}
+
 const isFirstHalf = (unit: number) => (unit & 0xfc00) === 0xd800;
 const isSecondHalf = (unit: number) => (unit & 0xfc00) === 0xdc00;
 
-/** How much two texts share at their start and, of the rest, at their end; never half a character. */
-export function sharedEnds(was: string, now: string): { start: number; end: number } {
-  const shorter = Math.min(was.length, now.length);
-  let start = 0;
-  while (start < shorter && was.charCodeAt(start) === now.charCodeAt(start)) start++;
+/**
+ * How much two texts share at their start and, of the rest, at their end; never half a character. A letter typed beside the
+ * same one stands right before `caret`, which is a place in the new text.
+ */
+export function sharedEnds(was: string, now: string, caret = now.length): { start: number; end: number } {
+  const same = (at: number, nowAt: number) => was.charCodeAt(at) === now.charCodeAt(nowAt);
+  let { start, end } = sharedParts(was.length, now.length, same, now.length - Math.max(caret, 0));
   if (start && isFirstHalf(was.charCodeAt(start - 1))) start--;
-  let end = 0;
-  while (end < shorter - start && was.charCodeAt(was.length - 1 - end) === now.charCodeAt(now.length - 1 - end)) end++;
   if (end && isSecondHalf(was.charCodeAt(was.length - end))) end--;
   return { start, end };
 }

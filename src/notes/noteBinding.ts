@@ -109,13 +109,13 @@ export class NoteYDocBinding {
     return () => void this.listeners.delete(listener);
   }
 
-  /** Gives the HTML of the document as it then stands. */
-  applyDoc(doc: readonly NoteBlock[] = emptyDoc()): string {
+  /** Gives the HTML of the document as it then stands. `caret` as the editor tells it. */
+  applyDoc(doc: readonly NoteBlock[] = emptyDoc(), caret?: number): string {
     const was = this.doc();
     const now = keepUnchanged(was, doc);
     if (now.length !== was.length || now.some((block, index) => block !== was[index])) {
       this.known = now;
-      reconcileDocIntoYArray(now, this.body, this.ydoc, LOCAL_ORIGIN, was);
+      reconcileDocIntoYArray(now, this.body, this.ydoc, LOCAL_ORIGIN, { was, caret });
     }
     return this.toHtml();
   }

@@ -1,5 +1,5 @@
 import * as Y from 'yjs';
-import { pairInOrder, sharedEnds } from './align';
+import { pairInOrder, sharedEnds, sharedParts } from './align';
 import {
   blocksEqual,
   type CheckItem,
@@ -213,9 +213,9 @@ function reformat(text: Y.Text, at: number, was: InlineRun[], now: InlineRun[]):
 }
 
 /** Replaces only what differs between the two, so that the words of others stay where they stand. */
-function reconcileInline(text: Y.Text, was: readonly InlineRun[], now: readonly InlineRun[]): void {
+function reconcileInline(text: Y.Text, was: readonly InlineRun[], now: readonly InlineRun[], caret: number): void {
   const [before, after] = [inlineToPlainText(was), inlineToPlainText(now)];
-  const { start, end } = sharedEnds(before, after);
+  const { start, end } = sharedEnds(before, after, caret);
   const [oldEnd, newEnd] = [before.length - end, after.length - end];
   if (oldEnd > start) text.delete(start, oldEnd - start);
   let at = start;
@@ -257,19 +257,40 @@ const checkItemLikeness = (was: CheckItem, now: CheckItem) =>
 const itemText = (item: NoteDoc) => item.map(plainTextOf).join('\n');
 const itemLikeness = (was: NoteDoc, now: NoteDoc) => 1 + sharedText(itemText(was), itemText(now));
 
+/** Letters, and one for the end of each line and for a file: a caret is told by how many of them stand before it. */
+export const NO_CARET = Number.POSITIVE_INFINITY;
+const sumOf = (sizes: number[]) => sizes.reduce((sum, size) => sum + size, 0);
+const lineSize = (inline: readonly InlineRun[]) => sumOf(inline.map(({ text }) => text.length)) + 1;
+
+function blockSize(block: NoteBlock): number {
+  if ('inline' in block) return lineSize(block.inline);
+  if (block.type === 'codeBlock') return block.text.length + 1;
+  if (block.type === 'checkList') return sumOf(block.items.map(({ inline }) => lineSize(inline)));
+  if (block.type === 'blockquote') return docSize(block.content);
+  return 'items' in block ? sumOf(block.items.map(docSize)) : 1;
+}
+const docSize = (doc: NoteDoc) => sumOf(doc.map(blockSize));
+
 interface Entries<T> {
+  size(entry: T): number;
   same(was: T, now: T): boolean;
   likeness(was: T, now: T): number;
   make(now: T): unknown;
-  change(entry: unknown, was: T, now: T): void;
+  change(entry: unknown, was: T, now: T, caret: number): void;
 }
 
-function reconcileEntries<T>(array: Y.Array<unknown>, was: readonly T[], now: readonly T[], rules: Entries<T>): void {
-  const shorter = Math.min(was.length, now.length);
-  let start = 0;
-  while (start < shorter && rules.same(was[start], now[start])) start++;
-  let end = 0;
-  while (end < shorter - start && rules.same(was.at(-1 - end)!, now.at(-1 - end)!)) end++;
+function reconcileEntries<T>(
+  array: Y.Array<unknown>,
+  was: readonly T[],
+  now: readonly T[],
+  rules: Entries<T>,
+  caret: number,
+): void {
+  const places = [0];
+  for (const entry of now) places.push(places.at(-1)! + rules.size(entry));
+  const behind = places.slice(0, -1).filter((place) => place > caret).length;
+  const same = (at: number, nowAt: number) => rules.same(was[at], now[nowAt]);
+  const { start, end } = sharedParts(was.length, now.length, same, behind);
 
   const [old, wanted] = [was.slice(start, was.length - end), now.slice(start, now.length - end)];
   const pairs = pairInOrder(old, wanted, rules.likeness);
@@ -279,7 +300,7 @@ function reconcileEntries<T>(array: Y.Array<unknown>, was: readonly T[], now: re
     if (oldEnd > from + 1) array.delete(start + from + 1, oldEnd - from - 1);
     if (wantedEnd > to + 1) array.insert(start + from + 1, wanted.slice(to + 1, wantedEnd).map(rules.make));
     if (from >= 0 && !rules.same(old[from], wanted[to])) {
-      rules.change(array.get(start + from), old[from], wanted[to]);
+      rules.change(array.get(start + from), old[from], wanted[to], caret - places[start + to]);
     }
     [oldEnd, wantedEnd] = [from, to];
   }
@@ -290,61 +311,73 @@ function setFields(map: Y.Map<unknown>, fields: object): void {
 }
 
 /** Puts a text in the place of what cannot be written in. */
-function reconcileText(map: Y.Map<unknown>, name: string, was: readonly InlineRun[], now: readonly InlineRun[]): void {
+function reconcileText(
+  map: Y.Map<unknown>,
+  name: string,
+  was: readonly InlineRun[],
+  now: readonly InlineRun[],
+  caret: number,
+): void {
   const text = map.get(name);
-  if (text instanceof Y.Text) reconcileInline(text, was, now);
+  if (text instanceof Y.Text) reconcileInline(text, was, now, caret);
   else map.set(name, inlineToYText(now));
 }
 
 const checkItems: Entries<CheckItem> = {
+  size: ({ inline }) => lineSize(inline),
   same: (was, now) => was.checked === now.checked && JSON.stringify(was.inline) === JSON.stringify(now.inline),
   likeness: checkItemLikeness,
   make: checkItemToYMap,
-  change(entry, was, now) {
+  change(entry, was, now, caret) {
     const map = entry as Y.Map<unknown>;
     setFields(map, { checked: now.checked });
-    reconcileText(map, 'inline', was.inline, now.inline);
+    reconcileText(map, 'inline', was.inline, now.inline, caret);
   },
 };
 
 const plainRun = (text: string): InlineRun[] => (text ? [{ text, marks: [] }] : []);
 
 const items: Entries<NoteDoc> = {
+  size: docSize,
   same: docsEqual,
   likeness: itemLikeness,
   make: itemToYArray,
-  change: (entry, was, now) => reconcileEntries(entry as Y.Array<unknown>, was, now, blocks),
+  change: (entry, was, now, caret) => reconcileEntries(entry as Y.Array<unknown>, was, now, blocks, caret),
 };
 
 const blocks: Entries<NoteBlock> = {
+  size: blockSize,
   same: blocksEqual,
   likeness: blockLikeness,
   make: blockToYMap,
-  change(entry, was, now) {
+  change(entry, was, now, caret) {
     const map = entry as Y.Map<unknown>;
     if ('inline' in now) {
       const { inline, ...fields } = now;
       setFields(map, fields);
-      reconcileText(map, 'inline', (was as typeof now).inline, inline);
+      reconcileText(map, 'inline', (was as typeof now).inline, inline, caret);
     } else if (now.type === 'checkList') {
-      reconcileEntries(map.get('items') as Y.Array<unknown>, (was as typeof now).items, now.items, checkItems);
+      reconcileEntries(map.get('items') as Y.Array<unknown>, (was as typeof now).items, now.items, checkItems, caret);
     } else if ('items' in now) {
-      reconcileEntries(map.get('items') as Y.Array<unknown>, (was as typeof now).items, now.items, items);
+      reconcileEntries(map.get('items') as Y.Array<unknown>, (was as typeof now).items, now.items, items, caret);
     } else if (now.type === 'blockquote') {
-      reconcileEntries(map.get('content') as Y.Array<unknown>, (was as typeof now).content, now.content, blocks);
+      reconcileEntries(map.get('content') as Y.Array<unknown>, (was as typeof now).content, now.content, blocks, caret);
     } else if (now.type === 'codeBlock') {
-      reconcileText(map, 'text', plainRun((was as typeof now).text), plainRun(now.text));
+      reconcileText(map, 'text', plainRun((was as typeof now).text), plainRun(now.text), caret);
     } else setFields(map, now);
   },
 };
 
-/** Makes the array hold a normalized document. `was` is what it holds now; reading that anew takes long in a long note. */
+/**
+ * Makes the array hold a normalized document. `was` is what it holds now; reading that anew takes long in a long note.
+ * Where the difference could lie in several places, `caret` decides: it stands right behind what was written.
+ */
 export function reconcileDocIntoYArray(
   doc: readonly NoteBlock[],
   array: Y.Array<unknown>,
   ydoc: Y.Doc,
   origin: unknown,
-  was: NoteDoc = yArrayToDoc(array),
+  { was = yArrayToDoc(array), caret = NO_CARET }: { was?: NoteDoc; caret?: number } = {},
 ): void {
-  ydoc.transact(() => reconcileEntries(array, was, doc, blocks), origin);
+  ydoc.transact(() => reconcileEntries(array, was, doc, blocks, caret), origin);
 }

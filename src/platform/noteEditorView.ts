@@ -44,8 +44,11 @@ export interface AttachmentTap {
 }
 
 export interface NoteEditorEvents {
-  /** The whole document after each change that the user or a command made, and after no other. */
-  onEditIntent(event: { blocksJson: string }): void;
+  /**
+   * The whole document after each change that the user or a command made, and after no other. `caret` counts what stands
+   * before the caret: letters, and one for each end of a line and each file. It tells which of two like letters is new.
+   */
+  onEditIntent(event: { blocksJson: string; caret?: number }): void;
   onSelectionChange(event: NativeSelection): void;
   onEditorFocus(): void;
   onEditorBlur(): void;

@@ -119,6 +119,17 @@ function blockOf(node: Node): NoteBlock {
   }
 }
 
+/** How many letters, ends of lines and files stand before a position. */
+export function caretAt(doc: Node, position: number): number {
+  let count = 0;
+  doc.nodesBetween(0, position, (node, start) => {
+    if (node.isAtom) count++;
+    else if (node.isTextblock) count += Math.min(node.nodeSize, position - start) - 1;
+    return !node.isTextblock;
+  });
+  return count;
+}
+
 /** Nodes never change, so at a key only the block written in is put into words anew. */
 const written = new WeakMap<Node, string>();
 
