@@ -27,8 +27,11 @@ test('generated edits in any order end alike on three devices', () => {
       expect(yDocToDoc(note.ydoc)).toEqual(wanted);
       if (random.chance(30)) random.pick(devices).applyRemoteUpdate(random.pick(devices).encodedState());
     }
-    const states = devices.map((note) => note.encodedState());
-    for (const note of devices) for (const state of states) expect(note.applyRemoteUpdate(state)).toBe(true);
+    // Words that one has saved from a deleted line the others hear of in a second round.
+    for (const _round of [1, 2]) {
+      const states = devices.map((note) => note.encodedState());
+      for (const note of devices) for (const state of states) expect(note.applyRemoteUpdate(state)).toBe(true);
+    }
     const [first, ...others] = devices.map((note) => note.doc());
     for (const other of others) expect(other).toEqual(first);
     expect(yDocUnknownShapes(devices[0].ydoc)).toEqual([]);
@@ -59,6 +62,58 @@ test('a paragraph split here keeps the words that another device added to its fi
   b.applyHtml('<p>number one two</p><p>the end</p>');
   a.applyRemoteUpdate(b.encodedState());
   expect(lines(a.doc())).toEqual(['number one ', 'two', 'the end']);
+});
+
+test.each([
+  {
+    what: 'written at one place',
+    was: 'Buy milk',
+    edits: ['some ', 'oat '],
+    at: 4,
+    now: /^Buy (some oat|oat some) milk$/,
+  },
+  { what: 'before a letter that is deleted', was: 'aab', edits: ['', 'x'], at: 1, now: /^xab$/ },
+])('where two like letters stand side by side, the caret tells which is new or gone: $what', (meeting) => {
+  const { was, edits, at, now } = meeting;
+  for (const ids of [
+    [1, 2],
+    [2, 1],
+  ]) {
+    const notes = edits.map((word, index) => {
+      const note = openNote(null, `<p>${was}</p>`);
+      note.ydoc.clientID = ids[index];
+      for (let end = 1; end <= word.length; end++)
+        note.applyHtml(`<p>${was.slice(0, at)}${word.slice(0, end)}${was.slice(at)}</p>`, at + end);
+      if (!word) note.applyHtml(`<p>${was.slice(at)}</p>`, 0);
+      return note;
+    });
+    notes[0].applyRemoteUpdate(notes[1].encodedState());
+    expect(lines(notes[0].doc())).toEqual([expect.stringMatching(now)]);
+  }
+});
+
+test('a line cut in two by a picture goes on where the caret stands', () => {
+  const [a, b] = [openNote(null, '<p>aab b</p>'), openNote(null, '<p>aab b</p>')];
+  a.applyHtml('<p>a</p><img data-attachment-id="i"><p>ab b</p>', 3);
+  b.applyHtml('<p>axab b</p>', 2);
+  a.applyRemoteUpdate(b.encodedState());
+  expect(lines(a.doc())).toEqual(['a', 'image', 'xab b']);
+});
+
+test('a word that is still being written when its line goes stands there once, however often phones meet', () => {
+  const [a, b] = [openNote(null, '<p>milk</p><p>bread</p>'), openNote(null, '<p>milk</p><p>bread</p>')];
+  write(b, (html) => html.replace('milk', 'milk and eg'));
+  const half = b.encodedState();
+  write(a, (html) => html.replace('<p>milk</p>', ''));
+  const without = a.encodedState();
+  a.applyRemoteUpdate(half);
+  expect(lines(a.doc())).toEqual(['and eg', 'bread']);
+  write(b, (html) => html.replace('eg', 'eggs'));
+  const late = openNote(b.encodedState());
+  b.applyRemoteUpdate(without);
+  late.applyRemoteUpdate(a.encodedState());
+  for (const note of [a, late]) note.applyRemoteUpdate(b.encodedState());
+  for (const note of [a, b, late]) expect(lines(note.doc())).toEqual(['and eggs', 'bread']);
 });
 
 test('text of another client that made its document in its own way stands there once', () => {

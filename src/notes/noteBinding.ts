@@ -120,8 +120,8 @@ export class NoteYDocBinding {
     return this.toHtml();
   }
 
-  applyHtml(html: string | null | undefined): string {
-    return this.applyDoc(fromHtml(html));
+  applyHtml(html: string | null | undefined, caret?: number): string {
+    return this.applyDoc(fromHtml(html), caret);
   }
 
   doc(): NoteDoc {

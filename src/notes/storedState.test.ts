@@ -20,6 +20,32 @@ test.each([
     body: '<p>oat milk, 2 l</p>',
   },
   {
+    notes: 'of which one made a line code that the other went on with',
+    mine: written(START, (html) => html.replace('<p>milk</p>', '<pre><code>milk</code></pre>')),
+    theirs: written(START, (html) => html.replace('milk', 'milk and eggs')),
+    body: '<pre><code>milk and eggs</code></pre><p>bread</p>',
+  },
+  {
+    notes: 'of which one made code a line again that the other went on with',
+    mine: written({ body: '<pre><code>milk</code></pre>' }, () => '<p>milk</p>'),
+    theirs: written({ body: '<pre><code>milk</code></pre>' }, (html) => html.replace('milk', 'milk and eggs')),
+    body: '<p>milk and eggs</p>',
+  },
+  {
+    notes: 'of which one joined two lines and the other went on with the first',
+    mine: written(START, () => '<p>milkbread</p>'),
+    theirs: written(START, (html) => html.replace('milk', 'milk and rye')),
+    body: '<p>and rye</p><p>milkbread</p>',
+  },
+  {
+    notes: 'of which one took away a list into which the other put a picture',
+    mine: written({ body: '<p>milk</p><ul><li><p>rye</p></li></ul>' }, () => '<p>milk</p>'),
+    theirs: written({ body: '<p>milk</p><ul><li><p>rye</p></li></ul>' }, (html) =>
+      html.replace('</p></li>', '</p><img data-attachment-id="i"></li>'),
+    ),
+    body: '<p>milk</p><img data-attachment-id="i" src="">',
+  },
+  {
     notes: 'without a common past',
     mine: written({ body: '<p>old</p>' }, adding('mine')),
     theirs: written({ body: '<p>other</p>' }, adding('theirs')),

@@ -1,5 +1,6 @@
 import * as Y from 'yjs';
 import { base64ToBytes, bytesToBase64 } from './base64';
+import { wordsToKeep } from './keptWords';
 import { yDocToDoc } from './noteCrdt';
 import { toHtml } from './noteHtml';
 
@@ -26,14 +27,16 @@ export const writeState = (ydoc: Y.Doc): string => bytesToBase64(Y.encodeStateAs
 export const sharesHistory = (a: Y.Doc, b: Y.Doc): boolean =>
   [...a.store.clients.keys()].some((client) => b.store.clients.has(client));
 
-/** Brings into `ydoc` what `other` holds. True when it lacked any of it, be it a deletion. */
+/** Brings into `ydoc` what `other` holds, and keeps the words of either. True when it lacked any of it, be it a deletion. */
 export function takeIn(ydoc: Y.Doc, other: Y.Doc, origin?: unknown): boolean {
   let isNews = false;
   const hear = () => {
     isNews = true;
   };
+  const kept = [...wordsToKeep(ydoc, other), ...wordsToKeep(other, ydoc)];
   ydoc.on('update', hear);
-  Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other, Y.encodeStateVector(ydoc)), origin);
+  for (const update of [Y.encodeStateAsUpdate(other, Y.encodeStateVector(ydoc)), ...kept])
+    Y.applyUpdate(ydoc, update, origin);
   ydoc.off('update', hear);
   return isNews;
 }

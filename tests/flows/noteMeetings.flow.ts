@@ -50,6 +50,33 @@ test('two write in the same line, and one taps Done while the words of the other
   await bothHold(phones, note, { body: new RegExp(`^<p>milk(${farm}${eggs}|${eggs}${farm})</p><p>bread</p>$`) });
 });
 
+test('two write at the same place, each word beginning with a letter that stands there', async () => {
+  const note = randomUUID();
+  const phones = await twoPhones(note);
+  for (const page of phones) {
+    await openNote(page, note);
+    await body(page).getByText('bread').click();
+    await press(page, 'Home');
+  }
+  await Promise.all(phones.map((page, at) => page.keyboard.type(['bib ', 'rub '][at], { delay: 40 })));
+  await Promise.all(phones.map(done));
+  await bothHold(phones, note, { body: /^<p>milk<\/p><p>(bib rub|rub bib) bread<\/p>$/ });
+});
+
+test('one makes a line code while the other writes in it', async () => {
+  const note = randomUUID();
+  const phones = await twoPhones(note);
+  const [first, second] = phones;
+  for (const page of phones) await openNote(page, note);
+  await body(first).getByText('milk').click();
+  await Promise.all([
+    write(second, 'milk', ' and twelve eggs and butter'),
+    first.waitForTimeout(400).then(() => first.getByRole('button', { name: 'Code block' }).click()),
+  ]);
+  await Promise.all(phones.map(done));
+  await bothHold(phones, note, { body: '<pre><code>milk and twelve eggs and butter</code></pre><p>bread</p>' });
+});
+
 test('one writes without a connection and closes the note; the other writes in it, pins it and gives it a title', async () => {
   const note = randomUUID();
   const phones = await twoPhones(note);

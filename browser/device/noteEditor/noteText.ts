@@ -166,8 +166,11 @@ export class NoteText implements NoteEditorCommands {
 
   private reportEdit(): void {
     const doc = this.wholeDoc();
-    const head = this.held.reduce((at, step) => step.getMap().map(at, -1), this.view.state.selection.head);
-    this.props.onEditIntent({ blocksJson: blocksJsonOf(doc), caret: caretAt(doc, head) });
+    this.props.onEditIntent({ blocksJson: blocksJsonOf(doc), caret: caretAt(doc, this.headInWhole()) });
+  }
+
+  private headInWhole(): number {
+    return this.held.reduce((at, step) => step.getMap().map(at, -1), this.view.state.selection.head);
   }
 
   /** With what other devices changed and the page does not show yet, or the next edit would undo it. */
@@ -180,14 +183,14 @@ export class NoteText implements NoteEditorCommands {
     const { view } = this;
     try {
       if (this.held.length) {
-        patch((step) => this.held.push(step), this.wholeDoc(), now);
+        patch((step) => this.held.push(step), this.wholeDoc(), now, this.headInWhole());
         return;
       }
       const { tr, selection } = view.state;
       const [start, end] = [selection.$head.start(), selection.$head.end()];
       const isOpen = (step: Step) =>
         view.composing && 'from' in step && (step as ReplaceStep).from <= end && (step as ReplaceStep).to >= start;
-      patch((step) => (isOpen(step) ? this.held.push(step) : tr.step(step)), view.state.doc, now);
+      patch((step) => (isOpen(step) ? this.held.push(step) : tr.step(step)), view.state.doc, now, selection.head);
       if (tr.docChanged) this.dispatchRemote(tr);
     } catch {
       // A body that is only shown may hold what no step can make.

@@ -14,7 +14,7 @@ test('the steps lead from any document to any other', () => {
     const changed = random.chance(80) ? random.edit(random.edit(random.edit(blocks))) : random.doc();
     const [was, now] = [nodeOfBlocks(blocks), nodeOfBlocks(changed)];
     const { tr } = EditorState.create({ doc: was });
-    patch((step) => tr.step(step), was, now);
+    patch((step) => tr.step(step), was, now, random.below(was.content.size));
     expect(tr.doc.toJSON()).toEqual(now.toJSON());
   }
 });
@@ -27,12 +27,22 @@ test.each([
   { changed: 'in its marks', was: 'buy mil| today', now: '<b>buy mil|</b> to<i>day</i>' },
   { changed: 'in a language without spaces', was: '牛乳を買|う', now: '明日牛乳を買|うこと' },
   { changed: 'before many other words', was: `mil|${' a'.repeat(400)}`, now: `oat mil|${' a'.repeat(400)} b` },
+  { changed: 'and parted there', was: 'baa  xb|aab', now: 'baa xb|' },
+  { changed: 'by a line that joins it', was: 'milk| now', now: ' ricemilk| now' },
+  {
+    changed: 'and its word gets a line of its own',
+    was: 'rice mil| now',
+    now: '<p>bread rice now</p><p>mil|</p>',
+  },
+  { changed: 'to code', was: 'buy mil| today', now: '<pre><code>buy mil| today</code></pre>' },
 ])('the caret stays in its word when the line is changed $changed', ({ was, now }) => {
-  const before = docOf(`<p>${was.replace('|', '')}</p>`);
+  const html = (line: string) => (line.startsWith('<p') ? line : `<p>${line}</p>`).replace('|', '');
+  const before = docOf(html(was));
+  const caret = was.indexOf('|') + 1;
   const state = EditorState.create({ doc: before });
   const { tr } = state;
-  patch((step) => tr.step(step), before, docOf(`<p>${now.replace('|', '')}</p>`));
-  keepCaret(tr, TextSelection.create(before, was.indexOf('|') + 1));
+  patch((step) => tr.step(step), before, docOf(html(now)), caret);
+  keepCaret(tr, TextSelection.create(before, caret));
   tr.insertText('|');
   expect(tr.doc.textContent).toBe(now.replace(/<.*?>/g, ''));
 });

@@ -72,14 +72,36 @@ function wordChanges(before: string, after: string): Change[] | null {
   return edits && changes;
 }
 
-function changesOf(before: string, after: string): Change[] {
+/** A change around the caret becomes two, so that as much of what stands beside it as can be stays there. */
+function partAtCaret(change: Change, caret: number, before: string, after: string): Change[] {
+  const { from, to, nowFrom, nowTo } = change;
+  if (caret <= from || caret >= to) return [change];
+  let [most, place] = [0, nowFrom];
+  for (let at = nowFrom; at <= nowTo; at++) {
+    let [left, right] = [0, 0];
+    while (left < Math.min(caret - from, at - nowFrom) && before[caret - 1 - left] === after[at - 1 - left]) left++;
+    while (right < Math.min(to - caret, nowTo - at) && before[caret + right] === after[at + right]) right++;
+    if (left + right > most) [most, place] = [left + right, at];
+  }
+  return [
+    { from: caret, to, nowFrom: place, nowTo },
+    { from, to: caret, nowFrom, nowTo: place },
+  ];
+}
+
+function changesOf(before: string, after: string, caret: number): Change[] {
   const isLong = Math.max(before.length, after.length) > LONGEST_LINE;
+  const shared = sharedEnds(before, after);
+  // Something came in or went at one place: no words to look at.
+  const isOne = shared.start + shared.end === Math.min(before.length, after.length);
   const whole = { from: 0, to: before.length, nowFrom: 0, nowTo: after.length };
-  const changes = (isLong ? null : wordChanges(before, after)) ?? [whole];
-  return changes.map(({ from, to, nowFrom, nowTo }) => {
+  const changes = (isLong || isOne ? null : wordChanges(before, after)) ?? [whole];
+  const parts = changes.flatMap((change) => partAtCaret(change, caret, before, after));
+  const trimmed = parts.map(({ from, to, nowFrom, nowTo }) => {
     const { start, end } = sharedEnds(before.slice(from, to), after.slice(nowFrom, nowTo));
     return { from: from + start, to: to - end, nowFrom: nowFrom + start, nowTo: nowTo - end };
   });
+  return trimmed.filter(({ from, to, nowFrom, nowTo }) => to > from || nowTo > nowFrom);
 }
 
 /** Marks for a text that stays, whose first letter stands at `from` in the old line and at `nowFrom` in the new one. */
@@ -99,11 +121,11 @@ function markSteps(was: Node, now: Node, place: number, from: number, nowFrom: n
   return steps;
 }
 
-/** From the end to the start; the text of `was` begins at `place`. */
-export function textSteps(was: Node, now: Node, place: number): Step[] {
+/** From the end to the start; the text of `was` begins at `place`, and `caret` counts from there. */
+export function textSteps(was: Node, now: Node, place: number, caret: number): Step[] {
   const steps: Step[] = [];
   let end = was.content.size;
-  for (const { from, to, nowFrom, nowTo } of changesOf(was.textContent, now.textContent)) {
+  for (const { from, to, nowFrom, nowTo } of changesOf(was.textContent, now.textContent, caret)) {
     steps.push(...markSteps(was, now, place, to, nowTo, end - to));
     steps.push(new ReplaceStep(place + from, place + to, now.slice(nowFrom, nowTo)));
     end = from;

@@ -1,0 +1,158 @@
+import { toggleMark } from 'prosemirror-commands';
+import { type Command, EditorState, TextSelection, type Transaction } from 'prosemirror-state';
+import { expect, test } from 'vitest';
+import { type NoteYDocBinding, openBody } from '../../../src/notes/noteBinding';
+import { RandomNotes } from '../../../tests/randomNotes';
+import { insertBlock, keys, toggleCodeBlock } from './commands';
+import { blocksJsonOf, caretAt, nodeOfBlocks } from './documents';
+import { keepCaret, patch } from './patch';
+import { schema } from './schema';
+
+// Two phones have one note open. The words that they write and those that stand there are made of the same few letters.
+
+const TEXT = '<p>aab aab baa</p><p>aab</p><pre><code>aab aab</code></pre><p>baa aab</p>';
+const LIST = '<ul><li><p>baa aab</p></li><li><p>aab</p></li></ul>';
+
+/** The editor as it is, without a page. */
+class Writer {
+  private readonly note: NoteYDocBinding;
+  private state: EditorState;
+
+  constructor(
+    private readonly random: RandomNotes,
+    html: string,
+  ) {
+    this.note = openBody(null, html);
+    // Of two words at one place that of the lower id comes first.
+    this.note.ydoc.clientID = random.below(2 ** 32);
+    this.state = EditorState.create({ doc: nodeOfBlocks(this.note.doc()) });
+  }
+
+  get stored() {
+    return this.note.encodedState();
+  }
+  get html() {
+    return this.note.toHtml();
+  }
+
+  private readonly dispatch = (tr: Transaction) => {
+    this.state = this.state.apply(tr);
+    const { doc, selection } = this.state;
+    if (tr.docChanged) this.note.applyDoc(JSON.parse(blocksJsonOf(doc)), caretAt(doc, selection.head));
+  };
+
+  private select(from: number, to = from) {
+    this.dispatch(this.state.tr.setSelection(TextSelection.create(this.state.doc, from, to)));
+  }
+
+  /** Between two words, or at an end of a line. */
+  goSomewhere() {
+    const places: number[] = [];
+    this.state.doc.descendants((node, at) => {
+      if (!node.isTextblock) return;
+      const text = node.textBetween(0, node.content.size, '', '\n');
+      for (let offset = 0; offset <= text.length; offset++)
+        if (!text[offset - 1]?.trim() || !text[offset]?.trim()) places.push(at + 1 + offset);
+    });
+    this.select(this.random.pick(places));
+  }
+
+  /** Anything but writing. `moves`: also what brings words into another line. */
+  act({ moves }: { moves: boolean }) {
+    this.goSomewhere();
+    const { $head } = this.state.selection;
+    const run = (command: Command) => command(this.state, this.dispatch);
+    const picture = schema.nodes.image.create({ attachmentId: `p${this.random.below(1e6)}` });
+    const moving = [
+      () => run(keys.Enter),
+      () => run(keys.Backspace),
+      () => this.dispatch(insertBlock(this.state, picture)),
+    ];
+    this.random.pick([
+      ...(moves ? moving : []),
+      () => run(toggleCodeBlock),
+      () => {
+        this.select($head.pos, Math.min($head.pos + 3, $head.end()));
+        run(toggleMark(schema.marks.bold));
+      },
+    ])();
+  }
+
+  write(word: string, afterLetter = () => {}) {
+    this.goSomewhere();
+    for (const letter of this.random.chance(50) ? `${word} ` : ` ${word}`) {
+      this.dispatch(this.state.tr.insertText(letter));
+      afterLetter();
+    }
+  }
+
+  hear(stored: string) {
+    const before = this.html;
+    this.note.applyRemoteUpdate(stored);
+    if (this.html === before) return;
+    const { tr, selection, doc } = this.state;
+    patch((step) => tr.step(step), doc, nodeOfBlocks(this.note.doc()), selection.head);
+    keepCaret(tr, selection);
+    this.state = this.state.apply(tr);
+  }
+}
+
+const wordOf = (number: number) => `x${(number + 8).toString(2).replaceAll('0', 'a').replaceAll('1', 'b')}z`;
+
+function exchange([first, second]: Writer[]) {
+  const stored = first.stored;
+  first.hear(second.stored);
+  second.hear(stored);
+}
+
+function expectWhole(writers: Writer[], words: number, seed: number) {
+  exchange(writers);
+  exchange(writers);
+  const [html, other] = writers.map((writer) => writer.html);
+  expect(other, `seed ${seed}`).toBe(html);
+  const text = html.replace(/<\/?(strong|code)>/g, '');
+  const torn = Array.from({ length: words }, (_, at) => wordOf(at)).filter((word) => !text.includes(word));
+  expect(torn, `seed ${seed}: ${html}`).toEqual([]);
+}
+
+test('every word stands whole, whatever two writers without a connection do to its line', { timeout: 120_000 }, () => {
+  for (let seed = 0; seed < 200; seed++) {
+    const random = new RandomNotes(seed);
+    const writers = [new Writer(random, TEXT + LIST), new Writer(random, TEXT + LIST)];
+    let words = 0;
+    for (let round = 0; round < 3; round++) {
+      for (const writer of writers)
+        for (let deed = 0; deed < 2; deed++) {
+          if (random.chance(40)) writer.write(wordOf(words++));
+          else writer.act({ moves: true });
+        }
+      exchange(writers);
+    }
+    expectWhole(writers, words, seed);
+  }
+});
+
+test('a word stays whole when its line is made code or marked while it is written', { timeout: 120_000 }, () => {
+  for (let seed = 0; seed < 100; seed++) {
+    const random = new RandomNotes(seed);
+    const writers = [new Writer(random, TEXT), new Writer(random, TEXT)];
+    for (let word = 0; word < 4; word++) {
+      const [writer, other] = random.chance(50) ? writers : [...writers].reverse();
+      /** What is on its way; a later state goes ahead of it. */
+      const mail = new Map<Writer, string>();
+      let acts = 1;
+      writer.write(wordOf(word), () => {
+        if (random.chance(15) && acts-- > 0) other.act({ moves: false });
+        for (const [from, to] of [
+          [writer, other],
+          [other, writer],
+        ]) {
+          if (random.chance(25)) mail.set(to, from.stored);
+          if (random.chance(25) && mail.has(to)) to.hear(mail.get(to)!);
+        }
+      });
+      exchange(writers);
+    }
+    expectWhole(writers, 4, seed);
+  }
+});

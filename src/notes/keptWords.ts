@@ -1,0 +1,121 @@
+import * as Y from 'yjs';
+import { type Content, copyClient, copyText, hash32, itemOf, itemsIn, lettersOf, updateOf } from './textCopy';
+
+// Whoever deletes a line, joins it to another or makes it code takes away its text, and with it what somebody else has
+// written there meanwhile. Such words follow the text into its new block, or get a line of their own. Several phones may
+// come upon them, each knowing more or less of what is still being written, and all have to do the same.
+
+const stateOf = (ydoc: Y.Doc, client: number) => Y.getState(ydoc.store, client);
+const parentOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item;
+const typeOf = ({ content }: Y.Item) => (content instanceof Y.ContentType ? content.type : null);
+
+/** Whether the document has deleted the item, or what it stands in. */
+function isGoneFrom(ydoc: Y.Doc, item: Y.Item): boolean {
+  for (let at: Y.Item | null = item; at; at = parentOf(at)) {
+    if (at.id.clock < stateOf(ydoc, at.id.client)) return Y.getItem(ydoc.store, at.id).deleted;
+  }
+  return false;
+}
+
+/** The texts and files of `holder` with something that `other` has never seen, though it has deleted their place. */
+function lostItems(holder: Y.Doc, other: Y.Doc): Set<Y.Item> {
+  const lost = new Set<Y.Item>();
+  for (const [client, structs] of holder.store.clients) {
+    const seen = stateOf(other, client);
+    for (let at = structs.length - 1; at >= 0 && structs[at].id.clock + structs[at].length > seen; at--) {
+      const item = structs[at];
+      if (!(item instanceof Y.Item) || item.deleted) continue;
+      const type = typeOf(item);
+      const isFile = type instanceof Y.Map && type.has('attachmentId');
+      const home = isFile ? item : item.content instanceof Y.ContentString && parentOf(item);
+      if (home && !lost.has(home) && isGoneFrom(other, home)) lost.add(home);
+    }
+  }
+  return lost;
+}
+
+const WORDS = /[\p{L}\p{M}\p{N}]+/gu;
+
+/** Which letters get a line of their own: the lost ones, the rest of their words and what parts these. */
+function keptLetters(text: string, isLost: boolean[]): boolean[] {
+  const kept = [...isLost];
+  for (const { index, 0: word } of text.matchAll(WORDS)) {
+    const end = index + word.length;
+    if (!isLost.slice(index, end).includes(true)) continue;
+    kept.fill(true, index, end);
+    if (end < text.length) kept[end] = true;
+  }
+  const start = kept.findIndex((isKept, at) => isKept && text[at].trim());
+  return kept.fill(false, 0, start < 0 ? text.length : start);
+}
+
+const isRemoved = (ydoc: Y.Doc, line: number) =>
+  stateOf(ydoc, line) > 0 && Y.getItem(ydoc.store, Y.createID(line, 0)).deleted;
+
+/** The client that makes the line. Its number is low: of two blocks put in one place that of the lower one comes first. */
+function lineFor({ id }: Y.Item, docs: Y.Doc[]): number {
+  for (let copy = 0; ; copy++) {
+    const line = hash32(`${id.client} ${id.clock} ${copy}`) >>> 8;
+    if (!docs.some((ydoc) => isRemoved(ydoc, line))) return line;
+  }
+}
+
+/** A block right behind the one at the top of the note in which `item` stands. */
+function newBlock(line: number, item: Y.Item, fields: Array<[string, Content]>): Y.Item[] {
+  let top = item;
+  for (let at: Y.Item | null = item; at; at = parentOf(at)) top = at;
+  const parent = Y.createID(line, 0);
+  return [
+    itemOf(parent, new Y.ContentType(new Y.Map()), { origin: top.id }),
+    ...fields.map(([parentSub, content], at) => itemOf(Y.createID(line, at + 1), content, { parent, parentSub })),
+  ];
+}
+
+const plain = (value: unknown) => new Y.ContentAny([value]);
+
+function fileLine(file: Y.Item, line: number): Uint8Array {
+  const fields = Object.entries((typeOf(file) as Y.Map<unknown>).toJSON()).sort(([a], [b]) => (a < b ? -1 : 1));
+  const contents = fields.map(([name, value]): [string, Content] => [name, plain(value)]);
+  return updateOf([newBlock(line, file, contents)]);
+}
+
+/** The text of the block that `ydoc` has made of the one around `lost`. */
+function heirOf(lost: Y.Text, ydoc: Y.Doc): Y.Text | null {
+  const old = parentOf(lost._item!);
+  const block = old && old.id.clock < stateOf(ydoc, old.id.client) ? Y.getItem(ydoc.store, old.id) : null;
+  const writers = new Set(itemsIn(lost).map(({ id }) => id.client));
+  const siblings = block instanceof Y.Item ? itemsIn(block.parent as Y.Array<unknown>) : [];
+  for (const sibling of siblings) {
+    const type = typeOf(sibling);
+    const text = type instanceof Y.Map && (type.get('inline') ?? type.get('text'));
+    const copy = text instanceof Y.Text && text._item;
+    if (copy && [...writers].some((client) => stateOf(ydoc, copyClient(lost, copy.id, client)))) return text;
+  }
+  return null;
+}
+
+function textLine(home: Y.Item, other: Y.Doc, line: number): Uint8Array {
+  const items = itemsIn(typeOf(home)!);
+  const isLost = items.flatMap((item) =>
+    Array.from({ length: lettersOf(item).length }, (_, at) => item.id.clock + at >= stateOf(other, item.id.client)),
+  );
+  const kept = keptLetters(items.map(lettersOf).join(''), isLost);
+  const block = newBlock(line, home, [
+    ['inline', new Y.ContentType(new Y.Text())],
+    ['type', plain('paragraph')],
+  ]);
+  return updateOf([block, ...copyText(typeOf(home) as Y.Text, block[1].id, kept, { isPlain: false })]);
+}
+
+/** Updates for both documents that keep what `holder` alone has and would lose when they become one. */
+export function wordsToKeep(holder: Y.Doc, other: Y.Doc): Uint8Array[] {
+  return [...lostItems(holder, other)].map((item) => {
+    const text = typeOf(item);
+    const line = lineFor(item, [holder, other]);
+    if (!(text instanceof Y.Text)) return fileLine(item, line);
+    const heir = heirOf(text, other);
+    if (!heir) return textLine(item, other, line);
+    const isPlain = (heir.parent as Y.Map<unknown>).get('type') === 'codeBlock';
+    return updateOf(copyText(text, heir._item!.id, new Array(text.length).fill(true), { isPlain }));
+  });
+}
