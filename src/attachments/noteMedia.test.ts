@@ -38,6 +38,15 @@ test('a video keeps what its take says of it, and is read when it came without a
   expect(read).toMatchObject({ width: 720, durationMs: 4000, thumbSize: 6 });
 });
 
+test('a pasted file brings its size, and stays where it is when that is too much', async () => {
+  files.set('/files/source', '12345');
+  expect(await commitNoteFile({ srcPath: '/files/source' })).toMatchObject({ fileSize: 5 });
+  files.set('/files/large', 'a film');
+  device.utils.fsFileSize = async () => 52_428_801;
+  await expect(commitNoteFile({ srcPath: '/files/large' })).rejects.toMatchObject({ code: 'FILE_TOO_LARGE' });
+  expect(files.has('/files/large')).toBe(true);
+});
+
 test('a file that cannot be moved stays where it is', async () => {
   device.utils.fsMoveFile = async () => false;
   await expect(commitNoteFile({ srcPath: '/files/source' })).rejects.toThrow('failed to move');
