@@ -13,7 +13,7 @@ import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { finishDeletions, followSync, settleDeletedTasks } from '../attachments/deletedAttachments';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { openAttachmentFile } from '../attachments/openAttachmentFile';
-import { clearRowMedia } from '../attachments/rowMedia';
+import { clearRowMedia, forgetMissingThumbs } from '../attachments/rowMedia';
 import SheetLightbox from '../attachments/SheetLightbox';
 import { sendDeletions } from '../attachments/sentDeletions';
 import { videoViewAvailable } from '../attachments/VideoPage';
@@ -100,6 +100,7 @@ export function joinSubsystems(): void {
     },
     followSync() {
       followSync();
+      forgetMissingThumbs();
       void retryOfflineNoteUploads();
     },
     finishDeletions,

@@ -1,5 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearRowMedia, peekAvatar, peekRemoteThumb, rowMediaVersion, subscribeRowMedia } from './rowMedia';
+import {
+  clearRowMedia,
+  forgetMissingThumbs,
+  peekAvatar,
+  peekRemoteThumb,
+  rowMediaVersion,
+  subscribeRowMedia,
+} from './rowMedia';
 
 const MINUTE = 60_000;
 const { resolveAvatarUri, resolveRemoteThumbUrl } = vi.hoisted(() => ({
@@ -46,6 +53,24 @@ test('an old address stands while a new one is fetched, and when there is none',
   expect(peekRemoteThumb('t', photo('1'))).toBe('https://old');
   expect(resolveRemoteThumbUrl).toHaveBeenCalledTimes(2);
   expect(rowMediaVersion()).toBe(version);
+});
+
+test('a picture that could not be had is asked for again once there is a chance, and only that one', async () => {
+  resolveRemoteThumbUrl.mockResolvedValueOnce('https://1').mockResolvedValueOnce(null).mockResolvedValue('https://2');
+  const peek = () => [peekRemoteThumb('t', photo('1')), peekRemoteThumb('t', photo('2'))];
+  peek();
+  await vi.runAllTimersAsync();
+  expect(peek()).toEqual(['https://1', null]);
+  const listener = vi.fn(peek);
+  const stop = subscribeRowMedia(listener);
+  forgetMissingThumbs();
+  await vi.runAllTimersAsync();
+  expect(peek()).toEqual(['https://1', 'https://2']);
+  expect(resolveRemoteThumbUrl).toHaveBeenCalledTimes(3);
+  forgetMissingThumbs();
+  await vi.runAllTimersAsync();
+  expect(listener).toHaveBeenCalledTimes(2);
+  stop();
 });
 
 test('a picture of the user who left does not come in later', async () => {

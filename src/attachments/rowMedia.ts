@@ -91,6 +91,13 @@ export function peekRemoteThumb(taskId: string, attachment: Remote, now = Date.n
   return known?.url ?? null;
 }
 
+/** For when a request may succeed that has failed. Rows with a missing picture ask for it again. */
+export function forgetMissingThumbs(): void {
+  const missing = [...thumbs].filter(([, { url }]) => url === null);
+  for (const [id] of missing) thumbs.delete(id);
+  if (missing.length) raiseVersion();
+}
+
 /** For a sign-out: the pictures belong to the user who leaves. */
 export function clearRowMedia(): void {
   avatars = new Map();

@@ -1,7 +1,7 @@
 import { listRemoteAttachmentsAnew } from '../attachments/attachmentFetcher';
 import { resolveAttachmentUris } from '../attachments/attachmentFiles';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
-import { peekRemoteThumb } from '../attachments/rowMedia';
+import { forgetMissingThumbs, peekRemoteThumb } from '../attachments/rowMedia';
 import { isFile } from '../db/attachmentKinds';
 import { getState } from '../store/access';
 
@@ -37,6 +37,7 @@ export function followRowAttachments(list: () => void): () => void {
 
 /** Without ids the files of any task may have changed. Those out of view are asked for when they come into it. */
 export function noteChangedFiles(taskIds: readonly string[] = [...listedAt.keys()]): void {
+  forgetMissingThumbs();
   for (const id of taskIds) listedAt.delete(id);
   for (const list of [...views]) list();
 }
