@@ -45,6 +45,17 @@ describe('a file of a shared task', () => {
     expect(await filesSeenBy(owner)).toBe(1);
   });
 
+  test('is said to be deleted to who could see it, which one that was never there is not', async () => {
+    const { attachmentId } = await upload(owner, task.entityId);
+    const at = (id: string) => `/attachments/${task.entityId}/${id}`;
+    await owner.call('DELETE', at(attachmentId));
+    const answers = [attachmentId, randomUUID()].map((id) => owner.call('GET', `${at(id)}/download`));
+    expect(await Promise.all(answers)).toMatchObject([
+      { status: 404, code: 'ATTACHMENT_DELETED' },
+      { status: 404, code: 'NOT_FOUND' },
+    ]);
+  });
+
   test('is out of reach for a stranger who claims the id of the task', async () => {
     const stranger = await newUser();
     const { rejected } = await stranger.push(samePlace);

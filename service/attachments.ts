@@ -5,7 +5,7 @@ import { type Files, thumbnailOf } from './files';
 import type { News } from './news';
 import { notFound, Refusal } from './refusal';
 import type { Rights } from './rights';
-import type { Session, StoredAttachment, SyncRecord, Tables } from './tables';
+import { recordKey, type Session, type StoredAttachment, type SyncRecord, type Tables } from './tables';
 import type { Uploads } from './uploads';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
@@ -13,6 +13,9 @@ const MAX_THUMBNAIL_BYTES = 5 * 1024 * 1024;
 const MAX_ATTACHMENTS_PER_TASK = 5;
 const MAX_DIMENSION = 32_767;
 const MAX_DURATION_MS = 6 * 60 * 60 * 1000;
+
+/** Devices remove what they hold of a file only at this word: an unknown one may have been lost here. */
+const ATTACHMENT_DELETED = 'ATTACHMENT_DELETED';
 
 export type AttachmentHolder = StoredAttachment['entityType'];
 
@@ -142,9 +145,12 @@ export class Attachments {
   }
 
   #confirmedIn(item: SyncRecord, attachmentId: string): StoredAttachment {
-    const attachment = this.#confirmedOf(item).find(({ id }) => id === attachmentId.toLowerCase());
-    if (!attachment) throw notFound('Attachment');
-    return attachment;
+    const wanted = attachmentId.toLowerCase();
+    const attachment = this.#confirmedOf(item).find(({ id }) => id === wanted);
+    if (attachment) return attachment;
+    const { ownerId, entityType, entityId } = item;
+    const isDeleted = this.tables.deletedAttachments(ownerId).get(wanted) === recordKey(entityType, entityId);
+    throw notFound('Attachment', isDeleted ? ATTACHMENT_DELETED : undefined);
   }
 
   #announced(accountId: string, entityType: AttachmentHolder, id: string): StoredAttachment {

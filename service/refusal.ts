@@ -21,4 +21,4 @@ export class Refusal extends Error {
   }
 }
 
-export const notFound = (what: string) => new Refusal(404, 'NOT_FOUND', `${what} not found`);
+export const notFound = (what: string, code = 'NOT_FOUND') => new Refusal(404, code, `${what} not found`);

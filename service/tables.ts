@@ -160,6 +160,18 @@ export function lengthOf({ payload }: SyncRecord): number {
 /** Whoever wrote a record last has its length on the account: nobody fills up that of another. */
 export const writerOf = ({ lastEditedByUserId, ownerId }: SyncRecord) => lastEditedByUserId ?? ownerId;
 
+/** The tables that each account has of its own. */
+const SCOPES = [
+  'records',
+  'feeds',
+  'listPrefs',
+  'notifications',
+  'unseen',
+  'devices',
+  'deletedAttachments',
+  'hiddenInvitees',
+];
+
 /** The tables by name; those that take an account id hold the rows of that account. */
 export class Tables {
   readonly accounts: Table<Account>;
@@ -230,13 +242,14 @@ export class Tables {
   notifications = (accountId: string): Table<Notification> => this.store.table('notifications', accountId);
   unseen = (accountId: string): Table<UnseenItem> => this.store.table('unseen', accountId);
   devices = (accountId: string): Table<PushDevice> => this.store.table('devices', accountId);
+  /** The `recordKey` of what held them, by their ids. */
+  deletedAttachments = (ownerId: string): Table<string> => this.store.table('deletedAttachments', ownerId);
   /** Keyed by account id or address. */
   hiddenInvitees = (accountId: string): Table<true> => this.store.table('hiddenInvitees', accountId);
 
   dropAccount(accountId: string): void {
     for (const record of this.records(accountId).values()) this.#addLength(record, -1);
-    for (const name of ['records', 'feeds', 'listPrefs', 'notifications', 'unseen', 'devices', 'hiddenInvitees'])
-      this.store.dropScope(name, accountId);
+    for (const name of SCOPES) this.store.dropScope(name, accountId);
     this.accounts.remove(accountId);
   }
 }

@@ -2,7 +2,7 @@ import type { Accounts } from './accounts';
 import { type Files, thumbnailOf, type UploadTicket } from './files';
 import { Refusal } from './refusal';
 import type { Rights } from './rights';
-import type { Tables } from './tables';
+import { recordKey, type Tables } from './tables';
 
 export const expired = () => new Refusal(403, 'ADDRESS_EXPIRED', 'The address is no longer valid');
 
@@ -69,7 +69,13 @@ export class Uploads {
     });
   }
 
+  /** Devices remove what they hold of a confirmed file when they hear that it was deleted. */
   async drop(attachmentId: string): Promise<void> {
+    const attachment = this.tables.attachments.get(attachmentId);
+    if (attachment?.ownerId && this.tables.accounts.get(attachment.ownerId)) {
+      const { ownerId, entityType, entityId } = attachment;
+      this.tables.deletedAttachments(ownerId).put(attachmentId, recordKey(entityType, entityId));
+    }
     this.tables.attachments.remove(attachmentId);
     await this.files.remove(attachmentId, thumbnailOf(attachmentId));
   }

@@ -20,7 +20,11 @@ import { getDownloadUrls, listRemoteAttachments } from './attachmentsApi';
 import { insertAttachment, selectAttachmentsForTask } from './attachmentsSlice';
 import { commitPastedFile } from './taskAttachments';
 
-vi.mock('./attachmentsApi');
+vi.mock('./attachmentsApi', async (original) => ({
+  ...(await original<typeof import('./attachmentsApi')>()),
+  getDownloadUrls: vi.fn(),
+  listRemoteAttachments: vi.fn(),
+}));
 const urls = vi.mocked(getDownloadUrls);
 const listing = vi.mocked(listRemoteAttachments);
 
@@ -131,6 +135,12 @@ describe('a listing', () => {
     const confirm = (id: string) => setAttachmentUploadStatus({ id, uploadStatus: 'confirmed' });
     await confirm(await addOwn('deleted'));
     const sending = await addOwn('new');
+    listing.mockResolvedValueOnce([photo]);
+    // Half restored, the service lists too little, and says of the rest only that it does not know it.
+    urls.mockRejectedValueOnce(new ApiError('Attachment not found', 404, 'NOT_FOUND'));
+    await ensureRemoteAttachmentsListed('t');
+    expect(shown()).toHaveLength(3);
+    urls.mockRejectedValue(new ApiError('Attachment not found', 404, 'ATTACHMENT_DELETED'));
     listing.mockResolvedValueOnce([photo]);
     await ensureRemoteAttachmentsListed('t');
     expect(shown()).toHaveLength(2);

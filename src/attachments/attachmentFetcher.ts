@@ -1,11 +1,12 @@
 import { PHOTO } from '../db/attachmentKinds';
 import { getAttachmentById, isTaskUnsent, loadSharedAttachments, upsertRemoteAttachment } from '../db/attachmentRows';
+import type { Attachment } from '../db/records';
 import { isFirstUploadDue } from '../db/syncMeta';
 import type { TolvoStore } from '../store/state';
 import { statusOf } from '../sync/apiError';
 import { AuthManager } from '../sync/authManager';
 import { ensureCachedAttachment, getCachedAttachmentUri } from './attachmentCache';
-import { getDownloadUrls, listRemoteAttachments, type RemoteAttachment } from './attachmentsApi';
+import { getDownloadUrls, isAttachmentDeleted, listRemoteAttachments, type RemoteAttachment } from './attachmentsApi';
 import { insertAttachment, selectAttachmentsForTask, setAttachmentUploadFields } from './attachmentsSlice';
 import { removeFromPhone } from './removeFromPhone';
 
@@ -167,10 +168,15 @@ async function reflect(taskId: string, rowId: string, listed: RemoteAttachment):
     store.dispatch(insertAttachment(record));
     return;
   }
-  const { remoteUrl, kind, width = null, height = null, durationMs = null } = record;
-  const fields = { hasRemoteThumbnail: listed.hasThumbnail ? 1 : 0, remoteUrl, kind, width, height, durationMs };
+  const { remoteUrl, kind, sortOrder, width = null, height = null, durationMs = null } = record;
+  const hasRemoteThumbnail = listed.hasThumbnail ? 1 : 0;
+  const fields = { hasRemoteThumbnail, remoteUrl, kind, sortOrder, width, height, durationMs };
   store.dispatch(setAttachmentUploadFields({ taskId, id: rowId, fields }));
 }
+
+/** A list may lack files for other reasons, as that of a service half restored from a backup does. */
+const isDeletedElsewhere = ({ taskId, remoteUrl }: Attachment): Promise<boolean> =>
+  getDownloadUrls(taskId, remoteUrl!).then(() => false, isAttachmentDeleted);
 
 async function takeListing(taskId: string): Promise<void> {
   const own = memory;
@@ -183,9 +189,9 @@ async function takeListing(taskId: string): Promise<void> {
     const rowId = await upsertRemoteAttachment({ ...attachment, taskId, sortOrder, width, height, durationMs });
     if (rowId && own === memory) await reflect(taskId, rowId, attachment);
   }
-  // Deleted on another device.
   const ids = new Set(listed.map(({ id }) => id));
-  for (const row of shared) if (!ids.has(row.remoteUrl!) && own === memory) await removeFromPhone(row);
+  for (const row of shared)
+    if (!ids.has(row.remoteUrl!) && (await isDeletedElsewhere(row)) && own === memory) await removeFromPhone(row);
 }
 
 function noteRateLimited(): void {

@@ -145,6 +145,9 @@ export function attachmentWriteReject(error: unknown): 'NOT_SHARED' | 'READ_ONLY
   return error.code === 'NOT_SHARED' || error.code === 'READ_ONLY' ? error.code : null;
 }
 
+/** The service had the file and somebody deleted it. A mere 404 says only that it knows none. */
+export const isAttachmentDeleted = (error: unknown) => error instanceof ApiError && error.code === 'ATTACHMENT_DELETED';
+
 /** The push that brings the task to the service is still to come. */
 export const isTaskNotYetSynced = (error: unknown) => isRefusal(error, 400, /task not found/i);
 export const isNoteNotYetSynced = (error: unknown) => isRefusal(error, 400, /note not found/i);
