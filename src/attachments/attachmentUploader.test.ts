@@ -15,7 +15,7 @@ import { syncAndRehydrate } from '../sync/foregroundPass';
 import { clearSignOutLatch } from '../sync/sessionEvents';
 import { syncNow } from '../sync/syncEngine';
 import { toast } from '../ui/toast';
-import { bindAttachmentFetcher } from './attachmentFetcher';
+import { bindAttachmentFetcher, listRemoteAttachmentsAnew } from './attachmentFetcher';
 import { finalizeAttachment, insertAttachment, selectAttachmentsForTask } from './attachmentsSlice';
 import {
   bindAttachmentUploader,
@@ -213,6 +213,41 @@ test('before a sign-out refused photos are tried as well; where the first finds 
   await plan();
   await sendAllUploads();
   expect(await unsharedAttachments()).toEqual([]);
+});
+
+test('a photo that is still being prepared is named before a sign-out, and waited for', async () => {
+  await signUp();
+  const { load } = app.device.pictures;
+  let goOn = () => {};
+  const isPrepared = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  app.device.pictures.load = (path) => isPrepared.then(() => load(path));
+  const adding = addPhoto();
+  await vi.waitFor(async () => expect(await unsharedAttachments()).toMatchObject([{ status: 'pending' }]));
+  const sending = sendAllUploads();
+  goOn();
+  await Promise.all([adding, sending]);
+  expect(await unsharedAttachments()).toEqual([]);
+});
+
+test('the photos of two phones stand in one order on both', async () => {
+  await signUp();
+  await plan({ path: '/attachments/upload-url', drop: true });
+  const own = await addPhoto();
+  await soon(own, { uploadStatus: 'pending' });
+  const other = await TestDevice.signIn(service.port, name);
+  const announced = { taskId, fileName: 'other.jpg', mimeType: 'image/jpeg', sizeBytes: 5 };
+  const { data: grant } = await other.call('POST', '/attachments/upload-url', announced);
+  await realFetch(grant.uploadUrl, { method: 'PUT', body: 'other' });
+  await other.call('POST', '/attachments/confirm', { attachmentId: grant.attachmentId });
+  await listRemoteAttachmentsAnew(taskId);
+  enqueue(own);
+  await vi.waitFor(() => expect(shown().map(({ id }) => id)).toEqual([grant.attachmentId, own]), 5000);
+  expect((await app.rows('SELECT id FROM attachments ORDER BY sortOrder')).map(({ id }) => id)).toEqual([
+    grant.attachmentId,
+    own,
+  ]);
 });
 
 test('after five attempts that count an upload has failed', async () => {

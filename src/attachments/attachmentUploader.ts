@@ -3,6 +3,7 @@ import {
   getAttachedTaskIds,
   getAttachmentById,
   isTaskDeleted,
+  loadSharedAttachments,
   loadUnsentAttachments,
   loadUnsentDeletions,
   loadUnsharedAttachments,
@@ -16,6 +17,7 @@ import type { TolvoStore } from '../store/state';
 import { isSessionLoss, isTokenRefreshFailure } from '../sync/apiClient';
 import { AuthManager } from '../sync/authManager';
 import { isEmailGated, isEmailGateRefusal } from '../sync/emailGate';
+import { listRemoteAttachmentsAnew } from './attachmentFetcher';
 import { fileUri, originThumbPath, photoPath } from './attachmentFiles';
 import {
   attachmentWriteReject,
@@ -28,6 +30,7 @@ import {
   type UploadGrant,
 } from './attachmentsApi';
 import { type AttachmentRecord, setAttachmentUploadFields } from './attachmentsSlice';
+import { whenPrepared } from './ownRun';
 import { regenerateOriginThumb } from './photoFiles';
 import { sendDeletions } from './sentDeletions';
 import { storageRefusalKind } from './storageQuota';
@@ -77,16 +80,24 @@ export function bindAttachmentUploader(boundStore: TolvoStore): void {
 
 // The queue
 
+/** Only the service knows in which order the files of several phones reached it. */
+async function takeOrderOf(taskId: string): Promise<void> {
+  if ((await loadSharedAttachments(taskId)).length > 1) await listRemoteAttachmentsAnew(taskId);
+}
+
 async function workOff(): Promise<void> {
+  const sentTo = new Set<string>();
   for (let next = queue.shift(); next; next = queue.shift()) {
     running = { id: next.id, abort: new AbortController() };
     try {
-      await processOne(next, running.abort.signal);
+      const taskId = await processOne(next, running.abort.signal);
+      if (taskId) sentTo.add(taskId);
     } catch (error) {
       if (!next.quiet) console.warn(`${TAG} ${next.id} failed:`, error);
     }
   }
   running = null;
+  for (const taskId of sentTo) void takeOrderOf(taskId);
 }
 
 export function enqueue(id: string, { quiet = false } = {}): void {
@@ -267,17 +278,18 @@ async function settleFailure(
   throw error;
 }
 
-async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<void> {
+/** Gives the task whose file has reached the service. */
+async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<string | null> {
   const tries = dropRetry(id)?.tries ?? 0;
   const row = await getAttachmentById(id);
-  if (!row || row.deletedAt || row.uploadStatus === 'confirmed' || row.status !== 'ready') return;
+  if (!row || row.deletedAt || row.uploadStatus === 'confirmed' || row.status !== 'ready') return null;
   const attempts = row.uploadAttempts ?? 0;
   if (row.uploadStatus === 'failed' && attempts >= MAX_ATTEMPTS) {
     if (!quiet) console.warn(`${TAG} ${id} exhausted attempts: ${attempts}`);
-    return;
+    return null;
   }
-  if (await isTaskDeleted(row.taskId)) return;
-  if (!(await mayUpload())) return;
+  if (await isTaskDeleted(row.taskId)) return null;
+  if (!(await mayUpload())) return null;
 
   let grant: UploadGrant | null = null;
   await flipStatus(row, 'uploading');
@@ -286,8 +298,10 @@ async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<vo
       grant = granted;
     });
     await flipStatus(row, 'confirmed', { uploadedAt: getCurrentDateTimeString() });
+    return row.taskId;
   } catch (error) {
     await settleFailure(error, { row, tries, grant, quiet });
+    return null;
   }
 }
 
@@ -347,6 +361,7 @@ export async function unsharedAttachments(): Promise<Attachment[]> {
 
 /** The last chance before a sign-out. Resolves when each has had its try, or when there is no connection. */
 export async function sendAllUploads(): Promise<void> {
+  await whenPrepared();
   for (const { id } of await unsharedAttachments()) {
     if (!(await retryUpload(id))) enqueue(id, { quiet: true });
     await work;

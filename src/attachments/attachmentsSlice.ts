@@ -19,13 +19,13 @@ export interface AttachmentsState {
 
 const initialState: AttachmentsState = { byTaskId: keyed(), draftByDraftId: keyed(), held: keyed() };
 
-const comesAfter = (a: Attachment, b: Attachment) =>
-  a.sortOrder > b.sortOrder || (a.sortOrder === b.sortOrder && compareText(a.createdDate, b.createdDate) > 0);
+const byOrder = (a: Attachment, b: Attachment) =>
+  a.sortOrder - b.sortOrder || compareText(a.createdDate, b.createdDate);
 
 function place(lists: Lists, ownerId: string, record: AttachmentRecord): void {
   lists[ownerId] ??= [];
   const list = lists[ownerId];
-  const index = list.findIndex((other) => comesAfter(other, record));
+  const index = list.findIndex((other) => byOrder(other, record) > 0);
   list.splice(index < 0 ? list.length : index, 0, record);
 }
 
@@ -137,7 +137,10 @@ export const attachmentSlice = createSlice({
       { payload }: PayloadAction<{ taskId: string; id: string; fields: Partial<AttachmentRecord> }>,
     ) {
       const record = findIn(state.byTaskId, payload.taskId, payload.id);
-      if (record) Object.assign(record, payload.fields);
+      if (!record) return;
+      const { sortOrder } = record;
+      Object.assign(record, payload.fields);
+      if (record.sortOrder !== sortOrder) state.byTaskId[payload.taskId].sort(byOrder);
     },
   },
 });

@@ -4,6 +4,7 @@ import { getStore } from '../store/access';
 import { toast } from '../ui/toast';
 import { finalizeAttachment, removeAttachmentPlaceholder } from './attachmentsSlice';
 import { type CameraShot, deleteShotFiles, finishInTurn, stageShots } from './cameraShots';
+import { notePreparing } from './ownRun';
 import { showStandIn } from './standIn';
 import { finishCapture, finishVideo, stageCapture, stageVideo } from './taskAttachments';
 
@@ -58,7 +59,7 @@ async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, 
   });
   if (failures) tellNotSaved();
   leave();
-  void finishInTurn(staged, {
+  const finished = finishInTurn(staged, {
     finish: (attachment) => (isVideo(attachment) ? finishVideo(attachment) : finishCapture(attachment)),
     onReady: (attachment) => dispatch(finalizeAttachment({ attachment })),
     onFailed: (attachment, error) => {
@@ -67,6 +68,7 @@ async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, 
       tellNotSaved();
     },
   });
+  notePreparing(finished);
 }
 
 export async function handOver(shots: readonly ReadyShot[], target: CameraTarget, leave: () => void): Promise<void> {

@@ -26,7 +26,7 @@ import {
 } from './attachmentFiles';
 import type { AttachmentRecord } from './attachmentsSlice';
 import { UNKNOWN_MIME } from './clipboardMedia';
-import { noteOwnAttachment } from './ownRun';
+import { noteOwnAttachment, notePreparing } from './ownRun';
 import { compressFromPending, makeSquareThumb, type ReadyMeta, using } from './photoFiles';
 import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
@@ -68,8 +68,10 @@ function recordOf(
 
 /** What fails here stays marked as failed; nothing takes it up again. */
 async function finishing<T>(what: string, id: string, work: () => Promise<T>): Promise<T> {
+  const running = work();
+  notePreparing(running);
   try {
-    return await work();
+    return await running;
   } catch (error) {
     console.error(`[attachmentStorage]${what} failed`, error);
     await updateAttachmentFailed(id);

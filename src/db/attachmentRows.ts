@@ -243,11 +243,11 @@ export function loadUnsentAttachments(): Promise<Attachment[]> {
   );
 }
 
-/** The same with those whose upload was given up. */
+/** The same with those that are still being prepared or whose upload was given up. */
 export function loadUnsharedAttachments(): Promise<Attachment[]> {
   return readAll(
     'loadUnsharedAttachments',
-    `SELECT ${COLUMNS} FROM attachments WHERE deletedAt IS NULL AND status = 'ready'
+    `SELECT ${COLUMNS} FROM attachments WHERE deletedAt IS NULL AND status IN ('pending', 'ready')
      AND uploadStatus IS NOT 'confirmed' ORDER BY createdDate`,
   );
 }
@@ -363,10 +363,10 @@ async function upsertListed(entry: RemoteAttachmentEntry): Promise<string | null
   if (known) {
     try {
       await getDb().run(
-        `UPDATE attachments SET hasRemoteThumbnail = ?, updatedDate = ?,
+        `UPDATE attachments SET hasRemoteThumbnail = ?, updatedDate = ?, sortOrder = COALESCE(?, sortOrder),
          kind = CASE WHEN uploadStatus = 'remote' THEN ? ELSE kind END,
          width = COALESCE(width, ?), height = COALESCE(height, ?), durationMs = COALESCE(durationMs, ?) WHERE id = ?`,
-        [hasThumbnail, now, kind, ...size, known.id],
+        [hasThumbnail, now, entry.sortOrder ?? null, kind, ...size, known.id],
       );
     } catch (error) {
       console.error('[database][upsertRemoteAttachment] patch error', error);
@@ -380,7 +380,7 @@ async function upsertListed(entry: RemoteAttachmentEntry): Promise<string | null
          status, createdDate, updatedDate, sortOrder, uploadStatus, hasRemoteThumbnail)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 'remote', ?, ?, ?, 'remote', ?)
        ON CONFLICT (id) DO UPDATE SET hasRemoteThumbnail = excluded.hasRemoteThumbnail,
-         updatedDate = excluded.updatedDate, remoteUrl = COALESCE(remoteUrl, excluded.remoteUrl),
+         updatedDate = excluded.updatedDate, sortOrder = excluded.sortOrder, remoteUrl = COALESCE(remoteUrl, excluded.remoteUrl),
          width = COALESCE(width, excluded.width), height = COALESCE(height, excluded.height),
          durationMs = COALESCE(durationMs, excluded.durationMs)`,
       [
