@@ -34,7 +34,7 @@ test.each([
     was: 'rice mil| now',
     now: '<p>bread rice now</p><p>mil|</p>',
   },
-  { changed: 'to code', was: 'buy mil| today', now: '<pre><code>buy mil| today</code></pre>' },
+  { changed: 'to code', was: 'buy | today', now: '<pre><code>buy | today</code></pre>' },
 ])('the caret stays in its word when the line is changed $changed', ({ was, now }) => {
   const html = (line: string) => (line.startsWith('<p') ? line : `<p>${line}</p>`).replace('|', '');
   const before = docOf(html(was));
