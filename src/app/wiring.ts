@@ -13,13 +13,13 @@ import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { finishDeletions, followSync, settleDeletedTasks } from '../attachments/deletedAttachments';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { openAttachmentFile } from '../attachments/openAttachmentFile';
-import { clearRowMedia, forgetMissingThumbs } from '../attachments/rowMedia';
+import { clearRowMedia } from '../attachments/rowMedia';
 import SheetLightbox from '../attachments/SheetLightbox';
 import { sendDeletions } from '../attachments/sentDeletions';
 import { videoViewAvailable } from '../attachments/VideoPage';
 import { preloadDayCompleteHaptics } from '../day/celebration';
 import { animateSyncArrivals } from '../day/syncArrivals';
-import { forgetListedRows, noteChangedFiles } from '../daylist/rowAttachments';
+import { forgetListedRows, noteChangedFiles, retryRowAttachments } from '../daylist/rowAttachments';
 import { warmUpChangeLog } from '../db/changeLog';
 import i18n from '../i18n/i18n';
 import { whenStill } from '../lib/idle';
@@ -100,7 +100,7 @@ export function joinSubsystems(): void {
     },
     followSync() {
       followSync();
-      forgetMissingThumbs();
+      retryRowAttachments();
       void retryOfflineNoteUploads();
     },
     finishDeletions,

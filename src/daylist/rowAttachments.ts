@@ -35,11 +35,16 @@ export function followRowAttachments(list: () => void): () => void {
   return () => views.delete(list);
 }
 
+/** For when the service can be asked again: the tasks in view catch up on lists and pictures that could not be had. */
+export function retryRowAttachments(): void {
+  forgetMissingThumbs();
+  for (const list of [...views]) list();
+}
+
 /** Without ids the files of any task may have changed. Those out of view are asked for when they come into it. */
 export function noteChangedFiles(taskIds: readonly string[] = [...listedAt.keys()]): void {
-  forgetMissingThumbs();
   for (const id of taskIds) listedAt.delete(id);
-  for (const list of [...views]) list();
+  retryRowAttachments();
 }
 
 /** For a sign-out: the next account's tasks can be the same ones. */
