@@ -153,14 +153,19 @@ test('"Delete photo?" is left with Back and with Escape, and the photo stays', a
   expect(await pictureFiles(page)).toHaveLength(3);
 }, 120_000);
 
+const SMALL_PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
 test('who signs out and in again sees the photos of other phones', async () => {
   const device = await TestDevice.signIn(server.port, 'rasa');
   const task = changeOf('task', randomUUID(), 'insert', taskPayload({ text: 'Print', dateString: TODAY }));
   await device.push(task);
-  const photo = { mimeType: 'image/jpeg', sizeBytes: 5, thumbnailMimeType: 'image/jpeg', thumbnailSizeBytes: 5 };
-  const announced = { taskId: task.entityId, fileName: 'Holiday.jpg', ...photo };
+  const body = Buffer.from(SMALL_PICTURE, 'base64');
+  const [mimeType, sizeBytes] = ['image/png', body.length];
+  const thumbnail = { thumbnailMimeType: mimeType, thumbnailSizeBytes: sizeBytes };
+  const announced = { taskId: task.entityId, fileName: 'Holiday.png', mimeType, sizeBytes, ...thumbnail };
   const { data } = await device.call('POST', '/attachments/upload-url', announced);
-  for (const url of [data.uploadUrl, data.thumbnailUploadUrl]) await fetch(url, { method: 'PUT', body: 'photo' });
+  for (const url of [data.uploadUrl, data.thumbnailUploadUrl]) await fetch(url, { method: 'PUT', body });
   await device.call('POST', '/attachments/confirm', { attachmentId: data.attachmentId });
 
   const { page } = await openPhone();
