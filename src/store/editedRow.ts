@@ -83,9 +83,9 @@ export function changeTask({ dispatch, getState }: TolvoStore, id: string, chang
   const task = findLiveTask(getState(), id);
   if (!task) return false;
   const { dateString: newDateString, ...fields } = change;
-  const { dateString, text, listId, time, scheduleOptionId } = task;
   const named = Object.keys(change) as Array<keyof TaskChange>;
-  const edit = { text, listId, time, scheduleOptionId, ...fields, id, dateString, newDateString };
+  // The whole task: an edit empties what it leaves out.
+  const edit = { ...task, ...fields, newDateString };
   if (!named.every((field) => sameField(task, change, field)) && !dispatch(updateTask(edit))) return false;
 
   const changed = findLiveTask(getState(), id);
