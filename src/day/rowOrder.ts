@@ -1,4 +1,5 @@
 import { trailingDays } from '../daylist/carriedOver';
+import { isKnownListSortMode, type ListSortMode } from '../db/listSortModes';
 import type { NewTaskPosition } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import { compareText } from '../lib/sortKeys';
@@ -73,25 +74,15 @@ function compareCarried(todayDate: string | undefined, direction: 1 | -1): Compa
     byId(a, b);
 }
 
-/** Undefined for a mode without a rule, which leaves the order as it came. */
-function comparisonOf(mode: string, todayDate: string | undefined): Compare | undefined {
-  switch (mode) {
-    case 'created':
-      return newestFirst;
-    case 'updated':
-      return (a, b) => byLocale(textOf(b.updatedDate), textOf(a.updatedDate));
-    case 'alphabetical':
-      return (a, b) => byLocale(displayText(a), displayText(b));
-    case 'reminder':
-      return compareByReminder;
-    case 'carriedMost':
-      return compareCarried(todayDate, -1);
-    case 'carriedLeast':
-      return compareCarried(todayDate, 1);
-    default:
-      return undefined;
-  }
-}
+/** All modes but the order that the user gave by hand. */
+const COMPARISONS: Record<Exclude<ListSortMode, 'manual'>, (todayDate: string | undefined) => Compare> = {
+  created: () => newestFirst,
+  updated: () => (a, b) => byLocale(textOf(b.updatedDate), textOf(a.updatedDate)),
+  alphabetical: () => (a, b) => byLocale(displayText(a), displayText(b)),
+  reminder: () => compareByReminder,
+  carriedMost: (todayDate) => compareCarried(todayDate, -1),
+  carriedLeast: (todayDate) => compareCarried(todayDate, 1),
+};
 
 export interface Zones<Row> {
   pinned: Row[];
@@ -147,9 +138,10 @@ export interface ZoneSort<Row> {
 
 function sortSlabByMode<Row extends SortableRow>(zone: ZoneSort<Row>): Array<Sorted<Row>> {
   const { rows, mode, previous, held, todayDate } = zone;
+  // Another version of the app may have stored a mode that this one lacks: the order stays as it came.
+  if (!isKnownListSortMode(mode)) return numbered(rows);
   if (mode === 'manual') return sortTasksByCustomOrder(zone);
-  const compare = comparisonOf(mode, todayDate);
-  if (!compare) return numbered(rows);
+  const compare = COMPARISONS[mode](todayDate);
   if (!previous.length) return numbered(rows.toSorted((a, b) => openFirst(a, b) || compare(a, b)));
 
   const { kept, fresh } = splitKept(rows, previous);
