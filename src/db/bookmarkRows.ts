@@ -1,5 +1,5 @@
-import { type Columns, fullRowInsert, fullRowUpdate, IS_GIVEN_ROW } from './fullRow';
-import { writeChanged } from './loggedUpdate';
+import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { writeChanged, writeStamped } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite, submitWriter } from './queue';
 import type { Bookmark, SentField } from './records';
@@ -41,13 +41,8 @@ export async function returnBookmarksInDatabase(bookmarks: readonly Bookmark[]):
   await submitWrite(...manyRowsUpdate('bookmarks', bookmarks.map(listChange)));
 }
 
-export async function DBUpdateBookmarkSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite(`UPDATE bookmarks SET sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`, [
-    sortKey,
-    stamp,
-    id,
-  ]);
-}
+export const DBUpdateBookmarkSortKey = (id: string, sortKey: string, sortKeyUpdatedAt: string) =>
+  writeStamped('bookmark', id, { sortKey, sortKeyUpdatedAt });
 
 export async function softDeleteBookmarkInDatabase(id: string, stamp: string): Promise<void> {
   try {

@@ -1,7 +1,18 @@
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
+import type { Note, Task } from './records';
 
 /** Values by column; the column names are always the writer's own. */
 export type Columns<Name extends string = string> = Record<Name, SqlValue>;
+
+export type PinnedRow = Pick<Task | Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
+
+/** A pin takes its row to another place. */
+export const pinColumns = ({ pinned, pinnedUpdatedAt, sortKey, sortKeyUpdatedAt }: PinnedRow) => ({
+  pinned: pinned ? 1 : 0,
+  pinnedUpdatedAt: pinnedUpdatedAt ?? null,
+  sortKey: sortKey ?? null,
+  sortKeyUpdatedAt: sortKeyUpdatedAt ?? null,
+});
 
 export function fullRowInsert(table: string, columns: Columns): SqlStatement {
   const names = Object.keys(columns);

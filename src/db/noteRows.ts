@@ -1,5 +1,13 @@
-import { type Columns, fullRowInsert, fullRowUpdate, IS_GIVEN_ROW, ON_SHOWN_DAY } from './fullRow';
-import { writeChanged } from './loggedUpdate';
+import {
+  type Columns,
+  fullRowInsert,
+  fullRowUpdate,
+  IS_GIVEN_ROW,
+  ON_SHOWN_DAY,
+  type PinnedRow,
+  pinColumns,
+} from './fullRow';
+import { writeChanged, writeStamped } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite, submitWriter } from './queue';
 import type { Note, SentField } from './records';
@@ -12,10 +20,7 @@ export function noteColumns(note: Note): Columns<Exclude<SentField<Note>, 'creat
     dateString: note.dateString,
     dateStringUpdatedAt: note.dateStringUpdatedAt ?? null,
     listId: note.listId ?? null,
-    sortKey: note.sortKey ?? null,
-    sortKeyUpdatedAt: note.sortKeyUpdatedAt ?? null,
-    pinned: note.pinned ? 1 : 0,
-    pinnedUpdatedAt: note.pinnedUpdatedAt ?? null,
+    ...pinColumns(note),
     archivedDate: note.archivedDate ?? null,
     archivedUpdatedAt: note.archivedUpdatedAt ?? null,
     bodyCrdt: note.bodyCrdt ?? null,
@@ -68,14 +73,7 @@ export async function returnNotesInDatabase(notes: readonly Note[]): Promise<voi
   await submitWrite(...manyRowsUpdate('notes', notes.map(listChange)));
 }
 
-type PinnedNote = Pick<Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
-
-export async function DBUpdateNotePinned(note: PinnedNote): Promise<void> {
-  await submitWrite(
-    `UPDATE notes SET pinned = ?, pinnedUpdatedAt = ?, sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`,
-    [note.pinned ? 1 : 0, note.pinnedUpdatedAt ?? null, note.sortKey ?? null, note.sortKeyUpdatedAt ?? null, note.id],
-  );
-}
+export const DBUpdateNotePinned = (note: PinnedRow) => writeStamped('note', note.id, pinColumns(note));
 
 type ArchivedNote = Pick<Note, 'id' | 'dateString' | 'archivedDate' | 'archivedUpdatedAt'>;
 
@@ -88,9 +86,8 @@ export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
   ]);
 }
 
-export async function DBUpdateNoteSortKey(id: string, sortKey: string, stamp: string): Promise<void> {
-  await submitWrite(`UPDATE notes SET sortKey = ?, sortKeyUpdatedAt = ? WHERE ${IS_GIVEN_ROW}`, [sortKey, stamp, id]);
-}
+export const DBUpdateNoteSortKey = (id: string, sortKey: string, sortKeyUpdatedAt: string) =>
+  writeStamped('note', id, { sortKey, sortKeyUpdatedAt });
 
 export async function softDeleteNoteInDatabase(id: string, stamp: string): Promise<void> {
   try {

@@ -6,6 +6,7 @@ import { withDbTransaction } from './queue';
 import type { Note, Task } from './records';
 import {
   addTaskToDatabase,
+  DBUpdateTaskPinned,
   DBUpdateTaskSortKeysBatch,
   getTaskReminderRows,
   updateCompletedTaskInDatabase,
@@ -56,6 +57,16 @@ test('an update keeps the first due day unless one is given, clears assignees an
 
   await updateTaskInDatabase({ ...aTask, firstDueDate: '2026-03-12' });
   expect((await db.row('tasks', 't')).firstDueDate).toBe('2026-03-12');
+});
+
+test('a task that a pull has deleted comes back with new words, and not with a pin', async () => {
+  await db.insert('tasks', { id: 't', deletedAt: at(9) });
+  await updateTaskInDatabase({ ...aTask, pinned: true, pinnedUpdatedAt: at(10) }, aTask);
+  await DBUpdateTaskPinned({ ...aTask, pinned: true, pinnedUpdatedAt: at(10) });
+  expect(await db.row('tasks', 't')).toMatchObject({ deletedAt: at(9), pinned: 0 });
+
+  await updateTaskInDatabase({ ...aTask, text: 'Call home', updatedDate: at(10) }, aTask);
+  expect(await db.row('tasks', 't')).toMatchObject({ deletedAt: null, text: 'Call home' });
 });
 
 describe('an edit of a record that a pull has overtaken', () => {
