@@ -165,6 +165,23 @@ test('all count as read at once, but for one that comes while the service is bei
   expect(unreadCount).toBe(1);
 });
 
+test('what another phone has read is asked for once, and no longer counts as unread', async () => {
+  await loadFirst('cba', null, 3);
+  receiveFeedEntry(item('d', { quiet: true }));
+  await settled();
+  expect(calls).toEqual([]);
+
+  const readAt = '2026-12-23T11:00:00Z';
+  for (const id of 'ab') receiveFeedEntry(item(id, { readAt }));
+  const [asked] = await called();
+  asked.answer({ ...page('c', null, 1), notifications: [item('c'), item('b', { readAt }), item('a', { readAt })] });
+  await vi.waitFor(() => expect(app.getState().notifications.unreadCount).toBe(1));
+
+  receiveFeedEntry(item('a', { readAt }));
+  await settled();
+  expect(calls).toEqual([]);
+});
+
 test('live items are taken from the first refetch on, and malformed ones never', async () => {
   const heard: string[] = [];
   const stop = onNotificationArrival(({ id }) => heard.push(id));
