@@ -18,27 +18,21 @@ import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import { keyGrid } from '../ui/keyGrid';
-import {
-  CALENDAR_HEIGHT,
-  CALENDAR_PADDING,
-  SCREEN_WIDTH,
-  SELECTION_CIRCLE_DROP,
-  WEEK_VERTICAL_MARGIN,
-} from '../ui/metrics';
+import { CALENDAR_HEIGHT, CALENDAR_PADDING, MONTH_ROW_HEIGHT, SCREEN_WIDTH, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
 import { MOVING } from '../ui/moving';
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { CalendarDay } from './CalendarDay';
 import { useCalendarDays } from './calendarDays';
+import { columnX, rowY } from './cellPlace';
 import type { DayHost } from './chooseDay';
-import { type CircleTravel, circleX, columnX, monthTravels, pageMonthOf } from './circleTravel';
+import { type CircleTravel, circleX, monthTravels, pageMonthOf } from './circleTravel';
 import { monthOfDay } from './monthFade';
 import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
 const DAY_GRID = keyGrid(7);
-const ROW_HEIGHT_CAL = CALENDAR_HEIGHT / 6;
 /** The part of the fold by which the other weeks' circles have gone. */
 const OTHER_WEEKS_GONE = 0.6;
 
@@ -79,8 +73,7 @@ function RowCircle({ row, travel, position, dotScale, collapseProgress, selected
       transform: [{ translateX: x.get() }, { scale: dotScale.get() * selectionScale(shown, still) }],
     };
   });
-  const top = WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + row * ROW_HEIGHT_CAL;
-  return <Animated.View {...MOVING} style={[CIRCLE, { top }, look]} />;
+  return <Animated.View {...MOVING} style={[CIRCLE, { top: rowY(row) }, look]} />;
 }
 
 interface GridProps extends DayHost {
@@ -152,7 +145,7 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   );
   const hasGrid = useDeferredValue(true, isAwaited) || isAwaited;
   const fold = useAnimatedStyle(() => ({
-    transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * ROW_HEIGHT_CAL }],
+    transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * MONTH_ROW_HEIGHT }],
   }));
   return (
     <View style={[styles.page, { backgroundColor: background }]}>

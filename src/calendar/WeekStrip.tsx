@@ -17,21 +17,15 @@ import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import { keyGrid } from '../ui/keyGrid';
-import {
-  CALENDAR_PADDING,
-  DAY_SIZE,
-  SCREEN_WIDTH,
-  SELECTION_CIRCLE_DROP,
-  WEEK_ROW_HEIGHT,
-  WEEK_VERTICAL_MARGIN,
-} from '../ui/metrics';
+import { CALENDAR_PADDING, DAY_SIZE, SCREEN_WIDTH, WEEK_ROW_HEIGHT, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
 import { MOVING } from '../ui/moving';
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { CalendarDay } from './CalendarDay';
 import { useCalendarDays } from './calendarDays';
-import { type CircleTravel, circleX, columnX, weekTravel } from './circleTravel';
+import { columnX, rowY } from './cellPlace';
+import { type CircleTravel, circleX, weekTravel } from './circleTravel';
 import { type MonthFade, monthFadeFrom, monthOfDay } from './monthFade';
 import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { CALENDAR_CROSSFADE, selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
@@ -153,6 +147,6 @@ function Week(props: WeekStripProps) {
 
 const styles = StyleSheet.create({
   strip: { height: WEEK_ROW_HEIGHT, width: SCREEN_WIDTH, paddingHorizontal: CALENDAR_PADDING, overflow: 'hidden' },
-  circle: { top: WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP },
+  circle: { top: rowY(0) },
   week: { flexDirection: 'row', justifyContent: 'space-around', marginVertical: WEEK_VERTICAL_MARGIN },
 });

@@ -3,7 +3,9 @@ import { expect, test, vi } from 'vitest';
 vi.mock('../ui/metrics', () => ({
   CALENDAR_PADDING: 5,
   DAY_ITEM_WIDTH: 50,
+  DAY_PADDING: 9,
   DAY_SIZE: 32,
+  MONTH_ROW_HEIGHT: 40,
   SELECTION_CIRCLE_DROP: 0,
   WEEK_VERTICAL_MARGIN: 4,
 }));

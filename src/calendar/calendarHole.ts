@@ -1,6 +1,7 @@
 import { addMonths, fromMarkingFormat, monthPageDays, toMarkingFormat, weekColumn, weeksBetween } from '../lib/dates';
 import type { RootState } from '../store/state';
-import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_SIZE, SELECTION_CIRCLE_DROP, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
+import { DAY_SIZE } from '../ui/metrics';
+import { columnX, rowY } from './cellPlace';
 
 // While an item is written or edited the calendar is dark but for a round hole over that item's day. Where is it?
 
@@ -28,8 +29,6 @@ export interface CalendarShown {
 export const CALENDAR_HOLE_RADIUS = DAY_SIZE / 2;
 /** Above the calendar, which is then dark all over. */
 export const CALENDAR_HOLE_PARKED = { x: 0, y: -4 * CALENDAR_HOLE_RADIUS };
-const HOLE_Y = WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + DAY_SIZE / 2;
-const ROW_PITCH = DAY_SIZE + 2 * WEEK_VERTICAL_MARGIN;
 
 /** The edited item's day, or the selected one for a draft. */
 export function sessionDayOf({ app, nonPersistent }: RootState): string {
@@ -86,10 +85,10 @@ export function calendarHoleCentre(
 ): { x: number; y: number } | null {
   'worklet';
   if (!cell) return null;
-  const x = CALENDAR_PADDING + (cell.column + 0.5) * DAY_ITEM_WIDTH;
+  const x = columnX(cell.column) + CALENDAR_HOLE_RADIUS;
   if (collapse >= 1) {
     const offset = cell.week * pageWidth + weekTranslate;
-    return Math.abs(offset) >= pageWidth ? null : { x: x + offset, y: HOLE_Y };
+    return Math.abs(offset) >= pageWidth ? null : { x: x + offset, y: rowY(0) + CALENDAR_HOLE_RADIUS };
   }
-  return cell.monthRow < 0 ? null : { x, y: HOLE_Y + ROW_PITCH * (cell.monthRow - foldRow * collapse) };
+  return cell.monthRow < 0 ? null : { x, y: rowY(cell.monthRow - foldRow * collapse) + CALENDAR_HOLE_RADIUS };
 }

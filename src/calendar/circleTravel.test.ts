@@ -8,6 +8,9 @@ function metrics(width: number) {
     DAY_SIZE: 32,
     DAY_ITEM_WIDTH: column,
     DAY_PADDING: (column - 32) / 2,
+    WEEK_VERTICAL_MARGIN: 4,
+    MONTH_ROW_HEIGHT: 40,
+    SELECTION_CIRCLE_DROP: 0,
   };
 }
 vi.mock('../ui/metrics', () => metrics(360));

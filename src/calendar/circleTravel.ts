@@ -1,6 +1,7 @@
 import { Extrapolation, interpolate } from 'react-native-reanimated';
 import { addMonths, daysBetween, startOfMonth, weekColumn, weekRowInMonth } from '../lib/dates';
 import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, DAY_SIZE, WINDOW_WIDTH } from '../ui/metrics';
+import { columnX } from './cellPlace';
 
 // The selection circle follows the day pager. The pager's translation is −d page widths on the day d days after today,
 // and each week maps it to the place of its own circle.
@@ -17,11 +18,6 @@ const PARKED_LEFT = Math.min(3 * CALENDAR_PADDING - DAY_ITEM_WIDTH, -DAY_SIZE);
 
 /** In place of the pager's translation where the calendar is covered: no day is near it, so nothing there moves. */
 export const CIRCLE_NOWHERE = 1e9;
-
-/** The left edge of a column's cell, and of the circle over it. */
-export function columnX(column: number): number {
-  return CALENDAR_PADDING + DAY_PADDING + column * DAY_ITEM_WIDTH;
-}
 
 /** The day in the month of page `index` that its rows are counted from: today, or the first of another month. */
 export function pageMonthOf(today: Date, index: number): Date {

@@ -45,17 +45,19 @@ export const IS_IOS = false;
 
 // Calendar
 
-export const CALENDAR_HEIGHT = 240;
-/** The month grid's clip, unfolded. */
-export const CALENDAR_CLIP_HEIGHT = 250;
 /** The diameter of a day's circle. */
 export const DAY_SIZE = 32;
+export const WEEK_VERTICAL_MARGIN = 4;
+/** A week of the month grid. */
+export const MONTH_ROW_HEIGHT = DAY_SIZE + 2 * WEEK_VERTICAL_MARGIN;
+export const CALENDAR_HEIGHT = 6 * MONTH_ROW_HEIGHT;
+/** The month grid's clip, unfolded. */
+export const CALENDAR_CLIP_HEIGHT = CALENDAR_HEIGHT + 10;
 export const CALENDAR_PADDING = 5;
 export const DAY_ITEM_WIDTH = (WINDOW_WIDTH - 2 * CALENDAR_PADDING) / 7;
 /** Left and right of the circle within its column. */
 export const DAY_PADDING = (DAY_ITEM_WIDTH - DAY_SIZE) / 2;
 export const WEEK_ROW_HEIGHT = 48;
-export const WEEK_VERTICAL_MARGIN = 4;
 export const SELECTION_CIRCLE_DROP = 0;
 /** The finger's way through a whole fold, and how far everything below the calendar moves with it. */
 export const CALENDAR_COLLAPSE_DISTANCE = CALENDAR_CLIP_HEIGHT - WEEK_ROW_HEIGHT;

@@ -1,0 +1,22 @@
+import {
+  CALENDAR_PADDING,
+  DAY_ITEM_WIDTH,
+  DAY_PADDING,
+  MONTH_ROW_HEIGHT,
+  SELECTION_CIRCLE_DROP,
+  WEEK_VERTICAL_MARGIN,
+} from '../ui/metrics';
+
+// Where a day stands in the calendar, for all that lies over it.
+
+/** The left edge of a column's cell, and of the circle over it. */
+export function columnX(column: number): number {
+  'worklet';
+  return CALENDAR_PADDING + DAY_PADDING + column * DAY_ITEM_WIDTH;
+}
+
+/** The top of the circle in a row of the month; the week strip is row 0. */
+export function rowY(row: number): number {
+  'worklet';
+  return WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + row * MONTH_ROW_HEIGHT;
+}
