@@ -77,6 +77,19 @@ export async function middleOf(target: Locator): Promise<[x: number, y: number]>
   return [bounds.x + bounds.width / 2, bounds.y + bounds.height / 2];
 }
 
+/** Whether a circle of the calendar lies exactly over the day. */
+export async function isCircled(page: Page, day: Locator): Promise<boolean> {
+  return page.evaluate(
+    ([x, y]) =>
+      [...document.querySelectorAll('#app div')].some((part) => {
+        const { left, top, width, height } = part.getBoundingClientRect();
+        const isThere = Math.abs(left + width / 2 - x) < 2 && Math.abs(top + height / 2 - y) < 2;
+        return isThere && Math.round(width) === 32 && getComputedStyle(part).backgroundColor !== 'rgba(0, 0, 0, 0)';
+      }),
+    await middleOf(day),
+  );
+}
+
 /**
  * One finger from a place by a distance, after resting there for `hold`. For more than half a second after a scroll the
  * browser takes a tap for the end of its momentum, hence the `rest`.

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { button, showScreen } from './accounts';
 import { appShown, atRest, composer, flowServer, newProfile, openHome, startPhone } from './browser';
 import { expectWhole, LOW, type LowWindow, openIn } from './lowWindows';
-import { middleOf, soon, swipe } from './planPage';
+import { isCircled, middleOf, soon, swipe } from './planPage';
 
 const server = flowServer();
 
@@ -85,18 +85,10 @@ test.each([
   sunday.setDate(today.getDate() + ((7 - today.getDay()) % 7));
   /** The circle and the last day of the week, by the sizes that the app has read. */
   const places = async () => {
-    const [[x, y], [end]] = await Promise.all([middleOf(dayButton(page, today)), middleOf(dayButton(page, sunday))]);
-    const isMarked = await page.evaluate(
-      ([left, top]) =>
-        [...document.querySelectorAll('#app div')].some((part) => {
-          const place = part.getBoundingClientRect();
-          const isThere = Math.abs(place.x + place.width / 2 - left) < 2 && place.top < top && place.bottom > top;
-          return (
-            Math.round(place.width) === 32 && isThere && getComputedStyle(part).backgroundColor !== 'rgba(0, 0, 0, 0)'
-          );
-        }),
-      [x, y],
-    );
+    const [isMarked, [end]] = await Promise.all([
+      isCircled(page, dayButton(page, today)),
+      middleOf(dayButton(page, sunday)),
+    ]);
     return { isMarked, end: Math.round(end) };
   };
   for (const width of [390, 330, 480]) {
