@@ -336,8 +336,10 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   // Each phone is asked for its diagnostics, and looks as its user likes it there.
   await choose(/^Theme/, 'Dark');
   await page.getByRole('switch', { name: 'Edit on tap' }).tap();
-  await page.getByRole('switch', { name: 'Share diagnostics' }).tap();
-  await page.getByRole('switch', { name: 'Share diagnostics' }).tap();
+  // The other one's no may have come here by now.
+  const diagnostics = page.getByRole('switch', { name: 'Share diagnostics' });
+  if ((await diagnostics.getAttribute('aria-checked')) === 'true') await diagnostics.tap();
+  await diagnostics.tap();
   await choose(/^Language/, 'Lietuvių');
   await other.getByRole('heading', { name: 'Pritaikymas' }).waitFor();
   await button(other, /šeštadienis/).waitFor();
