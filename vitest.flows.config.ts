@@ -3,7 +3,10 @@ import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** They take longest and come first, so that no worker is left with one of them at the end. */
-const LONGEST = ['refusals', 'screensTable', 'homeModes', 'settings', 'notes', 'windows', 'composer', 'camera'];
+const LONGEST = [
+  ...['screensTable', 'settings', 'homeModes', 'camera', 'refusals', 'notes', 'noteUploads', 'composer'],
+  ...['reminders', 'windows', 'draft', 'accountPages', 'dayList', 'actionSheet', 'planning', 'quickFingers'],
+];
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
