@@ -233,9 +233,9 @@ const coveredScreensStay: Plugin = {
   },
 };
 
-/** What such a test puts in a module's place, or leaves behind in a service's or a phone's, would reach the tests after it. */
+/** What such a test puts in a module's place, or leaves behind in the language, a service or a phone, would reach the tests after it. */
 const NEEDS_OWN_PROCESS =
-  /vi\.(mock|doMock|resetModules|stubGlobal)\(|globalThis\.fetch|service\/|nodeDevice|syncedPhone|phonesApart/;
+  /vi\.(mock|doMock|resetModules|stubGlobal)\(|changeLanguage\(|globalThis\.fetch|service\/|nodeDevice|syncedPhone|phonesApart/;
 
 /** Loading the app's modules takes most tests longer than running: the rest loads them once for many files. */
 function testProjects() {

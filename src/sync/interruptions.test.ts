@@ -266,7 +266,7 @@ test('an answer that arrives after the sign-out does not reach the next user', a
   expect(seen.map(({ entityId }) => entityId)).toEqual([mine]);
 });
 
-test('a change that the service refuses gives way to its version', async () => {
+test('a change that the service refuses gives way to its version, and its words stay with their author', async () => {
   const [listId, id] = [newId(), newId()];
   const owner = await TestDevice.signIn(service.port, `${name}owner`);
   const at = new Date().toISOString();
@@ -283,8 +283,9 @@ test('a change that the service refuses gives way to its version', async () => {
   vi.setSystemTime(Date.now() + 1000);
   app.dispatch(updateTask({ id, dateString: DAY, text: 'Changed', listId }));
   await syncNow('both');
-  await soon(() => expect(texts()).toEqual(['Theirs']));
-  expect(await countUnsyncedChanges()).toBe(0);
+  await soon(() => expect(texts()).toEqual(['Changed', 'Theirs']));
+  expect(await app.row('tasks', id)).toMatchObject({ text: 'Theirs', listId });
+  await soon(async () => expect(await countUnsyncedChanges()).toBe(0));
 });
 
 describe('a list that was deleted and taken back', () => {
