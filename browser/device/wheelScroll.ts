@@ -89,9 +89,12 @@ export class WheelScroll {
   }
 
   private scrolled(): void {
-    this.column.dataset.turns = '';
-    if (this.lens?.current) this.lens.current.style.transform = `translateY(${-this.column.scrollTop}px)`;
+    // Read before anything is written: the browser would lay out the page in between.
     const row = this.row();
+    if (this.lens?.current) this.lens.current.style.transform = `translateY(${-this.column.scrollTop}px)`;
+    // A jump to the row that the app has named is no turn.
+    if (!this.turning && row === this.passed) return;
+    this.column.dataset.turns = '';
     if (row === this.passed) return;
     this.passed = row;
     if (this.turning) this.host.onRowPassed();
