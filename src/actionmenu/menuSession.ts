@@ -6,6 +6,7 @@ import { normalizeAssigneeIds, toggleAssigneeId, wouldExceedAssigneeLimit } from
 import type { List } from '../db/records';
 import { getStore } from '../store/access';
 import { sessionItem } from '../store/editedRow';
+import { beforeScreens } from '../store/heldView';
 import { addList } from '../store/listsSlice';
 import refs from '../store/refManager';
 import {
@@ -96,7 +97,7 @@ export function createMenuSession(store: TolvoStore) {
     /** To be called while the sheet is mounted; gives what ends it. */
     follow(): () => void {
       followStore();
-      return store.subscribe(followStore);
+      return beforeScreens(followStore);
     },
 
     openPane(pane: ActionMenuPane): void {

@@ -2,6 +2,7 @@ import { createStore } from 'redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   afterHeldRender,
+  beforeScreens,
   heldStoreView,
   keyboardArrived,
   keyboardLanded,
@@ -73,4 +74,22 @@ test('what must follow the drawing waits for it, also when a step before it fail
   expect(afterHeldRender(late)).toBe(false);
   expect(late).toHaveBeenCalledTimes(1);
   stop();
+});
+
+test('the screens look once for a change and what is added to it, and not at all when nothing has changed', () => {
+  const { store, drawn } = build();
+  const unfollow = beforeScreens(() => {
+    if (store.getState() < 3) store.dispatch(next);
+  });
+  store.dispatch(next);
+  store.dispatch({ type: 'nothing' });
+  expect(drawn).toEqual([3]);
+
+  unfollow();
+  // Another part that follows ends no hold of the session's own, but what comes from elsewhere still does.
+  beforeScreens(() => ownSessionDispatches(() => store.getState() === 5 && store.dispatch(next)));
+  sessionEdge(() => void store.dispatch(next), { expects: 'up' });
+  expect(drawn).toEqual([3]);
+  store.dispatch(next);
+  expect(drawn).toEqual([3, 6]);
 });

@@ -18,11 +18,15 @@ interface Hold {
 let realState: (() => RootState) | null = null;
 let unsubscribe: (() => void) | null = null;
 const subscribers = new Set<() => void>();
+const followers = new Set<() => void>();
+/** What the screens have heard of. */
+let told: RootState | null = null;
 let hold: Hold | null = null;
 let ownDispatchDepth = 0;
 const exitListeners = new Set<() => void>();
 
 const tellSubscribers = () => {
+  told = realState?.() ?? null;
   for (const subscriber of [...subscribers]) subscriber();
 };
 
@@ -31,14 +35,19 @@ export function heldStoreView(store: TolvoStore): TolvoStore {
   if (hold) clearTimeout(hold.timer);
   hold = null;
   subscribers.clear();
+  followers.clear();
   realState = store.getState;
   let last = store.getState();
+  told = last;
   unsubscribe = store.subscribe(() => {
-    const previous = last;
+    const isChange = store.getState() !== last;
     last = store.getState();
-    if (!hold) tellSubscribers();
+    for (const follower of [...followers]) follower();
+    if (!hold) {
+      if (store.getState() !== told) tellSubscribers();
+    }
     // What comes from outside the session must show at once.
-    else if (ownDispatchDepth === 0 && last !== previous) releaseSessionHold();
+    else if (ownDispatchDepth === 0 && isChange) releaseSessionHold();
   });
   return {
     ...store,
@@ -48,6 +57,15 @@ export function heldStoreView(store: TolvoStore): TolvoStore {
       return () => subscribers.delete(listener);
     },
   };
+}
+
+/**
+ * Hears of each change before the screens do, also during a hold. What it adds to the change reaches them together with it,
+ * so that each looks once for what is new.
+ */
+export function beforeScreens(follower: () => void): () => void {
+  followers.add(follower);
+  return () => void followers.delete(follower);
 }
 
 /** True when there was a hold to end. */
