@@ -51,7 +51,7 @@ const moveElsewhere = ({ page, day }: Situation) =>
 
 /** By which a page comes to show something else, and how long after the last touch. */
 const WAYS: Array<{ way: string; after: number; leave(situation: Situation): Promise<unknown> }> = [
-  { way: 'another list', after: 60, leave: ({ finger, placeOf }) => tap(finger, placeOf.Groceries) },
+  { way: 'another list', after: 60, leave: ({ finger, placeOf }) => tap(finger, placeOf.Personal) },
   {
     way: 'the next day',
     after: 10,

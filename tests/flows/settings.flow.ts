@@ -114,6 +114,8 @@ test('lists are added, renamed and reordered by finger and by key, and a reload 
   await expect.poll(order).toEqual(['Work', 'Personal', 'Groceries', 'Orchard']);
   await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
 
+  // The sheet takes touches until it is gone.
+  await atRest(page);
   await dragBy(page, 'Reorder Orchard', -3 * 58);
   await expect.poll(order).toEqual(['Orchard', 'Work', 'Personal', 'Groceries']);
   await page.getByRole('button', { name: 'Reorder Work' }).focus();
