@@ -78,7 +78,11 @@ export class Changes {
   }
 
   #delete(writer: Writer, before: SyncRecord | undefined, deletedAt: string): Applied {
-    if (!before || before.deletedAt) return { before, after: before, differs: false };
+    if (!before || before.deletedAt) {
+      // Who has brought the row back apart from this has to have done so after the last delete, or one phone would lack it.
+      if (before && isNewer(deletedAt, before.deletedAt)) this.#put({ ...before, deletedAt, changedAt: deletedAt });
+      return { before, after: before, differs: false };
+    }
     // Somebody went on working on the row after it was deleted on a device that had not heard of that yet.
     const isOutdated = hasRowClock(before.entityType) && !isNewer(deletedAt, before.payload.updatedDate);
     const { accountId, clientId, position } = writer;

@@ -66,7 +66,9 @@ export async function updateNoteInDatabase(note: Note, before?: Note | null): Pr
 
 /** Brings a deleted note back as `copy` has kept it, apart from what others have changed since. */
 export async function reviveNoteInDatabase(note: Note, copy: Note): Promise<void> {
-  await submitWrite(...fullRowUpdate('notes', note.id, noteColumns(note), STAMP_OF, copy.updatedDate));
+  // A body without a document has no stamp to go by.
+  const stampOf = note.bodyCrdt ? STAMP_OF : { ...STAMP_OF, body: 'updatedDate' };
+  await submitWrite(...fullRowUpdate('notes', note.id, noteColumns(note), stampOf, copy.updatedDate));
 }
 
 export async function returnNotesInDatabase(notes: readonly Note[]): Promise<void> {

@@ -96,15 +96,25 @@ async function readPayload(kind: DayEntity, id: string): Promise<ChangePayload |
   return rows.length ? payloadOf(kind, rows[0]) : null;
 }
 
-/** A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. */
-async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGroup, logged: ChangePayload) {
-  const { changed, ...entry } = logged;
-  if (changed && minId === maxId) return changedParts(kind, entry, changed as RowChanges);
+/**
+ * A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. So they may with a
+ * new row, if only the answer to it got lost: what was changed of it since then goes apart.
+ */
+async function rowParts(kind: DayEntity, { entityId, maxId }: PendingGroup, logged: ChangePayload) {
+  const { changed: last, ...entry } = logged;
   const unsent = await readUnsentChanges(kind, entityId, { upTo: maxId });
+  // A note that is being written has just joined them to a newer one.
+  if (!unsent.length) return last ? changedParts(kind, entry, last as RowChanges) : [entry];
   const row = (await readPayload(kind, entityId)) ?? entry;
   row.updatedDate = [row.updatedDate as string, latestClock(unsent) ?? ''].sort().at(-1);
-  const changes = changesToSend(unsent);
-  return changes ? changedParts(kind, row, changes) : [row];
+  const [{ operation, changed, clock }, ...later] = unsent;
+  const isNew = operation === 'insert' && !changed;
+  const changes = changesToSend(isNew ? later : unsent);
+  if (!changes || (isNew && row.updatedDate === clock)) return [row];
+  if (!isNew) return changedParts(kind, row, changes);
+  // Without a day the rest cannot make a row by itself when the first part is refused.
+  delete changes.fields.dateString;
+  return [{ ...row, updatedDate: clock }, ...changedParts(kind, row, changes)];
 }
 
 async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {

@@ -26,14 +26,14 @@ export interface Refusals {
   lost: PendingChange[];
 }
 
-/** A change may be sent in several parts, of which each can be refused. */
+/** A change may be sent in several parts, of which each can be refused. Those after the first may lack only that one. */
 export function refusedChanges(pending: readonly PendingChange[], rejected: readonly SyncRefusal[]): Refused[] {
   const refused = new Map<PendingChange, SyncRefusal>();
   for (const refusal of rejected) {
     const { code, entityType, entityId, reason } = refusal;
     console.warn('[SyncEngine] push reject:', code, entityType, entityId, reason);
     const change = pending.find((one) => one.entityId === entityId && one.entityType === entityType);
-    if (change) refused.set(change, refusal);
+    if (change && !refused.has(change)) refused.set(change, refusal);
   }
   return [...refused].map(([change, refusal]) => ({ change, refusal }));
 }
@@ -65,7 +65,7 @@ async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<st
   }
   if (code !== 'READ_ONLY' && code !== 'NOT_SHARED') return false;
   const kept = await keepWithAuthor(entityType, entityId, operation, coveredIds);
-  if (kept) endedLists.add(kept.list);
+  if (kept?.list) endedLists.add(kept.list);
   return kept?.isCopy === false;
 }
 
