@@ -596,6 +596,67 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'one goes on with a new row whose answer got lost, and the other has written in it',
+      act: async (a, b) => {
+        const row = { id: nextId(), dateString: DAY, text: 'New' };
+        const time = `${DAY}T12:00:00.000Z`;
+        b.line = once('answer lost');
+        await b.dispatch('tasks/addTask', row);
+        await b.sync('push');
+        await a.sync('pull');
+        await a.show();
+        net.now += 1000;
+        await a.dispatch('tasks/updateTask', { ...row, text: 'Newer' });
+        await a.sync('push');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...row, time });
+        await b.sync('push');
+        await settle();
+        expect(net.recordOf('task', row.id)?.payload).toMatchObject({ text: 'Newer', time });
+      },
+    },
+    {
+      story: 'a delete of a plain note is undone on a phone that has yet to show its new text',
+      act: async (a, b) => {
+        const note = { id: nextId(), dateString: DAY };
+        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.show();
+        net.now += 1000;
+        await a.dispatch('notes/updateNoteBody', { ...note, body: 'Bread' });
+        await a.sync('push');
+        await b.sync('pull');
+        const shown = find(b, 'notes', note.id);
+        await b.dispatch('notes/removeNote', note);
+        await b.dispatch('notes/restoreNote', shown);
+        expect(await b.db.row('notes', note.id)).toMatchObject({ body: 'Bread' });
+      },
+    },
+    {
+      story: 'one moves a task out of a list that the other has deleted without having seen the task there',
+      act: async (a, b) => {
+        const [gone, stays] = [nextId(), nextId()];
+        for (const id of [gone, stays])
+          await a.dispatch('lists/addList', { id, list: text(), color: '#7BA5FF', sortKey: sortKey() });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.show();
+        await b.dispatch('tasks/setTaskList', { ...ref, listId: gone });
+        await b.sync('push');
+        await a.dispatch('lists/deleteList', { id: gone, mode: 'move', destinationId: stays });
+        await a.sync('push', 'pull');
+        await a.show();
+        net.now += 1000;
+        await b.dispatch('tasks/setTaskList', { ...ref, listId: stays });
+        net.now += 1000;
+        await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home', time: `${DAY}T12:00:00.000Z` });
+        await a.sync('push');
+        await b.sync('push');
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ listId: stays });
+      },
+    },
+    {
       story: 'a phone gets this version between two edits that it has yet to send',
       act: async (a, b) => {
         b.isOld = true;
@@ -712,6 +773,25 @@ describe('two phones change one row apart', () => {
     await a.dispatch('tasks/removeTask', ref);
     await undoDelete(b, async () => {});
     await b.sync('push');
+    await a.sync('push');
+    await settle();
+    await expectAlike();
+  });
+
+  test('a delete is undone apart from a later one', async () => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    const [a, b] = phones;
+    await a.dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    net.now += 1000;
+    const shown = find(b, 'tasks', ref.id);
+    await b.dispatch('tasks/removeTask', ref);
+    await b.sync('push');
+    net.now += 1000;
+    await b.dispatch('tasks/restoreTask', shown);
+    net.now += 1000;
+    await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    await a.dispatch('tasks/removeTask', ref);
     await a.sync('push');
     await settle();
     await expectAlike();

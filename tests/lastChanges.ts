@@ -68,6 +68,7 @@ class Versions {
     this.replaced.set(shown, true);
     this.replaced.set(value, false);
   }
+  all = () => [...this.replaced.keys()];
   last = () => [...this.replaced.keys()].filter((value) => !this.replaced.get(value) || this.returned.has(value));
 }
 
@@ -142,12 +143,11 @@ class RowModel {
     // Of a delete and a change made apart either may stand; then only the phones must agree.
     if (this.changedBy.size < 2) expect(!row, `${name} is deleted`).toBe(this.isDeleted);
     if (!row || this.isDeleted || (this.wasAway && this.changedBy.size > 1)) return;
-    const isLeftBehind =
-      !row.listId &&
-      this.fields
-        .get('listId')
-        ?.last()
-        .some((value) => removed.has(dayIn(value)));
+    const isRemoved = (value: string) => removed.has(dayIn(value));
+    const lay = this.fields.get('listId');
+    const isLeftBehind = !row.listId && lay?.last().some(isRemoved);
+    // Who leaves a list that is gone has nobody, also when somebody then puts the row into another one.
+    const hasLostPeople = lay?.all().some(isRemoved);
     for (const [field, versions] of this.fields) {
       let allowed = versions.last();
       if (field === 'body' && row.bodyCrdt) continue;
@@ -157,7 +157,7 @@ class RowModel {
       expect(allowed, `${name} ${field}`).toContain(valueIn(row, field));
     }
     for (const [field, { values }] of this.stamped)
-      if (field in row && !(isLeftBehind && field === 'assigneeUserIds'))
+      if (field in row && !(hasLostPeople && field === 'assigneeUserIds'))
         expect([...values], `${name} ${field}`).toContain(valueIn(row, field));
     for (const word of this.words) expect(row.body!.split(word).length - 1, `${name} ${word}`).toBe(1);
   }

@@ -7,7 +7,7 @@ import { STORED_TASK_PAYLOAD } from './payloads';
 import { submitWriter } from './queue';
 import type { ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
-import { parseUtcMillis, stampAfter } from './values';
+import { LONG_AGO, parseUtcMillis, stampAfter } from './values';
 
 // The outbox of the sync: one row for each change of the user, kept until a push has covered it.
 
@@ -31,9 +31,6 @@ export const LOCAL_ONLY_SETTINGS: ReadonlySet<string> = new Set([
 
 /** More than this many values are not bound in one statement. */
 const MAX_BOUND_IDS = 900;
-
-/** The time of a change that any other is later than. */
-export const LONG_AGO = '1970-01-01T00:00:00.000Z';
 
 const FAST_CLOCK = 'fastClock';
 

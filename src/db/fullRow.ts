@@ -1,5 +1,6 @@
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
 import type { Note, Task } from './records';
+import { LONG_AGO } from './values';
 
 /** Values by column; the column names are always the writer's own. */
 export type Columns<Name extends string = string> = Record<Name, SqlValue>;
@@ -43,9 +44,17 @@ export function fullRowUpdate(
   const assignments: string[] = [];
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
+    if (column === 'updatedDate') {
+      // A row that waits for the service's version goes on waiting.
+      assignments.push(
+        `updatedDate = CASE WHEN updatedDate = '${LONG_AGO}' AND deletedAt IS NULL THEN updatedDate ELSE ? END`,
+      );
+      params.push(value);
+      continue;
+    }
     const clock = stampOf[column] ?? 'updatedDate';
     // What was never changed apart is older than any stamp.
-    const stamp = clock !== 'updatedDate' ? (columns[clock] ?? '') : column === clock ? undefined : since;
+    const stamp = clock !== 'updatedDate' ? (columns[clock] ?? '') : since;
     if (stamp !== undefined && stamp !== columns.updatedDate) {
       assignments.push(`${column} = CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`);
       params.push(stamp, value);

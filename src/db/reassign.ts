@@ -6,7 +6,15 @@ import { stampAfter } from './values';
 
 // Moving what a list holds to another list, or to none. Each moved row gets its entry in the change log.
 
-type Reassign = (db: SqlConnection, fromListId: string, toListId: string | null, movedAt: string) => Promise<void>;
+/** A move without a time gives way to any that somebody has made on purpose: it is no later than the row. */
+type Reassign = (
+  db: SqlConnection,
+  fromListId: string,
+  toListId: string | null,
+  movedAt: string | null,
+) => Promise<void>;
+
+const stampOf = (before: string, movedAt: string | null) => (movedAt ? stampAfter(before, movedAt) : before);
 
 const liveRows = async (db: SqlConnection, kind: DayEntity, columns: string, listId: string) =>
   (await db.run(`SELECT ${columns} FROM ${tableOf(kind)} WHERE listId = ? AND deletedAt IS NULL`, [listId])).rows;
@@ -15,12 +23,12 @@ const liveRows = async (db: SqlConnection, kind: DayEntity, columns: string, lis
 export const reassignTasksAndLog: Reassign = async (db, fromListId, toListId, movedAt) => {
   const rows = await liveRows(db, 'task', 'id, assigneeUserIds, assigneesUpdatedAt, updatedDate', fromListId);
   for (const { id, assigneeUserIds, assigneesUpdatedAt, updatedDate } of rows) {
-    const stamp = stampAfter(updatedDate, movedAt);
+    const stamp = stampOf(updatedDate, movedAt);
     const hadAssignees = normalizeAssigneeIds(assigneeUserIds).length > 0;
     const columns = {
       listId: toListId,
       assigneeUserIds: null,
-      assigneesUpdatedAt: hadAssignees ? stampAfter(assigneesUpdatedAt, movedAt) : assigneesUpdatedAt,
+      assigneesUpdatedAt: hadAssignees ? stampOf(assigneesUpdatedAt, movedAt) : assigneesUpdatedAt,
     };
     await updateAndLog(db, 'task', id, { columns, stamp });
   }
@@ -30,7 +38,7 @@ const reassignKind =
   (kind: DayEntity): Reassign =>
   async (db, fromListId, toListId, movedAt) => {
     for (const { id, updatedDate } of await liveRows(db, kind, 'id, updatedDate', fromListId)) {
-      const stamp = stampAfter(updatedDate, movedAt);
+      const stamp = stampOf(updatedDate, movedAt);
       await updateAndLog(db, kind, id, { columns: { listId: toListId }, stamp });
     }
   };

@@ -1,6 +1,6 @@
 import { getTodayString } from '../lib/dates';
 import type { ChangePayload } from './records';
-import { remoteFieldWins } from './values';
+import { LONG_AGO, remoteFieldWins } from './values';
 
 // The log keeps beside each change of a task, note or bookmark which fields it was about and what they held before. Only
 // these are sent, and when the service's version of the row arrives first, they alone stand against it. So no device
@@ -79,6 +79,8 @@ export function joinChanges(changes: readonly RowChanges[]): RowChanges {
 
 function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload): boolean {
   const version = versionOf(field, remote);
+  // Nobody takes a row out of its list: it has lost that with the list.
+  if (field === 'listId' && !version) return true;
   const today = getTodayString();
   const wasCarried = (day: unknown) => (day as string) <= today && (version as string) < (day as string);
   return from.some((value) => value === version || (field === 'dateString' && wasCarried(value)));
@@ -86,11 +88,15 @@ function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload
 
 /**
  * The changes that stay on top of the service's version: those of fields that nobody else has changed, and those that
- * are later than it.
+ * are later than it. So do all that were made since the service refused what the row held.
  */
-export function changesThatStay({ fields }: RowChanges, remote: ChangePayload, remoteClock: unknown): FieldChanges {
+export function changesThatStay(
+  { since, fields }: RowChanges,
+  remote: ChangePayload,
+  remoteClock: unknown,
+): FieldChanges {
   const stays = ([field, change]: [string, FieldChange]) =>
-    isKnownHere(field, change, remote) || !remoteFieldWins(remoteClock, change.at);
+    since === LONG_AGO || isKnownHere(field, change, remote) || !remoteFieldWins(remoteClock, change.at);
   return Object.fromEntries(Object.entries(fields).filter(stays));
 }
 

@@ -2,6 +2,9 @@ import { getCurrentDateTimeString, getTodayString } from '../lib/dates';
 
 // Rules for stored values that several readers and writers share.
 
+/** The time of a change that any other is later than, and the clock of a row that waits for the service's version. */
+export const LONG_AGO = '1970-01-01T00:00:00.000Z';
+
 /** What engines make of other texts differs, and some find a date in nearly any. */
 const STARTS_WITH_DATE = /^([+-]\d{2})?\d{4}-\d{2}/;
 const HAS_ZONE = /z|[+-]\d{2}:?\d{2}$/i;
