@@ -787,10 +787,12 @@ describe('two phones change one row apart', () => {
     const shown = find(b, 'tasks', ref.id);
     await b.dispatch('tasks/removeTask', ref);
     await b.sync('push');
+    await a.sync('pull');
+    await a.show();
     net.now += 1000;
     await b.dispatch('tasks/restoreTask', shown);
     net.now += 1000;
-    await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    await a.dispatch('tasks/restoreTask', shown);
     await a.dispatch('tasks/removeTask', ref);
     await a.sync('push');
     await settle();
