@@ -131,7 +131,8 @@ function mergeFields(
   fields: readonly string[],
 ): void {
   for (const field of fields) {
-    if (!(field in change) || !isNewer(changedAt, stamps[field])) continue;
+    // A value that is told once more, since its answer got lost, is no later change.
+    if (!(field in change) || change[field] === payload[field] || !isNewer(changedAt, stamps[field])) continue;
     payload[field] = change[field];
     stamps[field] = changedAt;
   }
