@@ -100,13 +100,13 @@ async function readPayload(kind: DayEntity, id: string): Promise<ChangePayload |
  * A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. So they may with a
  * new row, if only the answer to it got lost: what was changed of it since then goes apart.
  */
-async function rowParts(kind: DayEntity, { entityId, maxId }: PendingGroup, logged: ChangePayload) {
+async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGroup, logged: ChangePayload) {
   const { changed: last, ...entry } = logged;
-  const unsent = await readUnsentChanges(kind, entityId, { upTo: maxId });
-  // A note that is being written has just joined them to a newer one.
-  if (!unsent.length) return last ? changedParts(kind, entry, last as RowChanges) : [entry];
   const row = (await readPayload(kind, entityId)) ?? entry;
-  row.updatedDate = [row.updatedDate as string, latestClock(unsent) ?? ''].sort().at(-1);
+  const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
+  row.updatedDate = [row.updatedDate, entry.updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
+  // There is one alone, or a note that is being written has just joined them to a newer one.
+  if (!unsent.length) return last ? changedParts(kind, row, last as RowChanges) : [row];
   const [{ operation, changed, clock }, ...later] = unsent;
   const isNew = operation === 'insert' && !changed;
   const changes = changesToSend(isNew ? later : unsent);
