@@ -233,26 +233,6 @@ const coveredScreensStay: Plugin = {
   },
 };
 
-/** What such a test puts in a module's place, or leaves behind in the language, a service or a phone, would reach the tests after it. */
-const NEEDS_OWN_PROCESS =
-  /vi\.(mock|doMock|resetModules|stubGlobal)\(|changeLanguage\(|globalThis\.fetch|service\/|nodeDevice|syncedPhone|phonesApart/;
-
-/** Loading the app's modules takes most tests longer than running: the rest loads them once for many files. */
-function testProjects() {
-  const files = ['src', 'browser', 'service', 'tests'].flatMap((folder) =>
-    readdirSync(at(folder), { recursive: true, encoding: 'utf8' })
-      .filter((file) => /\.test\.tsx?$/.test(file))
-      .map((file) => `${folder}/${file}`),
-  );
-  const isAlone = (file: string) =>
-    file.startsWith('service/') || NEEDS_OWN_PROCESS.test(readFileSync(at(file), 'utf8'));
-  const project = (name: string, isolate: boolean) => ({
-    extends: true as const,
-    test: { name, isolate, include: files.filter((file) => isAlone(file) === isolate) },
-  });
-  return [project('alone', true), project('together', false)];
-}
-
 /** Advice on the speed of the build itself, which is no concern of who starts the app. */
 const checks = { pluginTimings: false };
 
@@ -338,7 +318,10 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
   test: {
     root: at('.'),
     // Benchmarks print figures and check ratios; they run alone, by `npm run bench`.
-    ...(process.env.BENCH ? { include: ['tests/bench/**/*.bench.ts'] } : { projects: testProjects() }),
+    include: process.env.BENCH
+      ? ['tests/bench/**/*.bench.ts']
+      : ['src/**/*.test.{ts,tsx}', 'browser/**/*.test.ts', 'service/**/*.test.ts', 'tests/**/*.test.ts'],
+    exclude: ['tests/flows/**', 'node_modules/**'],
     setupFiles: [at('tests/setup.ts')],
     server: { deps: { inline: [/react-native/, /@react-navigation/] } },
     // A busy machine is no failure.

@@ -1,4 +1,4 @@
-import { afterAll, vi } from 'vitest';
+import { vi } from 'vitest';
 
 // The animation runtime asks for frames while it loads; Node has none.
 globalThis.requestAnimationFrame ??= (run: FrameRequestCallback) =>
@@ -9,6 +9,3 @@ globalThis.cancelAnimationFrame ??= (id?: number | null) => clearTimeout(id ?? u
 const PATIENCE_MS = 15_000;
 const { waitFor } = vi;
 vi.waitFor = (look, options = { timeout: PATIENCE_MS }) => waitFor(look, options);
-
-// The files of a process that begin after this one have the true time.
-afterAll(() => void vi.useRealTimers());
