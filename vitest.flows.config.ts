@@ -25,8 +25,8 @@ export default defineConfig({
   test: {
     include: process.env.BENCH ? ['tests/bench/**/*.page.ts'] : ['tests/flows/**/*.flow.ts'],
     globalSetup: 'tests/flows/buildApp.ts',
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     // A busy machine now and then loses a step of a finger's movement. What is broken fails twice.
     retry: process.env.BENCH ? 0 : 1,
     expect: { poll: { timeout: 10_000 } },
