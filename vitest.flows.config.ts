@@ -31,6 +31,8 @@ export default defineConfig({
     retry: process.env.BENCH ? 0 : 1,
     expect: { poll: { timeout: 10_000 } },
     fileParallelism: !process.env.BENCH,
+    // More of them only wait for the processor, and for each other.
+    maxWorkers: 6,
     sequence: { sequencer: LongestFirst },
     env: { TZ: 'Europe/Vilnius' },
   },
