@@ -38,7 +38,7 @@ export function findChromium() {
 }
 
 /** What the flows run in where they need no more, or null where there is only the whole browser. */
-export const findLightChromium = () => onPath([LIGHT_NAME]) ?? (install(LIGHT_NAME) ? onPath([LIGHT_NAME]) : null);
+const findLightChromium = () => onPath([LIGHT_NAME]) ?? (install(LIGHT_NAME) ? onPath([LIGHT_NAME]) : null);
 
 /** The environment of tests that open a browser, or null where there is none. */
 export function browserSettings() {
