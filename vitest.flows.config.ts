@@ -31,8 +31,10 @@ export default defineConfig({
     retry: process.env.BENCH ? 0 : 1,
     expect: { poll: { timeout: 10_000 } },
     fileParallelism: !process.env.BENCH,
+    // Files that run one after the other share their phones.
+    isolate: false,
     // More of them only wait for the processor, and for each other.
-    maxWorkers: 6,
+    maxWorkers: 10,
     sequence: { sequencer: LongestFirst },
     env: { TZ: 'Europe/Vilnius' },
   },

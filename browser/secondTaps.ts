@@ -1,5 +1,5 @@
 /** Nobody sees what has come in a control's place, and means it, within this time. */
-const SECOND_TAP_MS = 400;
+const SECOND_TAP_MS = 300;
 const FINGERTIP = 24;
 
 const CONTROL = 'button, a, input, textarea, [tabindex]';

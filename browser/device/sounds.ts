@@ -3,6 +3,8 @@ import type { Sounds } from '../../src/platform/system';
 
 const SAMPLE_RATE = 44_100;
 const OPEN_AFTER_MS = 1000;
+/** Longer than between two ticks in a row, since an output takes a moment to wake. */
+const REST_AFTER_MS = 10_000;
 
 /** Asks the system, where it can be asked, to let other audio play on. */
 async function setAmbientCategory(): Promise<void> {
@@ -14,10 +16,13 @@ export function createSounds(): Sounds {
   const samples = new Map<string, AudioBuffer>();
   const playing = new Map<string, AudioBufferSourceNode>();
   let output: AudioContext | null = null;
+  let resting: ReturnType<typeof setTimeout> | undefined;
   const openOutput = () => {
     output ??= new AudioContext();
     return output;
   };
+  /** An output that runs keeps the phone's audio awake, also in silence. */
+  const rest = () => void output?.suspend().catch(() => {});
 
   return {
     setAmbientCategory,
@@ -28,7 +33,12 @@ export function createSounds(): Sounds {
       const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE);
       samples.set(key, await decoder.decodeAudioData(await response.arrayBuffer()));
       // Opening the output takes several frames, so it is done before the first sound. It starts with that.
-      whenStill(openOutput, { after: OPEN_AFTER_MS });
+      const openAhead = () => {
+        if (output) return;
+        openOutput();
+        rest();
+      };
+      whenStill(openAhead, { after: OPEN_AFTER_MS });
     },
     play: async (key) => {
       const sample = samples.get(key);
@@ -43,6 +53,8 @@ export function createSounds(): Sounds {
       source.connect(context.destination);
       source.start();
       playing.set(key, source);
+      clearTimeout(resting);
+      resting = setTimeout(rest, REST_AFTER_MS);
     },
   };
 }

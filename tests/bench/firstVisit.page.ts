@@ -28,7 +28,7 @@ function buildUpdate(): string {
 const workerWaits = (page: Page) => page.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting);
 
 test('a first visit and an update fetch little', async () => {
-  const [server, renewed] = [await startServer(), await startServer(buildUpdate())];
+  const [server, renewed] = [await startServer(), await startServer({ app: buildUpdate() })];
   onTestFinished(() => Promise.all([server.stop(), renewed.stop()]).then(() => undefined));
   let served = server;
   const line = await openLine(() => Number(new URL(served.address).port));

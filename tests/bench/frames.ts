@@ -15,7 +15,7 @@ export interface Frames {
  * test has ended.
  */
 export async function startBench(fill?: (dataFolder: string) => unknown): Promise<{ phone: Phone; address: string }> {
-  const { address, stop } = await startServer(undefined, fill);
+  const { address, stop } = await startServer({ fill });
   const phone = await startPhone();
   // Nobody reads a phone's console. Here each line would reach the test with its whole stack, in the middle of a frame.
   await phone.context.addInitScript(() => Object.assign(console, { log() {}, info() {}, debug() {} }));

@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { look } from './accounts';
-import { atRest, flowServer, newProfile, openHome, startPhone } from './browser';
+import { atRest, flowServer, openHome, startPhone } from './browser';
 import { visitEveryScreen } from './everyScreen';
 import { dispatch } from './planPage';
 
@@ -42,7 +42,7 @@ async function broken(page: Page, name: string): Promise<string[]> {
 }
 
 test('every screen names its parts, in both themes', async () => {
-  const phone = await startPhone(newProfile(), ['--use-fake-device-for-media-stream']);
+  const phone = await startPhone({ args: ['--use-fake-device-for-media-stream'] });
   onTestFinished(() => phone.close());
   const page = await openHome(phone, server.address);
   const faults: string[] = [];

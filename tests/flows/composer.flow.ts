@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { appShown, atRest, hasLostCaret, PHONE, type Phone, startPhone, startServer } from './browser';
+import { appShown, atRest, hasLostCaret, newProfile, PHONE, type Phone, startPhone, startServer } from './browser';
 
 const DESK = { width: 1280, height: 900 };
 /** Nothing lies here on a phone, whether something is being written or not. */
@@ -11,7 +11,7 @@ const HOLD_MS = 450;
 let server: Awaited<ReturnType<typeof startServer>>;
 let phone: Phone;
 beforeAll(async () => {
-  [server, phone] = await Promise.all([startServer(), startPhone()]);
+  [server, phone] = await Promise.all([startServer(), startPhone({ profile: newProfile() })]);
 });
 afterAll(async () => {
   await phone.close();

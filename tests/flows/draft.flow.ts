@@ -117,7 +117,7 @@ test.each(['reload', 'kill'])(
   'a half-written task with its photo outlives a %s',
   async (end) => {
     const profile = newProfile();
-    const phone = await startPhone(profile);
+    const phone = await startPhone({ profile });
     let last = phone;
     onTestFinished(() => last.close());
     let page = await openHome(phone, server.address);
@@ -133,7 +133,7 @@ test.each(['reload', 'kill'])(
       // No longer than it takes to look away.
       await page.waitForTimeout(1000);
       await phone.kill();
-      last = await startPhone(profile);
+      last = await startPhone({ profile });
       page = await last.open(`${server.address}/?test`);
     }
     await appShown(page);

@@ -24,9 +24,8 @@ export interface Plan {
 
 /** The home screen of a new phone with these tasks, sorted by hand, on a day that is always the same. */
 export async function openPlan(address: string, tasks: PlannedTask[]): Promise<Plan> {
-  const phone = await startPhone();
+  const phone = await startPhone({ now: MORNING });
   onTestFinished(() => phone.close());
-  await phone.context.clock.install({ time: new Date(MORNING) });
   const page = await phone.open(`${address}/?test`);
   page.setDefaultTimeout(10_000);
   await page.evaluate(

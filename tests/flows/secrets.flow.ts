@@ -66,7 +66,7 @@ test('no password, token or code is left where others could read it', async () =
   const [scanned, typed] = [await newLinkCode(), await newLinkCode()];
   const profile = newProfile();
   const film = cameraThatSees(`tolvo://device-link?code=${scanned}`, join(profile, 'code.y4m'));
-  const phone = await startPhone(profile, film);
+  const phone = await startPhone({ profile, args: film });
   onTestFinished(() => phone.close());
   const { seen, tokens } = await watch(phone.context);
   const page = await openHome(phone, server.address);

@@ -45,7 +45,7 @@ test('links open their screen, and a task’s link comes home from wherever the 
 test.each(['index', 'startPage', 'startApp'])(
   'a start whose %s does not arrive says so and offers another',
   async (file) => {
-    const phone = await startPhone();
+    const phone = await startPhone({ profile: newProfile() });
     onTestFinished(() => phone.close());
     const page = await phone.context.newPage();
     // Whether a file that the page's head asked for ahead of time is asked for again is up to the browser.
@@ -64,7 +64,7 @@ test('a browser that refuses site data is told what it takes', async () => {
   mkdirSync(join(profile, 'Default'), { recursive: true });
   const refusesData = { profile: { default_content_setting_values: { cookies: 2 } } };
   writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(refusesData));
-  const phone = await startPhone(profile);
+  const phone = await startPhone({ profile });
   onTestFinished(() => phone.close());
   const page = await phone.context.newPage();
   await page.goto(server.address);

@@ -9,7 +9,7 @@ import { appShown, flowServer, newProfile, type Phone, readStoredDatabase, start
 const server = flowServer();
 
 async function newPhone(profile?: string): Promise<Phone> {
-  const phone = await startPhone(profile);
+  const phone = await startPhone({ profile });
   onTestFinished(() => phone.close());
   return phone;
 }
@@ -84,7 +84,7 @@ test('a newer version found while the app was used is there at the next start', 
   const app = mkdtempSync(join(tmpdir(), 'tolvo-app-'));
   onTestFinished(() => rmSync(app, { recursive: true }));
   cpSync('dist/app', app, { recursive: true });
-  const renewed = await startServer(app);
+  const renewed = await startServer({ app });
   onTestFinished(() => renewed.stop());
   const phone = await newPhone();
   const page = await phone.open(renewed.address);
@@ -105,13 +105,13 @@ test('a browser killed while tasks are written keeps each row with its log entry
   const profile = newProfile();
   let written = 0;
   for (let round = 0; round < 3; round++) {
-    const phone = await startPhone(profile);
+    const phone = await startPhone({ profile });
     const page = await phone.open(`${server.address}/?test`);
     void addTasks(page, 100_000).catch(() => undefined);
     await page.waitForTimeout(100 + 70 * round);
     await phone.kill();
 
-    const next = await startPhone(profile);
+    const next = await startPhone({ profile });
     const reader = await next.context.newPage();
     // Any file of the app's origin will do, as long as the app itself stays closed.
     await reader.goto(`${server.address}/icon.svg`);

@@ -74,7 +74,7 @@ test.each([
   { under: 'a mouse', hasTouch: false },
   { under: 'fingers', hasTouch: true },
 ])('under $under the window, not the monitor, gives the sizes, also in another width', async ({ hasTouch }) => {
-  const desk = await startPhone(newProfile(), [], hasTouch);
+  const desk = await startPhone({ profile: newProfile(), hasTouch });
   onTestFinished(() => desk.close());
   await desk.context.addInitScript(() => {
     Object.defineProperty(self, 'screen', { configurable: true, value: { width: 1920, height: 1080 } });
