@@ -8,5 +8,5 @@ export async function setup(): Promise<() => void> {
   await buildIfStale();
   const profiles = mkdtempSync(join(tmpdir(), 'tolvo-profiles-'));
   process.env.TOLVO_PROFILES = profiles;
-  return () => rmSync(profiles, { recursive: true, force: true, maxRetries: 5 });
+  return () => rmSync(profiles, { recursive: true, force: true, maxRetries: 20 });
 }
