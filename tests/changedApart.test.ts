@@ -459,6 +459,27 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'deletes are undone after a pull has told that the rows were finished on an earlier day',
+      act: async (a, b) => {
+        const note = { id: nextId(), dateString: DAY };
+        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
+        await a.sync('push');
+        await b.sync('pull');
+        await a.dispatch('tasks/setTaskCompleted', { ...ref, completed: true });
+        await a.dispatch('notes/setNoteArchived', { ...note, archived: true });
+        net.now += DAY_MS;
+        await b.moveForward();
+        const [keptTask, keptNote] = [find(b, 'tasks', ref.id), find(b, 'notes', note.id)];
+        await b.dispatch('tasks/removeTask', keptTask);
+        await b.dispatch('notes/removeNote', keptNote);
+        await a.sync('push');
+        // From the second pull on the service counts on this phone to know what the first one brought.
+        await b.sync('pull', 'pull');
+        await b.dispatch('tasks/restoreTask', keptTask);
+        await b.dispatch('notes/restoreNote', keptNote);
+      },
+    },
+    {
       story: 'a new row is deleted before it was sent, and comes back',
       act: async (_a, b) => {
         const id = nextId();

@@ -160,9 +160,9 @@ describe('what a member writes stays', () => {
   const textsOf = async (phone: Phone) =>
     (await phone.db.rows('SELECT text FROM tasks WHERE deletedAt IS NULL')).map(({ text }) => text);
 
-  /** Bruno may write in Anna's list, and sees her tasks. His clock is slow. */
-  async function meet(): Promise<[anna: Phone, bruno: Phone]> {
-    const [anna, bruno] = [await net.addPhone(), await net.addPhone(-240_000, PEOPLE.bruno)];
+  /** Bruno may write in Anna's list, and sees her tasks. His clock is slow, unless told otherwise. */
+  async function meet(clockError = -240_000): Promise<[anna: Phone, bruno: Phone]> {
+    const [anna, bruno] = [await net.addPhone(), await net.addPhone(clockError, PEOPLE.bruno)];
     await anna.dispatch('lists/addList', { id: listId, list: 'Home', color: '#7BA5FF', sortKey: 'a9' });
     for (const each of tasks) await anna.dispatch('tasks/addTask', { ...each, listId });
     await anna.sync('push');
@@ -176,13 +176,17 @@ describe('what a member writes stays', () => {
   /** The first requests get through. */
   const cutAfter = (count: number) => (): Line => (count-- > 0 ? 'open' : 'cut');
 
-  test.each([{ shows: true }, { shows: false }])(
-    'right after a refusal (the screen follows: $shows)',
-    async ({ shows }) => {
+  test.each([
+    { requests: 2, shows: true },
+    { requests: 2, shows: false },
+    { requests: 9, shows: false },
+  ])(
+    'right after a refusal (the screen follows: $shows, answered requests: $requests)',
+    async ({ requests, shows }) => {
       const [anna, bruno] = await meet();
       net.setRole(listId, 'viewer');
       await bruno.dispatch('tasks/updateTask', { ...task, listId, text: 'Refused' });
-      bruno.line = cutAfter(2);
+      bruno.line = cutAfter(requests);
       await bruno.sync('push', 'pull');
       if (shows) await bruno.show();
       await bruno.dispatch('tasks/updateTask', { ...task, listId, text: 'Later' });
@@ -195,6 +199,23 @@ describe('what a member writes stays', () => {
       expect(await textsOf(anna)).toContain('Later');
     },
   );
+
+  test('beside what others change before the screen has followed a refusal', async () => {
+    const [anna, bruno] = await meet(240_000);
+    net.setRole(listId, 'viewer');
+    await bruno.dispatch('tasks/updateTask', { ...task, listId, text: 'Refused' });
+    await bruno.sync('push', 'pull');
+    net.setRole(listId, 'editor');
+    net.now += 1000;
+    await bruno.dispatch('tasks/updateTask', { ...task, listId, text: 'Later' });
+    const time = `${DAY}T12:00:00.000Z`;
+    await anna.dispatch('tasks/updateTask', { ...task, listId, time });
+    await anna.sync('push');
+    await bruno.sync('pull', 'push');
+    await anna.sync('pull');
+    for (const phone of [anna, bruno])
+      expect(await phone.db.row('tasks', task.id)).toMatchObject({ text: 'Later', time });
+  });
 
   test('while the list is being taken away', async () => {
     const [, bruno] = await meet();

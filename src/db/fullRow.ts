@@ -1,6 +1,5 @@
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
 import type { Note, Task } from './records';
-import { LONG_AGO } from './values';
 
 /** Values by column; the column names are always the writer's own. */
 export type Columns<Name extends string = string> = Record<Name, SqlValue>;
@@ -28,11 +27,17 @@ export function rowUpdate(table: string, id: string, columns: Columns): SqlState
   return [`UPDATE ${table} SET ${assignments.join(', ')} WHERE id = ?`, [...Object.values(columns), id]];
 }
 
+const FINISHED: Record<string, [isFinished: string, stamp: string]> = {
+  tasks: ['completed = 1', 'completedUpdatedAt'],
+  notes: ['archivedDate IS NOT NULL', 'archivedUpdatedAt'],
+};
+
 /**
  * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
  * store has yet to follow a pull. `stampOf` names the clock of such columns: a value whose given clock is older than the
  * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. `since`
- * is the row's clock when the record was read, and does the same for the columns that follow it.
+ * is the row's clock when the record was read, and does the same for the columns that follow it. What somebody has finished
+ * since then stays on the day of that, which has no stamp.
  */
 export function fullRowUpdate(
   table: string,
@@ -44,24 +49,21 @@ export function fullRowUpdate(
   const assignments: string[] = [];
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
-    if (column === 'updatedDate') {
-      // A row that waits for the service's version goes on waiting.
-      assignments.push(
-        `updatedDate = CASE WHEN updatedDate = '${LONG_AGO}' AND deletedAt IS NULL THEN updatedDate ELSE ? END`,
-      );
-      params.push(value);
-      continue;
-    }
     const clock = stampOf[column] ?? 'updatedDate';
     // What was never changed apart is older than any stamp.
     const stamp = clock !== 'updatedDate' ? (columns[clock] ?? '') : since;
-    if (stamp !== undefined && stamp !== columns.updatedDate) {
-      assignments.push(`${column} = CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`);
-      params.push(stamp, value);
-    } else {
-      assignments.push(`${column} = ?`);
-      params.push(value);
+    const stays: string[] = [];
+    if (column !== 'updatedDate' && stamp !== undefined && stamp !== columns.updatedDate) {
+      stays.push(`${clock} > ?`);
+      params.push(stamp);
     }
+    if (column === 'dateString' && since && FINISHED[table]) {
+      const [isFinished, finishStamp] = FINISHED[table];
+      stays.push(`(${isFinished} AND ${finishStamp} > ?)`);
+      params.push(columns[finishStamp] ?? '');
+    }
+    assignments.push(`${column} = ${stays.length ? `CASE WHEN ${stays.join(' OR ')} THEN ${column} ELSE ? END` : '?'}`);
+    params.push(value);
   }
   return [`UPDATE ${table} SET ${[...assignments, 'deletedAt = NULL'].join(', ')} WHERE id = ?`, [...params, id]];
 }

@@ -4,9 +4,9 @@ import { type Columns, changedColumns, fullRowUpdate } from './fullRow';
 import { bookmarkToPayload, noteToPayload, taskToPayload } from './payloads';
 import { submitWriter } from './queue';
 import type { Bookmark, ChangePayload, EntityType, Note, Operation, Task } from './records';
-import { changesOf, type DayEntity, isDayEntity, withCompanions } from './rowChanges';
+import { changesOf, type DayEntity, isDayEntity, unseenChange, withCompanions } from './rowChanges';
 
-const KINDS: Record<DayEntity, { table: string; toPayload: (row: any) => ChangePayload }> = {
+const KINDS: Record<DayEntity, { table: 'tasks' | 'notes' | 'bookmarks'; toPayload: (row: any) => ChangePayload }> = {
   task: { table: 'tasks', toPayload: taskToPayload },
   note: { table: 'notes', toPayload: noteToPayload },
   bookmark: { table: 'bookmarks', toPayload: bookmarkToPayload },
@@ -84,6 +84,20 @@ export async function writeStamped(kind: DayEntity, id: string, columns: Columns
 }
 
 /**
+ * The screen can be behind a pull. What that has brought here is older than the change, whatever the clocks say, so the log
+ * has to name it as replaced, beside what the screen showed.
+ */
+function logUnseen(kind: DayEntity, id: string, stamp: string, written: readonly string[], before: Columns) {
+  const { json, isBehind, params } = unseenChange(kind, written, before);
+  return getDb().run(
+    `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
+     SELECT '${kind}', id, 'update', json_object('updatedDate', ?1, 'changed', ${json}), ?1, 0
+     FROM ${KINDS[kind].table} WHERE id = ?2 AND deletedAt IS NULL AND (${isBehind})`,
+    [stamp, id, ...params],
+  );
+}
+
+/**
  * Writes what a change made of the record that the store held before: the stored row may be newer in all else. A deleted
  * row comes back with what moves its clock, and stays deleted when only something with a stamp of its own has changed.
  */
@@ -95,8 +109,14 @@ export async function writeChanged(
 ): Promise<void> {
   const written = withCompanions(kind, Object.keys(changedColumns(columns, before)));
   const changed = Object.fromEntries(Object.entries(columns).filter(([name]) => written.has(name)));
-  const isThere = await writeColumns(kind, record.id, changed);
-  if (!isThere && written.has('updatedDate')) await bringBack(kind, record, columns);
+  if (!written.has('updatedDate')) return void (await writeColumns(kind, record.id, changed));
+
+  // Submitted together: the first needs the row as it was, and the write waits for nobody.
+  const [, isThere] = await Promise.all([
+    logUnseen(kind, record.id, record.updatedDate, [...written], before),
+    writeColumns(kind, record.id, changed),
+  ]);
+  if (!isThere) await bringBack(kind, record, columns);
 }
 
 export interface LoggedUpdate {

@@ -1,4 +1,5 @@
 import { getTodayString } from '../lib/dates';
+import type { SqlValue } from '../platform/sqlite';
 import type { ChangePayload } from './records';
 import { LONG_AGO, remoteFieldWins } from './values';
 
@@ -24,9 +25,12 @@ const GROUPS: Record<DayEntity, string[][]> = {
 /** The fields that follow the row's clock. */
 export const clockedFields = (kind: DayEntity) => GROUPS[kind].flat();
 
+const groupsOf = (kind: DayEntity, columns: readonly string[]) =>
+  GROUPS[kind].filter((group) => group.some((field) => columns.includes(field)));
+
 /** These columns and all that changes together with one of them. */
 export const withCompanions = (kind: DayEntity, columns: readonly string[]) =>
-  new Set([...columns, ...GROUPS[kind].filter((group) => group.some((field) => columns.includes(field))).flat()]);
+  new Set([...columns, ...groupsOf(kind, columns).flat()]);
 
 interface FieldChange {
   /** The row's clock at the last change. */
@@ -47,6 +51,28 @@ export interface RowChanges {
 /** A note's text can be long, and its document has a stamp that tells as much. */
 const versionOf = (field: string, record: ChangePayload) =>
   (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) || record[field] || null;
+
+/** The same of a stored row. */
+const storedVersion = (field: string) =>
+  field === 'body'
+    ? "COALESCE(CASE WHEN bodyCrdt <> '' THEN NULLIF(bodyCrdtUpdatedAt, '') END, NULLIF(body, ''))"
+    : `NULLIF(${field}, '')`;
+
+/**
+ * For a change of these columns on a screen that is behind the stored row: what the change does to that row, as JSON, and
+ * whether the screen is behind at all. `before` is the record as the screen showed it. `?1` is the time of the change.
+ */
+export function unseenChange(kind: DayEntity, columns: readonly string[], before: ChangePayload) {
+  const fields = groupsOf(kind, columns).map(([field]) => field);
+  const changes = fields.map(
+    (field) => `'${field}', json_object('at', ?1, 'from', json_array(${storedVersion(field)}))`,
+  );
+  return {
+    json: `json_object('since', updatedDate, 'fields', json_object(${changes.join(', ')}))`,
+    isBehind: ['updatedDate < ?', ...fields.map((field) => `${storedVersion(field)} IS NOT ?`)].join(' OR '),
+    params: [before.updatedDate, ...fields.map((field) => versionOf(field, before))] as SqlValue[],
+  };
+}
 
 const finishes = (before: ChangePayload, after: ChangePayload) =>
   (!!after.completed && !before.completed) || (!!after.archivedDate && !before.archivedDate);
@@ -74,7 +100,8 @@ export function joinChanges(changes: readonly RowChanges[]): RowChanges {
       const [oldest, ...others] = [...(fields[field]?.from ?? []), ...from];
       fields[field] = { at, from: [oldest, ...others.slice(-MAX_VERSIONS)] };
     }
-  return { since: changes[0].since, fields };
+  // The screen can show a clock that the row has lost again with a refused change; one of the entries tells the row's own.
+  return { since: changes.map(({ since }) => since).sort()[0], fields };
 }
 
 function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload): boolean {

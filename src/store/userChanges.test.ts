@@ -325,11 +325,11 @@ test('a row is written before its entry, and before any screen hears of the chan
   const app = await openTestApp(ROWS);
   const steps: string[] = [];
   const db = getDb();
-  const run = db.run;
-  vi.spyOn(db, 'run').mockImplementation((sql, params) => {
+  vi.spyOn(db, 'run').mockImplementation(async (sql, params) => {
+    const result = db.runSync<any>(sql, params);
     const table = /(?:INTO|UPDATE)\s+(\w+)/.exec(sql)?.[1];
-    if (table) steps.push(table);
-    return run(sql, params);
+    if (table && result.rowsAffected) steps.push(table);
+    return result;
   });
   app.store.subscribe(() => {
     steps.push('screen');
