@@ -1,9 +1,12 @@
+import type { SqlRow } from '../platform/sqlite';
 import { areAccountPresetsJoined } from './accountPresets';
+import { readRows } from './bulkRead';
 import { getDb } from './connection';
 import { payloadOf, tableOf } from './loggedUpdate';
 import { changedValues, parsePayload } from './payloads';
 import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
-import { changedParts, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
+import { changedParts, DAY_ENTITIES, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
+import { TABLES } from './schema';
 import { changesToSend, latestClock, readUnsentChanges } from './unsentChanges';
 
 // The unsynced rows of the change log, folded into one change per record.
@@ -18,14 +21,18 @@ interface PendingGroup {
   /** Joined by commas. */
   coveredIds: string;
   operation: Operation;
-  payload: string | null;
+  payload: ChangePayload | null;
   clientTimestamp: string;
+  /** Of a task, note or bookmark. */
+  stored?: SqlRow;
 }
 
 /** Oldest first. `condition` narrows the change-log rows that are grouped. */
 async function readGroups(condition: string, params: string[], limit = -1): Promise<PendingGroup[]> {
-  const { rows } = await getDb().run<PendingGroup>(
-    `SELECT pending.*, newest.operation, newest.payload, newest.clientTimestamp
+  // The short values come as one text, which costs a fraction of as many columns; a payload would only be quoted in it.
+  const { rows } = await getDb().run(
+    `SELECT json_array(pending.entityType, pending.entityId, minId, maxId, hasInsert, coveredIds, newest.operation,
+                       newest.clientTimestamp) AS json, newest.payload
      FROM (SELECT entityType, entityId, MIN(id) AS minId, MAX(id) AS maxId, MAX(operation = 'insert') AS hasInsert,
            GROUP_CONCAT(id) AS coveredIds
            FROM change_log WHERE synced = 0 ${condition} GROUP BY entityType, entityId) AS pending
@@ -33,7 +40,11 @@ async function readGroups(condition: string, params: string[], limit = -1): Prom
      ORDER BY pending.minId LIMIT ?`,
     [...params, limit],
   );
-  return rows;
+  return rows.map(({ json, payload }) => {
+    const [entityType, entityId, minId, maxId, hasInsert, coveredIds, operation, clientTimestamp] = JSON.parse(json);
+    const group = { entityType, entityId, minId, maxId, hasInsert, coveredIds, operation, clientTimestamp };
+    return { ...group, payload: parsePayload(payload) };
+  });
 }
 
 /** The lists that the page's tasks and notes stand in, without those that the page changes itself. */
@@ -42,7 +53,7 @@ function listsNamedBy(page: PendingGroup[]): string[] {
   const named = new Set<string>();
   for (const { entityType, operation, payload } of page) {
     if ((entityType !== 'task' && entityType !== 'note') || operation === 'delete') continue;
-    const listId = parsePayload(payload)?.listId;
+    const listId = payload?.listId;
     if (typeof listId === 'string' && !onPage.has(listId)) named.add(listId);
   }
   return [...named];
@@ -88,23 +99,31 @@ async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Prom
 }
 
 /**
- * What the row holds by now. An entry of the log is a copy of what the screen showed, and of fields that a repair or
+ * Adds what the rows hold by now. An entry of the log is a copy of what the screen showed, and of fields that a repair or
  * somebody else had changed by then it knows an older state.
  */
-async function readPayload(kind: DayEntity, id: string): Promise<ChangePayload | null> {
-  const { rows } = await getDb().run(`SELECT * FROM ${tableOf(kind)} WHERE id = ?`, [id]);
-  return rows.length ? payloadOf(kind, rows[0]) : null;
+async function addStored(page: PendingGroup[]): Promise<void> {
+  for (const kind of DAY_ENTITIES) {
+    const changed = page.filter(({ entityType, operation }) => entityType === kind && operation !== 'delete');
+    if (!changed.length) continue;
+    const table = tableOf(kind);
+    const ids = JSON.stringify(changed.map(({ entityId }) => entityId));
+    const source = `${table} WHERE id IN (SELECT value FROM json_each(?))`;
+    const { rows } = await readRows(Object.keys(TABLES[table]), source, [ids]);
+    const byId = new Map(rows.map((row) => [row.id, row]));
+    for (const group of changed) group.stored = byId.get(group.entityId);
+  }
 }
 
 /**
  * A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. So they may with a
  * new row, if only the answer to it got lost: what was changed of it since then goes apart.
  */
-async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGroup, logged: ChangePayload) {
-  const { changed: last, ...entry } = logged;
-  const row = (await readPayload(kind, entityId)) ?? entry;
+async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
+  const { changed: last, updatedDate } = logged;
+  const row = stored ? payloadOf(kind, stored) : { ...logged, changed: undefined };
   const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
-  row.updatedDate = [row.updatedDate, entry.updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
+  row.updatedDate = [row.updatedDate, updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
   // There is one alone, or a note that is being written has just joined them to a newer one.
   if (!unsent.length) return last ? changedParts(kind, row, last as RowChanges) : [row];
   const [{ operation, changed, clock }, ...later] = unsent;
@@ -118,8 +137,7 @@ async function rowParts(kind: DayEntity, { entityId, minId, maxId }: PendingGrou
 }
 
 async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {
-  const { entityType, operation, payload } = group;
-  const logged = parsePayload(payload);
+  const { entityType, operation, payload: logged } = group;
   if (!logged || operation === 'delete') return [logged];
   if (isDayEntity(entityType)) return rowParts(entityType, group, logged);
   if (entityType !== 'schedule_option' || (await areAccountPresetsJoined())) return [await unionPayload(group)];
@@ -146,6 +164,7 @@ async function toPendingChange(group: PendingGroup): Promise<PendingChange> {
 export async function getPendingChanges(limit = 500): Promise<PendingChange[]> {
   const groups = await readGroups('', [], limit);
   const page = groups.length === limit ? await withNamedLists(groups) : groups;
+  await addStored(page);
   const pending: PendingChange[] = [];
   for (const group of page) pending.push(await toPendingChange(group));
   return pending;
