@@ -25,18 +25,21 @@ import { sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } from './val
 export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges): Columns<MergedColumn<Task>> {
   const payload = change.payload as RemotePayload;
   const { columns, rowClock, take } = mergeDayRow('task', change, local, own);
-  return {
-    ...columns,
-    text: take('text') ?? '',
-    time: take('time'),
-    scheduleOptionId: take('scheduleOptionId'),
-    dateStringUpdatedAt: toIsoUtc(take('dateStringUpdatedAt')),
-    firstDueDate:
-      local?.firstDueDate || payload.firstDueDate || seedFirstDueDate(columns.dateString, columns.createdDate),
-    ...mergeCompletion(payload, local, rowClock),
-    ...mergePin(payload, local),
-    ...mergeAssignees(payload, local),
-  };
+  // Spreading so many columns into a literal takes as long as a write of the row, and tasks come by the thousand.
+  return Object.assign(
+    columns,
+    {
+      text: take('text') ?? '',
+      time: take('time'),
+      scheduleOptionId: take('scheduleOptionId'),
+      dateStringUpdatedAt: toIsoUtc(take('dateStringUpdatedAt')),
+      firstDueDate:
+        local?.firstDueDate || payload.firstDueDate || seedFirstDueDate(columns.dateString, columns.createdDate),
+    },
+    mergeCompletion(payload, local, rowClock),
+    mergePin(payload, local),
+    mergeAssignees(payload, local),
+  );
 }
 
 /** Documents meet whichever row wins. A result that the service lacks is sent when `own.fields` names the body. */
