@@ -168,6 +168,7 @@ const BROKEN = new TypeError('Network request failed');
 export class PhoneNet {
   now = Date.UTC(2026, 2, 10, 8);
   active!: Phone;
+  private readonly databases: TestDatabase[] = [];
   private readonly dataDir = mkdtempSync(join(tmpdir(), 'phones-'));
   private readonly services = openServices(this.dataDir);
 
@@ -208,6 +209,7 @@ export class PhoneNet {
 
   async addPhone(clockError = 0, accountId = PEOPLE.anna): Promise<Phone> {
     const db = await openTestDatabase();
+    this.databases.push(db);
     provideDevice(nodeDevice());
     await db.run('DELETE FROM lists');
     const store = buildStore((await getPreloadedValuesFromDatabase()) as Partial<RootState>);
@@ -224,6 +226,7 @@ export class PhoneNet {
   }
 
   close(): void {
+    for (const db of this.databases) db.close();
     this.services.store.close();
     rmSync(this.dataDir, { recursive: true });
   }

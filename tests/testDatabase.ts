@@ -24,6 +24,11 @@ export async function openTestDatabase(): Promise<TestDatabase> {
   const rows = async (sql: string) => (await connection.run(sql)).rows.map((row) => ({ ...row }));
   return {
     ...connection,
+    // The files live in the memory of the process.
+    close: () => {
+      connection.close();
+      sqlite.dispose();
+    },
     insert: async (table, columns) => {
       await connection.run(...fullRowInsert(table, columns));
     },
