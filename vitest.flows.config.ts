@@ -4,8 +4,9 @@ import { BaseSequencer } from 'vitest/node';
 
 /** They take longest and come first, so that no worker is left with one of them at the end. */
 const LONGEST = [
-  ...['screensTable', 'settings', 'homeModes', 'camera', 'refusals', 'notes', 'noteUploads', 'composer'],
-  ...['reminders', 'windows', 'draft', 'accountPages', 'dayList', 'actionSheet', 'planning', 'quickFingers'],
+  ...['screensTable', 'refusals', 'homeModes', 'settings', 'notes', 'composer', 'windows', 'camera', 'reminders'],
+  ...['attachments', 'noteUploads', 'draft', 'accountPages', 'planning', 'sharedFiles', 'accessibility', 'actionSheet'],
+  ...['sharing', 'lists', 'notifications', 'killedNotePhotos', 'dayListRows', 'storage', 'noteMeetings', 'keys'],
 ];
 
 type Files = Parameters<BaseSequencer['sort']>[0];
@@ -34,7 +35,7 @@ export default defineConfig({
     // Files that run one after the other share their phones.
     isolate: false,
     // More of them only wait for the processor, and for each other.
-    maxWorkers: 10,
+    maxWorkers: 8,
     sequence: { sequencer: LongestFirst },
     env: { TZ: 'Europe/Vilnius' },
   },
