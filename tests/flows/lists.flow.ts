@@ -67,10 +67,13 @@ test.each([60, 250])('a second tap, %i ms after the one that closes something, p
     await atRest(page, 300);
     const [x, y] = await middleOf(target);
     const sent: Promise<unknown>[] = [];
+    // However late a busy machine sends them.
+    let timestamp = Date.now() / 1000;
     // No touch is answered before the page has dealt with it.
     const touch = async (type: 'touchStart' | 'touchEnd', pause: number) => {
       const touchPoints = type === 'touchStart' ? [{ x, y }] : [];
-      sent.push(finger.send('Input.dispatchTouchEvent', { type, touchPoints }));
+      sent.push(finger.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp }));
+      timestamp += pause / 1000;
       await new Promise((resolve) => setTimeout(resolve, pause));
     };
     for (const pause of [gap, 0]) {
