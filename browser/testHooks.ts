@@ -1,8 +1,10 @@
+import { onStoreReady } from '../src/app/launch';
 import { navigationRef } from '../src/app/navigation';
 import { setNativeDayList } from '../src/day/DayListBodyMemo';
 import { finishAttachmentDelete } from '../src/daylist/attachmentDeleteUndo';
 import { getDb } from '../src/db/connection';
 import { getStore } from '../src/store/access';
+import { completeOnboarding } from '../src/store/settingsSlice';
 import { logoutUser } from '../src/sync/account';
 import { rehydrateFromDatabase } from '../src/sync/rehydrate';
 import type { PageStore } from './database/pageStore';
@@ -21,6 +23,9 @@ export function installTestHooks(pages: PageStore): void {
     if (store) await rehydrateFromDatabase(store, { arrivals: true });
   };
   const stored = () => pages.settled();
+  // The home screen comes without the first pages in front.
+  if (new URLSearchParams(location.search).get('test') === 'home')
+    onStoreReady(() => void getStore()?.dispatch(completeOnboarding()));
   const hooks: Record<PropertyKey, unknown> = {
     ...{ getDb, getStore, stored, showScreen, signOut, showSynced, setNativeDayList },
     finishAttachmentDelete,

@@ -190,21 +190,10 @@ export const composer = (page: Page) => page.getByRole('textbox', { name: 'New t
 export const hasLostCaret = (frame: Page | Frame): Promise<boolean> =>
   frame.evaluate(() => document.activeElement === document.body && getSelection()?.type === 'Caret');
 
-/** As their last button does. */
-export async function leaveFirstPages(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    const { getStore, showScreen } = (globalThis as any).__tolvoTest;
-    getStore().dispatch({ type: 'settings/completeOnboarding' });
-    showScreen('Home');
-  });
-  await composer(page).waitFor();
-  await page.getByRole('button', { name: 'Continue' }).waitFor({ state: 'detached' });
-}
-
 /** The home screen of a phone whose user has left the first pages behind. */
 export async function openHome(phone: Phone, address: string): Promise<Page> {
-  const page = await phone.open(`${address}/?test`);
-  await leaveFirstPages(page);
+  const page = await phone.open(`${address}/?test=home`);
+  await composer(page).waitFor();
   return page;
 }
 
