@@ -3,7 +3,9 @@ import { navigationRef } from '../src/app/navigation';
 import { setNativeDayList } from '../src/day/DayListBodyMemo';
 import { finishAttachmentDelete } from '../src/daylist/attachmentDeleteUndo';
 import { getDb } from '../src/db/connection';
+import { getTodayString } from '../src/lib/dates';
 import { getStore } from '../src/store/access';
+import { setLastDailyMessageDate } from '../src/store/appDaySlice';
 import { completeOnboarding } from '../src/store/settingsSlice';
 import { logoutUser } from '../src/sync/account';
 import { rehydrateFromDatabase } from '../src/sync/rehydrate';
@@ -23,9 +25,13 @@ export function installTestHooks(pages: PageStore): void {
     if (store) await rehydrateFromDatabase(store, { arrivals: true });
   };
   const stored = () => pages.settled();
-  // The home screen comes without the first pages in front.
+  // As for somebody who was here before on this day: without the first pages in front, and without the day's greeting.
   if (new URLSearchParams(location.search).get('test') === 'home')
-    onStoreReady(() => void getStore()?.dispatch(completeOnboarding()));
+    onStoreReady(() => {
+      const { dispatch } = getStore()!;
+      dispatch(completeOnboarding());
+      dispatch(setLastDailyMessageDate(getTodayString()));
+    });
   const hooks: Record<PropertyKey, unknown> = {
     ...{ getDb, getStore, stored, showScreen, signOut, showSynced, setNativeDayList },
     finishAttachmentDelete,
