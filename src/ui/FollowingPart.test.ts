@@ -95,6 +95,17 @@ test('the page draws its answer to a touch after the row has shown it', () => {
   expect(told).toEqual([{ part: 'page', tasks: 1 }]);
 });
 
+test('what the parts stand on hears of a touch after the page, and of all else at once', () => {
+  addPart('screen', 'beneath');
+  addPart('page', 'inView');
+  answerTouch(() => store.dispatch({ type: 'tasks' }));
+  expect(parts()).toEqual([]);
+  vi.runAllTimers();
+  expect(parts()).toEqual(['page', 'screen']);
+  store.dispatch({ type: 'tasks' });
+  expect(parts()).toEqual(['page', 'screen', 'screen', 'page']);
+});
+
 test('an action that changes nothing has nothing drawn', () => {
   addPart('bar', 'around');
   addPart('page', 'inView');

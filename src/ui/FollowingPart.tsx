@@ -1,15 +1,16 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { Provider } from 'react-redux';
+import { getStoreView } from '../store/access';
 import type { RootState, TolvoStore } from '../store/state';
-import { useTolvoStore } from '../store/useTolvoStore';
 import { drawLater, isAnswering } from './drawingTurns';
 
 /**
  * Where a part of the screen stands. What is in view shows every change at once. What stands around it, such as the bar of
  * lists or the calendar, follows when only plans have changed: for what the user does there himself it is as quick. A page
- * beside the one in view follows always, but for another day, which may bring it into view.
+ * beside the one in view follows always, but for another day, which may bring it into view. What all these stand on hears of
+ * what the user does to a row once the page has shown it.
  */
-export type PartPlace = 'inView' | 'around' | 'beside';
+export type PartPlace = 'inView' | 'around' | 'beside' | 'beneath';
 
 type Slice = keyof RootState;
 
@@ -27,6 +28,7 @@ const canWait: Record<PartPlace, (slice: Slice) => boolean> = {
   inView: () => false,
   around: (slice) => PLANS.includes(slice),
   beside: (slice) => slice !== 'app',
+  beneath: () => false,
 };
 
 /** The store as a part of the screen reads it that may hear of a change a little later than the page in view. */
@@ -49,14 +51,13 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
     last = view.getState();
     const own = place();
     // What the list of the page has shown already by itself, the page draws a frame later too.
-    const isAnswer = own === 'inView' && isAnswering();
-    const waits = canWait[isAnswer ? 'around' : own];
+    const waits = canWait[isAnswering() && own !== 'beside' ? 'around' : own];
     const changed = (Object.keys(last) as Slice[]).filter((slice) => before[slice] !== last[slice]);
     if (!changed.length) return;
     if (!changed.every(waits)) tell();
     else if (!shown) {
       shown = before;
-      drawLater(isAnswer ? 'page' : 'around', catchUp);
+      drawLater(own === 'inView' ? 'page' : 'around', catchUp);
     }
   };
   const store: TolvoStore = {
@@ -80,11 +81,13 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
   return { store, catchUp };
 }
 
-/** Each part that follows is drawn in a frame of its own, so that no frame has to draw the whole screen. */
+/**
+ * Each part that follows is drawn in a frame of its own, so that no frame has to draw the whole screen. It hears of changes
+ * by itself, not through the part that it stands in.
+ */
 export function FollowingPart({ place = 'around', children }: { place?: PartPlace; children: ReactNode }) {
-  const view = useTolvoStore();
   const latest = useRef(place);
-  const [{ store, catchUp }] = useState(() => followingStore(view, () => latest.current));
+  const [{ store, catchUp }] = useState(() => followingStore(getStoreView()!, () => latest.current));
   useLayoutEffect(() => {
     latest.current = place;
     if (place === 'inView') catchUp();
