@@ -30,11 +30,11 @@ function resolveCompletionScope({
   const task = tasks.find(({ id }) => id === completedId);
   if (!task || task.completed) return null;
 
-  const others = tasks.filter((other) => other !== task && !other.completed);
-  const countsForDay = ({ listId }: Pick<Task, 'listId'>) => !hiddenListIds.has(listId ?? '');
-  if (countsForDay(task) && !others.some(countsForDay)) return 'day';
-  const inList = ({ listId }: Pick<Task, 'listId'>) => listId === activeListId;
-  return activeListId !== null && inList(task) && !others.some(inList) ? 'list' : null;
+  type Counts = (task: Pick<Task, 'listId'>) => boolean;
+  const isLastOf = (counts: Counts) =>
+    counts(task) && !tasks.some((other) => other !== task && !other.completed && counts(other));
+  if (isLastOf(({ listId }) => !hiddenListIds.has(listId ?? ''))) return 'day';
+  return activeListId !== null && isLastOf(({ listId }) => listId === activeListId) ? 'list' : null;
 }
 
 function playDayCompleteHaptic(): void {

@@ -230,18 +230,15 @@ export function movedRowIds(
 
 /** Rows in the frozen order; one that it does not name goes right under its neighbour above in the sorted order. */
 export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[], frozenIds: readonly string[]): Row[] {
-  const waiting = new Map(rows.map((row) => [row.id, row]));
-  const result: Row[] = [];
-  for (const id of frozenIds) {
-    const row = waiting.get(id);
-    if (!row) continue;
-    result.push(row);
-    waiting.delete(id);
+  const frozen = new Set(frozenIds);
+  const unnamed: Row[] = [];
+  const groups = new Map<string, Row[]>();
+  let group = unnamed;
+  for (const row of rows) {
+    if (frozen.has(row.id)) groups.set(row.id, (group = []));
+    group.push(row);
   }
-  rows.forEach((row, index) => {
-    if (waiting.has(row.id)) result.splice(index ? result.indexOf(rows[index - 1]) + 1 : 0, 0, row);
-  });
-  return result;
+  return [...unnamed, ...[...frozen].flatMap((id) => groups.get(id) ?? [])];
 }
 
 /** The same objects in the same places. */

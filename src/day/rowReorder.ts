@@ -80,7 +80,7 @@ function neighbourKeys(rows: readonly ItemRow[], index: number): [lower: string 
 
 /** Every row whose place among the visible ones changed gets a new key, unless the user may not move it. */
 export function planReorder(drop: Drop, mayReorder: (row: ItemRow) => boolean, stamp: string): Reorder {
-  const rows = mergedOrder(drop).map((row) => ({ ...row }));
+  const rows = mergedOrder(drop);
   const oldPlace = new Map(drop.visible.map(({ id }, index) => [id, index]));
   const taken = new Set(rows.map(({ sortKey }) => sortKey));
   const changed: ItemRow[] = [];
@@ -93,8 +93,8 @@ export function planReorder(drop: Drop, mayReorder: (row: ItemRow) => boolean, s
     // A row of another zone can hold that key, and would tie with this one when it changes its zone.
     while (taken.has(key)) key = keyBetween(lower, key);
     taken.add(key);
-    Object.assign(row, { sortKey: key, sortKeyUpdatedAt: stamp });
-    changed.push(row);
+    rows[index] = { ...row, sortKey: key, sortKeyUpdatedAt: stamp };
+    changed.push(rows[index]);
   });
   return { rows, changed };
 }
