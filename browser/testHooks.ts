@@ -3,6 +3,7 @@ import { navigationRef } from '../src/app/navigation';
 import { setNativeDayList } from '../src/day/DayListBodyMemo';
 import { finishAttachmentDelete } from '../src/daylist/attachmentDeleteUndo';
 import { getDb } from '../src/db/connection';
+import { changeLanguage } from '../src/i18n/i18n';
 import { getTodayString } from '../src/lib/dates';
 import { getStore } from '../src/store/access';
 import { setLastDailyMessageDate } from '../src/store/appDaySlice';
@@ -34,7 +35,7 @@ export function installTestHooks(pages: PageStore): void {
     });
   const hooks: Record<PropertyKey, unknown> = {
     ...{ getDb, getStore, stored, showScreen, signOut, showSynced, setNativeDayList },
-    finishAttachmentDelete,
+    ...{ finishAttachmentDelete, changeLanguage },
   };
   const get = (_: object, name: PropertyKey) => {
     // Whoever awaits the hooks looks whether they are a promise.

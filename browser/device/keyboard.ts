@@ -58,7 +58,10 @@ export function createKeyboard(): Keyboard {
     knownHeight: () => Number(localStorage.getItem(HEIGHT_KEY)),
     rememberHeight: (height) => localStorage.setItem(HEIGHT_KEY, String(height)),
     blurField: stopTyping,
-    pretendedHeight: pretendedHeight(),
+    // Asked for each field: a flow that goes from one phone's size to the next also changes the keyboard.
+    get pretendedHeight() {
+      return pretendedHeight();
+    },
   });
 
   // A window that loses the focus keeps its active element, and so does not count as a blur.

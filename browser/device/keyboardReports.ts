@@ -20,7 +20,7 @@ export interface KeyboardHost {
   /** Takes the focus from the text field that has it. */
   blurField(): void;
   /** A full-height keyboard in place of the device's own, for trying out what follows a keyboard. */
-  pretendedHeight: number;
+  readonly pretendedHeight: number;
 }
 
 const easeOut = (part: number) => 1 - (1 - part) ** 3;

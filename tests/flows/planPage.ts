@@ -45,8 +45,8 @@ export async function openPlan(address: string, tasks: PlannedTask[]): Promise<P
   return { page, finger: await phone.context.newCDPSession(page) };
 }
 
-/** Waits for what comes after a motion, also on a busy machine. */
-export const soon = <Value>(read: () => Value) => expect.poll(read);
+/** Waits for what comes after a motion, also on a busy machine. `state` is what a failure names. */
+export const soon = <Value>(read: () => Value, state?: string) => expect.poll(read, { message: state });
 
 /** Starts the app anew on what it has stored. */
 export async function reload(page: Page): Promise<void> {
