@@ -1,14 +1,15 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
-import { type ScrollView, TextInput } from 'react-native';
+import { Dimensions, type ScrollView, TextInput } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
 import { device } from '../platform/device';
 import { sightScrollFor } from './formSight';
-import { SCREEN_HEIGHT } from './metrics';
 
 /** Between a focused field and the keyboard. */
 const FIELD_GAP = 16;
 /** Between what is seen and the upper edge of the form. */
 const TOP_GAP = 8;
+
+const NO_KEYBOARD = Number.POSITIVE_INFINITY;
 
 /** By then a form has made room for what is new in it. */
 const FORM_MOVES_MS = 260;
@@ -37,7 +38,7 @@ export function useSheetKeyboard(
 ) {
   const heightSV = useSharedValue(0);
   const [covered, setCovered] = useState(0);
-  const keyboardTop = useRef(SCREEN_HEIGHT);
+  const keyboardTop = useRef(NO_KEYBOARD);
 
   const reveal = useCallback(
     async (view: MeasuredView | null, room: number) => {
@@ -61,7 +62,7 @@ export function useSheetKeyboard(
   const latestRevealField = useRef(revealField);
   useEffect(() => {
     latestRevealField.current = revealField;
-    if (keyboardTop.current === SCREEN_HEIGHT) return;
+    if (keyboardTop.current === NO_KEYBOARD) return;
     // A banner that has come may lie over the field.
     const timer = setTimeout(revealField, FORM_MOVES_MS);
     return () => clearTimeout(timer);
@@ -74,7 +75,8 @@ export function useSheetKeyboard(
       onInteractive: ({ height }) => heightSV.set(height),
       onEnd: ({ height }) => {
         heightSV.set(height);
-        keyboardTop.current = SCREEN_HEIGHT - height;
+        // A browser's bars come and go after the start, and the window's height with them.
+        keyboardTop.current = height > 0 ? Dimensions.get('window').height - height : NO_KEYBOARD;
         if (height > 0) latestRevealField.current();
       },
     });

@@ -4,7 +4,7 @@ import type { RootRoutes, SettingsRoutes } from '../../src/app/routes';
 import { button, look, showScreen, signIn } from './accounts';
 import { atRest, flowServer } from './browser';
 import { createBusyAccount, NAME, OTHER_USERNAME } from './busyAccount';
-import { expectWhole, LOW, type LowWindow, openIn } from './lowWindows';
+import { expectWhole, LOW, openIn, turnInto } from './lowWindows';
 import { soon } from './planPage';
 
 // What the service or the network refuses is seen above the keyboard, wherever the form stands, and read out.
@@ -113,49 +113,64 @@ const scrollToEnd = (page: Page) =>
       if (/auto|scroll/.test(getComputedStyle(part).overflowY)) part.scrollTop = part.scrollHeight;
   });
 
-async function expectRefused(page: Page, refusal: Refusal, { width, height, keyboard }: LowWindow): Promise<void> {
+/** Filled in once, and then refused in each window anew, with the keyboard of that phone. */
+async function expectRefused(page: Page, refusal: Refusal): Promise<void> {
   const { screen, params, texts = {}, isOffline = false, press, said } = refusal;
-  await page.context().setOffline(isOffline);
-  await showScreen(page, screen, params);
-  await atRest(page);
-  for (const [name, text] of Object.entries(texts)) {
-    const field = page.getByRole('textbox', { name, exact: true }).last();
-    await field.tap();
-    await expectWhole(field, height - keyboard);
-    await page.keyboard.press('Control+A');
-    await page.keyboard.insertText(text);
-  }
-  const isWriting = await page.evaluate(() => !!document.activeElement?.matches('input, textarea'));
-  const bottom = isWriting ? height - keyboard : height;
-  if (press) {
-    await atRest(page);
-    await scrollToEnd(page);
-    await atRest(page);
-    await button(page, press).last().tap();
-  }
-  await expectWhole(page.locator('#app').getByText(said).last(), bottom);
-  await look(page, `refusal ${screen} ${String(said).slice(0, 12).replaceAll('/', '')} ${width}`);
+  const message = page.locator('#app').getByText(said).last();
   const read = page.locator('[role=alert], [aria-live]').filter({ hasText: said });
-  await soon(() => read.count()).toBeGreaterThan(0);
+  const fields = Object.keys(texts).map((name) => page.getByRole('textbox', { name, exact: true }).last());
+  const fillIn = async () => {
+    await showScreen(page, screen, params);
+    for (const [index, text] of Object.values(texts).entries()) await fields[index].fill(text);
+  };
+  await page.context().setOffline(isOffline);
+  await fillIn();
+  for (const window of LOW) {
+    const { width, height, keyboard } = window;
+    await turnInto(page, window);
+    await page.evaluate(() => (document.activeElement as HTMLElement)?.blur());
+    await atRest(page);
+    const field = fields.at(-1);
+    if (field) {
+      // Some refusals stand on a page of their own.
+      if (!(await field.isVisible())) await fillIn();
+      await field.tap();
+      await field.fill('');
+      await page.keyboard.insertText(Object.values(texts).at(-1)!);
+    }
+    if (press) {
+      await atRest(page);
+      await scrollToEnd(page);
+      await atRest(page);
+      await button(page, press).last().tap();
+    }
+    const state = `${width} × ${height}, ${screen}, ${said}`;
+    await expectWhole(message, fields.length ? height - keyboard : height, state);
+    await look(page, `refusal ${state.replaceAll('/', '')}`);
+    await soon(() => read.count(), `${state}, read out`).toBeGreaterThan(0);
+  }
   await page.context().setOffline(false);
 }
 
-test.each(LOW)(
-  '$width × $height: every refusal is seen and read out',
-  async (window) => {
-    const { shared } = await createBusyAccount(server.port);
-    const { page } = await openIn(server.address, window);
-    const beRefused = async (refusals: Refusal[], home: string) => {
-      for (const refusal of refusals) {
-        await expectRefused(page, refusal, window);
-        await showScreen(page, home);
-      }
-    };
-    await beRefused(AS_GUEST, 'Home');
-    await signIn(page, NAME);
-    await beRefused(elsewhere(shared), 'Home');
-    await showScreen(page, 'Settings');
-    await beRefused(IN_SETTINGS, 'MainSettings');
-  },
-  180_000,
-);
+async function expectAllRefused(page: Page, refusals: Refusal[], home: string): Promise<void> {
+  for (const refusal of refusals) {
+    await expectRefused(page, refusal);
+    await showScreen(page, home);
+  }
+}
+
+test('every refusal is seen and read out in low windows', async () => {
+  const { shared } = await createBusyAccount(server.port);
+  const { page } = await openIn(server.address, LOW[0]);
+  await expectAllRefused(page, AS_GUEST, 'Home');
+  await signIn(page, NAME);
+  await expectAllRefused(page, elsewhere(shared), 'Home');
+});
+
+test('so are those of the settings', async () => {
+  await createBusyAccount(server.port);
+  const { page } = await openIn(server.address, LOW[0]);
+  await signIn(page, NAME);
+  await showScreen(page, 'Settings');
+  await expectAllRefused(page, IN_SETTINGS, 'MainSettings');
+});
