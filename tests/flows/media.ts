@@ -82,3 +82,22 @@ export const addTask = (page: Page, text: string): Promise<string> =>
     dispatch({ type: 'tasks/addTask', payload: { id, text: name, dateString, listId, newTaskPosition: 'bottom' } });
     return id;
   }, text);
+
+/** Two of them, for the browser that draws most sparingly and has none. */
+export async function pretendCameras(page: Page): Promise<void> {
+  await page.context().grantPermissions(['camera', 'microphone']);
+  await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 });
+    const pen = canvas.getContext('2d')!;
+    // Each frame is a new one only if something is drawn.
+    setInterval(() => pen.fillRect(0, 0, 640, 480), 100);
+    const film = canvas.captureStream();
+    // It takes photos of real cameras alone; without it the app draws what the camera shows.
+    delete (globalThis as any).ImageCapture;
+    const cameras = ['back', 'front'].map((deviceId) => ({ kind: 'videoinput', deviceId, label: deviceId }));
+    Object.assign(navigator.mediaDevices, {
+      enumerateDevices: async () => cameras,
+      getUserMedia: async () => film.clone(),
+    });
+  });
+}
