@@ -119,6 +119,7 @@ test('a phone that is turned shows the same day and screen, also with a draft', 
     (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'app/setSelectedDate', payload: day });
   }, tomorrow.toLocaleDateString('sv'));
   await composer(page).tap();
+  await atRest(page);
   await page.keyboard.type('Half a task');
   await page.keyboard.press('Escape');
   await atRest(page);
