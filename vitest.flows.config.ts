@@ -5,6 +5,7 @@ import { BaseSequencer } from 'vitest/node';
 /** They take longest and come first, so that no worker is left with one of them at the end. */
 const LONGEST = [
   ...['screensTable', 'refusals', 'homeModes', 'settings', 'notes', 'composer', 'windows', 'camera', 'reminders'],
+  'settingsTable',
   ...['attachments', 'noteUploads', 'draft', 'accountPages', 'planning', 'sharedFiles', 'accessibility', 'actionSheet'],
   ...['sharing', 'lists', 'notifications', 'killedNotePhotos', 'dayListRows', 'storage', 'noteMeetings', 'keys'],
 ];
