@@ -89,9 +89,12 @@ test('where only the week has room beside the action sheet, the month opens by a
     await day.tap();
     const selected = () => page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().app.selectedDate);
     await soon(selected).toBe(`${app.todayDate.slice(0, 8)}${String(dayNumber).padStart(2, '0')}`);
+    const days = () => page.getByRole('button', { name: /^[A-Z][a-z]{2} \d+$/ }).count();
     await month.last().tap();
-    await soon(() => page.getByRole('button', { name: /^[A-Z][a-z]{2} \d+$/ }).count()).toBe(7);
+    await soon(days).toBe(7);
     await month.last().tap();
+    // Until then the day of that name is the week's.
+    await soon(days).toBeGreaterThan(7);
     await day.tap();
   }
 });
