@@ -84,8 +84,10 @@ export async function openSyncedPhone(serviceUrl: string) {
   followAccount();
 
   const startSyncing = async () => {
-    await syncAndRehydrate();
+    const firstPass = syncAndRehydrate();
+    // It hears of what happens meanwhile.
     WebSocketClient.start();
+    await firstPass;
   };
   return {
     ...app,
