@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -17,8 +17,10 @@ export class ServiceProcess {
   private constructor(private readonly outDir: string) {}
 
   static async build(): Promise<ServiceProcess> {
-    // Inside the project, where the built service finds its packages; each test process has a build of its own.
-    const outDir = `${root}.cache/service-${process.pid}`;
+    // Inside the project, where the built service finds its packages.
+    const builds = `${root}.cache`;
+    mkdirSync(builds, { recursive: true });
+    const outDir = mkdtempSync(`${builds}/service-`);
     await build({
       configFile: `${root}vite.config.ts`,
       logLevel: 'error',
