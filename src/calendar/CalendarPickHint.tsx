@@ -37,11 +37,14 @@ function useIsFoldedForRoom(): boolean {
   return isFolded;
 }
 
-const PickHint = memo(function PickHint(props: CalendarPickHintProps) {
-  const { progress, topInset, month, pageIndex, daySyncNode, monthGesture, onMonthPress } = props;
+interface PickHintProps extends CalendarPickHintProps {
+  kind: PickKind | null;
+}
+
+const PickHint = memo(function PickHint(props: PickHintProps) {
+  const { kind, progress, topInset, month, pageIndex, daySyncNode, monthGesture, onMonthPress } = props;
   const { t } = useTranslation();
   const { slideStyle } = useMonthDrum(pageIndex);
-  const kind = useSelector(selectPickKind);
   // The text stays while the cover fades out.
   const [lastKind, setLastKind] = useState<PickKind>('task');
   if (kind && kind !== lastKind) setLastKind(kind);
@@ -74,9 +77,13 @@ const PickHint = memo(function PickHint(props: CalendarPickHintProps) {
   );
 });
 
-/** Covers the header while a day is picked for what is being written. Mostly hidden, it lets a turned page go first. */
+/**
+ * Covers the header while a day is picked for what is being written. Mostly hidden, it lets a turned page go first, and the
+ * sheet that opens with it.
+ */
 export const CalendarPickHint = memo(function CalendarPickHint({ month, pageIndex, ...rest }: CalendarPickHintProps) {
-  return <PickHint {...rest} month={useDeferredValue(month)} pageIndex={useDeferredValue(pageIndex)} />;
+  const kind = useDeferredValue(useSelector(selectPickKind));
+  return <PickHint {...rest} kind={kind} month={useDeferredValue(month)} pageIndex={useDeferredValue(pageIndex)} />;
 });
 
 const styles = StyleSheet.create({ month: { flexShrink: 1 } });

@@ -30,7 +30,7 @@ interface BookmarkChipProps {
   height: number;
   /** Without its name. */
   isShort: boolean;
-  onPress(): void;
+  onPress?(): void;
 }
 
 /** Offers a bookmark of the day, under which the next task goes. */

@@ -402,7 +402,7 @@ export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps)
                         color={colors.textDim}
                         height={lineBox}
                         isShort={IS_NARROW && !!dress.clear}
-                        onPress={() => props.onBookmarkPress?.()}
+                        onPress={props.onBookmarkPress}
                       />
                     )}
                     <Animated.View pointerEvents="none" style={reserveMotion} />

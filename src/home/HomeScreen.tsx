@@ -308,13 +308,14 @@ export function HomeScreen() {
                   onDismiss={dismissSession}
                 />
               </Animated.View>
+              {/* It grows with the calendar, or a bright edge would stand out of the dark, and the day out of its hole. */}
+              <CalendarDim
+                opacity={calendarDimOpacity}
+                collapseProgress={collapseProgress}
+                foldRow={pages.selectedWeekIndexSV}
+                weekTranslate={weekSyncNode}
+              />
             </Animated.View>
-            <CalendarDim
-              opacity={calendarDimOpacity}
-              collapseProgress={collapseProgress}
-              foldRow={pages.selectedWeekIndexSV}
-              weekTranslate={weekSyncNode}
-            />
           </UnderSession>
         </GestureDetector>
 

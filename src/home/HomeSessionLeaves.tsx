@@ -122,6 +122,12 @@ export function CalendarLayer({ folded, collapseProgress, style, children }: Cal
   );
 }
 
+/** Apart from what it stands in, which a session that begins would have to draw too. */
+function Dismissing({ onPress }: { onPress(): void }) {
+  const isBlocking = useSelector(selectCalendarBlocked);
+  return <Pressable style={StyleSheet.absoluteFill} onPress={onPress} focusable={false} aria-hidden={!isBlocking} />;
+}
+
 interface CalendarSessionBlockerProps {
   gesture: AnyGesture;
   pickMode: SharedValue<number>;
@@ -130,14 +136,13 @@ interface CalendarSessionBlockerProps {
 
 /** Lies over the calendar while something is written; it stands aside while a day is picked. */
 export function CalendarSessionBlocker({ gesture, pickMode, onDismiss }: CalendarSessionBlockerProps) {
-  const isBlocking = useSelector(selectCalendarBlocked);
   const touches = useAnimatedStyle(() => ({
     pointerEvents: sessionLive(sessionMotion) && pickMode.get() !== 1 ? 'auto' : 'none',
   }));
   return (
     <GestureDetector gesture={gesture}>
-      <Animated.View style={[StyleSheet.absoluteFill, touches]} aria-hidden={!isBlocking}>
-        <Pressable style={StyleSheet.absoluteFill} onPress={onDismiss} focusable={false} />
+      <Animated.View style={[StyleSheet.absoluteFill, touches]}>
+        <Dismissing onPress={onDismiss} />
       </Animated.View>
     </GestureDetector>
   );
