@@ -19,33 +19,32 @@ const EXCEPT = {
   'label-content-name-mismatch': { enabled: false },
 };
 
-/** Looks at what is shown in both themes, and gives what breaks a rule. */
+/** Looks at what is shown, and gives what breaks a rule. */
 async function broken(page: Page, name: string): Promise<string[]> {
   await atRest(page);
   await page.evaluate(axe.source);
-  const found: string[] = [];
-  for (const theme of ['light', 'dark']) {
-    await dispatch(page, 'settings/setThemeMode', theme);
-    const faults = await page.evaluate(
-      async (options) => {
-        // By the second frame the theme is drawn.
-        for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
-        const { violations } = await (globalThis as any).axe.run(options);
-        return violations.flatMap(({ id, nodes }: any) => nodes.map(({ html }: any) => `${id}: ${html}`));
-      },
-      { runOnly: RULES, rules: EXCEPT, resultTypes: ['violations'], preload: false } as const,
-    );
-    found.push(...faults.map((fault: string) => `${name}, ${theme}: ${fault}`));
-  }
+  const faults: string[] = await page.evaluate(
+    async (options) => {
+      const { violations } = await (globalThis as any).axe.run(options);
+      return violations.flatMap(({ id, nodes }: any) => nodes.map(({ html }: any) => `${id}: ${html}`));
+    },
+    { runOnly: RULES, rules: EXCEPT, resultTypes: ['violations'], preload: false } as const,
+  );
   await look(page, name);
-  return found;
+  return faults.map((fault) => `${name}: ${fault}`);
 }
 
-test('every screen names its parts, in both themes', async () => {
+test('every screen names its parts', async () => {
   const phone = await startPhone({ args: ['--use-fake-device-for-media-stream'] });
   onTestFinished(() => phone.close());
   const page = await openHome(phone, server.address);
   const faults: string[] = [];
-  await visitEveryScreen(page, server.port, async (name) => void faults.push(...(await broken(page, name))));
+  // A theme changes colours alone, which these rules leave out: each screen shows one of the two.
+  let theme = 'light';
+  await visitEveryScreen(page, server.port, async (name) => {
+    faults.push(...(await broken(page, name)));
+    theme = theme === 'light' ? 'dark' : 'light';
+    await dispatch(page, 'settings/setThemeMode', theme);
+  });
   expect(faults).toEqual([]);
 }, 300_000);

@@ -31,6 +31,7 @@ export async function signUp(page: Page, username: string): Promise<void> {
   await page.getByPlaceholder('Username').fill(username);
   await page.getByPlaceholder('Email').fill(`${username}@example.com`);
   await page.getByPlaceholder('Password (min 8 characters)').fill(PASSWORD);
+  await atRest(page);
   await button(page, 'Create Account').tap();
   await button(page, 'Share diagnostics').tap();
 }

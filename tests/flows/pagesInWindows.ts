@@ -41,6 +41,7 @@ export async function faultsOn(
     await lookAround(state, height - keyboard);
   }
   await page.evaluate(() => (document.activeElement as HTMLElement)?.blur());
+  await atRest(page);
   return faults;
 }
 

@@ -18,6 +18,7 @@ test('every switch of the settings changes what it names, and a reload keeps it'
       () => ({ ...(globalThis as any).__tolvoTest.getStore().getState().settings }) as Record<string, unknown>,
     );
   await showSettings();
+  await atRest(page);
 
   const switches = {
     'Short list names': 'shortListNames',
