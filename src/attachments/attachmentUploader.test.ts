@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { requestAsPhonesDo } from '../../browser/device/network';
 import { PASSWORD, request, TestDevice } from '../../service/testDevice';
 import { testService } from '../../service/testService';
@@ -136,6 +136,50 @@ test('after a connection failure the next sync sends the photo, but not at once'
   vi.setSystemTime(Date.now() + 30_000);
   retryOfflineUploads();
   await soon(id, { uploadStatus: 'confirmed', uploadAttempts: 0 });
+});
+
+describe('a photo without a connection', () => {
+  const announced = async () =>
+    (await request(service.port, 'GET', '/__test/requests')).data.filter(
+      ({ path }: { path: string }) => path === '/attachments/upload-url',
+    ).length;
+  let before: number;
+  const failed = (id: string, times: number) =>
+    vi.waitFor(
+      async () => {
+        expect((await announced()) - before).toBe(times);
+        expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'pending' });
+      },
+      { timeout: 15_000 },
+    );
+  beforeEach(async () => {
+    await signUp();
+    before = await announced();
+    await plan({ path: '/attachments/upload-url', drop: true, times: 9 });
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  });
+
+  test('does not wait longer for having been tried before its time', async () => {
+    const id = await addPhoto();
+    for (let times = 1; times <= 4; times++) {
+      await failed(id, times);
+      if (times < 4) retryOfflineUploads({ waitedMs: 0 });
+    }
+    await plan();
+    await vi.advanceTimersByTimeAsync(30_000);
+    await soon(id, { uploadStatus: 'confirmed' });
+  });
+
+  test('that failed again right before a sync is sent within half a minute', async () => {
+    const id = await addPhoto();
+    await failed(id, 1);
+    await vi.advanceTimersByTimeAsync(30_000);
+    await failed(id, 2);
+    await plan();
+    retryOfflineUploads();
+    await vi.advanceTimersByTimeAsync(30_000);
+    await soon(id, { uploadStatus: 'confirmed' });
+  });
 });
 
 test('the confirmation waits for the push that brings the task', async () => {

@@ -58,7 +58,8 @@ interface Entry {
 }
 
 interface Retry {
-  tries: number;
+  /** Those that have run out so far. A try before its time does not make the next one longer. */
+  waits: number;
   /** The connection failed, so it is worth a try as soon as there is one. */
   offline: boolean;
   failedAt: number;
@@ -246,7 +247,7 @@ async function retryClassOf(error: unknown, row: Attachment): Promise<'offline' 
 /** Settles a failure in the row; what is thrown here is only logged. */
 async function settleFailure(
   error: unknown,
-  { row, tries, grant, quiet }: { row: Attachment; tries: number; grant: UploadGrant | null; quiet: boolean },
+  { row, waits, grant, quiet }: { row: Attachment; waits: number; grant: UploadGrant | null; quiet: boolean },
 ): Promise<void> {
   if ((error as Error | null)?.name === 'AbortError') {
     // The service may have given the deleted attachment an id in the very last moment.
@@ -265,7 +266,7 @@ async function settleFailure(
   const attempts = (row.uploadAttempts ?? 0) + (countAttempt ? 1 : 0);
   if (retry && attempts < MAX_ATTEMPTS) {
     await flipStatus(row, 'pending', { uploadError, countAttempt });
-    retryLater(row.id, retry === 'offline', tries + 1);
+    retryLater(row.id, retry === 'offline', waits);
     throw error;
   }
 
@@ -280,7 +281,7 @@ async function settleFailure(
 
 /** Gives the task whose file has reached the service. */
 async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<string | null> {
-  const tries = dropRetry(id)?.tries ?? 0;
+  const waits = dropRetry(id)?.waits ?? 0;
   const row = await getAttachmentById(id);
   if (!row || row.deletedAt || row.uploadStatus === 'confirmed' || row.status !== 'ready') return null;
   const attempts = row.uploadAttempts ?? 0;
@@ -300,7 +301,7 @@ async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<st
     await flipStatus(row, 'confirmed', { uploadedAt: getCurrentDateTimeString() });
     return row.taskId;
   } catch (error) {
-    await settleFailure(error, { row, tries, grant, quiet });
+    await settleFailure(error, { row, waits, grant, quiet });
     return null;
   }
 }
@@ -314,11 +315,17 @@ function dropRetry(id: string): Retry | undefined {
   return retry;
 }
 
-function retryLater(id: string, offline: boolean, tries: number): void {
+function retryLater(id: string, offline: boolean, waits: number): void {
   dropRetry(id);
-  const wait = RETRY_AFTER_MS[Math.min(tries, RETRY_AFTER_MS.length) - 1];
-  const timer = setTimeout(() => void retryWaiting(id), wait);
-  retries.set(id, { tries, offline, failedAt: Date.now(), timer });
+  const timer = setTimeout(
+    () => {
+      retry.waits++;
+      void retryWaiting(id);
+    },
+    RETRY_AFTER_MS[Math.min(waits, RETRY_AFTER_MS.length - 1)],
+  );
+  const retry: Retry = { waits, offline, failedAt: Date.now(), timer };
+  retries.set(id, retry);
 }
 
 async function retryWaiting(id: string): Promise<void> {
@@ -329,10 +336,15 @@ async function retryWaiting(id: string): Promise<void> {
   else dropRetry(id);
 }
 
-/** For when the connection is known to work; what failed only just now is left alone. */
+/** For when the connection is known to work; what failed only just now has its turn when `waitedMs` are over. */
 export function retryOfflineUploads({ waitedMs = RETRY_AFTER_MS[0] } = {}): void {
-  const since = Date.now() - waitedMs;
-  for (const [id, { offline, failedAt }] of [...retries]) if (offline && failedAt <= since) void retryWaiting(id);
+  for (const [id, retry] of [...retries]) {
+    if (!retry.offline) continue;
+    const left = retry.failedAt + waitedMs - Date.now();
+    clearTimeout(retry.timer);
+    if (left <= 0) void retryWaiting(id);
+    else retry.timer = setTimeout(() => void retryWaiting(id), left);
+  }
 }
 
 /**

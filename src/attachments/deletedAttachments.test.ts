@@ -49,6 +49,7 @@ beforeEach(async () => {
   await phone.syncNow('both');
 });
 afterEach(async () => {
+  vi.useRealTimers();
   phone.stop();
   await plan();
 });
@@ -91,6 +92,23 @@ test.each([
   await sendDeletions();
   await soon(async () => expect(await countUnsentDeletions()).toBe(0));
   expect(await atService()).toBe(isRepeated ? 0 : 1);
+});
+
+test('a deletion does not wait longer for having been tried before its time', async () => {
+  const id = await addFile();
+  await sent(id);
+  const { remoteUrl } = (await getAttachmentById(id))!;
+  await plan({ path: `/attachments/${taskId}/${remoteUrl}`, method: 'DELETE', drop: true, times: 9 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const release = holdSyncs();
+  deleteFile(id);
+  toast.onHide!();
+  await soon(async () => expect(await countUnsentDeletions()).toBe(1));
+  for (let tries = 0; tries < 4; tries++) await sendDeletions();
+  await plan();
+  await vi.advanceTimersByTimeAsync(30_000);
+  await soon(async () => expect(await countUnsentDeletions()).toBe(0));
+  release();
 });
 
 test('in place of a deleted file another one finds room, also while the delete can be undone', async () => {

@@ -21,7 +21,8 @@ const TAG = '[AttachmentDeletions]';
 
 let running = Promise.resolve();
 let next: Promise<void> | null = null;
-let failures = 0;
+/** Those that have run out since the last deletion got through. A try before its time does not make the next one longer. */
+let waits = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** Whether it may get through another time. A page that answers in the service's place names no code and no request. */
@@ -56,11 +57,16 @@ async function sendAll(): Promise<void> {
   if (!waiting.length || isEmailGated() || !(await AuthManager.isAuthenticated().catch(() => false))) return;
   for (const row of waiting) {
     if (await deleteRemoteIfConfirmed(row)) {
-      failures = 0;
+      waits = 0;
       continue;
     }
-    const wait = RETRY_AFTER_MS[Math.min(failures++, RETRY_AFTER_MS.length - 1)];
-    retryTimer = setTimeout(() => void sendDeletions(), wait);
+    retryTimer = setTimeout(
+      () => {
+        waits++;
+        void sendDeletions();
+      },
+      RETRY_AFTER_MS[Math.min(waits, RETRY_AFTER_MS.length - 1)],
+    );
     return;
   }
 }
