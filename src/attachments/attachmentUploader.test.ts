@@ -138,6 +138,20 @@ test('after a connection failure the next sync sends the photo, but not at once'
   await soon(id, { uploadStatus: 'confirmed', uploadAttempts: 0 });
 });
 
+test('a photo whose confirmation got lost is not sent beside what the service has of it', async () => {
+  await signUp();
+  await plan({ path: '/attachments/confirm', drop: true, afterwards: true });
+  const id = await addPhoto();
+  await soon(id, { uploadStatus: 'pending', uploadError: expect.any(String) });
+  const { remoteUrl } = (await getAttachmentById(id))!;
+  await plan({ path: `/attachments/${taskId}/${remoteUrl}`, method: 'DELETE', drop: true });
+  await sendAllUploads();
+  expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'pending', uploadAttempts: 0, remoteUrl });
+  await sendAllUploads();
+  expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'confirmed' });
+  expect(await listed()).toMatchObject(onePhoto);
+});
+
 describe('a photo without a connection', () => {
   const announced = async () =>
     (await request(service.port, 'GET', '/__test/requests')).data.filter(

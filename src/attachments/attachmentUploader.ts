@@ -32,7 +32,7 @@ import {
 import { type AttachmentRecord, setAttachmentUploadFields } from './attachmentsSlice';
 import { whenPrepared } from './ownRun';
 import { regenerateOriginThumb } from './photoFiles';
-import { sendDeletions } from './sentDeletions';
+import { mayPass, sendDeletions } from './sentDeletions';
 import { storageRefusalKind } from './storageQuota';
 import { notifyStorageRefused, notifyWriteRejected } from './uploadNotices';
 import {
@@ -182,12 +182,16 @@ async function thumbNameFor({ id, kind, fileName, originThumbName }: Attachment)
   }
 }
 
-/** What an attempt that broke off left at the service. It may be gone already. */
+/**
+ * What an attempt that broke off left at the service. It may be gone already. Fails when it may still be there: its
+ * confirmation may have got lost, and everybody would see the next one beside it.
+ */
 async function dropPresigned({ taskId }: Attachment, remoteId: string): Promise<void> {
   try {
     await deleteRemoteAttachment(taskId, remoteId);
   } catch (error) {
-    console.info(`${TAG} dropping presigned row ${remoteId} swallowed:`, error);
+    console.info(`${TAG} dropping presigned row ${remoteId} failed:`, error);
+    if (mayPass(error)) throw error;
   }
 }
 
@@ -271,7 +275,7 @@ async function settleFailure(
   }
 
   await flipStatus(row, 'failed', { uploadError, countAttempt: true });
-  if (grant) void dropPresigned(row, grant.attachmentId);
+  if (grant) dropPresigned(row, grant.attachmentId).catch(() => {});
   const rejected = attachmentWriteReject(error);
   if (rejected) notifyWriteRejected(rejected);
   if (storageRefusalKind(error)) notifyStorageRefused(error, row);

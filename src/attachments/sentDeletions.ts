@@ -25,8 +25,8 @@ let next: Promise<void> | null = null;
 let waits = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Whether it may get through another time. A page that answers in the service's place names no code and no request. */
-function mayPass(error: unknown): boolean {
+/** Whether a deletion may get through another time. A page that answers in the service's place names no code and no request. */
+export function mayPass(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true;
   const { status, code, requestId } = error;
   return status === 401 || isPassing(status) || isEmailGateRefusal(error) || !(code || requestId);
