@@ -80,18 +80,26 @@ async function startApp(device: NodeDevice) {
   } as NodeDevice);
   joinSubsystems();
   startBackgroundWork();
-  WebSocketClient.start();
-
   const { dispatch, getState } = run.store;
+  if (getState().auth.isAuthenticated) WebSocketClient.start();
   const tasks = (): Task[] => Object.values(getState().tasks.tasks).flat();
   return {
     ...run,
+    async signIn(name: string, password: string) {
+      await run.signIn(name, password);
+      // Before there is a session the channel does not open, and it does not try again.
+      WebSocketClient.start();
+    },
     tasks,
     toasts,
     holdsFiles: () => Object.keys(getState().attachments.held).length > 0,
     list: fetcher.ensureRemoteAttachmentsListed,
     attachmentsOf: (taskId: string): AttachmentRecord[] => slice.selectAttachmentsForTask(getState(), taskId),
-    addTask: () => dispatch({ type: 'tasks/addTask', payload: { id: newId(), text: 'Files', dateString: TODAY } }),
+    addTask() {
+      const id = newId();
+      dispatch({ type: 'tasks/addTask', payload: { id, text: 'Files', dateString: TODAY } });
+      return id;
+    },
     async addFile(taskId: string, text: string) {
       const srcPath = `/files/${newId()}`;
       await device.utils.fsWriteFile(srcPath, text);
@@ -122,6 +130,8 @@ type App = Awaited<ReturnType<typeof startApp>>;
 
 /** The ids of tasks by the texts of their files. */
 const added = new Map<string, string>();
+/** Tasks of which nobody deletes anything. */
+const kept = new Set<string>();
 /** Of these nobody can say what becomes of them when two phones and a kill come together; all must agree on it. */
 const deleted = new Set<string>();
 
@@ -129,8 +139,8 @@ async function work(app: App, isOver: () => boolean): Promise<void> {
   for (await pause(below(40)); !isOver(); await pause(below(40))) {
     const tasks = app.tasks();
     const task = tasks[below(tasks.length)];
-    const what = below(20);
-    if (tasks.length < 10) app.addTask();
+    const what = kept.has(task?.id) ? 9 : below(20);
+    if (tasks.length < 10 + kept.size) app.addTask();
     else if (what === 0) {
       deleted.add(task.id);
       app.deleteTask(task);
@@ -177,9 +187,16 @@ test('after every kill the phones and the service agree on the files', async () 
   }
 
   for (let kill = 0; kill < KILLS; kill++) {
+    const taskId = apps[0].addTask();
+    kept.add(taskId);
+    const text = newId();
+    await apps[0].addFile(taskId, text);
+    added.set(text, taskId);
+
     const over = [false, false];
     const working = apps.map((app, at) => work(app, () => over[at]).catch((error) => (over[at] ? null : error)));
     await pause(300 + below(1200));
+    await vi.waitFor(() => expect(deleted.size).toBeGreaterThan(kill), 10_000);
     if (below(3) === 0) {
       await service.kill();
       await pause(below(300));
@@ -212,9 +229,9 @@ test('after every kill the phones and the service agree on the files', async () 
     { timeout: 60_000, interval: 500 },
   );
   const left = await atService();
+  for (const texts of Object.values(left)) expect(texts, 'each file once').toEqual([...new Set(texts)]);
   const untouched = [...added].filter(([text, taskId]) => !deleted.has(text) && !deleted.has(taskId));
-  expect(deleted.size).toBeGreaterThan(KILLS);
-  expect(untouched.length).toBeGreaterThan(0);
+  expect(untouched.length).toBeGreaterThanOrEqual(KILLS);
   for (const [text, taskId] of untouched) expect(left[taskId] ?? [], 'a file that nobody deleted').toContain(text);
 
   // The next start clears up after the last kill, and the service does so in its own time.
