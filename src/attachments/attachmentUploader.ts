@@ -58,7 +58,7 @@ interface Entry {
 }
 
 interface Retry {
-  /** Those that have run out so far. A try before its time does not make the next one longer. */
+  /** How many have run out so far. A try before its time does not make the next one longer. */
   waits: number;
   /** The connection failed, so it is worth a try as soon as there is one. */
   offline: boolean;
@@ -344,7 +344,8 @@ async function retryWaiting(id: string): Promise<void> {
 export function retryOfflineUploads({ waitedMs = RETRY_AFTER_MS[0] } = {}): void {
   for (const [id, retry] of [...retries]) {
     if (!retry.offline) continue;
-    const left = retry.failedAt + waitedMs - Date.now();
+    // The clock may have been set back meanwhile.
+    const left = waitedMs - Math.max(0, Date.now() - retry.failedAt);
     clearTimeout(retry.timer);
     if (left <= 0) void retryWaiting(id);
     else retry.timer = setTimeout(() => void retryWaiting(id), left);

@@ -21,7 +21,7 @@ const TAG = '[AttachmentDeletions]';
 
 let running = Promise.resolve();
 let next: Promise<void> | null = null;
-/** Those that have run out since the last deletion got through. A try before its time does not make the next one longer. */
+/** How many have run out since a deletion got through. A try before its time does not make the next one longer. */
 let waits = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
