@@ -226,6 +226,7 @@ test('after every kill the phones and the service agree on the files', async () 
       expect(first).toEqual(own);
       expect(second).toEqual(own);
     },
+    // What found no service in the end is tried again after half a minute.
     { timeout: 60_000, interval: 500 },
   );
   const left = await atService();
