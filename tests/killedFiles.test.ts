@@ -92,7 +92,6 @@ async function startApp(device: NodeDevice) {
     },
     tasks,
     toasts,
-    holdsFiles: () => Object.keys(getState().attachments.held).length > 0,
     list: fetcher.ensureRemoteAttachmentsListed,
     attachmentsOf: (taskId: string): AttachmentRecord[] => slice.selectAttachmentsForTask(getState(), taskId),
     addTask() {
@@ -130,6 +129,9 @@ type App = Awaited<ReturnType<typeof startApp>>;
 
 /** The ids of tasks by the texts of their files. */
 const added = new Map<string, string>();
+/** The task of each file that was begun: none gets more than the service takes, whatever comes back. */
+const begun: string[] = [];
+const MOST_FILES = 5;
 /** Tasks of which nobody deletes anything. */
 const kept = new Set<string>();
 /** Of these nobody can say what becomes of them when two phones and a kill come together; all must agree on it. */
@@ -154,8 +156,9 @@ async function work(app: App, isOver: () => boolean): Promise<void> {
       const toast = app.toasts.splice(below(app.toasts.length), 1)[0];
       if (below(3)) toast?.onHide?.();
       else toast?.action?.onPress();
-    } else if (app.attachmentsOf(task.id).length < 2 && !app.holdsFiles()) {
-      // Never more than the service takes for one task, whatever is undone.
+    } else if (begun.filter((id) => id === task.id).length === MOST_FILES) app.addTask();
+    else {
+      begun.push(task.id);
       const text = newId();
       await app.addFile(task.id, text);
       if (!isOver()) added.set(text, task.id);
@@ -189,6 +192,7 @@ test('after every kill the phones and the service agree on the files', async () 
   for (let kill = 0; kill < KILLS; kill++) {
     const taskId = apps[0].addTask();
     kept.add(taskId);
+    begun.push(taskId);
     const text = newId();
     await apps[0].addFile(taskId, text);
     added.set(text, taskId);
