@@ -41,7 +41,6 @@ export async function faultsOn(
     await lookAround(state, height - keyboard);
   }
   await page.evaluate(() => (document.activeElement as HTMLElement)?.blur());
-  await atRest(page);
   return faults;
 }
 
@@ -65,6 +64,8 @@ export async function visit<Routes>(page: Page, pages: Pages<Routes>, lookAt: (n
     faults.push(...(await lookAt(String(name))));
     for (const [index, press] of presses.entries()) {
       const before = presses.slice(0, index).filter((other) => other === press).length;
+      // The keyboard that the last look brought up still goes.
+      await atRest(page);
       await page.getByRole('button', { name: press }).nth(before).tap();
       faults.push(...(await lookAt(`${String(name)} ${index + 1}`)));
     }
