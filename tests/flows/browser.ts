@@ -119,7 +119,7 @@ const SPARING = [
   // Code that runs only this long is not worth being made faster first.
   '--js-flags=--no-maglev --no-turbofan --liftoff-only',
   // The page of the next flow finds the app's code compiled, unless the browser reads it aside: that compiles it anew. Only
-  // the last such list counts, so the others are those that Playwright turns off.
+  // the last such list counts, so it names again what Playwright turns off and matters here.
   `--disable-features=BackgroundResourceFetch,${PLAYWRIGHT_TURNS_OFF}`,
   '--renderer-process-limit=1',
   '--process-per-site',
