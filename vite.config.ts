@@ -332,5 +332,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     hookTimeout: 60_000,
     // They start in half the time that a process takes.
     pool: 'threads',
+    // What one file leaves behind is cleared by `tests/setup.ts` before the next.
+    isolate: false,
   },
 }));

@@ -1,5 +1,21 @@
 import { vi } from 'vitest';
 
+/** The globals as the thread had them before its first file. */
+const FIRST = Symbol.for('tolvo.firstGlobals');
+const thread = globalThis as { [FIRST]?: PropertyDescriptorMap; __vitest_mocker__?: { reset(): void } };
+
+// A thread runs many files, which takes a third of the work. Each begins as if it were the first.
+vi.useRealTimers();
+vi.unstubAllEnvs();
+thread.__vitest_mocker__?.reset();
+vi.resetModules();
+thread[FIRST] ??= Object.getOwnPropertyDescriptors(globalThis);
+for (const [name, first] of Object.entries(thread[FIRST])) {
+  const now = Object.getOwnPropertyDescriptor(globalThis, name);
+  const isSame = Object.is(now?.value, first.value) && now?.get === first.get;
+  if (!isSame && !name.startsWith('__vitest')) Object.defineProperty(globalThis, name, first);
+}
+
 // The animation runtime asks for frames while it loads; Node has none.
 globalThis.requestAnimationFrame ??= (run: FrameRequestCallback) =>
   setTimeout(() => run(performance.now()), 16) as unknown as number;
