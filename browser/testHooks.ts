@@ -8,7 +8,7 @@ import { getTodayString } from '../src/lib/dates';
 import { getStore } from '../src/store/access';
 import { setLastDailyMessageDate } from '../src/store/appDaySlice';
 import { completeOnboarding } from '../src/store/settingsSlice';
-import { logoutUser } from '../src/sync/account';
+import { loginUser, logoutUser } from '../src/sync/account';
 import { rehydrateFromDatabase } from '../src/sync/rehydrate';
 import type { PageStore } from './database/pageStore';
 
@@ -17,6 +17,9 @@ export function installTestHooks(pages: PageStore): void {
   /** Goes back to a screen that is open already. */
   const showScreen = (name: string, params?: object) =>
     navigationRef.dispatch({ type: 'NAVIGATE', payload: { name, params, pop: true } });
+  const signIn = async (email: string, password: string) => {
+    await getStore()?.dispatch(loginUser({ email, password })).unwrap();
+  };
   const signOut = async () => {
     await getStore()?.dispatch(logoutUser());
   };
@@ -34,7 +37,7 @@ export function installTestHooks(pages: PageStore): void {
       dispatch(setLastDailyMessageDate(getTodayString()));
     });
   const hooks: Record<PropertyKey, unknown> = {
-    ...{ getDb, getStore, stored, showScreen, signOut, showSynced, setNativeDayList },
+    ...{ getDb, getStore, stored, showScreen, signIn, signOut, showSynced, setNativeDayList },
     ...{ finishAttachmentDelete, changeLanguage },
   };
   const get = (_: object, name: PropertyKey) => {

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { BrowserContext, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { PASSWORD } from '../../service/testDevice';
-import { auth, button, shown, showScreen, signUp } from './accounts';
+import { auth, button, shown, showScreen, signUpByHand } from './accounts';
 import { flowServer, newProfile, openHome, startPhone } from './browser';
 import { cameraThatSees } from './codeFilm';
 
@@ -70,7 +70,7 @@ test('no password, token or code is left where others could read it', async () =
   onTestFinished(() => phone.close());
   const { seen, tokens } = await watch(phone.context);
   const page = await openHome(phone, server.address);
-  await signUp(page, 'anna');
+  await signUpByHand(page, 'anna');
   await showScreen(page, 'Settings');
   await changePassword(page);
 
