@@ -23,6 +23,12 @@ async function openAs(name: string): Promise<Page> {
 const pill = (page: Page, name: string) => button(page, name).first();
 const inAlert = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name });
 const field = (page: Page) => page.getByRole('textbox', { name: 'Name, @username, or email' });
+/** What the search finds takes its place above the role and the button. */
+async function address(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await found(page, 'On Tolvo').getByRole('button').first().waitFor();
+  await atRest(page);
+}
 const found = (page: Page, section: 'Contacts' | 'On Tolvo') => page.getByRole('group', { name: section });
 
 const sharing = (page: Page) =>
@@ -59,7 +65,7 @@ test('a list is shared by name and by address, and each does what its owner allo
   await anna.getByRole('radio', { name: 'Editor' }).tap();
   await button(anna, 'Start sharing').tap();
   await shown(anna, 'Invite sent');
-  await field(anna).fill('carla@example.com');
+  await address(anna, 'carla@example.com');
   await button(anna, 'Send invite').tap();
   await button(anna, 'Viewer, carla').waitFor();
 
@@ -177,6 +183,7 @@ test('the form finds people whatever their names are, and says why an invitation
   for (const { username } of people) {
     await field(page).fill(`@${username}`);
     await found(page, 'On Tolvo').getByRole('button').first().tap();
+    await atRest(page);
     await page.getByRole('radio', { name: 'Editor' }).tap();
     await button(page, 'Send invite').tap();
     await soon(() => field(page).inputValue()).toBe('');
@@ -196,7 +203,10 @@ test('the form finds people whatever their names are, and says why an invitation
   await control('release');
   await shown(page, /^Request failed/);
   await soon(() => policy('Everyone who can edit').isChecked()).toBe(true);
+  await atRest(page);
   await policy('Only me').tap();
+  // The message leaves its room.
+  await atRest(page);
   await page.getByRole('switch', { name: 'Can reorder, dana.four' }).tap();
   const kept = async () => {
     const [share] = (await sharing(page)).ownedShares;
@@ -232,7 +242,7 @@ test('a note is shared by itself, and goes while the other still writes in it', 
   await button(anna, 'More actions').tap();
   await look(anna, 'noteSheet');
   await button(anna, 'Share').tap();
-  await field(anna).fill('bruno.k@example.com');
+  await address(anna, 'bruno.k@example.com');
   await anna.getByRole('radio', { name: 'Editor' }).tap();
   await button(anna, 'Start sharing').tap();
   await button(anna, 'Editor, bruno.k').waitFor();
