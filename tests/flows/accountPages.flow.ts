@@ -17,7 +17,7 @@ async function openSettings(username: string): Promise<Page> {
 }
 
 test('names are changed on the profile page, but not to one that is taken', async () => {
-  await openSettings('bruno');
+  await TestDevice.signIn(server.port, 'bruno');
   const page = await openSettings('anna');
   await button(page, /^anna/).tap();
   const username = page.getByRole('textbox', { name: 'Username' });
