@@ -35,7 +35,7 @@ const timeOf = (page: Page) => video(page).evaluate((film: HTMLVideoElement) => 
 
 test('a film plays, is sought and muted, and ends', async () => {
   const page = await newPhone();
-  await addFilm(page, 'Birthday', 8);
+  await addFilm(page, 'Birthday', 6);
 
   await tapOn(page, thumbnail(page, 'Birthday'));
   await soon(() => timeOf(page)).toBeGreaterThan(0.3);
@@ -63,7 +63,7 @@ test('a film plays, is sought and muted, and ends', async () => {
 
 test('on another phone a film plays from the service, also when its address has run out', async () => {
   const [first, second] = await Promise.all([newPhone(), newPhone()]);
-  await addFilm(first, 'Concert', 4);
+  await addFilm(first, 'Concert', 2);
   const name = newName();
   await signUp(first, name);
   await soon(() =>
