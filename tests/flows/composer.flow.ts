@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { appShown, atRest, hasLostCaret, newProfile, PHONE, type Phone, startPhone, startServer } from './browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { appShown, atRest, flowServer, hasLostCaret, PHONE, startPhone } from './browser';
 
 const DESK = { width: 1280, height: 900 };
 /** Nothing lies here on a phone, whether something is being written or not. */
@@ -8,15 +8,7 @@ const BLANK = [200, 660] as const;
 /** Longer than the hold that begins an edit. */
 const HOLD_MS = 450;
 
-let server: Awaited<ReturnType<typeof startServer>>;
-let phone: Phone;
-beforeAll(async () => {
-  [server, phone] = await Promise.all([startServer(), startPhone({ profile: newProfile() })]);
-});
-afterAll(async () => {
-  await phone.close();
-  await server.stop();
-});
+const server = flowServer();
 
 interface Home {
   page: Page;
@@ -29,36 +21,32 @@ interface Start {
   size?: typeof PHONE;
   tasks?: string[];
   now?: string;
+  userAgent?: string;
 }
 
-/** The home screen with these tasks of today and nothing else. */
-async function openHome({ query = '', size = PHONE, tasks = [], now }: Start = {}): Promise<Home> {
+/** The home screen of a new phone with these tasks of today. */
+async function openHome({ query = '', size = PHONE, tasks = [], now, userAgent }: Start = {}): Promise<Home> {
+  const phone = await startPhone({ now });
+  onTestFinished(() => phone.close());
   const page = await phone.context.newPage();
-  onTestFinished(() => page.close());
   await page.setViewportSize(size);
-  if (now) await page.clock.install({ time: new Date(now) });
-  await page.goto(`${server.address}/?test${query}`);
-  const inner = () => page.frames()[size === DESK ? 1 : 0];
-  const ready = async () => {
-    if (size === DESK) await page.locator('iframe').waitFor();
-    await inner().waitForFunction(() => (globalThis as any).__tolvoTest && !document.querySelector('#launch'));
-  };
-  await ready();
-  await inner().evaluate((texts) => {
-    const { getStore, getDb, stored } = (globalThis as any).__tolvoTest;
+  if (userAgent) await (await phone.context.newCDPSession(page)).send('Emulation.setUserAgentOverride', { userAgent });
+  await page.goto(`${server.address}/?test=home${query}`);
+  if (size === DESK) await page.locator('iframe').waitFor();
+  const app = page.frames()[size === DESK ? 1 : 0];
+  await app.waitForFunction(() => (globalThis as any).__tolvoTest && !document.querySelector('#launch'));
+  await composer(app).waitFor();
+  if (!tasks.length) return { page, app };
+
+  await app.evaluate((texts) => {
+    const { getStore, stored } = (globalThis as any).__tolvoTest;
     const { dispatch, getState } = getStore();
-    dispatch({ type: 'settings/completeOnboarding' });
-    // What an earlier flow left half written stands in the composer.
-    dispatch({ type: 'nonPersistent/resetAll' });
-    getDb().runSync('DELETE FROM tasks');
     const place = { dateString: getState().app.todayDate, newTaskPosition: 'bottom' };
     for (const text of texts) dispatch({ type: 'tasks/addTask', payload: { id: crypto.randomUUID(), text, ...place } });
     return stored();
   }, tasks);
-  await page.reload();
-  await ready();
-  const app = inner();
-  await composer(app).waitFor();
+  await row(app, tasks[tasks.length - 1]).waitFor();
+  await atRest(app);
   return { page, app };
 }
 
@@ -122,7 +110,7 @@ test('every kind of text arrives as it was written', async () => {
   await field.tap();
   // A pasted page keeps its line breaks, and none of them files a task.
   const lines = 'First line\nSecond line\n\nLast line';
-  await phone.context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await app.evaluate((text) => navigator.clipboard.writeText(text), lines);
   await page.keyboard.press('Control+V');
   await expect.poll(() => field.inputValue()).toBe(lines);
@@ -145,10 +133,8 @@ test('the return key of an input method files nothing', async () => {
 });
 
 test("the return key of Android's keyboards files a word that they still underline", async () => {
-  const { page, app } = await openHome();
+  const { page, app } = await openHome({ userAgent: 'Mozilla/5.0 (Linux; Android 16) Chrome/156.0' });
   const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setUserAgentOverride', { userAgent: 'Mozilla/5.0 (Linux; Android 16) Chrome/156.0' });
-  await page.reload();
   for (const text of ['Duona', 'Pienas']) {
     await composer(app).tap();
     await devtools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
@@ -282,9 +268,8 @@ test('a reload right after the last key finds it saved', async () => {
 test('a window that takes over right after the last key finds it saved', async () => {
   const home = await openHome({ tasks: ['One'] });
   const { page } = home;
-  const second = await phone.context.newPage();
-  onTestFinished(() => second.close());
-  await second.goto(`${server.address}/?test`);
+  const second = await page.context().newPage();
+  await second.goto(`${server.address}/?test=home`);
   const takeOver = second.getByRole('button', { name: 'Use it here' });
   await takeOver.waitFor();
   await hold(home, 'One');

@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { flowServer, startPhone } from './browser';
+import { atRest, flowServer, openHome, startPhone } from './browser';
 import { LISTS, turnToRowsOfTheirOwn } from './dayLists';
 import { middleOf } from './planPage';
 
@@ -12,7 +12,7 @@ const TITLES = ['Pay the rent', 'Call the bank', 'Buy milk', 'Read www.example.c
 async function openDay(titles = TITLES, isNative = true): Promise<{ page: Page; finger: CDPSession }> {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
-  const page = await phone.open(`${server.address}/?test`);
+  const page = await openHome(phone, server.address);
   await page.evaluate((texts) => {
     const { getStore, stored } = (globalThis as any).__tolvoTest;
     const { app, lists } = getStore().getState();
@@ -22,15 +22,14 @@ async function openDay(titles = TITLES, isNative = true): Promise<{ page: Page; 
         type: 'tasks/addTask',
         payload: { id: text, text, ...place },
       });
-    getStore().dispatch({ type: 'settings/completeOnboarding' });
     return stored();
   }, titles);
-  await reload(page, titles[2], isNative);
+  await showRows(page, titles[2], isNative);
+  await atRest(page);
   return { page, finger: await phone.context.newCDPSession(page) };
 }
 
-async function reload(page: Page, title: string, isNative: boolean): Promise<void> {
-  await page.reload();
+async function showRows(page: Page, title: string, isNative: boolean): Promise<void> {
   await row(page, title).waitFor();
   if (!isNative) await turnToRowsOfTheirOwn(page);
 }
@@ -80,7 +79,8 @@ test.each(LISTS)('a dragged row is found at its new place after a reload, in $li
   const dropped = ['Buy milk', 'Pay the rent', 'Call the bank', 'Read www.example.com'];
   await expect.poll(() => order(page)).toEqual(dropped);
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
-  await reload(page, 'Buy milk', isNative);
+  await page.reload();
+  await showRows(page, 'Buy milk', isNative);
   expect(await order(page)).toEqual(dropped);
 });
 
