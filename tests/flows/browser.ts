@@ -246,9 +246,11 @@ export async function newHome(address: string): Promise<Page> {
   return openHome(phone, address);
 }
 
+let closeKept: (() => Promise<void>) | undefined;
+
 /**
  * Phones for all flows of a file that can begin where another has ended, each with a note or task of its own. After a
- * failure the next one gets new phones.
+ * failure the next one gets new phones. Only one set is kept at a time, so that its browsers serve the next one.
  */
 export function keptPhones<Opened>(open: (newPhone: typeof startPhone) => Promise<Opened>): () => Promise<Opened> {
   const phones: Phone[] = [];
@@ -263,8 +265,10 @@ export function keptPhones<Opened>(open: (newPhone: typeof startPhone) => Promis
     for (const phone of phones.splice(0)) await phone.close();
   };
   afterAll(close);
-  return () => {
+  return async () => {
     onTestFailed(close);
+    if (closeKept !== close) await closeKept?.();
+    closeKept = close;
     opened ??= open(newPhone);
     return opened;
   };

@@ -154,67 +154,6 @@ test('a reload keeps what was written, and a power cut in the middle of writing 
   await soon(() => storedNote(page, 'n4')).toBe(undefined);
 });
 
-// The service takes no other ids.
-const [SHARED, PHOTOS, SLOW] = [randomUUID(), randomUUID(), randomUUID()];
-test('two phones write in one note, one of them offline for a while, and both keep both texts', async () => {
-  const [first, second] = await twoPhones();
-  await addNote(first, SHARED, { title: 'Shopping', body: '<p>milk</p><p>bread</p>' });
-  await soon(() => storedNote(second, SHARED)).toBeTruthy();
-  for (const page of [first, second]) await openNote(page, SHARED);
-
-  await second.context().setOffline(true);
-  await first.getByText('milk').click();
-  await press(first, 'End');
-  await first.keyboard.type(' and eggs');
-  await second.getByText('bread').click();
-  await press(second, 'End', 'Enter');
-  await second.keyboard.type('butter');
-  await second.getByText('milk').click();
-  // Right after the focus the editor takes a caret at the very start for the browser's slip. Nobody is that quick.
-  await second.waitForTimeout(300);
-  await press(second, 'Home');
-  await second.keyboard.type('oat ');
-  await second.waitForTimeout(1000);
-  await second.context().setOffline(false);
-
-  const both = '<p>oat milk and eggs</p><p>bread</p><p>butter</p>';
-  for (const page of [first, second]) {
-    await soon(async () => (await storedNote(page, SHARED))?.body).toBe(both);
-    expect(await body(page).innerText()).toMatch(/oat milk and eggs\s+bread\s+butter/);
-  }
-  // The caret has not left its word.
-  await second.keyboard.type('y ');
-  await soon(async () => (await storedNote(second, SHARED))?.body).toContain('<p>oat y milk and eggs</p>');
-});
-
-test('a photo stands in the note at once and reaches the other phone', async () => {
-  const [first, second] = await twoPhones();
-  await addNote(first, PHOTOS, { title: 'Photos' });
-  await openNote(first, PHOTOS);
-  await body(first).click();
-  await first.keyboard.type('look');
-  const bytes = await first.screenshot();
-  const insert = async (button: string, file: { name: string; mimeType: string; buffer: Buffer }) => {
-    const chooser = first.waitForEvent('filechooser');
-    await first.getByRole('button', { name: button }).click();
-    await (await chooser).setFiles(file);
-  };
-  await insert('Add photo', { name: 'a.png', mimeType: 'image/png', buffer: bytes });
-  await body(first).locator('img').first().waitFor();
-  await first.keyboard.type('below');
-  await insert('Attach file', { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('a') });
-  await body(first).getByText('list.txt').waitFor();
-  await soon(async () => (await storedNote(second, PHOTOS))?.body).toMatch(/<p>look<\/p><img.*<p>below.*list\.txt/);
-  await second.emulateMedia({ colorScheme: 'dark' });
-  await openNote(second, PHOTOS);
-  await body(second)
-    .locator('img')
-    .first()
-    .waitFor()
-    .catch(() => {});
-  await second.waitForTimeout(1000);
-});
-
 test('the caret is in sight behind a photo at the end of a long note', async () => {
   const { page } = await openIn(server.address, { ...PHONE, keyboard: 320 });
   await addNote(page, 'long', { body: '<p>line</p>'.repeat(40) });
@@ -230,28 +169,6 @@ test('the caret is in sight behind a photo at the end of a long note', async () 
   const bar = (await page.getByRole('button', { name: 'Bold' }).boundingBox())!;
   expect(line.y + line.height).toBeLessThan(bar.y);
   expect(line.y).toBeGreaterThan(100);
-});
-
-test('all pasted pictures stand in the note at once, however slow the connection', async () => {
-  const [page] = await twoPhones();
-  await addNote(page, SLOW, { title: 'Photos' });
-  await openNote(page, SLOW);
-  await page.route('**/api/v1/files/**', () => {
-    // Never answered.
-  });
-  await body(page).click();
-  await page.evaluate(async () => {
-    const clipboardData = new DataTransfer();
-    const canvas = new OffscreenCanvas(300, 200);
-    canvas.getContext('2d')!.fillRect(0, 0, 200, 200);
-    const picture = await canvas.convertToBlob();
-    for (const name of ['a.png', 'b.png', 'c.png'])
-      clipboardData.items.add(new File([picture], name, { type: 'image/png' }));
-    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-  });
-  await soon(() => body(page).locator('img').count()).toBe(3);
-  await page.getByRole('button', { name: 'Done' }).click();
-  expect((await storedNote(page, SLOW))?.body.match(/<img/g)).toHaveLength(3);
 });
 
 test('who leaves a note while its photos are prepared finds them all in it, also without an account', async () => {
@@ -357,4 +274,87 @@ test('who may only view a note reads it and changes nothing; a note that goes aw
   await soon(async () => (await storedNote(page, 'n8'))?.body).toContain('data-checked="true"');
   await dispatch(page, 'notes/removeNote', { id: 'n8', dateString: TODAY });
   await soon(() => body(page).getAttribute('contenteditable')).toBe('false');
+});
+
+// The service takes no other ids.
+const [SHARED, PHOTOS, SLOW] = [randomUUID(), randomUUID(), randomUUID()];
+test('two phones write in one note, one of them offline for a while, and both keep both texts', async () => {
+  const [first, second] = await twoPhones();
+  await addNote(first, SHARED, { title: 'Shopping', body: '<p>milk</p><p>bread</p>' });
+  await soon(() => storedNote(second, SHARED)).toBeTruthy();
+  for (const page of [first, second]) await openNote(page, SHARED);
+
+  await second.context().setOffline(true);
+  await first.getByText('milk').click();
+  await press(first, 'End');
+  await first.keyboard.type(' and eggs');
+  await second.getByText('bread').click();
+  await press(second, 'End', 'Enter');
+  await second.keyboard.type('butter');
+  await second.getByText('milk').click();
+  // Right after the focus the editor takes a caret at the very start for the browser's slip. Nobody is that quick.
+  await second.waitForTimeout(300);
+  await press(second, 'Home');
+  await second.keyboard.type('oat ');
+  await second.waitForTimeout(1000);
+  await second.context().setOffline(false);
+
+  const both = '<p>oat milk and eggs</p><p>bread</p><p>butter</p>';
+  for (const page of [first, second]) {
+    await soon(async () => (await storedNote(page, SHARED))?.body).toBe(both);
+    expect(await body(page).innerText()).toMatch(/oat milk and eggs\s+bread\s+butter/);
+  }
+  // The caret has not left its word.
+  await second.keyboard.type('y ');
+  await soon(async () => (await storedNote(second, SHARED))?.body).toContain('<p>oat y milk and eggs</p>');
+});
+
+test('a photo stands in the note at once and reaches the other phone', async () => {
+  const [first, second] = await twoPhones();
+  await addNote(first, PHOTOS, { title: 'Photos' });
+  await openNote(first, PHOTOS);
+  await body(first).click();
+  await first.keyboard.type('look');
+  const bytes = await first.screenshot();
+  const insert = async (button: string, file: { name: string; mimeType: string; buffer: Buffer }) => {
+    const chooser = first.waitForEvent('filechooser');
+    await first.getByRole('button', { name: button }).click();
+    await (await chooser).setFiles(file);
+  };
+  await insert('Add photo', { name: 'a.png', mimeType: 'image/png', buffer: bytes });
+  await body(first).locator('img').first().waitFor();
+  await first.keyboard.type('below');
+  await insert('Attach file', { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('a') });
+  await body(first).getByText('list.txt').waitFor();
+  await soon(async () => (await storedNote(second, PHOTOS))?.body).toMatch(/<p>look<\/p><img.*<p>below.*list\.txt/);
+  await second.emulateMedia({ colorScheme: 'dark' });
+  await openNote(second, PHOTOS);
+  await body(second)
+    .locator('img')
+    .first()
+    .waitFor()
+    .catch(() => {});
+  await second.waitForTimeout(1000);
+});
+
+test('all pasted pictures stand in the note at once, however slow the connection', async () => {
+  const [page] = await twoPhones();
+  await addNote(page, SLOW, { title: 'Photos' });
+  await openNote(page, SLOW);
+  await page.route('**/api/v1/files/**', () => {
+    // Never answered.
+  });
+  await body(page).click();
+  await page.evaluate(async () => {
+    const clipboardData = new DataTransfer();
+    const canvas = new OffscreenCanvas(300, 200);
+    canvas.getContext('2d')!.fillRect(0, 0, 200, 200);
+    const picture = await canvas.convertToBlob();
+    for (const name of ['a.png', 'b.png', 'c.png'])
+      clipboardData.items.add(new File([picture], name, { type: 'image/png' }));
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  });
+  await soon(() => body(page).locator('img').count()).toBe(3);
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect((await storedNote(page, SLOW))?.body.match(/<img/g)).toHaveLength(3);
 });
