@@ -57,17 +57,21 @@ export const speak = (page: Page, language: string): Promise<void> =>
   page.evaluate((code) => (globalThis as any).__tolvoTest.changeLanguage(code), language);
 
 /** Opens one page after the other, and what its buttons lead to, and gives the faults that `lookAt` finds there. */
-export async function visit<Routes>(page: Page, pages: Pages<Routes>, lookAt: (name: string) => Promise<string[]>) {
+export async function visit<Routes>(
+  page: Page,
+  pages: Pages<Routes>,
+  lookAt: (name: string, isPressed: boolean) => Promise<string[]>,
+) {
   const faults: string[] = [];
   for (const [name, params, presses = []] of pages) {
     await showScreen(page, String(name), params);
-    faults.push(...(await lookAt(String(name))));
+    faults.push(...(await lookAt(String(name), false)));
     for (const [index, press] of presses.entries()) {
       const before = presses.slice(0, index).filter((other) => other === press).length;
       // The keyboard that the last look brought up still goes.
       await atRest(page);
       await page.getByRole('button', { name: press }).nth(before).tap();
-      faults.push(...(await lookAt(`${String(name)} ${index + 1}`)));
+      faults.push(...(await lookAt(`${String(name)} ${index + 1}`, true)));
     }
     await closeSheet(page);
   }
