@@ -1,13 +1,17 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { PASSWORD, request } from '../../service/testDevice';
 import type { RootRoutes, SettingsRoutes } from '../../src/app/routes';
 import { showScreen, signIn } from './accounts';
 import { atRest, composer } from './browser';
-import { addTask, drawPhoto, leaveTake } from './media';
+import { addTask, drawPhoto, leaveTake, pretendCameras } from './media';
 import { dispatch, reload } from './planPage';
 
 /** Their code is loaded when they are first opened, and there is nothing to look at until then. */
-const LOADED_LATER: Record<string, string> = { CameraCapture: 'Camera', NoteEditor: 'Note' };
+const LOADED_LATER: Record<string, (page: Page) => Locator> = {
+  CameraCapture: (page) => page.getByRole('heading', { name: 'Camera', exact: true }),
+  // Its heading comes first, and is away again until there is something to write in.
+  NoteEditor: (page) => page.getByRole('textbox', { name: 'Note', exact: true }),
+};
 
 type Name = keyof RootRoutes | keyof SettingsRoutes;
 
@@ -61,10 +65,10 @@ export const SETTINGS_PAGES = Object.keys(ALL_SETTINGS) as Array<keyof SettingsR
 export async function visitEveryScreen(page: Page, port: number, check: (name: string) => Promise<void>) {
   const account = { email: 'anna@example.com', username: 'anna', password: PASSWORD, flags: { debug_menu: true } };
   await request(port, 'POST', '/__test/accounts', account);
-  await page.context().grantPermissions(['camera', 'microphone']);
   const taskId = await addTask(page, 'Milk');
   await leaveTake(page, { taskId, kind: 'image', base64: await drawPhoto(page, 300, 400) });
   await reload(page);
+  await pretendCameras(page);
   const ids = await page.evaluate(() => {
     const { app, lists } = (globalThis as any).__tolvoTest.getStore().getState();
     return { list: lists.lists[0].id as string, note: 'plans', day: app.todayDate as string };
@@ -106,8 +110,7 @@ export async function visitEveryScreen(page: Page, port: number, check: (name: s
   const screens = rootScreens(ids);
   const visit = async (name: keyof typeof screens) => {
     await show(page, name, screens[name]);
-    if (LOADED_LATER[name])
-      await page.getByRole('heading', { name: LOADED_LATER[name], exact: true }).waitFor({ state: 'attached' });
+    await LOADED_LATER[name]?.(page).waitFor({ state: 'attached' });
     await check(name);
     await show(page, 'Home');
   };

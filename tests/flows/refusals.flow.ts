@@ -107,10 +107,17 @@ const elsewhere = (list: string): Refusal[] => [
   { screen: 'Stats', isOffline: true, said: "Couldn't load your stats." },
 ];
 
-const scrollToEnd = (page: Page) =>
+/** Whether there was anything to scroll. */
+const scrollToEnd = (page: Page): Promise<boolean> =>
   page.evaluate(() => {
-    for (const part of document.querySelectorAll('#app *'))
-      if (/auto|scroll/.test(getComputedStyle(part).overflowY)) part.scrollTop = part.scrollHeight;
+    let hasMoved = false;
+    for (const part of document.querySelectorAll('#app *')) {
+      if (!/auto|scroll/.test(getComputedStyle(part).overflowY)) continue;
+      const before = part.scrollTop;
+      part.scrollTop = part.scrollHeight;
+      hasMoved ||= part.scrollTop !== before;
+    }
+    return hasMoved;
   });
 
 /** Filled in once, and then refused in each window anew, with the keyboard of that phone. */
@@ -140,8 +147,7 @@ async function expectRefused(page: Page, refusal: Refusal): Promise<void> {
     }
     if (press) {
       await atRest(page);
-      await scrollToEnd(page);
-      await atRest(page);
+      if (await scrollToEnd(page)) await atRest(page);
       await button(page, press).last().tap();
     }
     const state = `${width} × ${height}, ${screen}, ${said}`;
