@@ -17,7 +17,10 @@ export const LOW: LowWindow[] = [
   { width: 320, height: 568, keyboard: 260 },
 ];
 
-/** The home screen in such a window, whose text fields bring up a keyboard. Only what stands there afterwards is looked at. */
+/**
+ * The home screen in such a window, whose text fields bring up a keyboard. Its user wants less motion: what is looked at is
+ * what stands there afterwards.
+ */
 export async function openIn(
   address: string,
   { width, height, keyboard }: LowWindow,
