@@ -35,8 +35,8 @@ export default defineConfig({
     fileParallelism: !process.env.BENCH,
     // Files that run one after the other share their phones.
     isolate: false,
-    // More of them only wait for the processor, and for each other.
-    maxWorkers: 8,
+    // One more than cores, since some of them wait. Further ones only wait for each other.
+    maxWorkers: 9,
     sequence: { sequencer: LongestFirst },
     env: { TZ: 'Europe/Vilnius' },
   },

@@ -29,7 +29,7 @@ function check(name, command, ...args) {
 }
 
 async function runTests(name, ...args) {
-  const report = join(reports, `${failures.length}-${name}.json`);
+  const report = join(reports, `${name}.json`);
   await check(name, 'vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`, ...args);
   try {
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
@@ -66,10 +66,18 @@ if (named.length) process.exit(runNamed(named) ?? 1);
 
 const reports = mkdtempSync(join(tmpdir(), 'tolvo-test-'));
 
-const built = buildIfStale().catch((error) => {
-  failures.push('build');
-  console.log(error.message);
-});
+/** Once the app is built, beside what is still running. */
+async function buildAndRunFlows() {
+  try {
+    await buildIfStale();
+  } catch (error) {
+    failures.push('build');
+    console.log(error.message);
+    return;
+  }
+  await runFlows();
+}
+
 await Promise.all([
   check('types of src', 'tsc', '-p', 'tsconfig.json', '--noEmit'),
   check('types of browser', 'tsc', '-p', 'browser/tsconfig.json', '--noEmit'),
@@ -78,10 +86,8 @@ await Promise.all([
   check('lint', 'biome', 'check', '--max-diagnostics=none', '--diagnostic-level=error', '.'),
   check('order of folders', process.execPath, 'scripts/folderOrder.mjs'),
   runTests('unit tests'),
-  built,
+  buildAndRunFlows(),
 ]);
-// Alone: they measure and wait in real time.
-if (!failures.includes('build')) await runFlows();
 
 rmSync(reports, { recursive: true });
 if (failures.length) {

@@ -159,6 +159,24 @@ export async function startPhone({ profile, args = [], hasTouch = true, now }: P
   return phone;
 }
 
+/** As a phone does that saves power. */
+function drawEverySecondFrame(): void {
+  const request = window.requestAnimationFrame.bind(window);
+  let waiting = new Map<number, FrameRequestCallback>();
+  let lastId = 0;
+  const draw = (time: number) => {
+    const due = waiting;
+    waiting = new Map();
+    for (const run of due.values()) run(time);
+  };
+  window.requestAnimationFrame = (run) => {
+    if (!waiting.size) request(() => request(draw));
+    waiting.set(++lastId, run);
+    return lastId;
+  };
+  window.cancelAnimationFrame = (id) => void waiting.delete(id as number);
+}
+
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
   const { profile = newProfile(), args, hasTouch } = choices;
   const context = await chromium.launchPersistentContext(profile, {
@@ -176,6 +194,7 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
     if (message.type() === 'error' && !message.text().startsWith('Failed to load resource'))
       console.error('[page]', message.text());
   });
+  if (!process.env.BENCH) await context.addInitScript(drawEverySecondFrame);
   const [blankPage] = context.pages();
   const origins = new Set<string>();
   context.on('page', (page) => page.on('framenavigated', (frame) => origins.add(new URL(frame.url()).origin)));

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { composer, flowServer, newHome, openHome, startPhone } from './browser';
+import { atRest, composer, flowServer, newHome, openHome, startPhone } from './browser';
 import { addTask } from './media';
 import { dispatch, reload, TODAY } from './planPage';
 
@@ -231,6 +231,7 @@ test('a question that the user closes without an answer comes again with the nex
     await page.evaluate((to) => (globalThis as any).__tolvoTest.showScreen('CameraCapture', { target: to }), target);
     await page.getByText('Camera access needed').waitFor();
     expect(await page.evaluate(() => (globalThis as any).questions)).toBe(opening);
+    await atRest(page);
     await button(page, 'Close').tap();
     await page.getByText('Camera access needed').waitFor({ state: 'detached' });
   }

@@ -151,9 +151,11 @@ async function expectRefused(page: Page, refusal: Refusal): Promise<void> {
       await button(page, press).last().tap();
     }
     const state = `${width} × ${height}, ${screen}, ${said}`;
-    await expectWhole(message, fields.length ? height - keyboard : height, state);
+    await Promise.all([
+      expectWhole(message, fields.length ? height - keyboard : height, state),
+      soon(() => read.count(), `${state}, read out`).toBeGreaterThan(0),
+    ]);
     await look(page, `refusal ${state.replaceAll('/', '')}`);
-    await soon(() => read.count(), `${state}, read out`).toBeGreaterThan(0);
   }
   await page.context().setOffline(false);
 }

@@ -129,6 +129,7 @@ test('the photo of a deleted task comes back with an undo, and goes everywhere w
   const remove = async () => {
     await edit(own.page, 'Frame');
     await own.page.getByRole('button', { name: 'More actions', exact: true }).tap();
+    await atRest(own.page);
     await own.page.getByRole('button', { name: 'Delete', exact: true }).tap();
     await row(other.page, 'Frame').waitFor({ state: 'detached' });
   };

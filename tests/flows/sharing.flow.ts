@@ -108,6 +108,7 @@ test('a list is shared by name and by address, and each does what its owner allo
   await look(carla, 'sharedWithMe');
   await button(carla, /^Home/).last().tap();
   await look(carla, 'member');
+  await atRest(carla);
   await button(carla, 'Leave').tap();
   await inAlert(carla, 'Leave').tap();
   await shown(carla, 'You left the share');
