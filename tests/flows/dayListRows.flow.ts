@@ -186,14 +186,19 @@ test('what is read stays in place while rows come and go above it', async () => 
   await turnToRowsOfTheirOwn(page);
   await swipe(finger, [200, 600], [0, -400]);
   await atRest(page, 400);
-  const read = page.getByRole('listitem', { name: 'Task 21' });
+  // How far a finger's throw goes is up to the machine.
+  const number = await page.evaluate(() => {
+    const row = document.elementFromPoint(200, 500)!.closest('[role=listitem]')!;
+    return Number(row.getAttribute('aria-label')!.replace('Task ', ''));
+  });
+  const read = page.getByRole('listitem', { name: `Task ${number}` });
   const [, place] = await middleOf(read);
 
   await arrive(page, [taskRow('from afar', 'Zz'), taskRow('and another', 'Zy')]);
   await atRest(page, 400);
   expect((await middleOf(read))[1]).toBeCloseTo(place, 0);
-  await arrive(page, [`UPDATE tasks SET deletedAt = '${TODAY}' WHERE id IN ('Task 10', 'Task 22')`]);
-  await page.getByRole('listitem', { name: 'Task 22' }).waitFor({ state: 'detached' });
+  await arrive(page, [`UPDATE tasks SET deletedAt = '${TODAY}' WHERE id IN ('Task 10', 'Task ${number + 1}')`]);
+  await page.getByRole('listitem', { name: `Task ${number + 1}` }).waitFor({ state: 'detached' });
   await atRest(page, 400);
   expect((await middleOf(read))[1]).toBeCloseTo(place, 0);
 });

@@ -107,10 +107,10 @@ test('pictures and films of a note open out of it, and keys turn them', async ()
   const body = page.getByRole('textbox', { name: 'Note' });
   await body.click();
   for (const name of ['sea.jpg', 'hills.jpg']) {
-    const chooser = page.waitForEvent('filechooser');
-    await page.getByRole('button', { name: 'Add photo' }).click();
     const buffer = Buffer.from(await drawPhoto(page, 800, 600), 'base64');
-    await (await chooser).setFiles({ name, mimeType: 'image/jpeg', buffer });
+    const add = page.getByRole('button', { name: 'Add photo' });
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), add.click()]);
+    await chooser.setFiles({ name, mimeType: 'image/jpeg', buffer });
     await soon(() => body.locator('img').count()).toBe(name === 'sea.jpg' ? 1 : 2);
   }
   await atRest(page);

@@ -160,9 +160,11 @@ test('the caret is in sight behind a photo at the end of a long note', async () 
   await openNote(page, 'long');
   await body(page).locator('p').last().click();
   const photo = { mimeType: 'image/jpeg', buffer: Buffer.from(await drawPhoto(page, 1200, 1200), 'base64') };
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Add photo' }).click();
-  await (await chooser).setFiles({ ...photo, name: 'a.jpg' });
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Add photo' }).click(),
+  ]);
+  await chooser.setFiles({ ...photo, name: 'a.jpg' });
   await soon(() => shownPhotos(page)).toBe(1);
   await atRest(page, 500);
   const line = (await body(page).locator('p').last().boundingBox())!;
@@ -182,9 +184,11 @@ test('who leaves a note while its photos are prepared finds them all in it, also
     await addNote(page, id);
     await openNote(page, id, fresh);
     await body(page).click();
-    const chooser = page.waitForEvent('filechooser');
-    await page.getByRole('button', { name: 'Attach file' }).click();
-    await (await chooser).setFiles(['a.jpg', 'b.jpg', 'c.jpg'].map((name) => ({ ...photo, name })));
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      page.getByRole('button', { name: 'Attach file' }).click(),
+    ]);
+    await chooser.setFiles(['a.jpg', 'b.jpg', 'c.jpg'].map((name) => ({ ...photo, name })));
     await page.getByRole('button', { name: 'Done' }).click();
     await soon(async () => (await storedNote(page, id))?.body.match(/<img/g)?.length).toBe(3);
     await atRest(page);
@@ -317,9 +321,11 @@ test('a photo stands in the note at once and reaches the other phone', async () 
   await first.keyboard.type('look');
   const bytes = await first.screenshot();
   const insert = async (button: string, file: { name: string; mimeType: string; buffer: Buffer }) => {
-    const chooser = first.waitForEvent('filechooser');
-    await first.getByRole('button', { name: button }).click();
-    await (await chooser).setFiles(file);
+    const [chooser] = await Promise.all([
+      first.waitForEvent('filechooser'),
+      first.getByRole('button', { name: button }).click(),
+    ]);
+    await chooser.setFiles(file);
   };
   await insert('Add photo', { name: 'a.png', mimeType: 'image/png', buffer: bytes });
   await body(first).locator('img').first().waitFor();
