@@ -159,22 +159,10 @@ export async function startPhone({ profile, args = [], hasTouch = true, now }: P
   return phone;
 }
 
-/** As a phone does that saves power. */
+/** As a phone does that saves power. The app itself asks for one frame at a time, and takes none back. */
 function drawEverySecondFrame(): void {
   const request = window.requestAnimationFrame.bind(window);
-  let waiting = new Map<number, FrameRequestCallback>();
-  let lastId = 0;
-  const draw = (time: number) => {
-    const due = waiting;
-    waiting = new Map();
-    for (const run of due.values()) run(time);
-  };
-  window.requestAnimationFrame = (run) => {
-    if (!waiting.size) request(() => request(draw));
-    waiting.set(++lastId, run);
-    return lastId;
-  };
-  window.cancelAnimationFrame = (id) => void waiting.delete(id as number);
+  window.requestAnimationFrame = (run) => request(() => request(run));
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
