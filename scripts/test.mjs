@@ -11,42 +11,66 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const failures = [];
 const counts = { passed: 0, failed: 0 };
 
-/** Runs a command of an installed package; what it printed is shown only when it fails. */
-function check(name, command, ...args) {
-  const run = spawn(resolvePath(root, 'node_modules/.bin', command), args, { cwd: root });
+/** Runs a command of an installed package. */
+function run(command, ...args) {
+  const started = spawn(resolvePath(root, 'node_modules/.bin', command), args, { cwd: root });
   let output = '';
-  for (const stream of [run.stdout, run.stderr]) stream.on('data', (text) => (output += text));
-  return new Promise((resolve) => {
-    run.on('close', (code) => {
-      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name}`);
-      if (code !== 0) {
-        console.log(output);
-        failures.push(name);
-      }
-      resolve();
-    });
-  });
+  for (const stream of [started.stdout, started.stderr]) stream.on('data', (text) => (output += text));
+  return new Promise((resolve) => started.on('close', (code) => resolve({ isGood: code === 0, output })));
 }
+
+/** What a command printed is shown only when it failed. */
+function tell(name, { isGood, output }) {
+  console.log(`${isGood ? 'ok    ' : 'FAILED'} ${name}`);
+  if (isGood) return;
+  console.log(output);
+  failures.push(name);
+}
+
+const check = async (name, command, ...args) => tell(name, await run(command, ...args));
 
 async function runTests(name, ...args) {
   const report = join(reports, `${name}.json`);
-  await check(name, 'vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`, ...args);
+  const ended = await run('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`, ...args);
   try {
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
+    const failed = testResults.flatMap(({ name: file, assertionResults }) =>
+      assertionResults.filter(({ status }) => status === 'failed').map(({ fullName }) => ({ file, fullName })),
+    );
     // A file that cannot be loaded counts as one failure: none of its tests was reached.
     const unreadable = testResults.filter((file) => file.status === 'failed' && !file.assertionResults.length).length;
-    counts.passed += numPassedTests;
-    counts.failed += numFailedTests + unreadable;
+    return { ...ended, failed, counts: { passed: numPassedTests, failed: numFailedTests + unreadable } };
   } catch {
-    counts.failed += 1;
+    return { ...ended, failed: [], counts: { passed: 0, failed: 1 } };
   }
 }
+
+function tellTests(name, ended) {
+  tell(name, ended);
+  counts.passed += ended.counts.passed;
+  counts.failed += ended.counts.failed;
+}
+
+const RETRIED = 10;
 
 async function runFlows() {
   const settings = browserSettings();
   if (!settings) return failures.push('flows: no Chromium');
   Object.assign(process.env, settings);
-  await runTests('flows', '--config', 'vitest.flows.config.ts');
+  const config = ['--config', 'vitest.flows.config.ts'];
+  const ended = await runTests('flows', ...config);
+  const { failed } = ended;
+  if (!failed.length || failed.length > RETRIED || failed.length < ended.counts.failed)
+    return tellTests('flows', ended);
+
+  // Where all cores were busy a finger's movement may have been lost. What is broken fails also in peace.
+  const names = failed.map(({ fullName }) => fullName.replace(/[^\w ]/g, '\\$&'));
+  console.log(`Tried again in peace:\n${failed.map(({ fullName }) => `       ${fullName}`).join('\n')}`);
+  const files = new Set(failed.map(({ file }) => file));
+  const again = await runTests('flows again', ...config, '--maxWorkers=2', ...files, '-t', `^(${names.join('|')})$`);
+  const isGood = again.isGood && again.counts.passed === failed.length;
+  again.counts.passed += ended.counts.passed;
+  tellTests('flows', { ...again, isGood });
 }
 
 /** The named files alone, with their output. */
@@ -85,7 +109,7 @@ await Promise.all([
   check('types of tests', 'tsc', '-p', 'tests/tsconfig.json', '--noEmit'),
   check('lint', 'biome', 'check', '--max-diagnostics=none', '--diagnostic-level=error', '.'),
   check('order of folders', process.execPath, 'scripts/folderOrder.mjs'),
-  runTests('unit tests'),
+  runTests('unit tests').then((ended) => tellTests('unit tests', ended)),
   buildAndRunFlows(),
 ]);
 

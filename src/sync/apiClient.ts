@@ -117,8 +117,8 @@ export async function ensureFreshAccessToken(): Promise<string> {
 
 async function currentAccessToken(): Promise<string> {
   const token = refreshInFlight ? await refreshInFlight : await AuthManager.getAccessToken();
-  if (!token) throw notAuthenticated();
-  return token;
+  // An app that ended right after signing in may have stored only what renews it.
+  return token ?? refreshOnce();
 }
 
 async function readEnvelope(response: Response, bare: boolean): Promise<ApiEnvelope> {

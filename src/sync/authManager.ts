@@ -26,8 +26,9 @@ function tellWidgets(expired: boolean): void {
 /** What survives a restart of a signed-in session, kept in the device's keychain. */
 export const AuthManager = {
   async setTokens(accessToken: string, refreshToken: string): Promise<void> {
-    await device().keychain.set(accessEntry(), accessToken);
+    // In this order: once the new access token is used, the service takes no older refresh token.
     await device().keychain.set(refreshEntry(), refreshToken);
+    await device().keychain.set(accessEntry(), accessToken);
     tellWidgets(false);
   },
 

@@ -146,6 +146,39 @@ test.each([
   expect(texts()).toEqual(['Unsent']);
 });
 
+test.each([0, 1])('an app that ends when it has stored %i of two new tokens keeps its session', async (stored) => {
+  await signUp();
+  await syncAndRehydrate();
+  write(newId(), 'Unsent');
+  await whenWritesSettled();
+  const expireTokens = () => request(service.port, 'POST', '/__test/expire-tokens', { email: `${name}@example.com` });
+  await expireTokens();
+  const { keychain } = app.device;
+  const { set } = keychain;
+  let writes = 0;
+  const end = vi.spyOn(keychain, 'set').mockImplementation((entry, value) => {
+    if (writes++ < stored) return set(entry, value);
+    throw new Error('The app has ended');
+  });
+  await syncNow('push');
+  end.mockRestore();
+
+  await syncNow('both');
+  await expireTokens();
+  await syncNow('both');
+  expect(await countUnsyncedChanges()).toBe(0);
+  expect(texts()).toEqual(['Unsent']);
+});
+
+test('a session of which only the token that renews it was stored goes on', async () => {
+  await signUp();
+  await syncAndRehydrate();
+  await app.device.keychain.reset('tolvo_access_token');
+  write(newId(), 'Unsent');
+  await syncNow('push');
+  expect(await countUnsyncedChanges()).toBe(0);
+});
+
 test('a token that expires between two pages of a push costs none of them', async () => {
   await signUp();
   await syncAndRehydrate();

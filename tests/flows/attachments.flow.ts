@@ -35,6 +35,7 @@ const stored = (page: Page, sql: string): Promise<any[]> =>
 
 /** Presses the composer's button and answers the picker that it opens. */
 async function pick(page: Page, button: string, files: FilePayload | FilePayload[]) {
+  await atRest(page);
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
     page.getByRole('button', { name: button }).tap(),
@@ -172,7 +173,8 @@ test('pictures are pasted as attachments and shown above the list pills, office 
   await page.getByRole('button', { name: 'Delete, Photo 1' }).tap();
   await tile(page, 'Photo 1').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Undo' }).tap();
-  await tile(page, 'Photo 1').waitFor();
+  // The one that was deleted may still be fading.
+  await soon(() => tile(page, 'Photo 1').count()).toBe(1);
 });
 
 test('files open in a tab where they can run nothing, or are downloaded', async () => {

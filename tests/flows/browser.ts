@@ -165,6 +165,12 @@ function drawEverySecondFrame(): void {
   window.requestAnimationFrame = (run) => request(() => request(run));
 }
 
+/** Playwright holds an element for still that stands in one place for two frames, between which the app draws nothing. */
+function lookAtMoreFrames(page: Page): void {
+  const { delegate } = (page as any)._connection.toImpl(page);
+  delegate.rafCountForStablePosition = () => 3;
+}
+
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
   const { profile = newProfile(), args, hasTouch } = choices;
   const context = await chromium.launchPersistentContext(profile, {
@@ -182,7 +188,10 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
     if (message.type() === 'error' && !message.text().startsWith('Failed to load resource'))
       console.error('[page]', message.text());
   });
-  if (!process.env.BENCH) await context.addInitScript(drawEverySecondFrame);
+  if (!process.env.BENCH) {
+    await context.addInitScript(drawEverySecondFrame);
+    context.on('page', lookAtMoreFrames);
+  }
   const [blankPage] = context.pages();
   const origins = new Set<string>();
   context.on('page', (page) => page.on('framenavigated', (frame) => origins.add(new URL(frame.url()).origin)));

@@ -39,9 +39,7 @@ test('a newcomer swipes to and fro, goes on without an account, and never sees t
   await onPage(page, 2);
 
   // In a window of another size the app starts anew.
-  const restarted = page.waitForEvent('load');
-  await page.setViewportSize({ width: 430, height: 932 });
-  await restarted;
+  await Promise.all([page.waitForEvent('load'), page.setViewportSize({ width: 430, height: 932 })]);
   await appShown(page);
   for (const next of [1, 2]) {
     await page

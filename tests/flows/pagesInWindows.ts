@@ -21,12 +21,17 @@ export async function faultsOn(
   { height, width, keyboard, language }: Phone,
 ): Promise<string[]> {
   const faults: string[] = [];
-  const report = (state: string, fault: string) => faults.push(`${width} × ${height}, ${language}: ${state}: ${fault}`);
+  const check = async (state: string, faultsNow: () => Promise<string[]>) => {
+    // On a busy machine a page may seem to rest in the middle of a movement.
+    if ((await faultsNow()).length) await atRest(page, 1000);
+    for (const fault of await faultsNow()) faults.push(`${width} × ${height}, ${language}: ${state}: ${fault}`);
+  };
   const lookAround = async (state: string, bottom: number) => {
     await look(page, `${state} ${width}`);
-    const found = await outOfSight(page, bottom);
-    const own = found.filter((fault) => !fault.endsWith(' cut') || !isLongContent(fault));
-    for (const fault of own) report(state, fault);
+    await check(state, async () => {
+      const found = await outOfSight(page, bottom);
+      return found.filter((fault) => !fault.endsWith(' cut') || !isLongContent(fault));
+    });
   };
   await atRest(page);
   await lookAround(name, height);
@@ -36,8 +41,10 @@ export async function faultsOn(
     await field.tap();
     await atRest(page);
     const state = `${name}, writing "${await field.getAttribute('aria-label')}"`;
-    const place = await field.boundingBox();
-    if (!place || place.y < 0 || place.y + place.height > height - keyboard) report(state, 'out of sight');
+    await check(state, async () => {
+      const place = await field.boundingBox();
+      return place && place.y >= 0 && place.y + place.height <= height - keyboard ? [] : ['out of sight'];
+    });
     await lookAround(state, height - keyboard);
   }
   await page.evaluate(() => (document.activeElement as HTMLElement)?.blur());

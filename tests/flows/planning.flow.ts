@@ -57,9 +57,10 @@ test('the mouse ticks, takes back with the toast, and drags rows', async () => {
 
 test('a link in a text opens beside the app, and the task stays as it is', async () => {
   const { page } = await openPlan(server.address, [{ text: 'Read http://localhost:9/story today' }]);
-  const opened = page.context().waitForEvent('request', (request) => request.url() === 'http://localhost:9/story');
-  await page.getByRole('link', { name: 'http://localhost:9/story' }).tap();
-  await opened;
+  await Promise.all([
+    page.context().waitForEvent('request', (request) => request.url() === 'http://localhost:9/story'),
+    page.getByRole('link', { name: 'http://localhost:9/story' }).tap(),
+  ]);
   expect(await box(page, 'Read').isChecked()).toBe(false);
 });
 

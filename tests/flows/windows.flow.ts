@@ -107,9 +107,7 @@ test('a phone that is turned shows the same day and screen, also with a draft', 
   const tomorrow = new Date();
   tomorrow.setDate(tomorrow.getDate() + 1);
   const turn = async (size: { width: number; height: number }) => {
-    const started = page.waitForEvent('load');
-    await page.setViewportSize(size);
-    await started;
+    await Promise.all([page.waitForEvent('load'), page.setViewportSize(size)]);
     await appShown(page);
   };
   const chosen = () =>
