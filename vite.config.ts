@@ -334,5 +334,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     pool: 'threads',
     // What one file leaves behind is cleared by `tests/setup.ts` before the next.
     isolate: false,
+    // Something was logged while its thread ended.
+    onUnhandledError: ({ name }) => name !== 'EnvironmentTeardownError',
   },
 }));

@@ -39,5 +39,8 @@ export default defineConfig({
     maxWorkers: 9,
     sequence: { sequencer: LongestFirst },
     env: { TZ: 'Europe/Vilnius' },
+    // Something was logged while its worker ended, or a try that had failed was still waiting for its page.
+    onUnhandledError: ({ name, message }) =>
+      name !== 'EnvironmentTeardownError' && !/^(page|locator|browserContext|frame)\.\w+: /.test(message),
   },
 });

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { requestAsPhonesDo } from '../browser/device/network';
 import { ServiceProcess } from '../service/serviceProcess';
@@ -181,6 +181,7 @@ test('after every kill the phones and the service agree on the files', async () 
   const account = await TestDevice.signIn(service.port, 'ona');
   const devices = [nodeDevice(), nodeDevice()];
   const apps: App[] = [];
+  onTestFinished(() => Promise.all(apps.map((app) => app.kill())).then(() => {}));
   for (const device of devices) {
     const app = await startApp(device);
     await app.signIn('ona', PASSWORD);

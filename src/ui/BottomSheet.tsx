@@ -1,4 +1,5 @@
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { device } from '../platform/device';
 import { useLayer } from './layer';
 import { Portal } from './portal';
 import { CLOSE_MS, SheetPanel } from './SheetPanel';
@@ -49,7 +50,8 @@ export function BottomSheet({ ref, label, heights, onPresented, onDismiss, child
       if (stay.enter()) setPhase('open');
     },
     dismiss: () => {
-      if (stay.leave(CLOSE_MS)) setPhase('closing');
+      // Where less motion is wished, nothing of it is to be seen from now on.
+      if (stay.leave(device().accessibility.reducesMotion() ? 0 : CLOSE_MS)) setPhase('closing');
     },
   }));
   useImperativeHandle(ref, () => handle, [handle]);

@@ -9,7 +9,7 @@ import { dispatch, reload } from './planPage';
 /** Their code is loaded when they are first opened, and there is nothing to look at until then. */
 const LOADED_LATER: Record<string, (page: Page) => Locator> = {
   CameraCapture: (page) => page.getByRole('heading', { name: 'Camera', exact: true }),
-  // Its heading comes first, and is away again until there is something to write in.
+  // Its heading comes before there is something to write in.
   NoteEditor: (page) => page.getByRole('textbox', { name: 'Note', exact: true }),
 };
 
