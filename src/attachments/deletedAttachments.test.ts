@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { requestAsPhonesDo } from '../../browser/device/network';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
@@ -10,7 +11,8 @@ import { newId } from '../lib/ids';
 import { attachmentsSeam } from '../seams/attachments';
 import { findLiveTask } from '../store/rowReveal';
 import { logoutUser } from '../sync/account';
-import { holdSyncs } from '../sync/syncEngine';
+import { cancelPendingPush, holdSyncs } from '../sync/syncEngine';
+import { WebSocketClient } from '../sync/webSocketClient';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
 import { finalizeAttachment, insertAttachment, selectAttachmentsForTask } from './attachmentsSlice';
 import { bindAttachmentUploader } from './attachmentUploader';
@@ -50,6 +52,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.useRealTimers();
+  vi.unstubAllGlobals();
   phone.stop();
   await plan();
 });
@@ -92,6 +95,18 @@ test.each([
   await sendDeletions();
   await soon(async () => expect(await countUnsentDeletions()).toBe(0));
   expect(await atService()).toBe(isRepeated ? 0 : 1);
+});
+
+test('a file that found no service goes there as soon as that can be reached again', async () => {
+  await plan({ path: '/attachments/upload-url', drop: true });
+  const id = await addFile();
+  await soon(async () => expect(await getAttachmentById(id)).toMatchObject({ uploadError: expect.any(String) }));
+  cancelPendingPush();
+  // By now there is nothing to sync any more.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  vi.stubGlobal('WebSocket', WebSocket);
+  WebSocketClient.reconnect();
+  await sent(id);
 });
 
 test('a deletion does not wait longer for having been tried before its time', async () => {

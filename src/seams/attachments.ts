@@ -3,7 +3,7 @@ import { seamOf } from './seam';
 
 interface Attachments {
   resumeUploadsHeldByGate(): void;
-  /** After each sync: takes up what waits for a connection or depends on the tasks. */
+  /** After each sync, and when the service can be reached again: takes up what waits for that or depends on the tasks. */
   followSync(): void;
   /** Tells the service of what was deleted, for who is about to sign out. */
   finishDeletions(): Promise<void>;

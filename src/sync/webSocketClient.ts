@@ -29,9 +29,14 @@ function backoffDelay(attempt: number, random = Math.random()): number {
   return Math.max(BACKOFF_LEAST_MS, Math.floor(base + base * BACKOFF_JITTER * (2 * random - 1)));
 }
 
-/** What the service tells only those who listen at that moment. Missed changes of rows it tells by itself. */
-function fetchMissedNews(): void {
+/**
+ * What the service tells only those who listen at that moment, and what it may have missed itself. Missed changes of rows it
+ * tells by itself.
+ */
+function catchUp(): void {
   attachmentsSeam.call.noteChangedFiles();
+  // What found no service would otherwise wait for a sync.
+  attachmentsSeam.call.followSync();
   sharingSeam.call.refetchChangedSharing().catch(warn('[WS] sharing refetch after a reconnect failed'));
   notificationsSeam.call.refetchNotifications().catch(warn('[WS] notification refetch after a reconnect failed'));
   notificationsSeam.call.refetchUnseen().catch(warn('[WS] unseen refetch after a reconnect failed'));
@@ -143,7 +148,7 @@ class LiveChannel {
       if (!current()) return;
       console.info('[WS] connected');
       this.reconnectAttempt = 0;
-      if (this.mayHaveMissedNews) fetchMissedNews();
+      if (this.mayHaveMissedNews) catchUp();
       this.mayHaveMissedNews = false;
     };
     socket.onmessage = (event) => {
