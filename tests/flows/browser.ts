@@ -168,7 +168,7 @@ function drawEverySecondFrame(): void {
 /** Playwright holds an element for still that stands in one place for two frames, between which the app draws nothing. */
 function lookAtMoreFrames(page: Page): void {
   const { delegate } = (page as any)._connection.toImpl(page);
-  delegate.rafCountForStablePosition = () => 3;
+  delegate.rafCountForStablePosition = () => 2;
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
