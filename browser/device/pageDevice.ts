@@ -1,5 +1,5 @@
-import { lazy } from 'react';
 import type { Device } from '../../src/platform/device';
+import type { NoteEditorView } from '../../src/platform/noteEditorView';
 import type { SqliteBinding } from '../../src/platform/sqlite';
 import type { LaunchScreen } from '../../src/platform/system';
 import type { NativeTolvoAlarms, NativeTolvoUtils } from '../../src/platform/utils';
@@ -73,6 +73,8 @@ const alarms: NativeTolvoAlarms = {
   openExactAlarmSettings: () => {},
 };
 
+let NoteEditor: NoteEditorView | undefined;
+
 /** The device that a page makes of the browser. To be made once, before the app starts; its modules only load earlier. */
 export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScreen): Device {
   const back = createBackButton();
@@ -93,7 +95,12 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     keyboard: createKeyboard(),
     composerField,
     listSurfaces,
-    noteEditor: lazy(() => import('./noteEditor/NoteEditor')),
+    get noteEditor() {
+      return NoteEditor;
+    },
+    loadNoteEditor: async () => {
+      NoteEditor = (await import('./noteEditor/NoteEditor')).default;
+    },
     wheel: Wheel,
     videoView: VideoView,
     yearView: YearGrid,

@@ -11,6 +11,7 @@ import { RegisterScreen } from '../account/RegisterScreen';
 import { VerifyEmailScreen } from '../account/VerifyEmailScreen';
 import { NotificationsScreen } from '../notifications/NotificationsScreen';
 import { OnboardingScreen } from '../onboarding/OnboardingScreen';
+import { device } from '../platform/device';
 import { DateFormatSettings, DefaultListSettings, LanguageSettings, ThemeSettings } from '../settings/appearancePages';
 import { ComposerSlotsSettings, DesktopAppSettings, NewTaskPositionSettings } from '../settings/behaviourPages';
 import { DebugSettings } from '../settings/DebugSettings';
@@ -37,7 +38,11 @@ function loadedLater(load: () => Promise<{ default: ComponentType }>): Component
     </Suspense>
   );
 }
-const NoteEditor = loadedLater(() => import('../notes/NoteEditorScreen'));
+const NoteEditor = loadedLater(async () => {
+  // Shown without its editor, the page would be hidden once more, and the title that is being written with it.
+  const [screen] = await Promise.all([import('../notes/NoteEditorScreen'), device().loadNoteEditor?.()]);
+  return screen;
+});
 const CameraCapture = loadedLater(() => import('../attachments/CameraCaptureScreen'));
 
 type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;

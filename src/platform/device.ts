@@ -66,6 +66,8 @@ export interface Device {
   composerField?: TolvoComposerField;
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;
+  /** Where its code is not there from the start: `noteEditor` is there once this has ended. */
+  loadNoteEditor?(): Promise<unknown>;
   wheel?: Wheel;
   yearView?: NativeYearView;
   videoView?: VideoView;

@@ -22,9 +22,13 @@ export async function faultsOn(
 ): Promise<string[]> {
   const faults: string[] = [];
   const check = async (state: string, faultsNow: () => Promise<string[]>) => {
-    // On a busy machine a page may seem to rest in the middle of a movement.
-    if ((await faultsNow()).length) await atRest(page, 1000);
-    for (const fault of await faultsNow()) faults.push(`${width} × ${height}, ${language}: ${state}: ${fault}`);
+    let found = await faultsNow();
+    if (found.length) {
+      // On a busy machine a page may seem to rest in the middle of a movement.
+      await atRest(page, 1000);
+      found = await faultsNow();
+    }
+    for (const fault of found) faults.push(`${width} × ${height}, ${language}: ${state}: ${fault}`);
   };
   const lookAround = async (state: string, bottom: number) => {
     await look(page, `${state} ${width}`);
