@@ -103,8 +103,9 @@ test('no year is empty, however soon and fast one scrolls', async () => {
     };
     look();
   });
-  for (let fling = 0; fling < 6; fling++) await swipe(finger, [195, 700], [0, -600], 0, 100);
-  await soon(() => page.evaluate(() => (globalThis as any).seen.years.has(2031))).toBe(true);
+  const isFar = () => page.evaluate(() => (globalThis as any).seen.years.has(2031));
+  // A busy machine loses a part of some.
+  for (let fling = 0; fling < 6 || !(await isFar()); fling++) await swipe(finger, [195, 700], [0, -600], 0, 100);
   expect(await page.evaluate(() => (globalThis as any).seen.empty)).toBe(0);
 });
 
