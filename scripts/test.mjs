@@ -51,7 +51,8 @@ function tellTests(name, ended) {
   counts.failed += ended.counts.failed;
 }
 
-const RETRIED = 10;
+/** More failures than these have another cause than a busy machine. */
+const MOST_RETRIED = 10;
 
 async function runFlows() {
   const settings = browserSettings();
@@ -60,7 +61,7 @@ async function runFlows() {
   const config = ['--config', 'vitest.flows.config.ts'];
   const ended = await runTests('flows', ...config);
   const { failed } = ended;
-  if (!failed.length || failed.length > RETRIED || failed.length < ended.counts.failed)
+  if (!failed.length || failed.length > MOST_RETRIED || failed.length < ended.counts.failed)
     return tellTests('flows', ended);
 
   // Where all cores were busy a finger's movement may have been lost. What is broken fails also in peace.
