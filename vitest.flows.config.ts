@@ -22,6 +22,9 @@ class LongestFirst extends BaseSequencer {
   }
 }
 
+/** As it begins its messages: "page.click: ", "cdpSession.send: ". */
+const FROM_BROWSER = /^[a-z]\w*\.\w+: /;
+
 // What the user does, in a real browser against the built app. Benchmarks of pages run the same way.
 export default defineConfig({
   test: {
@@ -32,6 +35,8 @@ export default defineConfig({
     // A busy machine now and then loses a step of a finger's movement. What is broken fails twice.
     retry: process.env.BENCH ? 0 : 1,
     expect: { poll: { timeout: 10_000 } },
+    // What was expected of a list is told whole.
+    chaiConfig: { truncateThreshold: 0 },
     fileParallelism: !process.env.BENCH,
     // Files that run one after the other share their phones.
     isolate: false,
@@ -39,8 +44,7 @@ export default defineConfig({
     maxWorkers: 9,
     sequence: { sequencer: LongestFirst },
     env: { TZ: 'Europe/Vilnius' },
-    // Something was logged while its worker ended, or a try that had failed was still waiting for its page.
-    onUnhandledError: ({ name, message }) =>
-      name !== 'EnvironmentTeardownError' && !/^(page|locator|browserContext|frame)\.\w+: /.test(message),
+    // Something was logged while its worker ended, or a browser was still asked for something as its page went.
+    onUnhandledError: ({ name, message }) => name !== 'EnvironmentTeardownError' && !FROM_BROWSER.test(message),
   },
 });

@@ -18,20 +18,24 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const touch = (finger: CDPSession, type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: Place[]) =>
   finger.send('Input.dispatchTouchEvent', { type, touchPoints: at.map(([x, y]) => ({ x, y })) });
 
-/** Does not wait for the app: whoever knows where things are does not either. */
+/** Does not wait for the app: whoever knows where things are does not either. A page that is left may never answer. */
+const touchAtOnce = (...touched: Parameters<typeof touch>): void => {
+  touch(...touched).catch(() => {});
+};
+
 async function tap(finger: CDPSession, place: Place): Promise<void> {
-  void touch(finger, 'touchStart', place);
+  touchAtOnce(finger, 'touchStart', place);
   await pause(30);
-  void touch(finger, 'touchEnd');
+  touchAtOnce(finger, 'touchEnd');
   await pause(40);
 }
 
 async function move(finger: CDPSession, [x, y]: Place, [dx, dy]: Place): Promise<void> {
   for (let step = 1; step <= 8; step++) {
-    void touch(finger, 'touchMove', [x + (dx * step) / 8, y + (dy * step) / 8]);
+    touchAtOnce(finger, 'touchMove', [x + (dx * step) / 8, y + (dy * step) / 8]);
     await pause(12);
   }
-  void touch(finger, 'touchEnd');
+  touchAtOnce(finger, 'touchEnd');
 }
 
 interface Situation {
@@ -56,7 +60,7 @@ const WAYS: Array<{ way: string; after: number; leave(situation: Situation): Pro
     way: 'the next day',
     after: 10,
     leave: ({ finger }) => {
-      void touch(finger, 'touchStart', [340, 650]);
+      touchAtOnce(finger, 'touchStart', [340, 650]);
       return move(finger, [340, 650], [-280, 0]);
     },
   },
