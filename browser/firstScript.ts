@@ -5,11 +5,21 @@ import type { PAGE_WORDS } from './pageWords';
  * nothing outside itself.
  */
 export function watchFirstScript(words: typeof PAGE_WORDS): void {
+  let isSecond = false;
   const part = (name: string) => document.getElementById(`launch-${name}`)!;
   addEventListener(
     'error',
     ({ target }) => {
       if (!(target instanceof HTMLScriptElement)) return;
+      if (!isSecond) {
+        isSecond = true;
+        const again = document.createElement('script');
+        again.type = target.type;
+        again.crossOrigin = target.crossOrigin;
+        again.src = target.src;
+        target.replaceWith(again);
+        return;
+      }
       const language = navigator.language.slice(0, 2) as keyof typeof words;
       const { failedTitle, notLoaded, retry } = words[language] ?? words.en;
       part('title').textContent = failedTitle;

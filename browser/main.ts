@@ -1,7 +1,7 @@
 import { hearNotificationTaps } from './notificationTaps';
 import { adoptPhoneHabits } from './pageHabits';
 import { needsPhoneFrame, showPhoneFrame } from './phoneFrame';
-import { because, showStartFailure } from './startFailure';
+import { codeOf, showStartFailure } from './startFailure';
 import { restartWhenResized } from './windowSize';
 
 async function start(): Promise<void> {
@@ -9,7 +9,7 @@ async function start(): Promise<void> {
   adoptPhoneHabits();
   restartWhenResized();
   // The app's code and its packages load only now: they take some functions of the page over as they find them.
-  const { startPage } = await because('notLoaded', import('./startPage'));
+  const { startPage } = await codeOf(() => import('./startPage'));
   await startPage();
 }
 

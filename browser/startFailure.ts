@@ -19,6 +19,9 @@ export function because<T>(reason: Cause, part: Promise<T>): Promise<T> {
   });
 }
 
+/** A part of the app's code. What is lost on its way, as when the worker that hands it out has just ended, is asked for again. */
+export const codeOf = <T>(load: () => Promise<T>): Promise<T> => because('notLoaded', load().catch(load));
+
 /** A start that ends early says in the page's language why, and what to do. */
 export function showStartFailure(error: unknown): void {
   console.error('the page cannot start', error);

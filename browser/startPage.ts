@@ -4,7 +4,7 @@ import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
 import { showLaunchMessage } from './launchScreen';
 import { pageTexts } from './pageTexts';
-import { because } from './startFailure';
+import { because, codeOf } from './startFailure';
 
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
 async function loadFonts(): Promise<void> {
@@ -59,7 +59,7 @@ export async function startPage(): Promise<void> {
   const [store, sqlite, { startApp }] = await Promise.all([
     opening,
     because('notLoaded', createPageSqlite(opening)),
-    because('notLoaded', import('./startApp')),
+    codeOf(() => import('./startApp')),
     startAppWorker(),
     loadFonts(),
   ]);

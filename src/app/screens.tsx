@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense } from 'react';
+import { type ComponentType, lazy, Suspense, useEffect } from 'react';
 import { DeleteAccountPage } from '../account/DeleteAccountPage';
 import { DeviceLinkEntryScreen } from '../account/DeviceLinkEntryScreen';
 import { DeviceLinkManualEntryScreen } from '../account/DeviceLinkManualEntryScreen';
@@ -31,12 +31,30 @@ import type { RootRoutes, SettingsRoutes } from './routes';
 
 /** For what is large, and what few starts of the app lead to. */
 function loadedLater(load: () => Promise<{ default: ComponentType }>): ComponentType {
-  const Screen = lazy(load);
-  return () => (
-    <Suspense fallback={null}>
-      <Screen />
-    </Suspense>
-  );
+  let isLost = false;
+  const create = () =>
+    lazy(() =>
+      load().catch((error) => {
+        isLost = true;
+        throw error;
+      }),
+    );
+  let Screen = create();
+  return () => {
+    useEffect(
+      () => () => {
+        // React keeps the failure for good. Whoever tries again has the code fetched anew.
+        if (isLost) Screen = create();
+        isLost = false;
+      },
+      [],
+    );
+    return (
+      <Suspense fallback={null}>
+        <Screen />
+      </Suspense>
+    );
+  };
 }
 const NoteEditor = loadedLater(async () => {
   // Shown without its editor, the page would be hidden once more, and the title that is being written with it.

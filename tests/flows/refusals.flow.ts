@@ -18,6 +18,8 @@ interface Refusal {
   texts?: Record<string, string>;
   isOffline?: boolean;
   press?: string;
+  /** The screen also looks by itself, and takes no press meanwhile. */
+  looksItself?: boolean;
   said: string | RegExp;
 }
 
@@ -103,7 +105,13 @@ const elsewhere = (list: string): Refusal[] => [
     press: 'Continue',
     said: 'This link has expired or is invalid.',
   },
-  { screen: 'VerifyEmail', isOffline: true, press: 'I’ve clicked the link →', said: 'Couldn’t check. Try again.' },
+  {
+    screen: 'VerifyEmail',
+    isOffline: true,
+    press: 'I’ve clicked the link →',
+    looksItself: true,
+    said: 'Couldn’t check. Try again.',
+  },
   { screen: 'Stats', isOffline: true, said: "Couldn't load your stats." },
 ];
 
@@ -122,7 +130,7 @@ const scrollToEnd = (page: Page): Promise<boolean> =>
 
 /** Filled in once, and then refused in each window anew, with the keyboard of that phone. */
 async function expectRefused(page: Page, refusal: Refusal): Promise<void> {
-  const { screen, params, texts = {}, isOffline = false, press, said } = refusal;
+  const { screen, params, texts = {}, isOffline = false, press, looksItself, said } = refusal;
   const message = page.locator('#app').getByText(said).last();
   const read = page.locator('[role=alert], [aria-live]').filter({ hasText: said });
   const fields = Object.keys(texts).map((name) => page.getByRole('textbox', { name, exact: true }).last());
@@ -149,6 +157,10 @@ async function expectRefused(page: Page, refusal: Refusal): Promise<void> {
       await atRest(page);
       if (await scrollToEnd(page)) await atRest(page);
       await button(page, press).last().tap();
+      if (looksItself) {
+        await page.waitForTimeout(500);
+        if (!(await read.count())) await button(page, press).last().tap();
+      }
     }
     const state = `${width} × ${height}, ${screen}, ${said}`;
     await Promise.all([
