@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { button, look, showScreen, signUp } from './accounts';
-import { flowServer, newProfile, openHome, type Phone, seeWhatCame, startPhone } from './browser';
+import { atRest, flowServer, newProfile, openHome, type Phone, seeWhatCame, startPhone } from './browser';
 import { cameraThatSees } from './codeFilm';
 
 const server = flowServer();
@@ -42,6 +42,7 @@ test('a device is signed in by the code that the camera sees, once', async () =>
   await phone.context.grantPermissions(['camera']);
   const page = await openSignedIn(phone, 'anna');
   await showScreen(page, 'Settings');
+  await atRest(page);
   await button(page, 'Link a device').tap();
 
   await question(page).waitFor();
@@ -63,6 +64,7 @@ test('a device is signed in by the code that the camera sees, once', async () =>
 test('without a camera the code is typed; a wrong one and a denied one let nobody in', async () => {
   const page = await openSignedIn(await startPhone(), 'bruno');
   await showScreen(page, 'Settings');
+  await atRest(page);
   await button(page, 'Link a device').tap();
   await page.getByRole('heading', { name: 'Scan to link a device' }).waitFor();
   await look(page, 'deviceLinkNoCamera');
