@@ -16,23 +16,42 @@ function sizeOf(body: RequestInit['body']): number {
 }
 
 /**
- * A request without an answer ends after a while, as on phones, and one that failed is named as there: each browser has its
- * own words for it.
+ * A request without an answer ends after a while, as on phones, and so does an answer that breaks off. What failed is named
+ * as there: each browser has its own words for it.
  */
 export function requestAsPhonesDo(): void {
   const request = globalThis.fetch;
   globalThis.fetch = async (input, init = {}) => {
     const patience = new AbortController();
-    const timer = setTimeout(() => patience.abort(), ANSWER_MS + MS_A_BYTE * sizeOf(init.body));
     const signal = init.signal ? AbortSignal.any([init.signal, patience.signal]) : patience.signal;
-    try {
-      return await request(input, { ...init, signal });
-    } catch (error) {
+    const named = (error: unknown): never => {
       if (!(error instanceof TypeError) && !patience.signal.aborted) throw error;
       throw new TypeError('Network request failed', { cause: error });
-    } finally {
-      clearTimeout(timer);
-    }
+    };
+    const within = <Result>(ms: number, waited: Promise<Result>): Promise<Result> => {
+      const timer = setTimeout(() => patience.abort(), ms);
+      return waited.catch(named).finally(() => clearTimeout(timer));
+    };
+
+    const answer = await within(ANSWER_MS + MS_A_BYTE * sizeOf(init.body), request(input, { ...init, signal }));
+    if (!answer.body) return answer;
+    const reader = answer.body.getReader();
+    const bytes = new ReadableStream(
+      {
+        // Only who waits for the next ones can run out of patience, so a slow reader loses nothing.
+        pull: async (stream) => {
+          const { done, value } = await within(ANSWER_MS, reader.read());
+          if (done) stream.close();
+          else stream.enqueue(value);
+        },
+        cancel: (reason) => reader.cancel(reason),
+      },
+      { highWaterMark: 0 },
+    );
+    const whole = new Response(bytes, answer);
+    // A browser does not pass on what its stream has failed with.
+    const json = whole.json.bind(whole);
+    return Object.defineProperty(whole, 'json', { value: () => json().catch(named) });
   };
 }
 
