@@ -1,5 +1,6 @@
 import type { NativeTolvoUtils } from '../../src/platform/utils';
 import type { STORED_FILES } from '../storedFiles';
+import { onceDone } from './onceDone';
 
 // The app's plain paths are the paths of the origin private file system, below one folder.
 
@@ -36,15 +37,13 @@ async function fileAt(path: string): Promise<MovableFile> {
 
 export const readFile = async (path: string): Promise<File> => (await fileAt(path)).getFile();
 
-let unfinished: Promise<Folder> | null = null;
-
-async function emptyUnfinishedFolder(): Promise<Folder> {
+const unfinishedFolder = onceDone(async (): Promise<Folder> => {
   const root = await navigator.storage.getDirectory();
   await root.removeEntry(UNFINISHED, { recursive: true }).catch((error) => {
     if (!isMissing(error)) console.warn('[device] unfinished files stay', error);
   });
   return root.getDirectoryHandle(UNFINISHED, { create: true });
-}
+});
 
 async function moveTo(path: string, file: MovableFile): Promise<void> {
   const names = namesOf(path);
@@ -67,8 +66,7 @@ async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Arra
 
 /** Under its path the file is whole or absent, also when the page ends halfway. */
 export async function storeFile(path: string, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
-  unfinished ??= emptyUnfinishedFolder();
-  const folder = await unfinished;
+  const folder = await unfinishedFolder();
   const name = crypto.randomUUID();
   const file = (await folder.getFileHandle(name, { create: true })) as MovableFile;
   try {

@@ -1,4 +1,5 @@
 import type { Keychain } from '../../src/platform/system';
+import { onceDone } from './onceDone';
 
 // The entries are stored encrypted. Their key is one that the browser uses but never gives out, so nothing that can
 // be copied from the profile's files by script reads them.
@@ -55,14 +56,7 @@ async function open(): Promise<{ database: IDBDatabase; key: CryptoKey }> {
 }
 
 export function createKeychain(): Keychain {
-  let opened: ReturnType<typeof open> | null = null;
-  const ready = () => {
-    opened ??= open().catch((error) => {
-      opened = null;
-      throw error;
-    });
-    return opened;
-  };
+  const ready = onceDone(open);
   // The name belongs to what is sealed, so that entries cannot stand in for each other.
   const cipher = (name: string, nonce: BufferSource) => ({
     name: 'AES-GCM',

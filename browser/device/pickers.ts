@@ -1,14 +1,13 @@
 import type { PickedDocument, Pickers } from '../../src/platform/pickers';
 import { FILES_ROOT, fileCalls, storeFile } from './files';
+import { onceDone } from './onceDone';
 
 /** The app takes its copies away from here. What an earlier run left is removed at the first pick. */
 const CACHES = `${FILES_ROOT}/Library/Caches/picked`;
-let cachesReady: Promise<void> | null = null;
-
-async function emptyCaches(): Promise<void> {
+const emptyCaches = onceDone(async () => {
   await fileCalls.fsDeleteFile(CACHES);
   await fileCalls.fsMkdirp(CACHES);
-}
+});
 
 /** Picked files by the addresses that stand for them until the app asks for copies. */
 const picked = new Map<string, File>();
@@ -25,8 +24,7 @@ function choose(options: { accept?: string; multiple?: boolean }): Promise<File[
 
 async function copyToCaches(file: File, name: string): Promise<string> {
   const path = `${CACHES}/${name}`;
-  cachesReady ??= emptyCaches();
-  await cachesReady;
+  await emptyCaches();
   await storeFile(path, file);
   return `file://${path}`;
 }

@@ -137,6 +137,25 @@ test('a file that is no picture is refused, and no name of a file becomes a path
   await tile(page, name).waitFor();
 }, 120_000);
 
+test('a phone that was full takes files as soon as there is room', async () => {
+  const phone = await newPhone();
+  const page = await openHome(phone, server.address);
+  await dispatch(page, 'settings/setComposerSlot', { side: 'right', action: 'attach' });
+  const storage = await phone.context.newCDPSession(page);
+  const { origin } = new URL(server.address);
+  const plan = { name: 'Plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Rest') };
+
+  await storage.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  await composer(page).tap();
+  await pick(page, 'Attach', plan);
+  await page.locator('#app').getByText("Couldn't attach file").waitFor();
+
+  await storage.send('Storage.overrideQuotaForOrigin', { origin });
+  await composer(page).tap();
+  await pick(page, 'Attach', plan);
+  await soon(() => stored(page, 'SELECT originalName FROM attachments')).toEqual([{ originalName: plan.name }]);
+}, 120_000);
+
 const tile = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** Pastes into the field that has the caret, as a program that copied these would. */

@@ -1,17 +1,15 @@
 import { FILES_ROOT, fileCalls, storeFile } from '../files';
+import { onceDone } from '../onceDone';
 
 /** The app takes its files away from here. What an earlier run left is removed at the first take. */
 const TAKES = `${FILES_ROOT}/Library/Caches/camera`;
-let folderReady: Promise<void> | null = null;
-
-async function emptyFolder(): Promise<void> {
+const emptyFolder = onceDone(async () => {
   await fileCalls.fsDeleteFile(TAKES);
   await fileCalls.fsMkdirp(TAKES);
-}
+});
 
 export async function newTake(extension: 'jpg' | 'mp4'): Promise<string> {
-  folderReady ??= emptyFolder();
-  await folderReady;
+  await emptyFolder();
   return `${TAKES}/${crypto.randomUUID()}.${extension}`;
 }
 
