@@ -65,21 +65,23 @@ async function refreshTokens(): Promise<string> {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ refreshToken, ...(await getSessionHints()) }),
   });
-  // In an outage something else than the service may answer.
-  const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> = await response.json().catch(() => ({}));
+  // In an outage, or in a hotel, a page answers in the service's place. It ends no session.
+  const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> | null = await response
+    .json()
+    .catch(() => null);
   // Signed out meanwhile: new tokens would sign the user in again at the next start, and a refusal is meant for a
   // session that is over, not for the one that somebody may have begun since.
   if ((await AuthManager.getRefreshToken()) !== refreshToken) throw notAuthenticated();
   // Without a token to renew the next one with, the session would be over.
-  if (response.ok && envelope.success && envelope.data?.accessToken && envelope.data.refreshToken) {
+  if (response.ok && envelope?.success && envelope.data?.accessToken && envelope.data.refreshToken) {
     await AuthManager.setTokens(envelope.data.accessToken, envelope.data.refreshToken);
     noteTokenRefreshed();
     return envelope.data.accessToken;
   }
 
-  const { code, requestId } = envelope;
+  const { code, requestId } = envelope ?? {};
   console.info('[api] refresh failed code=', code, 'status=', response.status, 'requestId=', requestId);
-  if (response.status !== 401)
+  if (response.status !== 401 || !envelope)
     throw sessionError(`Token refresh failed transiently (status ${response.status})`, TOKEN_REFRESH_FAILED);
   if (!isSignOutLatched()) await sessionRefused();
   throw sessionError('Token refresh failed', NOT_AUTHENTICATED);

@@ -146,6 +146,20 @@ test.each([
   expect(texts()).toEqual(['Unsent']);
 });
 
+test('a page that refuses everything in the place of the service ends no session', async () => {
+  await signUp();
+  await syncAndRehydrate();
+  write(newId(), 'Unsent');
+  const hotel = vi.spyOn(globalThis, 'fetch');
+  hotel.mockImplementation(async () => new Response('<h1>Welcome! Your room number?</h1>', { status: 401 }));
+  await syncNow('push');
+  hotel.mockRestore();
+
+  await syncNow('push');
+  expect(await countUnsyncedChanges()).toBe(0);
+  expect(texts()).toEqual(['Unsent']);
+});
+
 test.each([0, 1])('an app that ends when it has stored %i of two new tokens keeps its session', async (stored) => {
   await signUp();
   await syncAndRehydrate();
