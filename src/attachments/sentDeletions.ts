@@ -6,7 +6,7 @@ import {
   setAttachmentUploadStatus,
 } from '../db/attachmentRows';
 import type { Attachment } from '../db/records';
-import { ApiError } from '../sync/apiError';
+import { refusalStatus } from '../sync/apiError';
 import { AuthManager } from '../sync/authManager';
 import { isEmailGated, isEmailGateRefusal } from '../sync/emailGate';
 import { ensureRemoteAttachmentsListed } from './attachmentFetcher';
@@ -25,11 +25,10 @@ let next: Promise<void> | null = null;
 let waits = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Whether a deletion may get through another time. A page that answers in the service's place names no code and no request. */
+/** Whether a deletion may get through another time. */
 export function mayPass(error: unknown): boolean {
-  if (!(error instanceof ApiError)) return true;
-  const { status, code, requestId } = error;
-  return status === 401 || isPassing(status) || isEmailGateRefusal(error) || !(code || requestId);
+  const status = refusalStatus(error);
+  return status === undefined || status === 401 || isPassing(status) || isEmailGateRefusal(error);
 }
 
 /** False when the service has yet to hear of it. */

@@ -13,7 +13,7 @@ let app: TestApp;
 /** The dedupe keys of each request. */
 let posted: string[][];
 /** What the service does with the next requests; without a plan it takes them. */
-let plans: Array<number | 'offline' | Promise<void>>;
+let plans: Array<number | 'offline' | Response | Promise<void>>;
 
 const reminder = (name: string): FeedEntry => ({
   type: 'reminder_rang',
@@ -30,11 +30,12 @@ async function answer(_url: string, request: { body: string }) {
   posted.push(entries.map(({ dedupeKey }) => dedupeKey));
   const plan = plans.shift();
   if (plan === 'offline') throw new TypeError('Network request failed');
+  if (plan instanceof Response) return plan;
   await plan;
   const isTaken = typeof plan !== 'number';
   const createdAt = new Date(NOW).toISOString();
   const notifications = entries.map((entry) => ({ ...entry, id: `made ${entry.dedupeKey}`, createdAt, quiet: true }));
-  return Response.json({ success: isTaken, data: { notifications } }, { status: isTaken ? 200 : plan });
+  return Response.json({ success: isTaken, data: { notifications }, requestId: 'r' }, { status: isTaken ? 200 : plan });
 }
 
 const waiting = async () => (await app.rows('SELECT dedupeKey FROM feed_outbox')).map(({ dedupeKey }) => dedupeKey);
@@ -78,6 +79,14 @@ test('refused entries go, those that did not arrive wait, and what arrived shows
   await flushFeedOutbox();
   expect(await waiting()).toEqual([]);
   expect(shown()).toEqual({ items: 70, pending: 0 });
+});
+
+test.each([400, 404])('a page that answers with %i in the place of the service drops nothing', async (status) => {
+  plans = [new Response('<h1>Welcome!</h1>', { status })];
+  await enqueueFeedEntries([reminder('a')]);
+  expect(await waiting()).toEqual(['reminder:a']);
+  await flushFeedOutbox();
+  expect(await waiting()).toEqual([]);
 });
 
 test('a day that closes while its opening is on its way is posted again', async () => {

@@ -12,7 +12,7 @@ import {
 import type { DayBuckets, Task } from '../db/records';
 import { serialChain } from '../lib/serialChain';
 import { getStore } from '../store/access';
-import { statusOf } from '../sync/apiError';
+import { refusalStatus } from '../sync/apiError';
 import { AuthManager } from '../sync/authManager';
 import { dayClose, dayCloseEntry, dayOpenEntry, daysToClose, type GreetingRecord, mergeFeedEntry } from './dayJournal';
 import { FEED_ENTRIES_PER_REQUEST_MAX, postFeedEntries } from './notificationsApi';
@@ -123,7 +123,7 @@ async function post(batch: readonly FeedOutboxRow[]): Promise<Posted> {
   try {
     return { rows: await postFeedEntries(batch.map(({ entry }) => entry)) };
   } catch (error) {
-    const status = statusOf(error);
+    const status = refusalStatus(error);
     if (status === 400) {
       const keys = batch.map(({ dedupeKey }) => dedupeKey);
       console.warn('[feedOutbox] the server refused entries; dropping them', keys, error);

@@ -7,7 +7,7 @@ import {
   mergeFetchedListUserPrefs,
 } from '../db/listUserPrefs';
 import type { ListUserPrefs } from '../db/records';
-import { statusOf } from '../sync/apiError';
+import { refusalStatus } from '../sync/apiError';
 import { AuthManager } from '../sync/authManager';
 import { isEmailGateRefusal } from '../sync/emailGate';
 import { patchListPrefs } from './sharesApi';
@@ -45,7 +45,7 @@ async function pushOne(listId: string, patch: ListUserPrefs): Promise<Outcome> {
   try {
     await patchListPrefs(listId, patch);
   } catch (error) {
-    const status = statusOf(error);
+    const status = refusalStatus(error);
     if (status === 404) {
       await deleteListUserPref(listId);
       return 'settled';

@@ -20,7 +20,7 @@ import {
   updateAccount,
 } from './accountApi';
 import { beginSession, ensureFreshAccessToken, sameSession } from './apiClient';
-import { ApiError } from './apiError';
+import { ApiError, refusalStatus } from './apiError';
 import { AuthManager } from './authManager';
 import type { AuthUser } from './authSlice';
 import { selectEmailGated } from './emailGate';
@@ -258,10 +258,6 @@ export const abandonSignIn = account('auth/abandonSignIn', async () => {
   await AuthManager.clearTokens();
 });
 
-/** Something between phone and service may know no such address; only the service can say that the account is gone. */
-const isAccountGone = (error: unknown) =>
-  error instanceof ApiError && error.status === 404 && !!(error.code || error.requestId);
-
 export const deleteAccountAndWipe = account(
   'auth/deleteAccount',
   async ({ currentPassword }: { currentPassword?: string }) => {
@@ -269,7 +265,8 @@ export const deleteAccountAndWipe = account(
     try {
       await deleteAccount(currentPassword);
     } catch (error) {
-      if (!isAccountGone(error)) throw error;
+      // Gone already.
+      if (refusalStatus(error) !== 404) throw error;
     }
     assertSameSession();
     const release = holdSyncs();

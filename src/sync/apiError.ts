@@ -32,3 +32,11 @@ export class ApiError extends Error implements ApiErrorDetails {
 export function statusOf(error: unknown): number | undefined {
   return error instanceof ApiError ? error.status : undefined;
 }
+
+/**
+ * The status of a refusal by the service itself. A page that answers in its place names no code and no request; what it
+ * says of the user's data is no reason to drop any.
+ */
+export function refusalStatus(error: unknown): number | undefined {
+  return error instanceof ApiError && (error.code || error.requestId) ? error.status : undefined;
+}
