@@ -233,6 +233,18 @@ const coveredScreensStay: Plugin = {
   },
 };
 
+/** Marks what a screen slides in with, for whoever presses it on its way. */
+const slidingScreens: Plugin = {
+  name: 'tolvo-sliding-screens',
+  transform: {
+    filter: { id: /@react-navigation\/stack\/lib\/module\/views\/Stack\/Card\.js/ },
+    handler(code) {
+      const mark = 'needsOffscreenAlphaCompositing:';
+      return rewrite(code, { [mark]: `dataSet: { screen: 1 },\n          ${mark}` });
+    },
+  },
+};
+
 /** Advice on the speed of the build itself, which is no concern of who starts the app. */
 const checks = { pluginTimings: false };
 
@@ -260,6 +272,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     stylesWhenDrawn,
     promptPinches,
     coveredScreensStay,
+    slidingScreens,
     engineAlone,
     firstScript,
     preloadApp,
@@ -290,6 +303,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
         measuredTogether,
         stylesWhenDrawn,
         coveredScreensStay,
+        slidingScreens,
       ],
     },
   },

@@ -2,7 +2,8 @@
 const SECOND_TAP_MS = 300;
 const FINGERTIP = 24;
 
-const CONTROL = 'button, a, input, textarea, [tabindex]';
+const FIELD = 'input, textarea';
+const CONTROL = `button, a, ${FIELD}, [tabindex]`;
 
 /** All that one touch is told by, in this order. */
 const TOUCH_EVENTS = [
@@ -10,8 +11,34 @@ const TOUCH_EVENTS = [
   ...['mousedown', 'mousemove', 'mouseup', 'click'],
 ] as const;
 
+const SCREEN = '[data-screen]';
+
+/** On a screen that is being covered, or slides away: it still lies there, but a touch on it is for nobody. */
+const isLeft = (target: Element) => !!target.closest(SCREEN)?.closest('[aria-hidden="true"]');
+
 const isGone = (control: Element) =>
-  !control.isConnected || !!control.closest('[inert]') || getComputedStyle(control).pointerEvents === 'none';
+  !control.isConnected ||
+  !!control.closest('[inert]') ||
+  isLeft(control) ||
+  getComputedStyle(control).pointerEvents === 'none';
+
+/**
+ * While a screen slides in, it is pressed by heart, where a control will stand: nobody aims at what passes there. So a tap is
+ * for what lies under it once the screen has arrived.
+ */
+function meantBy({ target, clientX, clientY }: MouseEvent): Element {
+  const sliding = [...document.querySelectorAll<HTMLElement>(SCREEN)].filter(
+    (screen) => /[1-9]/.test(screen.style.transform) && !isLeft(screen),
+  );
+  if (!sliding.length || !(target as Element).closest(SCREEN)) return target as Element;
+  const places = sliding.map(({ style }) => style.transform);
+  for (const { style } of sliding) style.transform = 'none';
+  const meant = document.elementFromPoint(clientX, clientY);
+  sliding.forEach(({ style }, index) => {
+    style.transform = places[index];
+  });
+  return meant ?? (target as Element);
+}
 
 /**
  * The second of two quick taps is meant for what the first has pressed. When that has left, or is leaving, it goes nowhere:
@@ -19,28 +46,43 @@ const isGone = (control: Element) =>
  */
 export function loseSecondTaps(): void {
   let first = { control: document.body as Element, x: 0, y: 0, time: Number.NEGATIVE_INFINITY };
+  let isRepeated = false;
   let isLost = false;
-  const isSecond = ({ clientX, clientY, timeStamp }: MouseEvent) =>
-    timeStamp - first.time < SECOND_TAP_MS &&
-    Math.hypot(clientX - first.x, clientY - first.y) < FINGERTIP &&
-    isGone(first.control);
+  const isSoon = ({ timeStamp }: Event) => timeStamp - first.time < SECOND_TAP_MS;
+  const isSecond = (event: MouseEvent) =>
+    isSoon(event) && Math.hypot(event.clientX - first.x, event.clientY - first.y) < FINGERTIP && isGone(first.control);
+
+  const hearClick = (event: MouseEvent) => {
+    const target = event.target as Element;
+    const meant = meantBy(event);
+    // On a busy phone the second finger is down before the first tap has been answered.
+    const isForNobody = isRepeated || isSecond(event) || isLeft(meant) || (isLeft(target) && isSoon(event));
+    isRepeated = isLost = false;
+    const control = meant.closest(CONTROL) ?? meant;
+    const { clientX: x, clientY: y, timeStamp: time } = event;
+    if (!isForNobody) first = { control, x, y, time };
+    if (!isForNobody && control.contains(target)) return;
+    event.stopImmediatePropagation();
+    if (isForNobody) return;
+    if (control.matches(FIELD)) (control as HTMLElement).focus();
+    // Without a count of taps, as a key's press.
+    meant.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  };
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
-    const isClick = event.type === 'click';
-    // A key's press.
-    if (isClick && event.detail === 0) return;
-    if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) isLost = isSecond(event as PointerEvent);
-    // On a busy phone the second finger is down before the first tap has been answered.
-    if (isClick) isLost ||= isSecond(event as MouseEvent);
-    if (isLost) {
-      event.stopImmediatePropagation();
-      // The focus stays where it is.
-      if (event.type === 'mousedown') event.preventDefault();
-      if (isClick) isLost = false;
-    } else if (isClick) {
-      const { target, clientX: x, clientY: y, timeStamp: time } = event as MouseEvent;
-      first = { control: (target as Element).closest(CONTROL) ?? (target as Element), x, y, time };
+    if (event.type === 'click') {
+      // A key's press has no count of taps.
+      if (event.detail) hearClick(event as MouseEvent);
+      return;
     }
+    if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) {
+      isRepeated = isSecond(event as PointerEvent);
+      isLost = isRepeated || isLeft(event.target as Element);
+    }
+    if (!isLost) return;
+    event.stopImmediatePropagation();
+    // The focus stays where it is.
+    if (event.type === 'mousedown') event.preventDefault();
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }
