@@ -68,6 +68,7 @@ test('a password is changed only by who knows the current one', async () => {
   await button(page, 'Continue').tap();
   await next.fill('a new password');
   await again.fill('a new');
+  await seeWhatCame(page);
   expect(await page.getByText("Passwords don't match.").count()).toBe(0);
   await update.tap({ force: true });
   await shown(page, "Passwords don't match.");
@@ -83,6 +84,7 @@ test('a password is changed only by who knows the current one', async () => {
   await again.fill('a new password');
   const kept = await page.evaluate(() => JSON.stringify([location.href, history.state, localStorage, sessionStorage]));
   expect(kept).not.toContain(PASSWORD);
+  await seeWhatCame(page);
   await update.tap();
   await shown(page, 'Password updated');
   await next.waitFor({ state: 'detached' });
