@@ -66,7 +66,7 @@ export function loseSecondTaps(): void {
     if (isForNobody) return;
     if (control.matches(FIELD)) (control as HTMLElement).focus();
     // Without a count of taps, as a key's press.
-    meant.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    meant.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX: x, clientY: y }));
   };
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
