@@ -1,6 +1,6 @@
 import type { ComposerFieldCommands, ComposerFieldProps } from '../../src/platform/composerField';
 import { tagOf } from './keyboard';
-import { onTypingMoved, typingField } from './typingField';
+import { focusLosses, onTypingMoved, typingField } from './typingField';
 
 type Props = Omit<ComposerFieldProps, 'ref' | 'right' | 'height'>;
 
@@ -23,6 +23,7 @@ export class ComposerText implements ComposerFieldCommands {
   private input: HTMLTextAreaElement | null = null;
   private frame!: HTMLElement;
   private focused = false;
+  private losses = 0;
   private resting = false;
   private selection = '';
   private size = '';
@@ -174,10 +175,12 @@ export class ComposerText implements ComposerFieldCommands {
   private focusChanged(): void {
     if (!this.input) return;
     const focused = typingField() === this.input;
-    if (focused === this.focused) return;
+    const isBack = focused && this.focused && this.losses !== focusLosses();
+    this.losses = focusLosses();
+    if (focused === this.focused && !isBack) return;
     this.focused = focused;
+    if (!focused || isBack) this.props.onFieldBlur({ text: this.input.value });
     if (focused) this.props.onFieldFocus();
-    else this.props.onFieldBlur({ text: this.input.value });
   }
 
   private part(name: string): HTMLElement {

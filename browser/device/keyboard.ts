@@ -1,6 +1,6 @@
 import type { Keyboard } from '../../src/platform/keyboard';
 import { KeyboardReports } from './keyboardReports';
-import { COMPOSER_FIELD_MARK, onTypingMoved, stopTyping, typingField } from './typingField';
+import { COMPOSER_FIELD_MARK, focusLosses, onTypingMoved, stopTyping, typingField } from './typingField';
 
 const HEIGHT_KEY = 'tolvo.keyboardHeight';
 const LARGEST_SHARE = 0.5;
@@ -65,9 +65,12 @@ export function createKeyboard(): Keyboard {
   });
 
   // A window that loses the focus keeps its active element, and so does not count as a blur.
+  let losses = 0;
   const look = () => {
     const field = typingField();
-    reports.focusMoved(tagOf(field), !!field?.hasAttribute(COMPOSER_FIELD_MARK));
+    const isNewFocus = losses !== focusLosses();
+    losses = focusLosses();
+    reports.focusMoved(tagOf(field), !!field?.hasAttribute(COMPOSER_FIELD_MARK), isNewFocus);
   };
   // First the field's own news reach the app, in a task of their own; the keyboard comes a frame later.
   onTypingMoved(() => requestAnimationFrame(look));

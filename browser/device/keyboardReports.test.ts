@@ -80,16 +80,19 @@ test.each([
   expect(told()).toEqual([`will 26 for ${named}`, 'start 26 for 7', 'move 26', 'end 26', 'did 26']);
 });
 
-test('from field to field the keyboard stays where it is', () => {
+test.each([
+  { next: 'another field', tag: 8 },
+  { next: 'the same one, which was left in between', tag: 7 },
+])('from a field to $next the keyboard stays where it is, and says so', ({ tag }) => {
   const { keyboard, run, told } = openKeyboard({ pretended: 320 });
   keyboard.focusMoved(7, true);
   run(400);
   told();
 
-  keyboard.focusMoved(8, false);
+  keyboard.focusMoved(tag, false, true);
   run(400);
 
-  expect(told()).toEqual(['will 320 for 8', 'start 320 for 8', 'end 320', 'did 320']);
+  expect(told()).toEqual([`will 320 for ${tag}`, `start 320 for ${tag}`, 'end 320', 'did 320']);
 });
 
 test('a keyboard called back on its way down rises from where it is', () => {

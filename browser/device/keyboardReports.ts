@@ -64,9 +64,9 @@ export class KeyboardReports {
     },
   };
 
-  /** `tag` is the focused text field's, 0 for none. */
-  focusMoved(tag: number, isComposer: boolean): void {
-    if (tag === this.tag) return;
+  /** `tag` is the focused text field's, 0 for none. With `isNewFocus` the same one has lost the focus in between. */
+  focusMoved(tag: number, isComposer: boolean, isNewFocus = false): void {
+    if (tag === this.tag && !(tag && isNewFocus)) return;
     const passedOn = !!this.tag && !!tag;
     this.tag = tag;
     this.isComposer = isComposer;

@@ -48,6 +48,18 @@ export function typingField(): HTMLElement | null {
   return field ?? left;
 }
 
+let losses = 0;
+document.addEventListener('focusout', ({ target, relatedTarget }) => {
+  // A window that loses the focus keeps its active element.
+  if (!relatedTarget && document.activeElement !== target && textFieldIn(target as Element)) losses++;
+});
+
+/**
+ * How often a field was left for nothing else. The next key can bring the focus back before anyone has looked, and what
+ * ended with it has to begin again.
+ */
+export const focusLosses = () => losses;
+
 const STOPPED = 'typingstopped';
 
 /** Runs in a task of its own after whatever may have led to another field. */
