@@ -158,8 +158,12 @@ export default function NoteEditorScreen() {
   };
   const media = useNoteMedia({ noteId, isViewer: isReadOnly, editor, save: saver.flush, lendKeyboard });
   const { inserts, bodyChanged, scrollOffset } = media;
+  /** The return key in the title came before the text; nothing has been done there since. */
+  const awaitsBody = useRef(false);
   useEffect(() => {
-    if (initialBody) bodyChanged();
+    if (!initialBody) return;
+    bodyChanged();
+    if (awaitsBody.current) editor.current?.focusAtEnd();
   }, [initialBody, bodyChanged]);
   const openCamera = () => {
     dismissKeyboard();
@@ -258,6 +262,7 @@ export default function NoteEditorScreen() {
           ref={titleField}
           value={title}
           onChangeText={(text) => {
+            awaitsBody.current = false;
             shownTitle.current = text;
             setTitle(text);
             saver.editTitle(text);
@@ -269,7 +274,16 @@ export default function NoteEditorScreen() {
           selectionColor={colors.accentInk}
           returnKeyType="next"
           submitBehavior="submit"
-          onSubmitEditing={() => (bodyEdits ? editor.current?.focusAtEnd() : titleField.current?.blur())}
+          // The older name of the same wish is all that a page knows.
+          blurOnSubmit={false}
+          onBlur={() => {
+            awaitsBody.current = false;
+          }}
+          onSubmitEditing={() => {
+            awaitsBody.current = !initialBody;
+            if (bodyEdits) editor.current?.focusAtEnd();
+            else titleField.current?.blur();
+          }}
           style={[
             userText(28, {}, { letterSpacing: -0.5, lineHeight: 34 }),
             styles.title,
