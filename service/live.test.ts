@@ -33,6 +33,21 @@ test('a device hears of what changed while its channel was closed', async () => 
   expect(await greeting(phone)).toEqual(['connected', 'changes']);
 });
 
+test('what changes in shares while an app starts is told to it as soon as its channel is open', async () => {
+  const phone = await TestDevice.signIn(service.port, 'rasa');
+  const tablet = await TestDevice.signIn(service.port, 'rasa');
+  for (const device of [phone, tablet]) expect(await greeting(device)).toEqual(['connected']);
+
+  await phone.call('PATCH', '/account', { displayName: 'Rasa' });
+  expect(await greeting(phone)).toEqual(['connected']);
+  expect(await greeting(tablet)).toEqual(['connected', 'share_changed']);
+  // By then an app that starts fetches its shares anew.
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now + 60_000);
+  expect(await greeting(tablet)).toEqual(['connected']);
+  vi.restoreAllMocks();
+});
+
 test('everybody who sees a task hears of its new and its deleted file, save the device it came from', async () => {
   const [phone, tablet] = [
     await TestDevice.signIn(service.port, 'jonas'),

@@ -9,6 +9,8 @@ import { visitorOf } from './visitors';
 const PING_MS = 25_000;
 const TOKEN_REFUSED = 4001;
 const SIGNED_OUT = 1000;
+/** An app that starts has fetched its shares before its channel is open, on a slow line long before. */
+const START_MS = 30_000;
 
 export type Frame = { type: string } & Record<string, unknown>;
 
@@ -30,6 +32,8 @@ export class LiveChannel {
   readonly #clients = new Set<Client>();
   // Devices only ever send pongs.
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 4096 });
+  /** Who was told in the last moments that a share has changed. No pull tells of it. */
+  #shareNews: Array<{ at: number; receivers: Receivers }> = [];
   readonly #pings = setInterval(() => this.#ping(), PING_MS);
   /** Whether others have changed what a device has not pulled yet. */
   isBehind: (session: Session, clientId: string) => boolean = () => false;
@@ -51,6 +55,7 @@ export class LiveChannel {
   /** Goes out once the changes that it tells of are stored. */
   send(frame: Frame, receivers: Receivers): void {
     this.store.afterCommit(() => {
+      if (frame.type === 'share_changed') this.#shareNews = [...this.#lateShareNews(), { at: Date.now(), receivers }];
       const text = JSON.stringify(frame);
       for (const { socket } of this.#receivers(receivers)) socket.send(text);
     });
@@ -74,6 +79,10 @@ export class LiveChannel {
   stop(): void {
     clearInterval(this.#pings);
     for (const { socket } of this.#clients) socket.terminate();
+  }
+
+  #lateShareNews() {
+    return this.#shareNews.filter(({ at }) => Date.now() - at < START_MS);
   }
 
   #receivers({ accountId, clientId, exceptClientId }: Receivers): Client[] {
@@ -103,6 +112,8 @@ export class LiveChannel {
     socket.send(JSON.stringify({ type: 'connected', clientId, serverBuild: 'local' }));
     // What changed while the channel was closed was told to nobody here.
     if (this.isBehind(session, clientId)) socket.send(JSON.stringify({ type: 'changes', changes: [] }));
+    if (this.#lateShareNews().some(({ receivers }) => this.#receivers(receivers).includes(client)))
+      socket.send(JSON.stringify({ type: 'share_changed' }));
   }
 
   /** The app's own ping keeps the device awake; the protocol's, which every browser answers, finds lost connections. */
