@@ -40,8 +40,7 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const scroller = useRef<ScrollView>(null);
-  const scrollY = useRef(0);
-  const { heightSV, covered, reveal } = useSheetKeyboard(scroller, scrollY, { below: FIELD_CLEARANCE });
+  const { heightSV, covered, reveal } = useSheetKeyboard(scroller, { below: FIELD_CLEARANCE });
   const room = useMemo(() => ({ covered, setBanner: () => {}, reveal }), [covered, reveal]);
   const appearSV = useSharedValue(0);
   useEffect(() => appearSV.set(withDelay(120, withSpring(1, SPRING_BOUNCY))), [appearSV]);
@@ -57,10 +56,6 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
     <View style={[styles.page, { backgroundColor: colors.bgCanvas }]}>
       <ScrollView
         ref={scroller}
-        onScroll={({ nativeEvent }) => {
-          scrollY.current = nativeEvent.contentOffset.y;
-        }}
-        scrollEventThrottle={16}
         style={styles.scroller}
         contentContainerStyle={styles.content}
         keyboardShouldPersistTaps="handled"

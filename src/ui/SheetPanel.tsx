@@ -41,11 +41,10 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
   const [height, setHeight] = useState(0);
   const [isAtTop, setAtTop] = useState(true);
   const scroller = useRef<ScrollView>(null);
-  const scrollY = useRef(0);
   /** How far the panel stands below its highest place. */
   const drop = useSharedValue(SCREEN_HEIGHT);
   const dragFrom = useSharedValue(0);
-  const keyboard = useSheetKeyboard(scroller, scrollY);
+  const keyboard = useSheetKeyboard(scroller);
 
   const isMeasured = height > 0;
   const firstRest = rests[0];
@@ -110,7 +109,6 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
             showsVerticalScrollIndicator={false}
             scrollEventThrottle={16}
             onScroll={({ nativeEvent: { contentOffset } }) => {
-              scrollY.current = contentOffset.y;
               setAtTop(contentOffset.y <= 0);
             }}
           >

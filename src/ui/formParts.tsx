@@ -44,17 +44,12 @@ export const FormRoom = createContext({
 export function FormScroller({ bottomOffset, centred = false, children }: FormScrollerProps) {
   const { colors } = useTheme();
   const scroller = useRef<ScrollView>(null);
-  const scrollY = useRef(0);
   const [banner, setBanner] = useState(0);
-  const { covered, reveal } = useSheetKeyboard(scroller, scrollY, { below: bottomOffset, banner });
+  const { covered, reveal } = useSheetKeyboard(scroller, { below: bottomOffset, banner });
   const room = useMemo(() => ({ covered, setBanner, reveal }), [covered, reveal]);
   return (
     <ScrollView
       ref={scroller}
-      onScroll={({ nativeEvent }) => {
-        scrollY.current = nativeEvent.contentOffset.y;
-      }}
-      scrollEventThrottle={16}
       style={{ backgroundColor: colors.background }}
       contentContainerStyle={[styles.content, centred && styles.centred, { paddingBottom: Math.max(PADDING, covered) }]}
       keyboardShouldPersistTaps="handled"

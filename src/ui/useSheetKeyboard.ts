@@ -33,7 +33,6 @@ interface SheetKeyboardOptions {
 /** Keeps the focused field of a sheet or form whole and in sight while the keyboard is up. */
 export function useSheetKeyboard(
   scroller: RefObject<ScrollView | null>,
-  scrollY: RefObject<number>,
   { below = FIELD_GAP, banner = 0 }: SheetKeyboardOptions = {},
 ) {
   const heightSV = useSharedValue(0);
@@ -42,18 +41,19 @@ export function useSheetKeyboard(
 
   const reveal = useCallback(
     async (view: MeasuredView | null, room: number) => {
-      const form = scroller.current as unknown as MeasuredView | null;
+      const form = scroller.current as unknown as (MeasuredView & { getInnerViewRef(): MeasuredView }) | null;
       if (!form || !view) return;
-      const [band, place] = await Promise.all([placeOf(form), placeOf(view)]);
+      // How far the form is scrolled is measured too: on a busy phone the news of it come late, and it may be moving.
+      const [band, content, place] = await Promise.all([form, form.getInnerViewRef(), view].map(placeOf));
       const distance = sightScrollFor({
         ...place,
         below: room,
         bandTop: band.top + banner + TOP_GAP,
         bandBottom: Math.min(band.top + band.height, keyboardTop.current),
       });
-      if (distance) scroller.current?.scrollTo({ y: scrollY.current + distance, animated: true });
+      if (distance) scroller.current?.scrollTo({ y: band.top - content.top + distance, animated: true });
     },
-    [scroller, scrollY, banner],
+    [scroller, banner],
   );
   const revealField = useCallback(
     () => void reveal(TextInput.State.currentlyFocusedInput() as MeasuredView | null, below),
