@@ -27,27 +27,32 @@ const PULSE_OPACITY = 0.65;
 /** One pulse for every dot on every page, 0 to 1 and back. */
 const newRowPulseSV = makeMutable(0);
 let holders = 0;
+let isCovered = false;
 let isRunning = false;
+
+function startOrRest(): void {
+  const isDue = holders > 0 && !isCovered;
+  if (isDue === isRunning) return;
+  isRunning = isDue;
+  cancelAnimation(newRowPulseSV);
+  newRowPulseSV.set(0);
+  if (isDue) newRowPulseSV.set(withRepeat(withTiming(1, { duration: PULSE_HALF_MS, easing: PULSE_EASING }), -1, true));
+}
+
+/** Under another screen the dots rest: each frame would be drawn for nobody. */
+export function coverNewRows(covered: boolean): void {
+  isCovered = covered;
+  startOrRest();
+}
 
 /** Keeps the pulse going until the function that this returns is called. */
 function holdNewRowPulse(): () => void {
   holders += 1;
-  if (!isRunning) {
-    isRunning = true;
-    newRowPulseSV.set(withRepeat(withTiming(1, { duration: PULSE_HALF_MS, easing: PULSE_EASING }), -1, true));
-  }
-  let isHeld = true;
+  startOrRest();
   return () => {
-    if (!isHeld) return;
-    isHeld = false;
     holders -= 1;
     // Another page may take the pulse over within this frame; then it goes on without a jolt.
-    requestAnimationFrame(() => {
-      if (holders || !isRunning) return;
-      isRunning = false;
-      cancelAnimation(newRowPulseSV);
-      newRowPulseSV.set(0);
-    });
+    requestAnimationFrame(startOrRest);
   };
 }
 

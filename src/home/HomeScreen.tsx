@@ -27,6 +27,7 @@ import { WeekStrip } from '../calendar/WeekStrip';
 import { Composer } from '../composer/Composer';
 import { DayListBodyMemo } from '../day/DayListBodyMemo';
 import { AddedRowLift } from '../daylist/AddedRowLift';
+import { coverNewRows } from '../daylist/NewRowDot';
 import { extraStyle } from '../daylist/styleExtras';
 import { activeFilterIndexOf } from '../lists/slidingIndicator';
 import { setUnseenHomeFocused, startUnseenVisits } from '../notifications/unseenVisits';
@@ -94,8 +95,12 @@ function useUnseenVisits(): void {
   const navigation = useNavigation<NavigationProp<RootRoutes, 'Home'>>();
   useEffect(() => {
     const stop = startUnseenVisits();
-    const endBlur = navigation.addListener('blur', () => setUnseenHomeFocused(false));
-    const endFocus = navigation.addListener('focus', () => setUnseenHomeFocused(true));
+    const show = (isOnTop: boolean) => {
+      setUnseenHomeFocused(isOnTop);
+      coverNewRows(!isOnTop);
+    };
+    const endBlur = navigation.addListener('blur', () => show(false));
+    const endFocus = navigation.addListener('focus', () => show(true));
     return () => {
       endBlur();
       endFocus();

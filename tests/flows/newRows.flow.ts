@@ -3,7 +3,7 @@ import { test } from 'vitest';
 import { changeOf, TestDevice, taskPayload } from '../../service/testDevice';
 import { generateDay } from '../../src/lib/dates';
 import { newId } from '../../src/lib/ids';
-import { openSignedIn } from './accounts';
+import { openSignedIn, showScreen } from './accounts';
 import { flowServer } from './browser';
 import { dispatch, soon } from './planPage';
 
@@ -15,6 +15,21 @@ const TODAY = new Date().toLocaleDateString('sv', { timeZone: 'Europe/Vilnius' }
 const newPill = (page: Page) => page.getByRole('button', { name: 'Home, has new' }).first();
 const newRow = (page: Page, text: string) => page.getByRole('listitem', { name: `New, ${text}` });
 
+/** Whether anything is drawn anew, frame after frame. */
+const movesNow = (page: Page): Promise<boolean> =>
+  page.evaluate(
+    () =>
+      new Promise<boolean>((resolve) => {
+        let changes = 0;
+        const watcher = new MutationObserver(() => changes++);
+        watcher.observe(document, { subtree: true, attributeFilter: ['style'] });
+        setTimeout(() => {
+          watcher.disconnect();
+          resolve(changes > 5);
+        }, 500);
+      }),
+  );
+
 test('what somebody adds to a shared list is new on each phone until it was looked at on one', async () => {
   const ona = await TestDevice.signIn(server.port, 'ona');
   const listId = newId();
@@ -25,7 +40,13 @@ test('what somebody adds to a shared list is new on each phone until it was look
 
   const add = (text: string, dateString: string) =>
     ona.push(changeOf('task', newId(), 'insert', taskPayload({ text, dateString, firstDueDate: dateString, listId })));
+  // Its dot pulses for nobody while another screen lies over it.
+  await showScreen(phone, 'Settings');
   await add('Buy milk', TODAY);
+  await phone.locator('[aria-label="New, Buy milk"]').waitFor({ state: 'attached' });
+  await soon(() => movesNow(phone)).toBe(false);
+  await showScreen(phone, 'Home');
+  await soon(() => movesNow(phone)).toBe(true);
   for (const page of [phone, tablet]) {
     await newRow(page, 'Buy milk').waitFor();
     await newPill(page).waitFor();
