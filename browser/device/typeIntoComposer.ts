@@ -1,8 +1,15 @@
 import { COMPOSER_FIELD_MARK, textFieldIn } from './typingField';
 
+const HIDDEN = '[aria-hidden="true"]';
+const FIELD = `[${COMPOSER_FIELD_MARK}]`;
+
+/** The field of an edit that has ended still slides away, over the one for new tasks. */
+const isLeaving = (element: Element | null) => !!element?.matches(FIELD) && !!element.closest(HIDDEN);
+
 function inSight(field: HTMLElement): boolean {
   const { x, y, width, height } = field.getBoundingClientRect();
-  return document.elementFromPoint(x + width / 2, y + height / 2) === field;
+  const layers = document.elementsFromPoint(x + width / 2, y + height / 2);
+  return layers.find((layer) => !layer.closest(HIDDEN)?.querySelector(FIELD)) === field;
 }
 
 /** At a desk nobody clicks first: what is typed while no field has the focus goes into the composer, if it can be seen. */
@@ -10,8 +17,9 @@ export function typeIntoComposer(): void {
   document.addEventListener('keydown', (event) => {
     const { key, ctrlKey, metaKey, altKey } = event;
     if (key.length !== 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
-    if (textFieldIn(document.activeElement)) return;
-    const fields = document.querySelectorAll<HTMLElement>(`[${COMPOSER_FIELD_MARK}]`);
+    const { activeElement } = document;
+    if (textFieldIn(activeElement) && !isLeaving(activeElement)) return;
+    const fields = document.querySelectorAll<HTMLElement>(FIELD);
     [...fields].find((field) => textFieldIn(field) && inSight(field))?.focus({ preventScroll: true });
   });
 }
