@@ -7,6 +7,8 @@ const thread = globalThis as { [FIRST]?: PropertyDescriptorMap; __vitest_mocker_
 // A thread runs many files, which takes a third of the work. Each begins as if it were the first.
 vi.useRealTimers();
 vi.unstubAllEnvs();
+// Whoever undoes its own stubs would otherwise undo those of an earlier file too, and with them what it has set since.
+vi.unstubAllGlobals();
 thread.__vitest_mocker__?.reset();
 vi.resetModules();
 thread[FIRST] ??= Object.getOwnPropertyDescriptors(globalThis);
