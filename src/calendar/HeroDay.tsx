@@ -30,7 +30,7 @@ function DigitRuler({ textStyle, onMeasured }: { textStyle: StyleProp<TextStyle>
   const [found] = useState(() => new Map<string, number>());
   const note = (digit: string, width: number) => {
     found.set(digit, width);
-    if (found.size < DIGITS.length || digitWidths) return;
+    if (found.size < DIGITS.length) return;
     digitWidths = Object.fromEntries(found);
     onMeasured();
   };
