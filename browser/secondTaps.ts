@@ -12,6 +12,8 @@ const TOUCH_EVENTS = [
 ] as const;
 
 const SCREEN = '[data-screen]';
+/** The mark says how far below its highest place a sheet that is on its way up comes to rest. */
+const RISING_SHEET = '[data-rises-to]';
 
 /** On a screen that is being covered, or slides away: it still lies there, but a touch on it is for nobody. */
 const isLeft = (target: Element) => !!target.closest(SCREEN)?.closest('[aria-hidden="true"]');
@@ -23,16 +25,18 @@ const isGone = (control: Element) =>
   getComputedStyle(control).pointerEvents === 'none';
 
 /**
- * While a screen slides in, it is pressed by heart, where a control will stand: nobody aims at what passes there. So a tap is
- * for what lies under it once the screen has arrived.
+ * While a screen or a sheet slides in, it is pressed by heart, where a control will stand: nobody aims at what passes there.
+ * So a tap is for what lies under it once all has arrived.
  */
 function meantBy({ target, clientX, clientY }: MouseEvent): Element {
-  const sliding = [...document.querySelectorAll<HTMLElement>(SCREEN)].filter(
+  const sheets = [...document.querySelectorAll<HTMLElement>(RISING_SHEET)];
+  const screens = [...document.querySelectorAll<HTMLElement>(SCREEN)].filter(
     (screen) => /[1-9]/.test(screen.style.transform) && !isLeft(screen),
   );
-  if (!sliding.length || !(target as Element).closest(SCREEN)) return target as Element;
+  if (!sheets.length && !(screens.length && (target as Element).closest(SCREEN))) return target as Element;
+  const sliding = [...sheets, ...screens];
   const places = sliding.map(({ style }) => style.transform);
-  for (const { style } of sliding) style.transform = 'none';
+  for (const { style, dataset } of sliding) style.transform = `translateY(${dataset.risesTo ?? 0}px)`;
   const meant = document.elementFromPoint(clientX, clientY);
   sliding.forEach(({ style }, index) => {
     style.transform = places[index];

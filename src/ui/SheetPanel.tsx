@@ -31,6 +31,9 @@ interface SheetPanelProps {
 /** A finger moving down belongs to the sheet while its content stands at the top, and to the content otherwise. */
 const touchesFor = (isAtTop: boolean) => ({ touchAction: isAtTop ? 'pan-down' : 'pan-y' }) as ViewStyle;
 
+/** Tells whoever finds out what a finger meant where the panel will stand. */
+const risingTo = (rest: number) => ({ dataSet: { risesTo: rest } });
+
 export function SheetPanel({ isOpen, label, heights, onPresented, onClose, children }: SheetPanelProps) {
   const { colors, dark } = useTheme();
   const insets = useSafeAreaInsets();
@@ -54,9 +57,13 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
     else drop.set(withTiming(SCREEN_HEIGHT, CLOSING));
   }, [isMeasured, isOpen, firstRest, drop]);
 
+  const [isRising, setRising] = useState(true);
   const reportPresented = useRef(onPresented);
   useEffect(() => {
-    const timer = setTimeout(() => reportPresented.current?.(), OPEN_MS);
+    const timer = setTimeout(() => {
+      setRising(false);
+      reportPresented.current?.();
+    }, OPEN_MS);
     return () => clearTimeout(timer);
   }, []);
 
@@ -98,6 +105,7 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
           role="dialog"
           aria-modal={isOpen}
           aria-label={label}
+          {...(isOpen && isRising && risingTo(firstRest))}
         >
           <View style={[styles.below, { backgroundColor: colors.bgRaised }]} />
           <View style={[styles.grabber, { backgroundColor: colors.line2 }]} />
