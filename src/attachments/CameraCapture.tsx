@@ -72,7 +72,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
   }, [isActive, visit]);
 
   const askForMicrophone = useMicrophoneQuestion();
-  const { mode, selectMode, swipe, ...modeValues } = useModeSwitch({
+  const { mode, selectMode, swipe, modeSV, modeSpanSV, modeFadeSV } = useModeSwitch({
     isSwipeable: records && isLive && !isRecording && !isAdding,
     isHeld: () => !!visit.state().take || visit.state().isAdding,
     onVideo: () => void askForMicrophone(),
@@ -100,8 +100,8 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
     return true;
   };
 
-  const { close, leave } = useCameraLeaving(visit);
-  const { scrollX, open, ...reviewing } = useCameraReview(visit, { trayTop: tops.trayTop, width: box.width });
+  const { closeCamera, leaveCamera } = useCameraLeaving(visit);
+  const { scrollX, openReview, ...reviewing } = useCameraReview(visit, { trayTop: tops.trayTop, width: box.width });
   const reducesMotion = useReduceMotion();
   return (
     <View style={styles.screen}>
@@ -129,7 +129,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
         </View>
       )}
       <View style={[styles.topRow, { top: tops.topRowTop }]}>
-        <CloseButton onPress={close} />
+        <CloseButton onPress={closeCamera} />
         <TakeStatus
           take={take}
           stopReason={stopReason}
@@ -141,18 +141,13 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
         />
         <View style={styles.topPlace}>
           {camera?.hasFlash && (
-            <FlashSwitch
-              isOn={flash}
-              isActive={mode !== VIDEO}
-              modeSV={modeValues.modeSV}
-              onToggle={() => setFlash(!flash)}
-            />
+            <FlashSwitch isOn={flash} isActive={mode !== VIDEO} modeSV={modeSV} onToggle={() => setFlash(!flash)} />
           )}
           {records && (
             <HdSwitch
               isOn={isHd}
               isActive={mode === VIDEO && !isRecording}
-              modeSV={modeValues.modeSV}
+              modeSV={modeSV}
               recSV={recSV}
               onToggle={() => setHd(!isHd)}
             />
@@ -166,7 +161,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
         isRecording={isRecording}
         recSV={recSV}
         scrollX={scrollX}
-        onOpen={open}
+        onOpen={openReview}
         onPhotoSize={visit.setPhotoSize}
       />
       {records && isLive && (
@@ -178,7 +173,9 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
             { key: VIDEO, label: t('camera.modeVideo') },
           ]}
           selected={mode}
-          {...modeValues}
+          modeSV={modeSV}
+          spanSV={modeSpanSV}
+          fadeSV={modeFadeSV}
           hiddenSV={recSV}
           hidden={isRecording}
           inkOn={mediaInk}
@@ -194,7 +191,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
         <View style={styles.shutter}>
           {isLive && (
             <Shutter
-              modeSV={modeValues.modeSV}
+              modeSV={modeSV}
               recSV={recSV}
               ringSV={ringSV}
               atCap={shots.length >= room && !isRecording}
@@ -209,10 +206,15 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
         </View>
         {/* Reachable without a camera too: it may go while there is something to add. */}
         <View style={styles.side}>
-          <AddPill shots={shots} isRecording={isRecording} isAdding={isAdding} onPress={() => void visit.add(leave)} />
+          <AddPill
+            shots={shots}
+            isRecording={isRecording}
+            isAdding={isAdding}
+            onPress={() => void visit.commitShots(leaveCamera)}
+          />
         </View>
       </View>
-      <CameraReview {...reviewing} shots={shots} onDelete={visit.deleteShot} />
+      <CameraReview {...reviewing} shots={shots} onDeletePage={visit.deleteReviewedShot} />
     </View>
   );
 }

@@ -26,7 +26,9 @@ const FLIP_SIZE = 52;
 const ADD_ENTER_SCALE = 0.9;
 const COUNT_POP_SCALE = 1.15;
 
-const FLIP = { line: 'M4 8h11a4 4 0 0 1 4 4M20 16H9a4 4 0 0 1-4-4M7 5l-3 3 3 3M17 13l3 3-3 3', width: 2 };
+const FLIP_SHAPE = { line: 'M4 8h11a4 4 0 0 1 4 4M20 16H9a4 4 0 0 1-4-4M7 5l-3 3 3 3M17 13l3 3-3 3', width: 2 };
+
+const FlipIcon = ({ color }: { color: string }) => <Drawing shape={FLIP_SHAPE} color={color} />;
 
 interface FlipButtonProps {
   /** 1 while a video is recorded. */
@@ -39,10 +41,10 @@ interface FlipButtonProps {
 export function FlipButton({ recSV, isRecording, onFlip }: FlipButtonProps) {
   const { t } = useTranslation();
   const [flips, setFlips] = useState(0);
-  const turn = useFollowing(flips, { spring: SPRING_SETTLE, overshoots: true });
+  const flipTurnSV = useFollowing(flips, { spring: SPRING_SETTLE, overshoots: true });
   const glyph = useAnimatedStyle(() => ({
     opacity: 1 - clamp01(recSV.get()),
-    transform: [{ rotate: `${turn.get() * 180}deg` }],
+    transform: [{ rotate: `${flipTurnSV.get() * 180}deg` }],
   }));
   const press = () => {
     if (!onFlip()) return;
@@ -60,7 +62,7 @@ export function FlipButton({ recSV, isRecording, onFlip }: FlipButtonProps) {
         onPress={press}
       >
         <Animated.View style={glyph}>
-          <Drawing shape={FLIP} color={mediaInk} />
+          <FlipIcon color={mediaInk} />
         </Animated.View>
       </GlassButton>
     </View>
@@ -82,14 +84,14 @@ function useShownCount(count: number) {
 
 function usePop(count: number) {
   const reducesMotion = useReduceMotion();
-  const pop = useSharedValue(1);
+  const countPopSV = useSharedValue(1);
   const last = useRef(count);
   useEffect(() => {
     if (count > last.current && !reducesMotion)
-      pop.set(withSequence(withSpring(COUNT_POP_SCALE, SPRING_SNAPPY), withSpring(1, SPRING_SNAPPY)));
+      countPopSV.set(withSequence(withSpring(COUNT_POP_SCALE, SPRING_SNAPPY), withSpring(1, SPRING_SNAPPY)));
     last.current = count;
-  }, [count, pop, reducesMotion]);
-  return useAnimatedStyle(() => ({ transform: [{ scale: pop.get() }] }));
+  }, [count, countPopSV, reducesMotion]);
+  return useAnimatedStyle(() => ({ transform: [{ scale: countPopSV.get() }] }));
 }
 
 interface AddPillProps {
@@ -105,11 +107,11 @@ export function AddPill({ shots, isRecording, isAdding, onPress }: AddPillProps)
   const reducesMotion = useReduceMotion();
   const isShown = shots.length > 0 && !isRecording;
   const count = useShownCount(shots.length);
-  const shownSV = useFollowing(isShown ? 1 : 0, { spring: SPRING_SETTLE });
+  const addShownSV = useFollowing(isShown ? 1 : 0, { spring: SPRING_SETTLE });
   const pill = useAnimatedStyle(() => ({
-    transform: [{ scale: reducesMotion ? 1 : ADD_ENTER_SCALE + (1 - ADD_ENTER_SCALE) * shownSV.get() }],
+    transform: [{ scale: reducesMotion ? 1 : ADD_ENTER_SCALE + (1 - ADD_ENTER_SCALE) * addShownSV.get() }],
   }));
-  const content = useAnimatedStyle(() => ({ opacity: shownSV.get() }));
+  const content = useAnimatedStyle(() => ({ opacity: addShownSV.get() }));
   const pop = usePop(shots.length);
   return (
     <Animated.View style={[pill, !isShown && styles.untouchable]} aria-hidden={!isShown}>

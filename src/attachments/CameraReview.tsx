@@ -27,8 +27,8 @@ export function useCameraReview(visit: CameraVisit, { trayTop, width }: { trayTo
     const index = visit.state().shots.findIndex((shot) => shot.id === id);
     return trayTileBox({ index, scrollX: scrollX.current, trayTop, viewportWidth: width });
   };
-  const { open } = useStableHandlers({
-    open: (id: string) => {
+  const { openReview } = useStableHandlers({
+    openReview: (id: string) => {
       const shot = visit.shotWithId(id);
       if (!shot || review || visit.state().isAdding) return;
       hapticImpact('light');
@@ -37,7 +37,7 @@ export function useCameraReview(visit: CameraVisit, { trayTop, width }: { trayTo
       setReview({ nonce: ++nonce.current, id, from: boxOf(id), thumbUri });
     },
   });
-  return { review, scrollX, boxOf, open, onClosed: () => setReview(null) };
+  return { review, scrollX, boxOf, openReview, onClosed: () => setReview(null) };
 }
 
 function pageOf({ id, kind, width, height, ...shot }: CameraShot): LightboxPage {
@@ -50,11 +50,11 @@ function pageOf({ id, kind, width, height, ...shot }: CameraShot): LightboxPage 
 
 interface CameraReviewProps extends Pick<ReturnType<typeof useCameraReview>, 'review' | 'boxOf' | 'onClosed'> {
   shots: readonly CameraShot[];
-  onDelete(id: string): void;
+  onDeletePage(page: { id: string }): void;
 }
 
 /** Its button deletes without a question: nothing was added yet. */
-export function CameraReview({ review, shots, boxOf, onDelete, onClosed }: CameraReviewProps) {
+export function CameraReview({ review, shots, boxOf, onDeletePage, onClosed }: CameraReviewProps) {
   const pages = useMemo(() => shots.filter(({ pending }) => !pending).map(pageOf), [shots]);
   if (!review) return null;
   return (
@@ -67,10 +67,7 @@ export function CameraReview({ review, shots, boxOf, onDelete, onClosed }: Camer
       thumbUri={review.thumbUri}
       coverColor={darkTheme.colors.mediaBackdrop}
       onClosed={onClosed}
-      onDeletePage={({ id }) => {
-        hapticImpact('light');
-        onDelete(id);
-      }}
+      onDeletePage={onDeletePage}
       deleteOnLongPress={false}
     />
   );

@@ -35,16 +35,17 @@ interface SwitchProps {
   label: string;
   off: ReactNode;
   on: ReactNode;
+  /** 1 while it is on. */
+  litSV: SharedValue<number>;
   /** Of the drawing, which leaves with its mode. */
   fade: ReturnType<typeof useAnimatedStyle>;
   onToggle(): void;
 }
 
 /** A round button with a drawing for each state. */
-function GlassSwitch({ isOn, isActive, label, off, on, fade, onToggle }: SwitchProps) {
-  const lit = useFollowing(isOn ? 1 : 0);
-  const unlitStyle = useAnimatedStyle(() => ({ opacity: 1 - lit.get() }));
-  const litStyle = useAnimatedStyle(() => ({ opacity: lit.get() }));
+function GlassSwitch({ isOn, isActive, label, off, on, litSV, fade, onToggle }: SwitchProps) {
+  const unlitStyle = useAnimatedStyle(() => ({ opacity: 1 - litSV.get() }));
+  const litStyle = useAnimatedStyle(() => ({ opacity: litSV.get() }));
   return (
     <View style={[styles.place, !isActive && styles.untouchable]} aria-hidden={!isActive}>
       <GlassButton
@@ -87,6 +88,7 @@ interface ModeSwitchProps {
 
 export function FlashSwitch({ modeSV, ...props }: ModeSwitchProps) {
   const { t } = useTranslation();
+  const flashLitSV = useFollowing(props.isOn ? 1 : 0);
   const fade = useAnimatedStyle(() => ({ opacity: 1 - clamp01(modeSV.get()) }));
   return (
     <GlassSwitch
@@ -94,6 +96,7 @@ export function FlashSwitch({ modeSV, ...props }: ModeSwitchProps) {
       label={t(props.isOn ? 'camera.flashOn' : 'camera.flashOff')}
       off={<FlashIcon color={mediaInk} />}
       on={<FlashIcon on color={onAccent} />}
+      litSV={flashLitSV}
       fade={fade}
     />
   );
@@ -101,6 +104,7 @@ export function FlashSwitch({ modeSV, ...props }: ModeSwitchProps) {
 
 export function HdSwitch({ modeSV, recSV, ...props }: ModeSwitchProps & { recSV: SharedValue<number> }) {
   const { t } = useTranslation();
+  const hdLitSV = useFollowing(props.isOn ? 1 : 0);
   const fade = useAnimatedStyle(() => ({ opacity: clamp01(modeSV.get()) * (1 - clamp01(recSV.get())) }));
   return (
     <GlassSwitch
@@ -108,6 +112,7 @@ export function HdSwitch({ modeSV, recSV, ...props }: ModeSwitchProps & { recSV:
       label={t(props.isOn ? 'camera.hdOn' : 'camera.hdOff')}
       off={<Text style={[styles.hd, { color: mediaInk }]}>{t('camera.hd')}</Text>}
       on={<Text style={[styles.hd, { color: onAccent }]}>{t('camera.hd')}</Text>}
+      litSV={hdLitSV}
       fade={fade}
     />
   );

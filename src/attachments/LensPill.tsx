@@ -50,21 +50,21 @@ const LensDisc = memo(function LensDisc({ index, label, spoken, selected, ink, o
 /** Springs from disc to disc, or fades in at the next one where motion is reduced. */
 function useHighlight(index: number) {
   const reducesMotion = useReduceMotion();
-  const x = useSharedValue(lensDiscX(index));
-  const on = useSharedValue(1);
+  const highlightX = useSharedValue(lensDiscX(index));
+  const highlightOn = useSharedValue(1);
   const shown = useRef(index);
   useEffect(() => {
     if (shown.current === index) return;
     shown.current = index;
     if (!reducesMotion) {
-      x.set(withSpring(lensDiscX(index), SPRING_SETTLE));
+      highlightX.set(withSpring(lensDiscX(index), SPRING_SETTLE));
       return;
     }
-    x.set(lensDiscX(index));
-    on.set(0);
-    on.set(withTiming(1, CAMERA_FADE));
-  }, [index, reducesMotion, x, on]);
-  return useAnimatedStyle(() => ({ opacity: on.get(), transform: [{ translateX: x.get() }] }));
+    highlightX.set(lensDiscX(index));
+    highlightOn.set(0);
+    highlightOn.set(withTiming(1, CAMERA_FADE));
+  }, [index, reducesMotion, highlightX, highlightOn]);
+  return useAnimatedStyle(() => ({ opacity: highlightOn.get(), transform: [{ translateX: highlightX.get() }] }));
 }
 
 interface LensPillProps {

@@ -14,15 +14,13 @@ import type { VideoLimits } from './videoLimits';
 const { mediaInk, mediaControl, mediaRecord } = darkTheme.colors;
 
 /** How much the task holds already, with what was taken. */
-function CountPill({ text, shown }: { text: string; shown: boolean }) {
+function CountText({ text, shown }: { text: string; shown: boolean }) {
   const shownSV = useFollowing(shown ? 1 : 0);
   const fade = useAnimatedStyle(() => ({ opacity: clamp01(shownSV.get()) }));
   return (
-    <GlassSurface fill={mediaControl} shown={shown} style={styles.count} aria-hidden={!shown}>
-      <Animated.Text numberOfLines={1} style={[styles.countText, fade]}>
-        {text}
-      </Animated.Text>
-    </GlassSurface>
+    <Animated.Text numberOfLines={1} style={[styles.countText, fade]}>
+      {text}
+    </Animated.Text>
   );
 }
 
@@ -40,10 +38,13 @@ interface TakeStatusProps extends Pick<VisitState, 'take' | 'stopReason'> {
 export function TakeStatus({ take, stopReason, count, isCounted, records, limits, ringSV }: TakeStatusProps) {
   const { t } = useTranslation();
   const isTimed = !!take || !!stopReason;
+  const showsCount = isCounted && !isTimed;
   return (
     <View style={styles.place}>
       <View style={styles.centred}>
-        <CountPill text={count} shown={isCounted && !isTimed} />
+        <GlassSurface fill={mediaControl} shown={showsCount} style={styles.count} aria-hidden={!showsCount}>
+          <CountText text={count} shown={showsCount} />
+        </GlassSurface>
       </View>
       {records && (
         <View style={styles.centred}>

@@ -121,7 +121,7 @@ test('what is taken is added in its order, also what was still on its way', asyn
   visit.stopTake();
   await settled();
   photo.press();
-  const adding = visit.add(leave);
+  const adding = visit.commitShots(leave);
   expect(visit.state().isAdding).toBe(true);
   await photo.answer();
   await adding;
@@ -150,7 +150,7 @@ test('a video waits for its poster even when another one was recorded after it',
   visit.stopTake();
   await settled();
   expect(tray()).toEqual(['video…', 'video']);
-  const adding = visit.add(leave);
+  const adding = visit.commitShots(leave);
   await settled();
   makePoster();
   await adding;
@@ -246,7 +246,7 @@ test('a shot that cannot be staged does not keep the others back', async () => {
   const photo = photos();
   for (let i = 0; i < 3; i++) await photo.take();
   files.delete(visit.state().shots[1].path!);
-  await visit.add(leave);
+  await visit.commitShots(leave);
   expect([addedOnLeaving, told(), left]).toEqual([['image pending', 'image pending'], ["Couldn't save photo"], 1]);
 });
 
@@ -254,7 +254,7 @@ test('a photo that cannot be read disappears from its task', async () => {
   const photo = photos();
   photo.press();
   await photo.answer('no picture');
-  await visit.add(leave);
+  await visit.commitShots(leave);
   await allFinished();
   expect([added(), told()]).toEqual([[], ["Couldn't save photo"]]);
 });
@@ -271,7 +271,7 @@ test('a note gets the files as they are', async () => {
   await film.press();
   visit.stopTake();
   await settled();
-  await visit.add(leave);
+  await visit.commitShots(leave);
   visit.close();
   expect(onCaptured).toHaveBeenCalledWith([
     { kind: 'image', path: expect.stringMatching(/^\/files\/takes/), width: 1280, height: 720 },

@@ -28,10 +28,10 @@ export interface VisitState {
 }
 
 /** A video from the press that begins it until its file is kept or gone. */
-interface Take {
+interface CameraTake {
   recorder: FilmRecorder | null;
-  isStarted: boolean;
-  isStopAsked: boolean;
+  started: boolean;
+  stopAsked: boolean;
   isOver: boolean;
   startedAt: number;
   slotId: string | null;
@@ -39,7 +39,7 @@ interface Take {
 }
 
 /** The texts of the question whether these may be deleted. */
-function discardTexts(shots: readonly CameraShot[]) {
+function discardWords(shots: readonly CameraShot[]) {
   const count = shots.length;
   const videos = shots.filter(({ kind }) => kind === VIDEO).length;
   if (!videos) return [i18n.t('camera.discardTitle'), i18n.t('camera.discardMessage', { count })];
@@ -62,7 +62,7 @@ export class CameraVisit {
   private isAsking = false;
   private hasPhotoInFlight = false;
   private photoDone: Promise<void> = Promise.resolve();
-  private take: Take | null = null;
+  private take: CameraTake | null = null;
   private takeDone: Promise<void> = Promise.resolve();
   private reasonTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -95,20 +95,20 @@ export class CameraVisit {
 
   // The tray
 
-  private addSlot(fields: Pick<CameraShot, 'kind'> & Partial<CameraShot>): string {
+  private addShotSlot(fields: Pick<CameraShot, 'kind'> & Partial<CameraShot>): string {
     const id = `shot-${++this.slots}`;
     this.set({ shots: withSlot<CameraShot>(this.current.shots, id, fields) });
     return id;
   }
 
   /** False when nobody waits for it any more. */
-  private fillSlot(id: string, fields: Partial<CameraShot>): boolean {
+  private fillShotSlot(id: string, fields: Partial<CameraShot>): boolean {
     const shots = this.isOpen && !this.isHandedOver && withSlotFilled(this.current.shots, id, fields);
     if (shots) this.set({ shots });
     return !!shots;
   }
 
-  private dropSlot(id: string): void {
+  private dropShotSlot(id: string): void {
     const shots = this.isOpen && withoutSlot(this.current.shots, id);
     if (shots) this.set({ shots });
   }
@@ -122,11 +122,12 @@ export class CameraVisit {
     this.set({ shots: this.current.shots.map((other) => (other === shot ? { ...shot, width, height } : other)) });
   };
 
-  readonly deleteShot = (id: string): void => {
+  readonly deleteReviewedShot = ({ id }: Pick<CameraShot, 'id'>): void => {
+    hapticImpact('light');
     const shot = this.shotWithId(id);
     if (!shot) return;
     deleteShotFiles(shot);
-    this.dropSlot(id);
+    this.dropShotSlot(id);
   };
 
   private hasRoom(room: number, refusal: Refusal): boolean {
@@ -143,7 +144,7 @@ export class CameraVisit {
     if (this.isBusy || !this.hasRoom(room, 'camera.maxReached') || !output) return false;
     hapticImpact('medium');
     this.hasPhotoInFlight = true;
-    const slotId = this.addSlot({ kind: PHOTO });
+    const slotId = this.addShotSlot({ kind: PHOTO });
     this.photoDone = this.keepPhoto(slotId, () => output.takePhoto({ flash, sound: true }));
     return true;
   }
@@ -151,10 +152,10 @@ export class CameraVisit {
   private async keepPhoto(slotId: string, capture: () => Promise<string>): Promise<void> {
     try {
       const path = pathOfUri(await capture());
-      if (!this.fillSlot(slotId, { path, uri: fileUri(path) })) deleteShotFiles({ path });
+      if (!this.fillShotSlot(slotId, { path, uri: fileUri(path) })) deleteShotFiles({ path });
     } catch (error) {
       console.error(`${TAG} no photo was taken`, error);
-      this.dropSlot(slotId);
+      this.dropShotSlot(slotId);
       this.tell('error', 'camera.commitFailed');
     } finally {
       this.hasPhotoInFlight = false;
@@ -173,8 +174,8 @@ export class CameraVisit {
     this.takeDone = new Promise<void>((resolve) => {
       done = resolve;
     }).then(() => before);
-    const take: Take = {
-      ...{ recorder: null, isStarted: false, isStopAsked: false, isOver: false, slotId: null },
+    const take: CameraTake = {
+      ...{ recorder: null, started: false, stopAsked: false, isOver: false, slotId: null },
       ...{ startedAt: Date.now(), done },
     };
     this.take = take;
@@ -184,7 +185,7 @@ export class CameraVisit {
     return true;
   }
 
-  private async record(take: Take, output: FilmOutput, { maxDuration, maxFileSize }: VideoLimits): Promise<void> {
+  private async record(take: CameraTake, output: FilmOutput, { maxDuration, maxFileSize }: VideoLimits): Promise<void> {
     try {
       const recorder = await output.createRecorder({ maxDuration, maxFileSize });
       take.recorder = recorder;
@@ -192,8 +193,8 @@ export class CameraVisit {
         (path, reason) => void this.onTakeEnded(take, path, reason),
         (error) => void this.onTakeFailed(take, error),
       );
-      take.isStarted = true;
-      if (take.isStopAsked) this.stopRecorder(recorder);
+      take.started = true;
+      if (take.stopAsked) this.stopRecorder(recorder);
       else if (this.take === take && this.isOpen) this.set({ take: { recorder } });
     } catch (error) {
       if (take.isOver) return;
@@ -208,11 +209,11 @@ export class CameraVisit {
   /** Its shot is in the tray from here on; the file follows, which can take a while. */
   readonly stopTake = (): void => {
     const { take } = this;
-    if (!take || take.isStopAsked) return;
-    take.isStopAsked = true;
-    this.slotOf(take);
+    if (!take || take.stopAsked) return;
+    take.stopAsked = true;
+    this.ensureTakeSlot(take);
     if (this.isOpen) this.set({ take: null });
-    if (take.isStarted && take.recorder) this.stopRecorder(take.recorder);
+    if (take.started && take.recorder) this.stopRecorder(take.recorder);
   };
 
   private stopRecorder(recorder: FilmRecorder): void {
@@ -221,19 +222,19 @@ export class CameraVisit {
     });
   }
 
-  private slotOf(take: Take): string {
+  private ensureTakeSlot(take: CameraTake): string {
     const { startedAt } = take;
-    take.slotId ??= this.addSlot({ kind: VIDEO, durationMs: Date.now() - startedAt, recordedAt: startedAt });
+    take.slotId ??= this.addShotSlot({ kind: VIDEO, durationMs: Date.now() - startedAt, recordedAt: startedAt });
     return take.slotId;
   }
 
-  private endTake(take: Take): void {
+  private endTake(take: CameraTake): void {
     if (this.take !== take) return;
     this.take = null;
     if (this.isOpen) this.set({ take: null });
   }
 
-  private async onTakeEnded(take: Take, path: string, reason: string): Promise<void> {
+  private async onTakeEnded(take: CameraTake, path: string, reason: string): Promise<void> {
     if (take.isOver) return;
     take.isOver = true;
     this.endTake(take);
@@ -249,7 +250,7 @@ export class CameraVisit {
   }
 
   /** What was recorded until then is a video all the same. */
-  private async onTakeFailed(take: Take, error: unknown): Promise<void> {
+  private async onTakeFailed(take: CameraTake, error: unknown): Promise<void> {
     if (take.isOver) return;
     take.isOver = true;
     console.warn(`${TAG} take ended with an error`, error);
@@ -265,18 +266,18 @@ export class CameraVisit {
     take.done();
   }
 
-  private dropTake({ slotId }: Take): void {
-    if (slotId) this.dropSlot(slotId);
+  private dropTake({ slotId }: CameraTake): void {
+    if (slotId) this.dropShotSlot(slotId);
     this.tell('error', 'camera.takeFailed');
   }
 
-  private async keepTake(take: Take, pathOrUri: string): Promise<void> {
+  private async keepTake(take: CameraTake, pathOrUri: string): Promise<void> {
     const path = pathOfUri(pathOrUri);
     if (!this.isOpen || this.isHandedOver) {
       deleteShotFiles({ path });
       return;
     }
-    const slotId = this.slotOf(take);
+    const slotId = this.ensureTakeSlot(take);
     const posterPath = pendingPath(pictureName(`take-${newId()}`));
     const video = await ensureAttachmentDirs()
       .then(() => makeVideoPoster(path, posterPath))
@@ -285,7 +286,7 @@ export class CameraVisit {
         return null;
       });
     const files = { path, posterPath };
-    if (video && this.fillSlot(slotId, { ...files, uri: fileUri(path), posterUri: fileUri(posterPath), ...video }))
+    if (video && this.fillShotSlot(slotId, { ...files, uri: fileUri(path), posterUri: fileUri(posterPath), ...video }))
       return;
     deleteShotFiles(files);
     if (!video) this.dropTake(take);
@@ -294,7 +295,7 @@ export class CameraVisit {
   // The ways out
 
   /** Hands everything to the target, then leaves. What is still on its way is waited for. */
-  async add(leave: () => void): Promise<void> {
+  async commitShots(leave: () => void): Promise<void> {
     if (this.current.isAdding || !this.current.shots.length) return;
     hapticImpact('medium');
     this.set({ isAdding: true });
@@ -328,7 +329,7 @@ export class CameraVisit {
       for (const shot of this.current.shots) deleteShotFiles(shot);
       leave();
     };
-    const [title, message] = discardTexts(shots);
+    const [title, message] = discardWords(shots);
     device().alerts.show({
       ...{ title, message, cancelable: true, onDismiss: keep },
       buttons: [

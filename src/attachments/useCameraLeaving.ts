@@ -12,14 +12,14 @@ const LEAVES_SCREEN = ['POP', 'GO_BACK'];
 export function useCameraLeaving(visit: CameraVisit) {
   const navigation = useNavigation();
   const ways = useStableHandlers({
-    leave: () => {
+    leaveCamera: () => {
       visit.isLeaving = true;
       // This very screen, wherever in the stack it is by now.
       navigation.dispatch((state) => ({ ...StackActions.pop(), target: state.key }));
     },
-    close: () => {
+    closeCamera: () => {
       hapticImpact('light');
-      void visit.confirmDiscard(ways.leave);
+      void visit.confirmDiscard(ways.leaveCamera);
     },
   });
 
@@ -33,7 +33,7 @@ export function useCameraLeaving(visit: CameraVisit) {
     const back = device().back.onPress(() => {
       // Another screen may have opened above.
       if (!navigation.isFocused()) return false;
-      ways.close();
+      ways.closeCamera();
       return true;
     });
     return () => {

@@ -29,21 +29,21 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
   const reducesMotion = useReduceMotion();
   const [mode, setMode] = useState<CameraMode>(PHOTO);
   const modeSV = useSharedValue(0);
-  const atRestSV = useSharedValue(0);
+  const modeAtRestSV = useSharedValue(0);
   const swipeStartSV = useSharedValue(0);
   /** Between the middles of the two words. */
-  const spanSV = useSharedValue(0);
+  const modeSpanSV = useSharedValue(0);
   /** Stands in for the slide where motion is reduced. */
-  const fadeSV = useSharedValue(0);
+  const modeFadeSV = useSharedValue(0);
 
   const fadeTo = (index: number) => {
     'worklet';
-    fadeSV.set(
+    modeFadeSV.set(
       withTiming(1, MODE_HALF_FADE, (finished) => {
         'worklet';
         if (!finished) return;
         modeSV.set(index);
-        fadeSV.set(withTiming(0, MODE_HALF_FADE));
+        modeFadeSV.set(withTiming(0, MODE_HALF_FADE));
       }),
     );
   };
@@ -57,16 +57,16 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
     if (isHeld()) return;
     choose(chosen);
     const index = chosen === VIDEO ? 1 : 0;
-    atRestSV.set(index);
+    modeAtRestSV.set(index);
     if (reducesMotion) fadeTo(index);
     else modeSV.set(withSpring(index, MODE_SPRING));
   };
   const handlers = useStableHandlers({
-    onSwiped: (index: number) => {
+    onModeSwiped: (index: number) => {
       if (!isHeld()) return choose(index ? VIDEO : PHOTO);
       // A recording began, or the takes are on their way, since the finger was lifted.
       const before = 1 - index;
-      atRestSV.set(before);
+      modeAtRestSV.set(before);
       modeSV.set(reducesMotion ? before : withSpring(before, MODE_SPRING));
     },
   });
@@ -80,18 +80,18 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
       cancelAnimation(modeSV);
       swipeStartSV.set(modeSV.get());
     },
-    onUpdate: ({ translationX }) => modeSV.set(modeUnderFinger(swipeStartSV.get(), translationX, spanSV.get())),
+    onUpdate: ({ translationX }) => modeSV.set(modeUnderFinger(swipeStartSV.get(), translationX, modeSpanSV.get())),
     onDeactivate: ({ velocityX, canceled }) => {
-      const rest = atRestSV.get();
-      const velocity = modeVelocity(velocityX, spanSV.get());
+      const rest = modeAtRestSV.get();
+      const velocity = modeVelocity(velocityX, modeSpanSV.get());
       const target = canceled ? rest : modeSwipeTarget(modeSV.get(), velocity);
       if (!reducesMotion) modeSV.set(withSpring(target, { ...MODE_SPRING, velocity }));
       else if (target === rest) modeSV.set(target);
       else fadeTo(target);
       if (target === rest) return;
-      atRestSV.set(target);
-      scheduleOnRN(handlers.onSwiped, target);
+      modeAtRestSV.set(target);
+      scheduleOnRN(handlers.onModeSwiped, target);
     },
   });
-  return { mode, selectMode, swipe, modeSV, spanSV, fadeSV };
+  return { mode, selectMode, swipe, modeSV, modeSpanSV, modeFadeSV };
 }

@@ -18,7 +18,7 @@ import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import { keyGrid } from '../ui/keyGrid';
-import { CALENDAR_HEIGHT, CALENDAR_PADDING, MONTH_ROW_HEIGHT, SCREEN_WIDTH, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
+import { CALENDAR_HEIGHT, CALENDAR_PADDING, ROW_HEIGHT_CAL, SCREEN_WIDTH, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
 import { MOVING } from '../ui/moving';
 import { selectionShownSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
@@ -145,7 +145,7 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   );
   const hasGrid = useDeferredValue(true, isAwaited) || isAwaited;
   const fold = useAnimatedStyle(() => ({
-    transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * MONTH_ROW_HEIGHT }],
+    transform: [{ translateY: -(collapseProgress?.get() ?? 0) * (selectedWeekIndexSV?.get() ?? 0) * ROW_HEIGHT_CAL }],
   }));
   return (
     <View style={[styles.page, { backgroundColor: background }]}>

@@ -5,7 +5,7 @@ vi.mock('../ui/metrics', () => ({
   DAY_ITEM_WIDTH: 50,
   DAY_PADDING: 9,
   DAY_SIZE: 32,
-  MONTH_ROW_HEIGHT: 40,
+  ROW_HEIGHT_CAL: 40,
   SELECTION_CIRCLE_DROP: 0,
   WEEK_VERTICAL_MARGIN: 4,
 }));

@@ -2,7 +2,7 @@ import {
   CALENDAR_PADDING,
   DAY_ITEM_WIDTH,
   DAY_PADDING,
-  MONTH_ROW_HEIGHT,
+  ROW_HEIGHT_CAL,
   SELECTION_CIRCLE_DROP,
   WEEK_VERTICAL_MARGIN,
 } from '../ui/metrics';
@@ -18,5 +18,5 @@ export function columnX(column: number): number {
 /** The top of the circle in a row of the month; the week strip is row 0. */
 export function rowY(row: number): number {
   'worklet';
-  return WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + row * MONTH_ROW_HEIGHT;
+  return WEEK_VERTICAL_MARGIN + SELECTION_CIRCLE_DROP + row * ROW_HEIGHT_CAL;
 }

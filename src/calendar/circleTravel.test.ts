@@ -9,7 +9,7 @@ function metrics(width: number) {
     DAY_ITEM_WIDTH: column,
     DAY_PADDING: (column - 32) / 2,
     WEEK_VERTICAL_MARGIN: 4,
-    MONTH_ROW_HEIGHT: 40,
+    ROW_HEIGHT_CAL: 40,
     SELECTION_CIRCLE_DROP: 0,
   };
 }

@@ -49,8 +49,8 @@ export const IS_IOS = false;
 export const DAY_SIZE = 32;
 export const WEEK_VERTICAL_MARGIN = 4;
 /** A week of the month grid. */
-export const MONTH_ROW_HEIGHT = DAY_SIZE + 2 * WEEK_VERTICAL_MARGIN;
-export const CALENDAR_HEIGHT = 6 * MONTH_ROW_HEIGHT;
+export const ROW_HEIGHT_CAL = DAY_SIZE + 2 * WEEK_VERTICAL_MARGIN;
+export const CALENDAR_HEIGHT = 6 * ROW_HEIGHT_CAL;
 /** The month grid's clip, unfolded. */
 export const CALENDAR_CLIP_HEIGHT = CALENDAR_HEIGHT + 10;
 export const CALENDAR_PADDING = 5;
