@@ -36,7 +36,7 @@ import { revealTheme } from './themeReveal';
 import { countOpenTasksToday } from './today';
 import { typeIntoComposer } from './typeIntoComposer';
 import { videoPoster } from './videoPoster';
-import { VideoView } from './videoView';
+import { TolvoVideoView } from './videoView';
 import { Wheel } from './wheel';
 import { YearGrid } from './yearGrid';
 
@@ -102,7 +102,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
       NoteEditor = (await import('./noteEditor/NoteEditor')).default;
     },
     wheel: Wheel,
-    videoView: VideoView,
+    videoView: TolvoVideoView,
     yearView: YearGrid,
     info: createDeviceInfo(),
     locale: createLocale(),

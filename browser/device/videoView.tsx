@@ -30,7 +30,7 @@ async function hasRunOut(address: string): Promise<boolean> {
   }
 }
 
-export function VideoView({ ref, source, paused, muted, ...events }: VideoViewProps) {
+export function TolvoVideoView({ ref, source, paused, muted, ...events }: VideoViewProps) {
   const element = useRef<HTMLVideoElement>(null);
   const address = source && addressOf(source);
   useImperativeHandle(ref, () => ({

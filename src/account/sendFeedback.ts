@@ -1,4 +1,4 @@
-import { pathOfUri } from '../attachments/attachmentFiles';
+import { posixPath } from '../attachments/attachmentFiles';
 import { device } from '../platform/device';
 import { ApiError } from '../sync/apiError';
 import { telemetry } from '../telemetry/telemetry';
@@ -33,7 +33,7 @@ export async function pickFeedbackImage(): Promise<FeedbackImage | PickRefusal |
     if (errorCode) return 'feedback.pickerError';
     const asset = assets?.[0];
     if (!asset?.uri) return null;
-    const path = pathOfUri(asset.uri);
+    const path = posixPath(asset.uri);
     const mimeType = normalizeMime(asset.type);
     // Pickers may give no size, or a false one.
     const sizeBytes = await device().utils.fsFileSize(path);
@@ -63,7 +63,7 @@ export async function pickFeedbackImage(): Promise<FeedbackImage | PickRefusal |
 export function dropFeedbackImages(uris: string[]): void {
   for (const uri of uris)
     device()
-      .utils.fsDeleteFile(pathOfUri(uri))
+      .utils.fsDeleteFile(posixPath(uri))
       // The next pick empties their folder.
       .catch(() => {});
 }

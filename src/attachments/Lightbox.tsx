@@ -63,9 +63,9 @@ function usePosition(pages: readonly LightboxPage[], initialId: string) {
   const position = Math.max(0, Math.min(scrolledTo, pages.length - 1));
   const page: LightboxPage | undefined = pages[position];
   // The last page stays to be seen while the lightbox closes.
-  const [hero, setHero] = useState(page);
-  if (page && page !== hero) setHero(page);
-  return { start, position, setPosition, page, hero: page ?? hero };
+  const [heroPage, setHero] = useState(page);
+  if (page && page !== heroPage) setHero(page);
+  return { start, position, setPosition, page, heroPage: page ?? heroPage };
 }
 
 /** Of a picture whose record does not tell it. */
@@ -141,9 +141,9 @@ export function Lightbox(props: LightboxProps) {
   const { colors } = useTheme();
   const insets = useSafeAreaInsets();
   const reducesMotion = useReduceMotion();
-  const { start, position, setPosition, page, hero } = usePosition(pages, initialId);
-  const { loadedSize, measure, onSize } = useLoadedSize(hero);
-  const aspect = pageAspect(hero?.width, hero?.height, loadedSize);
+  const { start, position, setPosition, page, heroPage } = usePosition(pages, initialId);
+  const { loadedSize, measure, onSize } = useLoadedSize(heroPage);
+  const aspect = pageAspect(heroPage?.width, heroPage?.height, loadedSize);
   const to = useMemo(() => containFrame(aspect, SCREEN_WIDTH, SCREEN_HEIGHT), [aspect]);
 
   const [heroLoaded, setHeroLoaded] = useState(false);
@@ -152,16 +152,16 @@ export function Lightbox(props: LightboxProps) {
   const heroWaited = useTimeout(HERO_WAIT_MS, true);
   const [isOpen, setOpen] = useState(false);
   const pagerWaited = useTimeout(PAGER_WAIT_MS, isOpen);
-  const isPagerLive = isOpen && pagerLaidOut && (firstPageDrawn || pagerWaited);
+  const pagerLive = isOpen && pagerLaidOut && (firstPageDrawn || pagerWaited);
 
   const motion = useLightboxMotion(props, {
     initialId: pages[start]?.id ?? initialId,
-    heroId: hero?.id ?? '',
+    heroId: heroPage?.id ?? '',
     to,
-    isReady: heroLoaded || heroWaited,
-    isPagerLive,
+    heroReady: heroLoaded || heroWaited,
+    pagerLive,
     hasPages: pages.length > 0,
-    canFlyBack: !!hero && !isFile(hero),
+    canFlyBack: !!heroPage && !isFile(heroPage),
   });
   const { opened, closing, styles: moving } = motion;
   if (opened && !isOpen) setOpen(true);
@@ -174,7 +174,7 @@ export function Lightbox(props: LightboxProps) {
     scroller.current?.scrollTo({ x: (position + by) * SCREEN_WIDTH, animated: !reducesMotion }),
   );
   const onDrawn = useCallback(() => setFirstPageDrawn(true), []);
-  const heroThumb = (hero?.id === initialId && props.thumbUri) || hero?.thumbUri || null;
+  const heroThumb = (heroPage?.id === initialId && props.thumbUri) || heroPage?.thumbUri || null;
   return (
     <GestureDetector gesture={motion.drag} touchAction="pan-x">
       <View
@@ -206,10 +206,10 @@ export function Lightbox(props: LightboxProps) {
           aria-hidden
         >
           <Animated.View style={[StyleSheet.absoluteFill, MOVED, moving.heroImage]}>
-            {hero && !isFile(hero) && (
+            {heroPage && !isFile(heroPage) && (
               <HeroPhoto
-                key={hero.id}
-                page={hero}
+                key={heroPage.id}
+                page={heroPage}
                 thumbUri={heroThumb}
                 onLoad={(uri) => {
                   measure(uri);
@@ -222,7 +222,7 @@ export function Lightbox(props: LightboxProps) {
         {opened && (
           <Animated.View
             style={[StyleSheet.absoluteFill, moving.pager]}
-            pointerEvents={isPagerLive && !closing ? 'auto' : 'none'}
+            pointerEvents={pagerLive && !closing ? 'auto' : 'none'}
           >
             <ScrollView
               ref={scroller}

@@ -48,8 +48,8 @@ export function VideoPage(props: VideoPageProps) {
   const { id, sourceUri } = page;
   const { t } = useTranslation();
   const { mediaInk, mediaInkDim } = useTheme().colors;
-  const { videoView: Player } = device();
-  const hasPlayer = useWasReached(drawn, active) && !!Player;
+  const { videoView: VideoPlayer } = device();
+  const hasPlayer = useWasReached(drawn, active) && !!VideoPlayer;
 
   const knownPoster = props.posterOverride || page.thumbUri;
   const poster = useLoadedUri(drawn && !knownPoster && page.loadPosterUri ? id : null, page.loadPosterUri);
@@ -96,7 +96,7 @@ export function VideoPage(props: VideoPageProps) {
   return (
     <Pressable style={styles.page} focusable={false} onPress={props.onTogglePlay} onLongPress={props.onLongPress}>
       {hasPlayer && source && !hasFailed && (
-        <Player
+        <VideoPlayer
           ref={player}
           source={source}
           paused={!playing}
@@ -123,10 +123,10 @@ export function VideoPage(props: VideoPageProps) {
           )}
         </Animated.View>
       )}
-      {drawn && (isBroken || !Player) && (
+      {drawn && (isBroken || !VideoPlayer) && (
         <View style={styles.words}>
           <Text style={[sans(14), { color: mediaInkDim }]}>
-            {t(Player ? 'attachments.videoFailed' : 'attachments.videoBehind')}
+            {t(VideoPlayer ? 'attachments.videoFailed' : 'attachments.videoBehind')}
           </Text>
         </View>
       )}

@@ -1,5 +1,5 @@
 import { device } from '../platform/device';
-import { pathOfUri } from './attachmentFiles';
+import { posixPath } from './attachmentFiles';
 import { FileCache } from './fileCache';
 
 // Full-size files and posters that the service holds too. A key is the service's id of an attachment, or one that the
@@ -37,7 +37,7 @@ export async function seedCacheFromLocalFile(
 ): Promise<string | null> {
   if (!localPath) return null;
   return cache.findOrFetch(key ?? '', extensionFor(extension), (path) =>
-    device().utils.fsCopyFile(pathOfUri(localPath), path),
+    device().utils.fsCopyFile(posixPath(localPath), path),
   );
 }
 

@@ -47,7 +47,7 @@ export function fileUri(path: string | null | undefined): string | null {
 }
 
 /** The other way round: what the file calls take. */
-export const pathOfUri = (uri: string) => (uri.startsWith(FILE_SCHEME) ? uri.slice(FILE_SCHEME.length) : uri);
+export const posixPath = (uri: string) => (uri.startsWith(FILE_SCHEME) ? uri.slice(FILE_SCHEME.length) : uri);
 
 export async function ensureAttachmentDirs(): Promise<void> {
   const { fsMkdirp } = device().utils;

@@ -5,7 +5,7 @@ import type { FilmOutput, FilmRecorder, PhotoOutput } from '../platform/camera';
 import { device } from '../platform/device';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
-import { ensureAttachmentDirs, fileUri, pathOfUri, pendingPath, pictureName } from './attachmentFiles';
+import { ensureAttachmentDirs, fileUri, pendingPath, pictureName, posixPath } from './attachmentFiles';
 import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
 import { type CameraShot, deleteShotFiles, withoutSlot, withSlot, withSlotFilled } from './cameraShots';
 import { takeStopReason, type VideoLimits } from './videoLimits';
@@ -151,7 +151,7 @@ export class CameraVisit {
 
   private async keepPhoto(slotId: string, capture: () => Promise<string>): Promise<void> {
     try {
-      const path = pathOfUri(await capture());
+      const path = posixPath(await capture());
       if (!this.fillShotSlot(slotId, { path, uri: fileUri(path) })) deleteShotFiles({ path });
     } catch (error) {
       console.error(`${TAG} no photo was taken`, error);
@@ -272,7 +272,7 @@ export class CameraVisit {
   }
 
   private async keepTake(take: CameraTake, pathOrUri: string): Promise<void> {
-    const path = pathOfUri(pathOrUri);
+    const path = posixPath(pathOrUri);
     if (!this.isOpen || this.isHandedOver) {
       deleteShotFiles({ path });
       return;

@@ -7,10 +7,10 @@ import {
   moveFile,
   noteVideoPosterPath,
   originThumbPath,
-  pathOfUri,
   pendingPath,
   photoPath,
   pictureName,
+  posixPath,
   storedFileName,
   thumbPath,
   videoFinalPath,
@@ -184,7 +184,7 @@ export async function pickNoteFiles(): Promise<PickedNoteFiles> {
       return;
     }
     picked.items.push({
-      path: pathOfUri(copy.localUri),
+      path: posixPath(copy.localUri),
       mimeType: type || UNKNOWN_MIME,
       originalName: name || null,
       sizeBytes: size || 0,

@@ -3,7 +3,7 @@ import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
 import { toast } from '../ui/toast';
 import { fetchRemoteOriginalFile } from './attachmentFetcher';
-import { pathOfUri, photoPath } from './attachmentFiles';
+import { photoPath, posixPath } from './attachmentFiles';
 import { extensionOf, openFileName } from './fileNames';
 import { openFile, whileDownloading } from './fileOpen';
 
@@ -30,7 +30,7 @@ export async function locateAttachmentFile(
     return null;
   }
   const { uri, gone } = await whileDownloading(() => fetchRemoteOriginalFile(taskId, id, remoteUrl, extensionOf(name)));
-  if (uri) return pathOfUri(uri);
+  if (uri) return posixPath(uri);
   toast.error(i18n.t(gone ? 'attachments.fileNotAvailable' : 'attachments.fileFetchFailed'));
   return null;
 }

@@ -1,6 +1,6 @@
 import { device } from '../platform/device';
 import type { PickedDocument } from '../platform/pickers';
-import { checkFileSize, pathOfUri } from './attachmentFiles';
+import { checkFileSize, posixPath } from './attachmentFiles';
 
 /** The path of a picture that the user picked, the app's own copy; null when none was picked. */
 export async function pickPhotoFile(): Promise<string | null> {
@@ -10,7 +10,7 @@ export async function pickPhotoFile(): Promise<string | null> {
   const asset = assets?.[0];
   if (!asset?.uri) return null;
   checkFileSize(asset.fileSize);
-  return pathOfUri(asset.uri);
+  return posixPath(asset.uri);
 }
 
 /** Pickers throw when the user picks nothing, each in its own words. */

@@ -15,10 +15,10 @@ import {
   fileUri,
   moveFile,
   originThumbPath,
-  pathOfUri,
   pendingPath,
   photoPath,
   pictureName,
+  posixPath,
   storedFileName,
   videoFinalPath,
   videoName,
@@ -249,7 +249,7 @@ export async function pickAndCommitFile({
   onStaged?.(fileStandIn(file, size));
   const [copy] = await device().pickers.keepLocalCopies([{ uri, fileName: file.fileName }]);
   if (copy?.status !== 'success') throw new Error(`keeping a local copy failed: ${copy?.copyError ?? 'unknown'}`);
-  const path = pathOfUri(copy.localUri);
+  const path = posixPath(copy.localUri);
   const failure = `[attachmentStorage] failed to move picked file into attachments: ${path}`;
   return keepFile(file, path, size ?? 0, failure);
 }

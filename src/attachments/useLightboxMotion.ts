@@ -42,6 +42,8 @@ import {
 const FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 /** Ends within a point of its goal: the pages can be turned half a second after the tap. */
 const OPEN_SPRING = { ...SPRING_SETTLE, energyThreshold: 1e-5 };
+/** Stops right on the thumbnail. */
+const CLOSE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
 export interface MotionOptions {
   /** The tapped thumbnail's box on the screen; without one the lightbox fades. */
@@ -52,6 +54,8 @@ export interface MotionOptions {
   track?: { sv: SharedValue<number>; at: number };
   /** Gets the id of the page whose thumbnail the host hides. */
   sourceHiddenSV?: SharedValue<string | null>;
+  /** False while the host's own window is still to come: the opening waits for it. */
+  presented?: boolean;
   onCloseStart?(): void;
   onClosed(): void;
 }
@@ -62,9 +66,9 @@ interface Stage {
   heroId: string;
   to: Frame;
   /** The hero has a picture to show. */
-  isReady: boolean;
+  heroReady: boolean;
   /** The pages can stand in for the hero. */
-  isPagerLive: boolean;
+  pagerLive: boolean;
   hasPages: boolean;
   /** Files have no picture that could land on a thumbnail. */
   canFlyBack: boolean;
@@ -72,7 +76,7 @@ interface Stage {
 
 /** Out of the thumbnail and back, and the drag that lets the picture go. */
 export function useLightboxMotion(options: MotionOptions, stage: Stage) {
-  const { from = null, track, sourceHiddenSV } = options;
+  const { from = null, track, sourceHiddenSV, presented = true } = options;
   const { to, heroId, hasPages } = stage;
   const reducesMotion = useReduceMotion();
   const [flies] = useState(() => !reducesMotion && isFlyableRect(from));
@@ -162,7 +166,7 @@ export function useLightboxMotion(options: MotionOptions, stage: Stage) {
       const velocity = isThrown ? closeVelocity(source, to, base, pose, vx, vy) : 0;
       pagerShown.set(0);
       closeBaseSV.set(base);
-      progress.set(withSpring(0, { ...SPRING_SETTLE, overshootClamping: true, velocity }, onLanded));
+      progress.set(withSpring(0, { ...CLOSE_SPRING, velocity }, onLanded));
       return;
     }
     if (!hasPages) pagerShown.set(0);
@@ -183,10 +187,10 @@ export function useLightboxMotion(options: MotionOptions, stage: Stage) {
     runClose(inPlace, 0, 0);
   };
 
-  const { isReady, isPagerLive, initialId } = stage;
+  const { heroReady, pagerLive, initialId } = stage;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the opening runs once, as soon as there is something to show
   useEffect(() => {
-    if (!isReady || openStarted.current || closeStarted.current) return;
+    if (!heroReady || !presented || openStarted.current || closeStarted.current) return;
     openStarted.current = true;
     shown.set(1);
     if (flies) {
@@ -202,10 +206,10 @@ export function useLightboxMotion(options: MotionOptions, stage: Stage) {
         scheduleOnRN(handlers.onOpenSettled);
       }),
     );
-  }, [isReady]);
+  }, [heroReady, presented]);
   useEffect(() => {
-    if (isPagerLive && !closeStarted.current) pagerShown.set(1);
-  }, [isPagerLive, pagerShown]);
+    if (pagerLive && !closeStarted.current) pagerShown.set(1);
+  }, [pagerLive, pagerShown]);
   useEffect(() => () => hiddenSV.set(null), [hiddenSV]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked for once, when the last page has gone
   useEffect(() => {

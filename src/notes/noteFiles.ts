@@ -1,5 +1,5 @@
 import { ensureCachedAttachment, getCachedAttachmentUri } from '../attachments/attachmentCache';
-import { pathOfUri, photoPath, pictureName, storedFileName } from '../attachments/attachmentFiles';
+import { photoPath, pictureName, posixPath, storedFileName } from '../attachments/attachmentFiles';
 import { getNoteDownloadUrls, patchNoteImageMeta } from '../attachments/attachmentsApi';
 import { extensionOf, openFileName } from '../attachments/fileNames';
 import { type Dimensions, imageDimensionsOf } from '../attachments/mediaFacts';
@@ -19,7 +19,7 @@ async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: 
   if (measured.has(attachmentId)) return;
   measured.add(attachmentId);
   try {
-    const picture = await device().pictures.load(pathOfUri(uri));
+    const picture = await device().pictures.load(posixPath(uri));
     const size = imageDimensionsOf(picture);
     picture.release();
     if (size) await patchNoteImageMeta(noteId, attachmentId, size);
@@ -69,7 +69,7 @@ async function downloadChip(noteId: string, attachmentId: string, name: string):
   try {
     const { downloadUrl } = await getNoteDownloadUrls(noteId, attachmentId);
     const uri = await ensureCachedAttachment(attachmentId, downloadUrl, extensionOf(name));
-    if (uri) return pathOfUri(uri);
+    if (uri) return posixPath(uri);
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) {
       toast.error(i18n.t('attachments.fileNotAvailable'));
@@ -99,7 +99,7 @@ export async function openNoteChip({ attachmentId, fileName, mimeType }: NoteChi
       const local =
         (await getCachedAttachmentUri(attachmentId).catch(() => null)) ??
         (await localFileUri(photoPath(storedFileName(attachmentId, fileName))));
-      return local ? pathOfUri(local) : whileDownloading(() => downloadChip(noteId, attachmentId, name));
+      return local ? posixPath(local) : whileDownloading(() => downloadChip(noteId, attachmentId, name));
     },
   });
 }
