@@ -86,7 +86,7 @@ async function takeOrderOf(taskId: string): Promise<void> {
   if ((await loadSharedAttachments(taskId)).length > 1) await listRemoteAttachmentsAnew(taskId);
 }
 
-async function workOff(): Promise<void> {
+async function processNext(): Promise<void> {
   const sentTo = new Set<string>();
   for (let next = queue.shift(); next; next = queue.shift()) {
     running = { id: next.id, abort: new AbortController() };
@@ -104,7 +104,7 @@ async function workOff(): Promise<void> {
 export function enqueue(id: string, { quiet = false } = {}): void {
   if (running?.id === id || queue.some((entry) => entry.id === id)) return;
   queue.push({ id, quiet });
-  if (!running) work = workOff();
+  if (!running) work = processNext();
 }
 
 /** For an attachment that is being deleted: a running upload ends without a trace in the row. */

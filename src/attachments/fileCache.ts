@@ -107,7 +107,7 @@ export class FileCache {
     }
     memory.names.set(key, name);
     memory.sizes.delete(name);
-    void this.#evict(name);
+    void this.#evictIfOverBudget(name);
     return fileUri(path);
   }
 
@@ -122,7 +122,7 @@ export class FileCache {
   }
 
   /** Deletes what was found or stored first until the rest fits, but not the file that was just asked for. */
-  async #evict(spared: string): Promise<void> {
+  async #evictIfOverBudget(spared: string): Promise<void> {
     if (this.#isEvicting) return;
     this.#isEvicting = true;
     const { names, sizes, downloads } = this.#memory;

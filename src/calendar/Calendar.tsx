@@ -100,7 +100,7 @@ const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: Gri
             travel={travels[row]}
             columnX={columnX(column)}
             dots={dots[place]}
-            isSelected={dayString === selectedDate}
+            isSelectedDate={dayString === selectedDate}
             near={isNear(daysToFirst + place)}
           />
         );

@@ -25,6 +25,7 @@ import { selectionInk, selectionOpacity, selectionScale } from './selectionCircl
 
 const OTHER_MONTH_DIM = 0.3;
 const WEEKEND_OPACITY = 0.5;
+const halfCell = DAY_ITEM_WIDTH / 2;
 
 interface DayPlace {
   dayString: string;
@@ -37,7 +38,7 @@ interface DayPlace {
 
 interface CalendarDayProps extends DayHost, DayPlace {
   dots: DayDot[] | undefined;
-  isSelected: boolean;
+  isSelectedDate: boolean;
   /** The page's month, counted through: a day outside it is dimmed, and choosing it turns the page. */
   currentMonth?: number;
   /** The selection circle is within a day of this one. */
@@ -49,11 +50,11 @@ type DayState = 'today' | 'disabled' | '';
 /** A day of the calendar: its number, the dots of its lists, and the choice of it by a tap. */
 export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
   const { dayString, currentMonth, todayDate, infinitePagerRef, selectionEpoch, onCalendarPickDate } = props;
-  const { dots, isSelected, near } = props;
+  const { dots, isSelectedDate, near } = props;
 
   // Few days ever meet the circle. Those that do stay able to move with it.
   const [moves, setMoves] = useState(near);
-  if ((near || isSelected) && !moves) setMoves(true);
+  if ((near || isSelectedDate) && !moves) setMoves(true);
 
   const onPress = useCallback(
     () => chooseDay({ dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate }),
@@ -72,7 +73,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
       columnX={props.columnX}
       monthFade={props.monthFade}
       syncNode={moves ? props.secondSyncNode : undefined}
-      isSelected={isSelected}
+      isSelected={isSelectedDate}
       onPress={onPress}
     />
   );
@@ -109,15 +110,15 @@ const Day = memo(function Day({ isSelected, onPress, ...day }: DayProps) {
       }}
       style={[styles.day, state === 'today' && styles.today]}
     >
-      <Face {...day} />
+      <BasicDay {...day} />
     </Pressable>
   );
 });
 
-type DayFace = Omit<DayProps, 'isSelected' | 'onPress'>;
+type BasicDayProps = Omit<DayProps, 'isSelected' | 'onPress'>;
 
 /** Apart from the choice, which changes with every turned page: the circle shows it without a drawing. */
-const Face = memo(function Face(day: DayFace) {
+const BasicDay = memo(function BasicDay(day: BasicDayProps) {
   return day.syncNode || day.monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />;
 });
 
@@ -133,7 +134,7 @@ const otherMonthOpacityIn = weakMapMemoize(({ textPrimary, textDim, background }
   matchingAlpha(textPrimary, textDim, OTHER_MONTH_DIM, background),
 );
 
-function useNumberInks({ dayString, state }: DayFace): NumberInks {
+function useNumberInks({ dayString, state }: BasicDayProps): NumberInks {
   const { colors } = useTheme();
   const isToday = state === 'today';
   const isWeekend = fromMarkingFormat(dayString).getDay() % 6 === 0;
@@ -146,7 +147,7 @@ function useNumberInks({ dayString, state }: DayFace): NumberInks {
 
 const dayNumber = (dayString: string) => String(Number(dayString.slice(8)));
 
-function RestingDay(day: DayFace) {
+function RestingDay(day: BasicDayProps) {
   const inks = useNumberInks(day);
   return (
     <>
@@ -161,34 +162,34 @@ function RestingDay(day: DayFace) {
   );
 }
 
-const FAR_LEFT: CircleNear = { offset: -CIRCLE_FAR, radius: 0 };
-const FAR_RIGHT: CircleNear = { offset: CIRCLE_FAR, radius: 0 };
+const FAR_LEFT: CircleNear = { circleOffset: -CIRCLE_FAR, circleRadius: 0 };
+const FAR_RIGHT: CircleNear = { circleOffset: CIRCLE_FAR, circleRadius: 0 };
 
 /** Where the selection circle is, seen from the day, and how much it covers it: 1 on the day, 0 half a column away. */
-function useCircle({ syncNode, travel, columnX }: DayFace) {
+function useCircle({ syncNode, travel, columnX }: BasicDayProps) {
   const circle = useDerivedValue(() => {
     if (!syncNode) return FAR_RIGHT;
-    const offset = circleX(syncNode.get(), travel) - columnX;
+    const circleOffset = circleX(syncNode.get(), travel) - columnX;
     const shown = selectionShownSV.get();
-    const near = selectionOpacity(shown) ? nearOffset(offset) : CIRCLE_FAR * (offset < 0 ? -1 : 1);
+    const near = selectionOpacity(shown) ? nearOffset(circleOffset) : CIRCLE_FAR * (circleOffset < 0 ? -1 : 1);
     // The same record while it is far, so that nothing that follows it wakes.
     if (isFar(near)) return near < 0 ? FAR_LEFT : FAR_RIGHT;
-    return { offset, radius: CIRCLE_RADIUS * selectionScale(shown, false) * selectionOpacity(shown) };
+    return { circleOffset, circleRadius: CIRCLE_RADIUS * selectionScale(shown, false) * selectionOpacity(shown) };
   });
-  const proximity = useDerivedValue(() => {
+  const proximityRaw = useDerivedValue(() => {
     if (syncNode?.get() === CIRCLE_NOWHERE) return NO_CIRCLE;
-    const cover = Math.max(0, 1 - Math.abs(circle.get().offset) / (DAY_ITEM_WIDTH / 2));
+    const cover = Math.max(0, 1 - Math.abs(circle.get().circleOffset) / halfCell);
     return cover * selectionOpacity(selectionShownSV.get());
   });
-  return { circle, proximity };
+  return { circle, proximityRaw };
 }
 
-function MovingDay(day: DayFace) {
+function MovingDay(day: BasicDayProps) {
   const { dayString, state, monthFade } = day;
   const { month: monthInk, otherMonth: otherMonthInk } = useNumberInks(day);
-  const { circle, proximity } = useCircle(day);
-  const sprung = useDotWrap(proximity);
-  const wrap = useDerivedValue(() => wrapFor(sprung.get(), circle.get().offset, proximity.get()));
+  const { circle, proximityRaw } = useCircle(day);
+  const sprung = useDotWrap(proximityRaw);
+  const wrap = useDerivedValue(() => wrapFor(sprung.get(), circle.get().circleOffset, proximityRaw.get()));
   const motion = useMemo(() => ({ proximity: wrap, circle }), [wrap, circle]);
 
   const month = monthOfDay(dayString);
@@ -198,7 +199,7 @@ function MovingDay(day: DayFace) {
     const inMonth = fade ? monthShare(month, fade.from.get(), fade.to.get(), fade.progress.get()) : stateInMonth;
     let ink = inMonth < 0.5 ? otherMonthInk : monthInk;
     if (inMonth % 1) ink = interpolateColor(inMonth, [0, 1], [otherMonthInk, monthInk]);
-    const t = Math.max(0, proximity.get()) ** 3;
+    const t = Math.max(0, proximityRaw.get()) ** 3;
     return { color: t > 0 ? interpolateColor(t, [0, 1], [ink, selectionInk.get()]) : ink };
   });
   return (

@@ -92,11 +92,11 @@ function useDotMotion(isCircleOnDay: boolean) {
   const circle = useDerivedValue(() => {
     const shown = circleShown.get();
     return shown > 0
-      ? { offset: 0, radius: CIRCLE_RADIUS * selectionScale(selectionShownSV.get(), false) * shown }
-      : { offset: CIRCLE_FAR, radius: 0 };
+      ? { circleOffset: 0, circleRadius: CIRCLE_RADIUS * selectionScale(selectionShownSV.get(), false) * shown }
+      : { circleOffset: CIRCLE_FAR, circleRadius: 0 };
   });
-  const proximity = useDotWrap(circleShown);
-  return useMemo(() => ({ proximity, circle }), [proximity, circle]);
+  const dotsWrap = useDotWrap(circleShown);
+  return useMemo(() => ({ proximity: dotsWrap, circle }), [dotsWrap, circle]);
 }
 
 /** Darkens the calendar during a session, but for the day that the session belongs to. */

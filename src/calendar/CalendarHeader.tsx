@@ -22,7 +22,7 @@ import {
 import { MonthDrum, useMonthDrum } from './MonthDrum';
 import { TrailingModeButton } from './TrailingModeButton';
 import { WeekdayNamesRow } from './WeekdayNamesRow';
-import { yearViewAvailable } from './YearView';
+import { yearViewAvailable } from './YearViewHost';
 
 // The reaches of neighbours meet in the gaps between them.
 const BELL_REACH = { left: 10, right: 7, top: 10, bottom: 10 };

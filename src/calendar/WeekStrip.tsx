@@ -48,9 +48,9 @@ function weekOf(todayDate: string, index: number, firstDayOfWeek: number) {
 }
 
 function useMonthFade(shownMonth: number): MonthFade {
-  const from = useSharedValue(shownMonth);
-  const to = useSharedValue(shownMonth);
-  const progress = useSharedValue(1);
+  const fadeFrom = useSharedValue(shownMonth);
+  const fadeTo = useSharedValue(shownMonth);
+  const fadeProgress = useSharedValue(1);
   const fadeTarget = useSharedValue(shownMonth);
   useEffect(() => fadeTarget.set(shownMonth), [shownMonth, fadeTarget]);
 
@@ -58,15 +58,15 @@ function useMonthFade(shownMonth: number): MonthFade {
     () => fadeTarget.get(),
     (target, previous) => {
       if (previous === null || target === previous) return;
-      const next = monthFadeFrom(from.get(), to.get(), progress.get(), target);
+      const next = monthFadeFrom(fadeFrom.get(), fadeTo.get(), fadeProgress.get(), target);
       if (!next) return;
-      from.set(next.from);
-      to.set(next.to);
-      progress.set(next.progress);
-      progress.set(withTiming(1, MONTH_FADE));
+      fadeFrom.set(next.from);
+      fadeTo.set(next.to);
+      fadeProgress.set(next.progress);
+      fadeProgress.set(withTiming(1, MONTH_FADE));
     },
   );
-  return useMemo(() => ({ from, to, progress }), [from, to, progress]);
+  return useMemo(() => ({ from: fadeFrom, to: fadeTo, progress: fadeProgress }), [fadeFrom, fadeTo, fadeProgress]);
 }
 
 interface WeekCircleProps {
@@ -136,7 +136,7 @@ function Week(props: WeekStripProps) {
             columnX={columnX(column)}
             monthFade={monthFade}
             dots={dots[column]}
-            isSelected={dayString === selectedDate}
+            isSelectedDate={dayString === selectedDate}
             near={isNear(daysToFirst + column)}
           />
         ))}

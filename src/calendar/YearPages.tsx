@@ -10,7 +10,7 @@ import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { FADING } from '../ui/moving';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { YearView } from './YearView';
+import { YearView } from './YearViewHost';
 import {
   YEAR_CONTAINER_PADDING,
   YEAR_GRID_TOP_PADDING,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
-import { formatDateHeader } from './dateHeaderFormats';
+import { formatDateHeader } from './dateHeaders';
 import { monthFadeFrom, monthShare } from './monthFade';
 import { monthRowText } from './monthRowText';
 import { weekdayLight } from './weekdayLight';

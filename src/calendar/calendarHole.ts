@@ -1,4 +1,11 @@
-import { addMonths, fromMarkingFormat, monthPageDays, toMarkingFormat, weekColumn, weeksBetween } from '../lib/dates';
+import {
+  addMonths,
+  fromMarkingFormat,
+  monthPageDays,
+  toMarkingFormat,
+  weekdayColumn,
+  weeksBetween,
+} from '../lib/dates';
 import type { RootState } from '../store/state';
 import { DAY_SIZE } from '../ui/metrics';
 import { columnX, rowY } from './cellPlace';
@@ -45,7 +52,7 @@ export function calendarHoleCell(
 
   const page = monthPageDays(addMonths(today, pageIndex), firstDayOfTheWeek);
   return {
-    column: weekColumn(day.getDay(), firstDayOfTheWeek),
+    column: weekdayColumn(day.getDay(), firstDayOfTheWeek),
     week: weeksBetween(today, day, firstDayOfTheWeek),
     monthRow: Math.floor(page.findIndex((date) => toMarkingFormat(date) === dateString) / 7),
   };

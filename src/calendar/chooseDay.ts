@@ -46,13 +46,13 @@ export function chooseDay(choice: Choice): void {
     onCalendarPickDate(dayString);
     return;
   }
-  const isSelected = app.selectedDate === dayString;
-  const filter = session.activeFilterId ?? LIST_FILTER_ALL.id;
-  if (isSelected && filter !== LIST_FILTER_ALL.id) {
+  const isSelectedDate = app.selectedDate === dayString;
+  const hasActiveFilter = (session.activeFilterId ?? LIST_FILTER_ALL.id) !== LIST_FILTER_ALL.id;
+  if (isSelectedDate && hasActiveFilter) {
     countGesture(GESTURE.listDayRetap);
     getStore()?.dispatch(clearActiveFilter());
     return;
   }
-  if (!isSelected) countGesture(GESTURE.dayCalendarTap);
+  if (!isSelectedDate) countGesture(GESTURE.dayCalendarTap);
   getStore()?.dispatch(setSelectedDate(dayString));
 }

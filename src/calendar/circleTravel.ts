@@ -1,5 +1,5 @@
 import { Extrapolation, interpolate } from 'react-native-reanimated';
-import { addMonths, daysBetween, startOfMonth, weekColumn, weekRowInMonth } from '../lib/dates';
+import { addMonths, daysBetween, startOfMonth, weekdayColumn, weekRowInMonth } from '../lib/dates';
 import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, DAY_SIZE, WINDOW_WIDTH } from '../ui/metrics';
 import { columnX } from './cellPlace';
 
@@ -38,7 +38,7 @@ export function monthTravels(today: Date, index: number, firstDayOfWeek: number)
   const reference = pageMonthOf(today, index);
   const daysToFirst =
     daysBetween(today, reference) -
-    weekColumn(reference.getDay(), firstDayOfWeek) -
+    weekdayColumn(reference.getDay(), firstDayOfWeek) -
     7 * weekRowInMonth(reference, firstDayOfWeek);
   return Array.from({ length: 6 }, (_, row) => getInterpolationValuesForOffset(daysToFirst + 7 * row));
 }

@@ -52,7 +52,7 @@ test.each([
 });
 
 test('the dots end around the circle and the count beside it', () => {
-  const alone = placed(dotPath(0, rowLayout(1)), 1, { offset: CIRCLE_FAR, radius: 0 }, 5);
+  const alone = placed(dotPath(0, rowLayout(1)), 1, { circleOffset: CIRCLE_FAR, circleRadius: 0 }, 5);
   expect(alone.x).toBeCloseTo(-18.19, 2);
   expect(alone.y).toBeCloseTo(10.5, 5);
 

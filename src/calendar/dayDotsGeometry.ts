@@ -196,13 +196,13 @@ export function wrapFor(wrap: number, offset: number, proximity: number): number
 }
 
 export interface CircleNear {
-  offset: number;
-  radius: number;
+  circleOffset: number;
+  circleRadius: number;
 }
 
 /** The point at `t` of the way, out of the selection circle's reach. */
-export function placed(track: Track, t: number, { offset, radius }: CircleNear, beyond: number): Point {
+export function placed(track: Track, t: number, { circleOffset, circleRadius }: CircleNear, beyond: number): Point {
   'worklet';
   const point = steer(track, t);
-  return isFar(offset) || radius <= 0 ? point : avoid(point, offset, radius + beyond);
+  return isFar(circleOffset) || circleRadius <= 0 ? point : avoid(point, circleOffset, circleRadius + beyond);
 }

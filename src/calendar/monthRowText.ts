@@ -1,11 +1,6 @@
 import type { AppSettings } from '../db/records';
 import { fromMarkingFormat, isSameYear } from '../lib/dates';
-import {
-  DEFAULT_DATE_HEADER_FORMAT,
-  formatDateHeader,
-  formatMonthHeader,
-  formatMonthYearHeader,
-} from './dateHeaderFormats';
+import { DEFAULT_DATE_HEADER_FORMAT, formatDateHeader, formatMonthHeader, formatMonthYearHeader } from './dateHeaders';
 import { firstOfMonth, monthOfDay } from './monthFade';
 
 /** A row of the header's month drum. */

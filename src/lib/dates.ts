@@ -84,12 +84,12 @@ export function startOfMonth(date: Date): Date {
 }
 
 /** The column of a weekday, 0 to 6, in a week that begins on `firstDayOfWeek`; both count from 0 for Sunday. */
-export function weekColumn(weekday: number, firstDayOfWeek: number): number {
+export function weekdayColumn(weekday: number, firstDayOfWeek: number): number {
   return (weekday - firstDayOfWeek + 7) % 7;
 }
 
 export function startOfWeek(date: Date, firstDayOfWeek: number): Date {
-  return addDays(date, -weekColumn(date.getDay(), firstDayOfWeek));
+  return addDays(date, -weekdayColumn(date.getDay(), firstDayOfWeek));
 }
 
 /** Whole weeks from the week of the first date to that of the second. */

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useDispatch, useSelector } from 'react-redux';
-import { DATE_HEADER_FORMATS, formatDateHeader } from '../calendar/dateHeaderFormats';
+import { DATE_HEADER_FORMATS, formatDateHeader } from '../calendar/dateHeaders';
 import { changeLanguage } from '../i18n/i18n';
 import { LANGUAGES } from '../i18n/languages';
 import { selectDefaultListId } from '../store/listsSlice';
