@@ -1,7 +1,7 @@
 import './yearGrid.css';
 import { type CSSProperties, type KeyboardEvent, memo } from 'react';
 import { gridLattice, tileDayGrid, YEAR_GRID, YEAR_PRESS, YEAR_TYPE } from '../../src/calendar/yearGeometry';
-import { weekColumn } from '../../src/lib/dates';
+import { weekdayColumn } from '../../src/lib/dates';
 import type { NativeYearViewProps } from '../../src/platform/nativeYearView';
 
 const COLUMNS = 3;
@@ -15,7 +15,7 @@ const LEAST_CIRCLE = 1.55;
 
 /** From the first day's column to the month's last day: where each day stands. */
 function daysOf(year: number, month: number, firstDayOfWeek: number) {
-  const offset = weekColumn(new Date(year, month, 1).getDay(), firstDayOfWeek);
+  const offset = weekdayColumn(new Date(year, month, 1).getDay(), firstDayOfWeek);
   const count = new Date(year, month + 1, 0).getDate();
   const placeOf = (day: number) => ({ column: (offset + day - 1) % 7, week: Math.floor((offset + day - 1) / 7) });
   const dayAt = (column: number, week: number) => {

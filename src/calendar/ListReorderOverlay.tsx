@@ -3,11 +3,9 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
-import { useDispatch, useSelector } from 'react-redux';
-import { getState } from '../store/access';
-import { setListReorderMode } from '../store/sessionSlice';
+import { useSelector } from 'react-redux';
+import { endReorderMode } from '../lists/listReorder';
 import type { RootState } from '../store/state';
-import { hapticImpact } from '../ui/haptics';
 import { useLayer } from '../ui/layer';
 import { LAYER } from '../ui/layers';
 import { SCRIM_FADE_MS } from '../ui/motion';
@@ -22,7 +20,6 @@ const SCRIM_OPACITY = { dark: 0.7, light: 0.5 };
 export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }: { topInset: number }) {
   const { t } = useTranslation();
   const { colors, dark } = useTheme();
-  const dispatch = useDispatch();
   const isOn = useSelector((state: RootState) => state.nonPersistent.listReorderMode);
   const progress = useSharedValue(0);
   useEffect(() => progress.set(withTiming(isOn ? 1 : 0, { duration: SCRIM_FADE_MS })), [isOn, progress]);
@@ -32,12 +29,7 @@ export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }:
   // Takes a drag, so that nothing under the scrim moves with it.
   const drag = usePanGesture({ minDistance: DRAG_TRAVEL });
   const down = useRef({ pageX: 0, pageY: 0 });
-  const end = () => {
-    if (!getState().nonPersistent.listReorderMode) return;
-    hapticImpact('light');
-    dispatch(setListReorderMode(false));
-  };
-  useLayer(isOn, end);
+  useLayer(isOn, endReorderMode);
   return (
     <>
       <GestureDetector gesture={drag} touchAction="none">
@@ -56,7 +48,8 @@ export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }:
             }}
             onPress={({ nativeEvent: { pageX, pageY } }) => {
               // A press by a key has no place.
-              if (!(Math.hypot(pageX - down.current.pageX, pageY - down.current.pageY) >= DRAG_TRAVEL)) end();
+              if (!(Math.hypot(pageX - down.current.pageX, pageY - down.current.pageY) >= DRAG_TRAVEL))
+                endReorderMode();
             }}
           />
         </Animated.View>

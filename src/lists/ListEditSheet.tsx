@@ -121,7 +121,7 @@ function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, o
     if (Object.keys(changes).length) dispatch(setListUserPrefs({ id: list.id, ...changes }));
     close();
   };
-  const save = () => {
+  const handleSave = () => {
     if (sharedWithMe) return saveOwnPrefs();
     const given = nameToSave(name, list, isNew, placeholder);
     if (!given) return;
@@ -145,7 +145,7 @@ function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, o
           placeholder={placeholder}
           storedName={isNew ? null : displayName}
           onChange={setName}
-          onSubmit={save}
+          onSubmit={handleSave}
         />
       )}
       <ColorPalette
@@ -191,7 +191,7 @@ function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, o
         label={isNew ? 'Create' : t('editLists.save')}
         fill={colors.accent}
         ink={colors.onAccent}
-        onPress={save}
+        onPress={handleSave}
       />
       {isNew && (
         <SheetButton

@@ -34,6 +34,10 @@ export function PresetPills() {
   const pickedId = useSelector((state: RootState) => state.nonPersistent.tempTask.scheduleOptionId);
   const day = useSelector(selectReminderDay);
   const offered = useMemo(() => offeredPresets(presets, day), [presets, day]);
+  const onPresetPress = (preset: ScheduleOption) => {
+    const store = getStore();
+    if (store) pickPreset(store, preset);
+  };
 
   if (!offered.length)
     return (
@@ -61,10 +65,7 @@ export function PresetPills() {
         role="button"
         {...{ 'aria-pressed': isPicked }}
         style={[styles.pill, { backgroundColor: isPicked ? colors.accent : colors.surfaceSecondary }]}
-        onPress={() => {
-          const store = getStore();
-          if (store) pickPreset(store, preset);
-        }}
+        onPress={() => onPresetPress(preset)}
       >
         <Text
           numberOfLines={1}

@@ -29,6 +29,13 @@ export function moveListTo({ dispatch, getState }: TolvoStore, id: string, index
   return after[Math.max(0, Math.min(index, after.length - 1))]?.id === id;
 }
 
+/** By a touch: a tap on the bar or on what is dark around it. */
+export function endReorderMode(): void {
+  if (!getState().nonPersistent.listReorderMode) return;
+  hapticImpact('light');
+  getStore()?.dispatch(setListReorderMode(false));
+}
+
 interface ListReorderInput {
   values: BarValues;
   lists: readonly List[];
@@ -94,9 +101,7 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
     () => ({
       onReorderTap() {
         if (barDragSV.get() === 1 || drag.current.active || Date.now() - drag.current.endedAt < TAP_GUARD_MS) return;
-        if (!getState().nonPersistent.listReorderMode) return;
-        hapticImpact('light');
-        getStore()?.dispatch(setListReorderMode(false));
+        endReorderMode();
       },
       onReorderDragState(active) {
         drag.current = { active, endedAt: active ? drag.current.endedAt : Date.now() };

@@ -111,7 +111,7 @@ export function usePillExit(bar: PillExitBar): PillExits {
         const exit = record.current;
         return exit?.nonce === nonce && exit.cancelled === isCancelled ? exit : null;
       };
-      const land = () => {
+      const onPillExitLanded = () => {
         const exit = current(false);
         if (!exit || exit.landed) return;
         exit.landed = true;
@@ -119,7 +119,7 @@ export function usePillExit(bar: PillExitBar): PillExits {
         // Not within the frame that ends the motion: the row would be drawn once with the pill gone and the gap still open.
         setTimeout(exit.resolve, 0);
       };
-      const comeHome = () => {
+      const onPillExitReturned = () => {
         if (!current(true)) return;
         record.current = null;
         pillExitIdSV.set(null);
@@ -134,20 +134,18 @@ export function usePillExit(bar: PillExitBar): PillExits {
       setLeaving({ list: bar.lists[index], index });
       bar.scrollWithout(id);
       pillExitIdSV.set(id);
-      runExit(1, land, nonce);
-      setTimeout(land, LANDED_AT_LATEST_MS);
+      runExit(1, onPillExitLanded, nonce);
+      setTimeout(onPillExitLanded, LANDED_AT_LATEST_MS);
 
-      return {
-        landed,
-        cancel: () => {
-          const exit = current(false);
-          if (!exit) return;
-          exit.cancelled = true;
-          exit.resolve();
-          latest.current.bar.scrollWithout(null);
-          runExit(0, comeHome, nonce);
-        },
+      const cancelPillExit = () => {
+        const exit = current(false);
+        if (!exit) return;
+        exit.cancelled = true;
+        exit.resolve();
+        latest.current.bar.scrollWithout(null);
+        runExit(0, onPillExitReturned, nonce);
       };
+      return { landed, cancel: cancelPillExit };
     },
     [pillExitIdSV, runExit],
   );
