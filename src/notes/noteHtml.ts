@@ -180,7 +180,7 @@ const isBlockOrChip = (element: HtmlElement) => BLOCK_ELEMENTS.has(element.name)
 const parseBlocks = (nodes: HtmlNode[]) =>
   gatherBlocks(nodes, isBlockOrChip, (text, isFirst) => !isFirst || !!text.trim());
 
-function parseListItem({ children }: HtmlElement): NoteBlock[] {
+function parseListItemBlocks({ children }: HtmlElement): NoteBlock[] {
   const blocks = gatherBlocks(
     children,
     (element) => BLOCKS_OF_AN_ITEM.has(element.name) || isFileChip(element),
@@ -195,6 +195,18 @@ function parseCheckItem({ attributes, children }: HtmlElement) {
   const content = box?.children ?? children.filter((node) => !isElement(node) || node.name !== 'label');
   return { checked: attributes.get('data-checked')?.toLowerCase() === 'true', inline: collectInline(content) };
 }
+
+const itemsOf = ({ children }: HtmlElement) => children.filter(isElement).filter(({ name }) => name === 'li');
+
+const parseTaskList = (list: HtmlElement): NoteBlock => ({
+  type: 'checkList',
+  items: itemsOf(list).map(parseCheckItem),
+});
+
+const parseList = (list: HtmlElement): NoteBlock => ({
+  type: list.name === 'ol' ? 'orderedList' : 'bulletList',
+  items: itemsOf(list).map(parseListItemBlocks),
+});
 
 function parseFileChip({ attributes, children }: HtmlElement): NoteBlock[] {
   const attachmentId = attributes.get('data-attachment-id');
@@ -218,11 +230,8 @@ function parseBlockElement(element: HtmlElement): NoteBlock[] {
   if (HEADINGS.includes(name)) return [{ type: 'heading', level: Number(name[1]), inline: collectInline(children) }];
   if (name === 'blockquote') return [{ type: 'blockquote', content: parseBlocks(children) }];
   if (name === 'ul' || name === 'ol') {
-    const items = children.filter(isElement).filter((child) => child.name === 'li');
-    if (name === 'ul' && attributes.get('data-type')?.toLowerCase() === 'tasklist') {
-      return [{ type: 'checkList', items: items.map(parseCheckItem) }];
-    }
-    return [{ type: name === 'ol' ? 'orderedList' : 'bulletList', items: items.map(parseListItem) }];
+    const isTaskList = name === 'ul' && attributes.get('data-type')?.toLowerCase() === 'tasklist';
+    return [isTaskList ? parseTaskList(element) : parseList(element)];
   }
   if (name === 'pre') {
     const code = children.filter(isElement).find((child) => child.name === 'code');

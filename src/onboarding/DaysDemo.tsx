@@ -11,13 +11,13 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { addDays, getWeekdayName } from '../lib/dates';
+import { addDays } from '../lib/dates';
 import { clamp01 } from '../lib/rubberBand';
 import { DAY_SIZE, ROW_HEIGHT, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
 import { MOVING } from '../ui/moving';
 import { useTheme } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { DemoHeading, HEADER_HEIGHT } from './DemoHeading';
+import { DayName, DemoHeading, HEADER_HEIGHT } from './DemoHeading';
 import { DemoPanel } from './DemoPanel';
 import { DemoRowFace, useDemoTick } from './DemoRowFace';
 import {
@@ -74,10 +74,10 @@ function InboxHeader({ weekday, isInbox, headerSV }: InboxHeaderProps) {
   return (
     <>
       <Animated.View style={[StyleSheet.absoluteFill, day]}>
-        <DemoHeading isHidden={isInbox}>{getWeekdayName(weekday)}</DemoHeading>
+        <DayName weekday={weekday} hidden={isInbox} />
       </Animated.View>
       <Animated.View style={[StyleSheet.absoluteFill, inbox]}>
-        <DemoHeading isHidden={!isInbox}>{t('onboarding.daysDemo.inbox')}</DemoHeading>
+        <DemoHeading hidden={!isInbox}>{t('onboarding.daysDemo.inbox')}</DemoHeading>
       </Animated.View>
     </>
   );
@@ -155,7 +155,7 @@ function DayPage(props: DayPageProps) {
         {isHome ? (
           <InboxHeader weekday={weekday} isInbox={inboxHeader} headerSV={headerSV} />
         ) : (
-          <DemoHeading>{getWeekdayName(weekday)}</DemoHeading>
+          <DayName weekday={weekday} />
         )}
       </Animated.View>
       <View style={styles.rows}>

@@ -1,18 +1,19 @@
 import { StyleSheet, Text } from 'react-native';
 import { contentLeft } from '../daylist/rowMetrics';
+import { getWeekdayName } from '../lib/dates';
 import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 
 export const HEADER_HEIGHT = 56;
 
 /** The heading of a demo's day, which begins where the boxes of its rows do. */
-export function DemoHeading({ children, isHidden }: { children: string; isHidden?: boolean }) {
+export function DemoHeading({ children, hidden }: { children: string; hidden?: boolean }) {
   const { colors } = useTheme();
   return (
     <Text
       role="heading"
       aria-level={2}
-      aria-hidden={isHidden}
+      aria-hidden={hidden}
       numberOfLines={1}
       maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
       style={[styles.heading, { color: colors.textPrimary }]}
@@ -21,6 +22,10 @@ export function DemoHeading({ children, isHidden }: { children: string; isHidden
     </Text>
   );
 }
+
+export const DayName = ({ weekday, hidden }: { weekday: number; hidden?: boolean }) => (
+  <DemoHeading hidden={hidden}>{getWeekdayName(weekday)}</DemoHeading>
+);
 
 const styles = StyleSheet.create({
   heading: {

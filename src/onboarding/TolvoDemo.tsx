@@ -15,7 +15,7 @@ import { device } from '../platform/device';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { DemoHeading, HEADER_HEIGHT } from './DemoHeading';
+import { DayName, HEADER_HEIGHT } from './DemoHeading';
 import { DemoPanel } from './DemoPanel';
 import { DemoRowFace, useDemoTick } from './DemoRowFace';
 import { REDUCED_FADE, STORY_SPRING, TOLVO_LIFT } from './storyMotion';
@@ -59,7 +59,7 @@ function DayHeader({ day, enters, widthSV }: { day: number; enters: boolean; wid
   const slide = useSlide({ widthSV, from, to: 0 });
   return (
     <Animated.View style={[styles.header, slide]}>
-      <DemoHeading>{getWeekdayName(day)}</DemoHeading>
+      <DayName weekday={day} />
     </Animated.View>
   );
 }
@@ -129,7 +129,7 @@ function OutgoingDay({ leaving: { run, day, rows }, to, widthSV, onGone }: Outgo
   return (
     <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, slide]} aria-hidden>
       <View style={styles.header}>
-        <DemoHeading>{getWeekdayName(day)}</DemoHeading>
+        <DayName weekday={day} />
       </View>
       <View style={styles.rows}>
         {rows.map((row) => (

@@ -57,7 +57,7 @@ export function TolvoPage({ shown = ALWAYS_SHOWN, progress: given, ...card }: St
     const stage: TolvoStage = {
       times: () => timesFor(isReduced),
       show: (changes) => setShown((current) => ({ ...current, ...changes })),
-      runClock(to, arrived) {
+      moveClock(to, arrived) {
         dayClock.set(
           withTiming(to, isReduced ? REDUCED_FADE : STORY_CLOCK, (finished) => {
             if (finished) scheduleOnRN(arrived);

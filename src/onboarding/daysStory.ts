@@ -249,7 +249,8 @@ export function createDaysStory(stage: DaysStage, first: DaysShown) {
     const { motionMs, fadeMs } = stage.times();
     const ofRun = run;
     awaited = { run, beat: 'rewind' };
-    stage.rewindPill(motionMs + 2 * fadeMs);
+    const rewindMs = motionMs + 2 * fadeMs;
+    stage.rewindPill(rewindMs);
     stage.holdCarried(false);
     stage.show({ carried: null, selected: home });
     stage.slideTo(home, () => onRewoundDays(ofRun));

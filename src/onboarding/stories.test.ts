@@ -31,7 +31,7 @@ function tolvoPage() {
         if (done && !before.demo.tasks.find((task) => task.id === id)?.done) after(STRIKE_MS, () => story.onTicked(id));
       if (demo) log.push(`${demo.day}: ${demo.tasks.map((task) => task.id + (task.done ? ' x' : '')).join(', ')}`);
     },
-    runClock(to, arrived) {
+    moveClock(to, arrived) {
       const run = ++clock.run;
       after(CLOCK_MS, () => {
         if (run !== clock.run) return;

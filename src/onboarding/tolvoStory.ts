@@ -45,7 +45,7 @@ export interface TolvoTimes {
 export interface TolvoStage {
   times(): TolvoTimes;
   show(changes: Partial<TolvoShown>): void;
-  runClock(to: number, arrived: () => void): void;
+  moveClock(to: number, arrived: () => void): void;
   /** The clock at the first noon again; every noon looks the same. */
   resetClock(): void;
   setWeather(day: number): void;
@@ -97,7 +97,7 @@ export function createTolvoStory(stage: TolvoStage, weekday: number) {
       awaited = { run, beat: 'night', index };
       fill(index, 'sunset');
       const ofRun = run;
-      stage.runClock(demo.night + 0.5, () => onMidnight(ofRun));
+      stage.moveClock(demo.night + 0.5, () => onMidnight(ofRun));
       return;
     }
     const ticked = tickTask(demo, step.id);
@@ -138,7 +138,7 @@ export function createTolvoStory(stage: TolvoStage, weekday: number) {
     hold.wait(stage.times().closeUpMs + SETTLED_HOLD_MS, () => {
       if (!nightOf(ofRun)) return;
       fill(night.index, 'sunrise');
-      stage.runClock(demo.night, () => onSunrise(ofRun));
+      stage.moveClock(demo.night, () => onSunrise(ofRun));
     });
   }
 

@@ -189,6 +189,11 @@ export function ShareInvitesRow({ item, navigation }: RowProps) {
   );
 }
 
+export function AppVersionRow({ item }: RowProps) {
+  const { appVersion, buildNumber } = device().info;
+  return <SettingsRow label={item.name} value={`${appVersion} (${buildNumber})`} hasChevron={false} />;
+}
+
 export function ReplayIntroRow({ item }: RowProps) {
   const { t } = useTranslation();
   const dispatch = useDispatch();

@@ -14,6 +14,7 @@ import {
   StorageRow,
 } from './accountRows';
 import {
+  AppVersionRow,
   DailyReminderRow,
   DailyReminderTimeRow,
   DateFormatRow,
@@ -82,6 +83,7 @@ export const settingsRows = {
   DiagnosticsRow,
   ReplayIntro: ReplayIntroRow,
   Feedback: FeedBackRow,
+  AppVersionRow,
   DeleteAccountRow,
 } satisfies Record<string, ComponentType<RowProps>>;
 
