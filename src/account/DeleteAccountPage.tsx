@@ -34,7 +34,7 @@ export function DeleteAccountPage() {
     !isSubmitting && confirmation.trim().toLowerCase() === CONFIRMATION && (!hasPassword || password !== '');
 
   const failed = async (failure: unknown) => {
-    logRefusal('deleteAccount', failure);
+    logRefusal('[deleteAccount]', failure);
     const { code } = failure as { code?: string };
     if (code === 'INVALID_CREDENTIALS') setPasswordError(t('deleteAccount.passwordIncorrect'));
     else if (code === 'CURRENT_PASSWORD_REQUIRED') {

@@ -131,7 +131,7 @@ export function NewPasswordPage() {
   };
 
   const failed = async (failure: unknown) => {
-    logRefusal('setPassword', failure);
+    logRefusal('[setPassword]', failure);
     hapticNotification('error');
     const code = failure instanceof ApiError ? failure.code : undefined;
     const askAgain = (reason: string) =>

@@ -44,7 +44,7 @@ export function ProfileAvatar({ onError }: { onError(text: string): void }) {
       hapticImpact('medium');
       toast.info(t('profile.avatar.updated'));
     } catch (failure) {
-      logRefusal('profile avatar', failure);
+      logRefusal('[profile] avatar', failure);
       const code = (failure as { code?: KnownCode }).code;
       onError(t((code && ERROR_KEYS.get(code)) ?? 'profile.avatar.errors.generic'));
     } finally {

@@ -84,7 +84,7 @@ export function ProfileScreen() {
     try {
       await dispatch(updateProfile(changes)).unwrap();
     } catch (failure) {
-      logRefusal('profile', failure);
+      logRefusal('[profile] update', failure);
       const { field, text } = profileFailure(failure, t);
       if (!field) setError(text);
       else {

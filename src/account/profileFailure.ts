@@ -22,5 +22,5 @@ export function profileFailure(failure: unknown, t: TFunction): { field: 'userna
 export function logRefusal(what: string, failure: unknown): void {
   if (!(failure instanceof ApiError)) return;
   const { status, code, requestId } = failure;
-  console.info(`[${what}] failed status=`, status, 'code=', code, 'requestId=', requestId);
+  console.info(`${what} failed status=`, status, 'code=', code, 'requestId=', requestId);
 }

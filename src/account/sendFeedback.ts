@@ -103,7 +103,7 @@ export async function sendFeedback({ category, rating, message, images }: Feedba
 /** A catalogue key, or the service's own words. */
 export function feedbackFailure(failure: unknown, hasImages: boolean) {
   if (failure instanceof ApiError) {
-    logRefusal('feedback', failure);
+    logRefusal('[feedback] submit', failure);
     if (failure.status === 429) return { key: 'feedback.rateLimited' } as const;
     return failure.message ? { text: failure.message } : ({ key: 'feedback.genericError' } as const);
   }

@@ -111,16 +111,17 @@ function Week(props: WeekStripProps) {
   const { selectionEpoch, dotScale } = useCirclePop();
   const monthFade = useMonthFade(monthOfDay(todayDate) + pageIndex);
 
-  const { days, travel, daysToFirst } = useMemo(
-    () => weekOf(todayDate, index, firstDayOfTheWeek),
-    [todayDate, firstDayOfTheWeek, index],
-  );
+  const {
+    days,
+    travel: dotInterpolation,
+    daysToFirst,
+  } = useMemo(() => weekOf(todayDate, index, firstDayOfTheWeek), [todayDate, firstDayOfTheWeek, index]);
   const { dots, selectedDate } = useCalendarDays(days);
   const isNear = useDaysNearCircle(secondSyncNode, daysToFirst, daysToFirst + 6);
 
   return (
     <View style={[styles.strip, { backgroundColor: background }]}>
-      <WeekCircle travel={travel} syncNode={secondSyncNode} dotScale={dotScale} />
+      <WeekCircle travel={dotInterpolation} syncNode={secondSyncNode} dotScale={dotScale} />
       <View {...DAY_GRID} style={styles.week}>
         {days.map((dayString, column) => (
           <CalendarDay
@@ -132,7 +133,7 @@ function Week(props: WeekStripProps) {
             secondSyncNode={secondSyncNode}
             selectionEpoch={selectionEpoch}
             onCalendarPickDate={onCalendarPickDate}
-            travel={travel}
+            travel={dotInterpolation}
             columnX={columnX(column)}
             monthFade={monthFade}
             dots={dots[column]}
