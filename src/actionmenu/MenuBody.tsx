@@ -55,8 +55,8 @@ interface MenuBodyProps extends Pick<MenuGridProps, 'onTilesHeight'> {
 export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   'use no memo';
   const menu = useMenuSession();
-  const { open, pushed, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
-  useBackOut(menu, open, !!pushed && !isLeaving);
+  const { open, pushedPane, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
+  useBackOut(menu, open, !!pushedPane && !isLeaving);
 
   const tiles = useMenuTiles(menu);
   // Nobody sees the closed sheet in the app's first picture.
@@ -77,7 +77,7 @@ export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   const look = { menu, tokens, bottomInset };
   return (
     <>
-      <Animated.View style={[styles.grid, gridStyle]} aria-hidden={!open || (!!pushed && !isLeaving)}>
+      <Animated.View style={[styles.grid, gridStyle]} aria-hidden={!open || (!!pushedPane && !isLeaving)}>
         {/* A sheet that moves with the keyboard never changes its face on the way. */}
         <Still held={!open && sheetBodyHeld()}>
           {hasGrid && (
@@ -91,14 +91,14 @@ export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
           )}
         </Still>
       </Animated.View>
-      {pushed && (
+      {pushedPane && (
         <Animated.View
-          key={pushed}
+          key={pushedPane}
           style={[StyleSheet.absoluteFill, styles.pane, { backgroundColor: tokens.panel }, paneStyle]}
           pointerEvents={isLeaving ? 'none' : 'auto'}
           aria-hidden={!open || isLeaving}
         >
-          <MenuPane {...look} pane={pushed} />
+          <MenuPane {...look} pane={pushedPane} />
         </Animated.View>
       )}
     </>

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import { selectActionMenuDirty } from '../store/sessionSelectors';
-import { CheckmarkStrokeIcon } from '../ui/icons';
+import { CheckmarkStrokeIcon, type IconProps } from '../ui/icons';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
 import { LiftedBlock } from './LiftedBlock';
 import { MenuTile } from './MenuTile';
@@ -18,6 +18,8 @@ import { useSheetExpansion } from './useSheetExpansion';
 
 const ARMING = { duration: 150, easing: Easing.out(Easing.quad) };
 
+const DoneIcon = (look: IconProps) => <CheckmarkStrokeIcon strokeWidth={2} {...look} />;
+
 /** Lights up once the sheet has something to keep. */
 function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceTokens }) {
   const { t } = useTranslation();
@@ -25,12 +27,13 @@ function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceToke
   const doneArmed = useSharedValue(dirty ? 1 : 0);
   useEffect(() => doneArmed.set(withTiming(dirty ? 1 : 0, ARMING)), [dirty, doneArmed]);
   const armed = useAnimatedStyle(() => ({ opacity: doneArmed.get() }));
+  const onDoneTilePress = dirty ? menu.onDonePress : menu.leave;
   const tile: ActionMenuTile = {
     key: 'done',
     label: t('actionMenu.done'),
     accessibilityLabel: t(dirty ? 'actionMenu.confirmChanges' : 'actionMenu.done'),
-    glyph: (color) => <CheckmarkStrokeIcon size={28} strokeWidth={2} color={color} />,
-    onPress: dirty ? menu.onDonePress : menu.leave,
+    glyph: (color) => <DoneIcon size={28} color={color} />,
+    onPress: onDoneTilePress,
   };
   return <MenuTile tile={tile} tokens={tokens} armedStyle={armed} />;
 }
@@ -71,8 +74,8 @@ export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset, onT
           <ReminderStrip
             {...reminder}
             tokens={tokens}
-            onToggle={menu.reminder.toggle}
-            onPick={menu.reminder.pick}
+            onToggle={menu.reminder.onReminderToggle}
+            onPick={menu.reminder.onTimePicked}
             contentRef={content}
           />
         )}

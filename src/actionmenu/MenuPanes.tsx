@@ -37,7 +37,7 @@ function Reminder({ menu, tokens }: PaneProps) {
       dayLabel={reminderDayLabel(date, itemDay, today)}
       canRemove={hadTime}
       tokens={tokens}
-      onPick={menu.reminder.pick}
+      onPick={menu.reminder.onTimePicked}
       onBack={menu.reminder.onPaneBack}
       onRemove={menu.reminder.onRemoveReminderPress}
       onSet={() => {

@@ -52,7 +52,7 @@ export function SheetChevron({ fits, expanded, seat, bottomInset }: SheetChevron
   const scale = useAnimatedStyle(() => ({ transform: [{ scale: grabberScaleFor(sheetGrabSV.get()) }] }));
   const height = chevronTouchHeightFor(bottomInset);
   const [isFocused, setFocused] = useState(false);
-  const toggle = () => {
+  const onChevronPress = () => {
     hapticImpact('light');
     if (!expanded) countGesture(GESTURE.detailsChevron);
     toggleSheetExpanded();
@@ -66,7 +66,7 @@ export function SheetChevron({ fits, expanded, seat, bottomInset }: SheetChevron
         role="button"
         aria-label={t(expanded ? 'actionMenu.hideDetails' : 'actionMenu.showDetails')}
         aria-expanded={expanded}
-        onPress={toggle}
+        onPress={onChevronPress}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
         pressedScale={MENU_SMALL_PRESS_SCALE}

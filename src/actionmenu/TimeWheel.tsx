@@ -15,6 +15,7 @@ const PERIODS = ['am', 'pm'];
 const HOURS_24 = buildValues(0, 23);
 const HOURS_12 = buildValues(1, 12);
 const MINUTES = buildValues(0, 59);
+const periodLabel = (period: string) => period.toUpperCase();
 const pad2 = (value: number) => String(value).padStart(2, '0');
 const MINUTE_ROWS = MINUTES.map(pad2);
 
@@ -59,13 +60,13 @@ function columnsFor(value: Date, force24?: boolean): WheelColumn[] {
   if (period)
     columns.push({
       key: 'period',
-      rows: PERIODS.map((half) => half.toUpperCase()),
+      rows: PERIODS.map(periodLabel),
       index: PERIODS.indexOf(period),
       width: 46,
       fontSize: PERIOD_SIZE,
       gap: 12,
       label: 'AM or PM',
-      valueText: period.toUpperCase(),
+      valueText: periodLabel(period),
     });
   return columns;
 }

@@ -1,19 +1,12 @@
 import { makeMutable } from 'react-native-reanimated';
 import { device } from '../platform/device';
+import type { TolvoKeyboardDrag } from '../platform/keyboard';
 import {
   keyboardHeightSV,
   keyboardInteractiveSV,
   keyboardSettledHeightSV,
   liveKeyboardHeightSV,
 } from '../ui/sharedValues';
-
-/** What moves the keyboard under a finger. */
-export interface KeyboardDragNode {
-  begin(): void;
-  /** Points below the keyboard's rest, never negative. */
-  moveTo(pulled: number): void;
-  release(commit: boolean, velocity: number): void;
-}
 
 export interface KeyboardCatch {
   lineY: number;
@@ -47,7 +40,7 @@ function keyboardDragPulled({ fingerY, catchY, from }: { fingerY: number; catchY
   return from + Math.max(0, fingerY - catchY);
 }
 
-const node = (): KeyboardDragNode | null => device().keyboard?.drag ?? null;
+const node = (): TolvoKeyboardDrag | null => device().keyboard?.drag ?? null;
 
 export function beginKeyboardDrag(catching: KeyboardCatch): void {
   'worklet';

@@ -19,11 +19,11 @@ export function commitMenu({ store, openings, committedRef, closeAndRefocus }: H
   if (!item.type) return;
   if (item.type === 'draft') store.dispatch(setItem({ dayBeforePreset: null }));
   const task = editedTask(store.getState());
-  const opening = openings.current();
+  const editBaseline = openings.editBaseline();
   const reminder = reminderOf(item);
   // A task that already lies on another day went there with its reminder; the sheet found it elsewhere.
-  if (task && changeTask(store, task.id, reminder) && opening?.dateString && item.dateString) {
-    const from = { dateString: opening.dateString, ...opening.reminder };
+  if (task && changeTask(store, task.id, reminder) && editBaseline?.dateString && item.dateString) {
+    const from = { ...editBaseline, dateString: editBaseline.dateString };
     const to = { dateString: item.dateString, ...reminder };
     if (from.dateString !== to.dateString) showMovedTask(store, task.id, { from, to });
   }

@@ -22,7 +22,6 @@ import {
   sheetTranslateY,
   standInHandover,
 } from '../composer/sessionEntrance';
-import { clamp } from '../lib/rubberBand';
 import { device } from '../platform/device';
 import { keyboardLanded } from '../store/heldView';
 import type { RootState } from '../store/state';
@@ -54,7 +53,7 @@ import {
   sheetExpandedSV,
   sheetStandInSV,
 } from '../ui/sharedValues';
-import { SHEET_EXPAND_MAX } from './sheetDragRules';
+import { paneLiftFor, paneLiftOffset } from './paneLift';
 import { sheetSeatFor } from './sheetTiles';
 
 // The action sheet lies where the keyboard is. It rises with the keyboard, bears the composer's panel on its top edge,
@@ -63,27 +62,11 @@ import { sheetSeatFor } from './sheetTiles';
 const DOWN = 0.5;
 const GONE = 0.001;
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
-/** The room between a pane's text field and the keyboard over it. */
-const PANE_LIFT_MARGIN = 12;
-
-/** How far the sheet must rise so that a pane's field stays above the keyboard. */
-function paneLiftFor({ inputBottom, seat, keyboard }: { inputBottom: number; seat: number; keyboard: number }) {
-  'worklet';
-  if (inputBottom <= 0 || keyboard <= 0) return 0;
-  const uncovered = Math.max(0, seat - keyboard);
-  return clamp(inputBottom + PANE_LIFT_MARGIN - uncovered, 0, SHEET_EXPAND_MAX);
-}
-
-/** The sheet's offset while the keyboard is on its way; negative is up. */
-function paneLiftOffset({ lift, keyboard, full }: { lift: number; keyboard: number; full: number }): number {
-  'worklet';
-  return lift > 0 && full > 0 ? -lift * clamp(keyboard / full, 0, 1) : 0;
-}
 
 function followPaneKeyboard(keyboard: number): void {
   'worklet';
   if (paneKeyboardSV.get() !== 1 || scheduleSheetOpenSV.get() !== 1) return;
-  sheetDragSV.set(paneLiftOffset({ lift: paneLiftSV.get(), keyboard, full: paneKeyboardFullSV.get() }));
+  sheetDragSV.set(paneLiftOffset({ lift: paneLiftSV.get(), keyboard, keyboardFull: paneKeyboardFullSV.get() }));
 }
 
 function beginPaneKeyboard(height: number, target: number): void {
@@ -133,7 +116,7 @@ function useKeyboardUnderSheet(): void {
 }
 
 /** The flap's rise and fall: with the keyboard it simply is there, ahead of it or without it it glides. */
-function useFlapProgress(inset: number, flapArmedSV: SharedValue<number>): void {
+function useFlapProgress(inset: number, flapArmed: SharedValue<number>): void {
   useAnimatedReaction(
     () => ({
       kb: liveKeyboardHeightSV.get(),
@@ -146,11 +129,11 @@ function useFlapProgress(inset: number, flapArmedSV: SharedValue<number>): void 
     (place) => {
       const { kb, standIn, leads } = place;
       const wanted = flapArms(place);
-      if (!flapArmedSV.get() && wanted) {
-        flapArmedSV.set(1);
+      if (!flapArmed.get() && wanted) {
+        flapArmed.set(1);
         flapProgressSV.set(flapEasesOut(place) ? withTiming(1, { duration: FLAP_MS, easing: FLAP_EASING }) : 1);
-      } else if (flapArmedSV.get() && !wanted && kb <= DOWN && standIn <= GONE) {
-        flapArmedSV.set(0);
+      } else if (flapArmed.get() && !wanted && kb <= DOWN && standIn <= GONE) {
+        flapArmed.set(0);
         if (!flapEasesIn({ leads, inset })) {
           flapProgressSV.set(0);
           return;
@@ -166,7 +149,7 @@ function useFlapProgress(inset: number, flapArmedSV: SharedValue<number>): void 
 }
 
 /** How far the sheet stands in for the keyboard, from its opening to the hand-over. */
-function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmedSV: SharedValue<number>): void {
+function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed: SharedValue<number>): void {
   useAnimatedReaction(
     () => scheduleSheetOpenSV.get() === 1,
     (open, before) => {
@@ -182,7 +165,7 @@ function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed
       sheetStandInSV.set(Math.min(from, 1));
       if (from < 1) sheetStandInSV.set(withTiming(1, GLIDE));
       if (keyboard > DOWN) return;
-      flapArmedSV.set(1);
+      flapArmed.set(1);
       flapRestsOn(0);
       flapProgressSV.set(1);
     },
@@ -216,7 +199,7 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   const known = useSelector((state: RootState) => state.nonPersistent.lastKeyboardHeight);
   const seat = sheetSeatFor({ keyboard: known || ESTIMATED_KEYBOARD_HEIGHT, tiles, bottomInset: inset });
   const sheetHeightSV = useSharedValue(seat);
-  const flapArmedSV = useSharedValue(0);
+  const flapArmed = useSharedValue(0);
   useLayoutEffect(() => {
     lastKeyboardHeightSV.set(known);
     actionMenuHeightSV.set(seat);
@@ -229,8 +212,8 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   }, [live]);
 
   useKeyboardUnderSheet();
-  useStandIn(inset, sheetHeightSV, flapArmedSV);
-  useFlapProgress(inset, flapArmedSV);
+  useStandIn(inset, sheetHeightSV, flapArmed);
+  useFlapProgress(inset, flapArmed);
 
   const motion = useAnimatedStyle(() => ({
     transform: [

@@ -15,8 +15,9 @@ const TILE_PRESSED_LIFT = 0.3;
 /** The press value at which a tile's fill is as faint as it gets. */
 const WASH_FULL_AT = 0.5;
 
+const PRESS_FADE_MS = 150;
 /** Stands in for the springs where less motion is wanted, so it runs in full there. */
-export const PRESS_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
+export const PRESS_FADE = { duration: PRESS_FADE_MS, reduceMotion: ReduceMotion.Never };
 export const PRESS_IN = { ...SPRING_SNAPPY, overshootClamping: true };
 export const PRESS_OUT = SPRING_SNAPPY;
 

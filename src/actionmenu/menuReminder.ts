@@ -119,7 +119,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       if (store.getState().nonPersistent.actionMenuPane === 'reminder') takeTaskAlong(due);
     },
 
-    toggle(on: boolean): void {
+    onReminderToggle(on: boolean): void {
       hapticImpact('light');
       if (!on) {
         switchedOffReminder = reminderOf(item());
@@ -129,7 +129,7 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
     },
 
     /** Turning the wheel sets a reminder also while the switch is off. */
-    pick(picked: Date): void {
+    onTimePicked(picked: Date): void {
       setReminder(pickedReminderDate(picked, itemDayOf(store.getState())));
     },
 

@@ -25,31 +25,32 @@ export function editedRow(state: RootState): (SessionRow & { dateString: string;
 interface RowMoves {
   top: string | null;
   bottom: string | null;
-  bookmark: { id: string; label: string; sortKey: string } | null;
+  nextBookmark: { id: string; label: string; sortKey: string } | null;
 }
 
-const NOWHERE: RowMoves = { top: null, bottom: null, bookmark: null };
+const NOWHERE: RowMoves = { top: null, bottom: null, nextBookmark: null };
 
 /** The keys that take the edited row to the edges of its zone and under the next bookmark, as far as it can go there. */
 export function rowMovesOf(state: RootState): RowMoves {
-  const edited = editedRow(state);
-  if (!edited || edited.kind === 'bookmark') return NOWHERE;
-  if (selectActiveSortMode(state) !== 'manual' || !selectCanReorderRow(state, { ...edited, _kind: edited.kind }))
+  const movableRow = editedRow(state);
+  if (!movableRow || movableRow.kind === 'bookmark') return NOWHERE;
+  const { kind } = movableRow;
+  if (selectActiveSortMode(state) !== 'manual' || !selectCanReorderRow(state, { ...movableRow, _kind: kind }))
     return NOWHERE;
 
-  const { row, rows, bookmarks } = rowsBeside(state, edited);
+  const { row, rows, bookmarks } = rowsBeside(state, movableRow);
   const { top, bottom } = edgeSortKeys(row, rows);
   // Notes that stand apart have no bookmarks among them.
-  const apart = state.settings.separateNotes && (edited.kind === 'note' || state.nonPersistent.viewMode === 'notes');
+  const apart = state.settings.separateNotes && (kind === 'note' || state.nonPersistent.viewMode === 'notes');
   const next = apart
     ? null
     : nextBookmarkMove(row, rows, bookmarks, state.nonPersistent.activeFilterId ?? LIST_FILTER_ALL.id);
-  const bookmark = next && {
+  const nextBookmark = next && {
     id: next.bookmark.id,
     label: next.bookmark.label?.trim() ?? '',
     sortKey: next.sortKey,
   };
-  return { top, bottom, bookmark };
+  return { top, bottom, nextBookmark };
 }
 
 export type RowMove = keyof RowMoves;
@@ -86,7 +87,7 @@ export function createRowActions(store: TolvoStore, committedRef: CommittedRef) 
   return {
     onMoveToTopPress: commitMove('top'),
     onMoveToBottomPress: commitMove('bottom'),
-    onMoveToBookmarkPress: commitMove('bookmark'),
+    onMoveToBookmarkPress: commitMove('nextBookmark'),
 
     onPinTogglePress: act(({ id, dateString, kind, pinned }) => {
       bustSortCaches(dateString);

@@ -78,19 +78,19 @@ function openOn(kind: Kind, pane?: 'reminder'): void {
 const TOLD = [
   {
     thing: 'a time by the wheel',
-    tell: () => menu.reminder.pick(new Date('2026-03-10T18:45:00+02:00')),
+    tell: () => menu.reminder.onTimePicked(new Date('2026-03-10T18:45:00+02:00')),
     row: { time: '2026-03-10T16:45:00.000Z', dateString: TODAY },
     rings: '2026-03-10T16:45:00.000Z',
   },
   {
     thing: 'a time that has passed, which means tomorrow',
-    tell: () => menu.reminder.pick(HALF_PAST_SEVEN),
+    tell: () => menu.reminder.onTimePicked(HALF_PAST_SEVEN),
     row: { time: '2026-03-11T05:30:00.000Z', dateString: TODAY },
     rings: '2026-03-11T05:30:00.000Z',
   },
   {
     thing: 'a reminder by the switch',
-    tell: () => menu.reminder.toggle(true),
+    tell: () => menu.reminder.onReminderToggle(true),
     row: { time: '2026-03-10T09:00:00.000Z' },
     rings: '2026-03-10T09:00:00.000Z',
   },
@@ -98,7 +98,7 @@ const TOLD = [
     thing: 'another day, and a time there',
     tell: () => {
       onCalendarPickDate(FRIDAY);
-      menu.reminder.pick(HALF_PAST_SEVEN);
+      menu.reminder.onTimePicked(HALF_PAST_SEVEN);
     },
     row: { time: '2026-03-13T05:30:00.000Z', dateString: FRIDAY },
     rings: '2026-03-13T05:30:00.000Z',
@@ -147,7 +147,7 @@ describe.each(['a draft', 'a stored task'] as const)('left without Done, %s', (k
   test.each(WAYS_OUT)('by $way, keeps only what was written', async ({ leave }) => {
     await start({ time: TONIGHT, scheduleOptionId: 'evening' });
     openOn(kind);
-    menu.reminder.pick(HALF_PAST_SEVEN);
+    menu.reminder.onTimePicked(HALF_PAST_SEVEN);
     pickListForItem(app.store, { id: 'shop' });
     leave();
 
@@ -202,7 +202,7 @@ test('assigning somebody keeps who was assigned elsewhere meanwhile', async () =
 test('closing the sheet keeps the reminder that was set elsewhere while another was tried', async () => {
   await start({ time: TONIGHT });
   openOn('a stored task');
-  menu.reminder.pick(HALF_PAST_SEVEN);
+  menu.reminder.onTimePicked(HALF_PAST_SEVEN);
   const theirs = '2026-03-10T20:00:00.000Z';
   await app.rows(`UPDATE tasks SET time = '${theirs}'`);
   await rehydrateFromDatabase(app.store);
@@ -215,11 +215,11 @@ test('closing the sheet keeps the reminder that was set elsewhere while another 
 test('switched off and on again in one opening, a reminder is the same', async () => {
   await start({ time: TONIGHT });
   openOn('a stored task');
-  menu.reminder.toggle(false);
+  menu.reminder.onReminderToggle(false);
   expect(item()).toMatchObject({ time: null });
-  menu.reminder.toggle(true);
+  menu.reminder.onReminderToggle(true);
   expect(item()).toMatchObject({ time: TONIGHT });
-  menu.reminder.toggle(false);
+  menu.reminder.onReminderToggle(false);
   menu.onDonePress();
   expect(await taskAfterReload('milk')).toMatchObject({ time: null, scheduleOptionId: null });
 });
@@ -237,7 +237,7 @@ describe('in the reminder pane', () => {
   test('a task goes with its reminder, and Back takes both back', async () => {
     await start({ time: TONIGHT, scheduleOptionId: 'evening' });
     openOn('a stored task', 'reminder');
-    menu.reminder.pick(HALF_PAST_SEVEN);
+    menu.reminder.onTimePicked(HALF_PAST_SEVEN);
     expect(await taskAfterReload('milk')).toMatchObject({ dateString: '2026-03-11' });
 
     menu.reminder.onPaneBack();
@@ -254,7 +254,7 @@ describe('in the reminder pane', () => {
     await start({ time: TONIGHT });
     const shown = vi.spyOn(toast, 'show').mockReturnValue('undo');
     openOn('a stored task', 'reminder');
-    menu.reminder.pick(HALF_PAST_SEVEN);
+    menu.reminder.onTimePicked(HALF_PAST_SEVEN);
     menu.onDonePress();
     expect(app.getState().app.selectedDate).toBe('2026-03-11');
     expect(app.device.alarmList.pending()).toMatchObject([{ time: '2026-03-11T05:30:00.000Z' }]);
@@ -306,7 +306,7 @@ test.each([
   await start();
   openOn('a draft');
   pickListForItem(app.store, { id: 'shop' });
-  menu.reminder.pick(new Date('2026-03-10T15:00:00+02:00'));
+  menu.reminder.onTimePicked(new Date('2026-03-10T15:00:00+02:00'));
   menu.onAssignToggle('Ona');
   const { id } = item();
   become();

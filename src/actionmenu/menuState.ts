@@ -25,6 +25,11 @@ export const reminderOf = ({ scheduleOptionId, time }: Partial<Reminder>): Remin
   time: time ?? null,
 });
 
+const baselineOf = (item: Partial<Reminder> & { dateString?: string | null }) => ({
+  ...reminderOf(item),
+  dateString: item.dateString ?? null,
+});
+
 /** Changes the session's item, and no row. */
 export const setItem = (fields: Partial<TempTask>) =>
   setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
@@ -40,12 +45,13 @@ const originalOf = (item: TempTask, selectedDate: string): CalendarPickOriginal 
   selectedDate,
 });
 
+/** What the item was like; a close without a commit goes back to it. */
 export interface MenuOpening {
   itemId: string;
-  isEdit: boolean;
-  /** What a close without a commit goes back to. */
-  dateString: string | null;
-  reminder: Reminder;
+  /** Null for a draft. */
+  editBaseline: (Reminder & { dateString: string | null }) | null;
+  /** Null for an edit. */
+  draftReminderAtOpen: Reminder | null;
 }
 
 /** One opening of the action sheet after another: what the item was like then, and its way back. */
@@ -64,7 +70,11 @@ export function createMenuOpenings(committedRef: CommittedRef) {
 
     const isEdit = item.type === 'edit';
     opening = item.id
-      ? { itemId: item.id, isEdit, dateString: item.dateString ?? null, reminder: reminderOf(item) }
+      ? {
+          itemId: item.id,
+          editBaseline: isEdit ? baselineOf(item) : null,
+          draftReminderAtOpen: isEdit ? null : reminderOf(item),
+        }
       : null;
     // Inside the sheet an edited reminder is a plain time.
     if (isEdit && item.scheduleOptionId) dispatch(setItem({ scheduleOptionId: null }));
@@ -73,19 +83,18 @@ export function createMenuOpenings(committedRef: CommittedRef) {
 
   /** A day picked on the calendar is committed at once, so it is what a close goes back to. */
   function calendarMoved(original: CalendarPickOriginal | null): void {
-    if (!opening?.isEdit || !original) return;
-    opening.dateString = original.dateString ?? null;
-    opening.reminder = reminderOf(original);
+    if (opening?.editBaseline && original) opening.editBaseline = baselineOf(original);
   }
 
   function restoreEditBaseline(store: TolvoStore): void {
-    if (!opening?.isEdit) return;
-    const { itemId, dateString, reminder } = opening;
+    if (!opening?.editBaseline) return;
+    const { itemId, editBaseline } = opening;
+    const { dateString } = editBaseline;
     const item = store.getState().nonPersistent.tempTask;
     // Only a move of the sheet's own was written, and is taken back; not one by a sync or by midnight.
     if (dateString && item.dateString && item.dateString !== dateString)
       takeBackMove(store, itemId, {
-        from: { dateString, ...reminder },
+        from: { ...editBaseline, dateString },
         to: { dateString: item.dateString, ...reminderOf(item) },
       });
     const stored = sessionItem(store.getState());
@@ -98,7 +107,7 @@ export function createMenuOpenings(committedRef: CommittedRef) {
     if (opening && !committedRef.current && item.id === opening.itemId) {
       if (item.type === 'edit') restoreEditBaseline(store);
       else if (item.type === 'draft') {
-        store.dispatch(setItem({ ...opening.reminder }));
+        store.dispatch(setItem({ ...opening.draftReminderAtOpen }));
         returnToOwnDay(store);
       }
     }
@@ -106,7 +115,7 @@ export function createMenuOpenings(committedRef: CommittedRef) {
     opening = null;
   }
 
-  return { opened, closed, calendarMoved, restoreEditBaseline, current: () => opening };
+  return { opened, closed, calendarMoved, restoreEditBaseline, editBaseline: () => opening?.editBaseline };
 }
 
 export type MenuOpenings = ReturnType<typeof createMenuOpenings>;

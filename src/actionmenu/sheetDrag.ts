@@ -262,8 +262,9 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
       return;
     }
     const line = handleY();
-    const onBand = touchStartYSV.get() >= line - GRABBER_CENTER - pillsHeight;
-    pickUpSheet(onBand ? 0 : Math.max(0, line - startY), false);
+    // The composer's panel, with the session's list pills on it.
+    const handleBandTop = line - GRABBER_CENTER - pillsHeight;
+    pickUpSheet(touchStartYSV.get() >= handleBandTop ? 0 : Math.max(0, line - startY), false);
   };
 
   const onContentTouchesDown = (event: TouchesDown, fail: () => void) => {

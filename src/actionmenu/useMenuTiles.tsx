@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ComponentType, type ReactNode, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallowEqual, useSelector } from 'react-redux';
 import { actionEnabledForDraft } from '../composer/actionRules';
@@ -11,7 +11,7 @@ import { useUserResolver } from '../sharing/userResolver';
 import { draftOf, editKindOf, sessionLiveOf } from '../store/sessionSelectors';
 import { selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { ArchiveIcon, ArrowToBookmarkIcon, ArrowToLineIcon, ListIcon, PersonIcon } from '../ui/icons';
+import { ArchiveIcon, ArrowToBookmarkIcon, ArrowToLineIcon, type IconProps, ListIcon, PersonIcon } from '../ui/icons';
 import { SketchIcon } from '../ui/SketchIcon';
 import { editedRow, rowMovesOf } from './menuRow';
 import type { MenuSession } from './menuSession';
@@ -20,6 +20,10 @@ import { type ActionMenuTile, offeredTiles, type TileKey } from './menuTiles';
 const ICON_SIZE = 28;
 const SKETCH_SIZE = 52;
 
+const MoveToTopIcon = (look: IconProps) => <ArrowToLineIcon direction="up" {...look} />;
+const MoveToBottomIcon = (look: IconProps) => <ArrowToLineIcon direction="down" {...look} />;
+
+const icon = (Icon: ComponentType<IconProps>) => (color: string) => <Icon size={ICON_SIZE} color={color} />;
 const sketch = (name: string) => (color: string) => <SketchIcon name={name} size={SKETCH_SIZE} color={color} />;
 
 const GLYPHS: Record<TileKey, (color: string) => ReactNode> = {
@@ -27,14 +31,14 @@ const GLYPHS: Record<TileKey, (color: string) => ReactNode> = {
   gallery: sketch('addImage'),
   attach: sketch('attachFile'),
   convertToNote: sketch('toNote'),
-  moveToBookmark: (color) => <ArrowToBookmarkIcon size={ICON_SIZE} color={color} />,
+  moveToBookmark: icon(ArrowToBookmarkIcon),
   addBookmark: sketch('addDivider'),
-  newList: (color) => <ListIcon size={ICON_SIZE} color={color} />,
-  assign: (color) => <PersonIcon size={ICON_SIZE} color={color} />,
-  moveToTop: (color) => <ArrowToLineIcon size={ICON_SIZE} color={color} />,
+  newList: icon(ListIcon),
+  assign: icon(PersonIcon),
+  moveToTop: icon(MoveToTopIcon),
   pinToggle: sketch('pin'),
-  moveToBottom: (color) => <ArrowToLineIcon direction="down" size={ICON_SIZE} color={color} />,
-  archiveToggle: (color) => <ArchiveIcon size={ICON_SIZE} color={color} />,
+  moveToBottom: icon(MoveToBottomIcon),
+  archiveToggle: icon(ArchiveIcon),
   share: sketch('share'),
 };
 
@@ -55,15 +59,15 @@ function selectOffersAhead(state: RootState): readonly string[] | null {
 function selectRowFacts(state: RootState) {
   const item = state.nonPersistent.tempTask;
   const row = editedRow(state);
-  const { top, bottom, bookmark } = rowMovesOf(state);
+  const { top, bottom, nextBookmark } = rowMovesOf(state);
   return {
     isDraft: item.type === 'draft' || !sessionLiveOf(state.nonPersistent),
     kind: editKindOf(item),
     isViewer: selectIsViewerForItem(state, item),
     canMoveToTop: !!top,
     canMoveToBottom: !!bottom,
-    hasNextBookmark: !!bookmark,
-    bookmarkLabel: bookmark?.label ?? '',
+    hasNextBookmark: !!nextBookmark,
+    bookmarkLabel: nextBookmark?.label ?? '',
     isPinned: !!row?.pinned,
     isArchived: !!row?.archivedDate,
     // Without an account there is nobody to share with.

@@ -24,9 +24,9 @@ export function usePaneSlide(menu: MenuSession) {
   const reduceMotion = useReduceMotion();
   const open = useSelector((state: RootState) => state.nonPersistent.scheduleMenuVisible);
   const pane = useSelector((state: RootState) => state.nonPersistent.actionMenuPane) || 'actions';
-  const [pushed, setPushed] = useState<Exclude<ActionMenuPane, 'actions'> | null>(null);
+  const [pushedPane, setPushedPane] = useState<Exclude<ActionMenuPane, 'actions'> | null>(null);
   // Mounted before it slides, and as long as it can be seen.
-  if (pane !== 'actions' && pane !== pushed) setPushed(pane);
+  if (pane !== 'actions' && pane !== pushedPane) setPushedPane(pane);
 
   const paneProgressSV = useSharedValue(0);
   useLayoutEffect(() => {
@@ -34,7 +34,7 @@ export function usePaneSlide(menu: MenuSession) {
     const slides = menu.takeSlide();
     // The sheet leaves showing what it showed.
     if (!open) return;
-    const unmount = () => setPushed(null);
+    const unmount = () => setPushedPane(null);
     if (!slides) {
       paneProgressSV.set(target);
       if (!target) unmount();
@@ -59,5 +59,5 @@ export function usePaneSlide(menu: MenuSession) {
     () => styleOf(pushedPaneFrame(paneProgressSV.get(), WINDOW_WIDTH, reduceMotion), sheetStandInSV.get()),
     [reduceMotion],
   );
-  return { open, pushed, isLeaving: pane === 'actions', gridStyle, paneStyle };
+  return { open, pushedPane, isLeaving: pane === 'actions', gridStyle, paneStyle };
 }

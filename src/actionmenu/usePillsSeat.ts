@@ -10,7 +10,7 @@ import {
 import { keyboardFallFollowed, keyboardInPlaceSV, keyboardLentSV } from '../composer/keyboardMotion';
 import { FLAP_EASING, FLAP_MS } from '../composer/sessionEntrance';
 import { FILTERS_SEATED_HEIGHT } from '../lists/filterBar';
-import { PILLS_EXIT_MS, pillsExitRef, pillsLiftProgress, pillsPositionFor, pillsSeatFor } from '../lists/pillSeat';
+import { PILLS_EXIT_MS, pillsExitRef, pillsLiftProgress, pillsPositionFor, pillsSeatFor } from '../lists/pillsSeat';
 import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_HEIGHT } from '../ui/metrics';
 import { composerUp, scheduleSheetOpenSV, sessionMotion } from '../ui/sessionMotion';
 import {
@@ -39,7 +39,7 @@ interface Input {
   seatH: number;
   sheetStandsIn: boolean;
   standIn: number;
-  session: boolean;
+  composerSession: boolean;
   composerH: number;
   interactive: boolean;
   baseY: number;
@@ -137,7 +137,7 @@ export function usePillsSeat(
         return;
       }
       const last = lastKbHeight.get();
-      const hold = seatOf(last, input);
+      const holdTarget = seatOf(last, input);
       if (interactive && kbLive > 1) follow(kbLive, input);
       else if (kbLive <= 1 && kbAnnounced > 1 && last > kbAnnounced) {
         lastKbHeight.set(kbAnnounced);
@@ -155,8 +155,8 @@ export function usePillsSeat(
           earlyGlide.set(0);
           lastKbHeight.set(kbLive);
           filterPillsYSV.set(withTiming(seatOf(kbLive, input), EXIT_TIMING));
-        } else if (!earlyGlide.get()) put(hold);
-      } else if (last > 0) filterPillsYSV.set(withTiming(hold, EXIT_TIMING));
+        } else if (!earlyGlide.get()) put(holdTarget);
+      } else if (last > 0) filterPillsYSV.set(withTiming(holdTarget, EXIT_TIMING));
     };
 
     const runSession = (input: Input) => {
@@ -224,7 +224,7 @@ export function usePillsSeat(
       seatH: actionMenuHeightSV.get(),
       sheetStandsIn: scheduleSheetOpenSV.get() === 1 && actionMenuHeightSV.get() > 0,
       standIn: sheetStandInSV.get(),
-      session: composerUp(sessionMotion),
+      composerSession: composerUp(sessionMotion),
       composerH: composerSessionHeightSV.get(),
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
       baseY: expandedY.get(),
@@ -233,7 +233,7 @@ export function usePillsSeat(
       exitQ: exitProgress.get(),
     }),
     (input) => {
-      if (input.session) machine.runSession(input);
+      if (input.composerSession) machine.runSession(input);
       else machine.leave(input);
     },
     [inset, machine],

@@ -13,7 +13,7 @@ import { withAlpha } from '../ui/colors';
 import { ArrowToBookmarkIcon } from '../ui/icons';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';
-import { TRAILING_GAP } from './controlCluster';
+import { TRAILING_GAP } from './composerCluster';
 import type { PillDress } from './pillDress';
 
 const CHIP_PRESS_SCALE = 0.96;

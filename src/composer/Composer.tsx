@@ -46,7 +46,7 @@ import {
   EDIT_BEGUN_BY_KEYBOARD,
   EDIT_BEGUN_BY_WAIT,
   type StartCause,
-} from './startGate';
+} from './editStartGate';
 import { useTaskPaste } from './useTaskPaste';
 
 /** A bookmark that was armed but brought no draft is let go again. */

@@ -36,7 +36,7 @@ import { type MentionTrigger, useMentionTrigger } from './mentions';
 import { flapRestDress, PILL_FLAP, pillDressFor } from './pillDress';
 import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
 import { sessionHasParked, sessionTraces } from './sessionParked';
-import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './startGate';
+import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './editStartGate';
 import { useTaskPaste } from './useTaskPaste';
 
 const session = () => getState().nonPersistent;

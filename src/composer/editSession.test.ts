@@ -6,7 +6,7 @@ import type { SessionRow } from '../store/sessionSelectors';
 import { beginEdit, endSession, setTempTaskProps } from '../store/sessionSlice';
 import { setTaskCompleted, updateTask } from '../store/tasksSlice';
 import { createEditSession } from './editSession';
-import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD } from './startGate';
+import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD } from './editStartGate';
 
 const NOW = '2026-03-10T08:00:00.000Z';
 const DAY = '2026-03-10';

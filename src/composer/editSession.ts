@@ -30,7 +30,7 @@ import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { COMPOSER_FIELD_FLAP, FLAP_LEADS, fieldTakesFocus, flapRestsOn } from '../ui/sessionMotion';
 import { barPickSV, calendarHoleAheadSV, editSurfacesFor, pillWashSV, sheetFillSV } from '../ui/sessionSurfaces';
-import { armEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_BEGUN_BY_WAIT, EDIT_FOCUS_WAIT_MS } from './startGate';
+import { armEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_BEGUN_BY_WAIT, EDIT_FOCUS_WAIT_MS } from './editStartGate';
 
 const SAVE_DELAY_MS = 300;
 

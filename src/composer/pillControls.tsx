@@ -13,7 +13,7 @@ import { withAlpha } from '../ui/colors';
 import { CrossIcon, KeyboardIcon, LockIcon, PaperclipIcon, PlusIcon, TrashIcon, UndoIcon } from '../ui/icons';
 import { pillWashSV } from '../ui/sessionSurfaces';
 import { FONTS, TABULAR } from '../ui/typography';
-import { TRAILING_BOX, TRAILING_GAP } from './controlCluster';
+import { TRAILING_BOX, TRAILING_GAP } from './composerCluster';
 import { GLYPH_KEYBOARD, GLYPH_LOCK, GLYPH_PLUS, type PillDress } from './pillDress';
 
 const HIT_SLOP = 4;

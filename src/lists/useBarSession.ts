@@ -6,7 +6,7 @@ import type { RootState } from '../store/state';
 import { composerUp, sessionMotion } from '../ui/sessionMotion';
 import { barPickOf, barPickSV } from '../ui/sessionSurfaces';
 import type { BarValues } from './barValues';
-import { barPickFollows } from './pillSeat';
+import { barPickFollows } from './pillsSeat';
 
 const SELECTOR_FADE_MS = 300;
 const SELECTOR_FADE_EASING = Easing.inOut(Easing.cubic);

@@ -16,6 +16,15 @@ export interface KeyboardEvents {
   onDidHide?(): void;
 }
 
+/** Moves the keyboard with a finger. */
+export interface TolvoKeyboardDrag {
+  begin(): void;
+  /** Points below the keyboard's rest, never negative. */
+  moveTo(pulled: number): void;
+  /** With `commit` it falls away, else it returns to its rest. */
+  release(commit: boolean, velocity: number): void;
+}
+
 export interface Keyboard {
   follow(handlers: KeyboardMotionHandlers): Subscription;
   listen(events: KeyboardEvents): Subscription;
@@ -23,10 +32,6 @@ export interface Keyboard {
   dismiss(): void;
   /** The tag by which events name a text field, given its view; 0 for none. */
   tagOf(field: unknown): number;
-  /** Moves the keyboard with a finger, where the device can. */
-  drag: {
-    begin(): void;
-    moveTo(pulled: number): void;
-    release(commit: boolean, velocity: number): void;
-  } | null;
+  /** Null where the device cannot. */
+  drag: TolvoKeyboardDrag | null;
 }

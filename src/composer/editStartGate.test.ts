@@ -8,7 +8,7 @@ import {
   EDIT_FOCUS_WAIT_MS,
   editStartPending,
   hurryEditStart,
-} from './startGate';
+} from './editStartGate';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clearParkRight, draftClusterWidth, inlineWidthFor } from './controlCluster';
+import { clearParkRight, draftClusterWidth, inlineWidthFor } from './composerCluster';
 
 test.each([
   { clear: false, plus: false, quick: true, width: 9 },

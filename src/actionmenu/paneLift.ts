@@ -1,0 +1,23 @@
+import { clamp } from '../lib/rubberBand';
+import { SHEET_EXPAND_MAX } from './sheetDragRules';
+
+// The sheet rises when a pane's text field takes the keyboard, so that the field stays in sight.
+
+/** The room between the field and the keyboard over it. */
+const PANE_LIFT_MARGIN = 12;
+
+/** How far the sheet must rise. `inputBottom` is the field's lower edge, from the top of the sheet. */
+export function paneLiftFor(place: { inputBottom: number; seat: number; keyboard: number }): number {
+  'worklet';
+  const { inputBottom, seat, keyboard } = place;
+  if (inputBottom <= 0 || keyboard <= 0) return 0;
+  const uncovered = Math.max(0, seat - keyboard);
+  return clamp(inputBottom + PANE_LIFT_MARGIN - uncovered, 0, SHEET_EXPAND_MAX);
+}
+
+/** The sheet's offset while the keyboard is on its way; negative is up. */
+export function paneLiftOffset(way: { lift: number; keyboard: number; keyboardFull: number }): number {
+  'worklet';
+  const { lift, keyboard, keyboardFull } = way;
+  return lift > 0 && keyboardFull > 0 ? -lift * clamp(keyboard / keyboardFull, 0, 1) : 0;
+}
