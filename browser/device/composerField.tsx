@@ -1,11 +1,9 @@
 import './composerField.css';
 import { type CSSProperties, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { FIELD_FONT_SIZE, FIELD_LINE_HEIGHT } from '../../src/composer/fieldMetrics';
 import type { ComposerFieldCommands, ComposerFieldProps, TolvoComposerField } from '../../src/platform/composerField';
 import { ComposerText } from './composerText';
 import { COMPOSER_FIELD_MARK } from './typingField';
-
-const FONT_SIZE = 16;
-const LINE_HEIGHT = 20;
 
 function View({ ref, right, height, ...props }: ComposerFieldProps) {
   const frame = useRef<HTMLDivElement>(null);
@@ -17,8 +15,8 @@ function View({ ref, right, height, ...props }: ComposerFieldProps) {
   const style = {
     right,
     height,
-    fontSize: FONT_SIZE * props.fontScale,
-    lineHeight: `${LINE_HEIGHT * props.fontScale}px`,
+    fontSize: FIELD_FONT_SIZE * props.fontScale,
+    lineHeight: `${FIELD_LINE_HEIGHT * props.fontScale}px`,
     '--field-caret': props.caretInk,
   } as CSSProperties;
   return (

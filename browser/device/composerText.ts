@@ -1,11 +1,19 @@
+import {
+  FIELD_LINE_HEIGHT,
+  FIELD_PADDING_VERTICAL,
+  FIELD_ROLL_FADE_MS,
+  FIELD_ROLL_TRAVEL,
+  fieldHeightFor,
+  fieldLinesFor,
+  fieldMaxHeight,
+  fieldScrollsAt,
+} from '../../src/composer/fieldMetrics';
 import type { ComposerFieldCommands, ComposerFieldProps } from '../../src/platform/composerField';
 import { tagOf } from './keyboard';
 import { focusLosses, onTypingMoved, typingField } from './typingField';
 
 type Props = Omit<ComposerFieldProps, 'ref' | 'right' | 'height'>;
 
-const PADDING = 30;
-const ROLL_MS = 150;
 /** More text than this fills every line that the field shows, so its measure needs no more. */
 const MEASURED_CHARACTERS = 800;
 /** No line holds as many. */
@@ -24,7 +32,7 @@ export class ComposerText implements ComposerFieldCommands {
   private frame!: HTMLElement;
   private focused = false;
   private losses = 0;
-  private resting = false;
+  private restLine = false;
   private selection = '';
   private size = '';
   private heldBack = '';
@@ -118,8 +126,8 @@ export class ComposerText implements ComposerFieldCommands {
     this.changed();
   }
 
-  setRestLine(on: boolean): void {
-    this.resting = on;
+  setRestLine(restLine: boolean): void {
+    this.restLine = restLine;
     this.showRestLine();
   }
 
@@ -201,21 +209,21 @@ export class ComposerText implements ComposerFieldCommands {
     // An empty last line counts as well.
     setText(mirror, `${text}\u200b`);
     setText(line, inlineWidth > 0 ? text.slice(0, INLINE_CHARACTERS) : '');
-    const lineHeight = 20 * fontScale;
-    const lines = Math.max(1, Math.round((mirror.offsetHeight - PADDING) / lineHeight));
+    const lines = fieldLinesFor(mirror.offsetHeight - 2 * FIELD_PADDING_VERTICAL, FIELD_LINE_HEIGHT * fontScale);
     const fitsInline = lines === 1 && line.offsetWidth <= (inlineWidth || Number.POSITIVE_INFINITY);
-    const height = Math.min(maxLines * 20 + PADDING, lines * lineHeight + PADDING);
+    const textHeight = fieldHeightFor(lines, fontScale);
+    const height = Math.min(fieldMaxHeight(maxLines), textHeight);
     const size = `${height} ${lines} ${fitsInline}`;
     if (size === this.size) return;
     this.size = size;
     this.input.style.height = `${height}px`;
     // A field takes vertical drags for its own scrolling, and keeps them from the app even with nothing to scroll.
-    this.input.style.touchAction = lines > maxLines ? 'pan-y' : 'none';
+    this.input.style.touchAction = fieldScrollsAt(textHeight, maxLines) ? 'pan-y' : 'none';
     this.props.onFieldSize({ height, lines, fitsInline });
   }
 
   private showRestLine(): void {
-    const shown = this.resting && !!this.input?.value;
+    const shown = this.restLine && !!this.input?.value;
     const line = this.part('rest');
     if (line.hidden === shown) line.hidden = !shown;
     if (shown) line.textContent = this.input!.value;
@@ -237,8 +245,11 @@ export class ComposerText implements ComposerFieldCommands {
     const leaving = span(before.slice(stay), 'leaving');
     const coming = span(placeholder.slice(stay));
     line.replaceChildren(span(placeholder.slice(0, stay)), leaving, coming);
-    const away = (direction: number) => ({ transform: `translateY(${direction * 100}%)`, opacity: 0 });
-    const timing = { duration: ROLL_MS, easing: 'ease-out', fill: 'forwards' } as const;
+    const away = (direction: number) => ({
+      transform: `translateY(${direction * FIELD_ROLL_TRAVEL * 100}%)`,
+      opacity: 0,
+    });
+    const timing = { duration: FIELD_ROLL_FADE_MS, easing: 'ease-out', fill: 'forwards' } as const;
     coming.animate([away(roll), {}], timing);
     leaving.animate([{}, away(-roll)], timing).onfinish = () => {
       if (this.placeholder === placeholder) line.textContent = placeholder;

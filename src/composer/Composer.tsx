@@ -34,11 +34,6 @@ import { useQuickActionAvailability } from './composerActions';
 import { type DockSituation, useDockSituation } from './dockSituation';
 import { draftPlaceholder, type PlaceholderRecord, placeholderRollFor } from './draftPlaceholder';
 import { type DraftSession, useDraftSession } from './draftSession';
-import { draftTextChanged, takeKeptText } from './keptDraft';
-import { type MentionTrigger, useMentionTrigger } from './mentions';
-import { makeNote } from './noteFromItem';
-import { PILL_DOCK, pillDressFor } from './pillDress';
-import { dockField, dockText, installSessionField } from './sessionField';
 import {
   armDraftStart,
   commitDraftStart,
@@ -47,6 +42,11 @@ import {
   EDIT_BEGUN_BY_WAIT,
   type StartCause,
 } from './editStartGate';
+import { draftTextChanged, takeKeptText } from './keptDraft';
+import { type MentionTrigger, useMentionTrigger } from './mentions';
+import { makeNote } from './noteFromItem';
+import { PILL_DOCK, pillDressFor } from './pillDress';
+import { dockField, dockText, installSessionField } from './sessionField';
 import { useTaskPaste } from './useTaskPaste';
 
 /** A bookmark that was armed but brought no draft is let go again. */
@@ -94,6 +94,9 @@ interface Parts {
 
 function handlersFor({ draft, mention, locked, textChanged, clearField }: Parts) {
   const begin = (cause?: StartCause) => beginDraft(draft.beginComposerSession, cause);
+  const submitTask = (text: string) => {
+    if (!mention.handleReturn()) draft.submit(text);
+  };
   return {
     onFocus() {
       refs.lightboxHoldsSession = false;
@@ -123,9 +126,7 @@ function handlersFor({ draft, mention, locked, textChanged, clearField }: Parts)
 
     onSelectionChange: (start: number, end: number) => mention.onSelection(start, end),
 
-    onSubmit(text: string) {
-      if (!mention.handleReturn()) draft.submit(text);
-    },
+    onSubmit: submitTask,
 
     onClearPress() {
       hapticImpact('light');

@@ -5,6 +5,7 @@ import type { ComposerFieldCommands } from '../platform/composerField';
 import { device } from '../platform/device';
 import { userText } from '../ui/typography';
 import { FieldKeyboardProbe } from './FieldKeyboardProbe';
+import { composerFieldAvailable } from './fieldContract';
 import {
   FIELD_FONT_SIZE,
   FIELD_FRAME_HEIGHT,
@@ -19,8 +20,6 @@ import { nextRevision, rangeEdit } from './fieldRevision';
 import { PILL_FLAP, type PillPlace } from './pillDress';
 import type { ComposerFieldHandle } from './sessionField';
 
-/** The commands and events that the app's logic counts on. */
-const FIELD_CONTRACT = 2;
 const BEHIND_NOTICE = 'The installed app is older than its logic; rebuild it to type here.';
 
 /** "submit" keeps the focus in the field after the return key. */
@@ -196,11 +195,15 @@ function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isPr
   );
 }
 
+/** One warning will do for both fields. */
+let hasWarned = false;
+
 /** Where the installed app lacks the field or has an older one. */
 function BehindField({ fieldRef, textRef, placeholderInk, onLockedPress }: ComposerFieldProps) {
   useLayoutEffect(() => {
     textRef.current = '';
-    console.warn('[ComposerField]', BEHIND_NOTICE);
+    if (!hasWarned) console.warn('[ComposerField]', BEHIND_NOTICE);
+    hasWarned = true;
   }, [textRef]);
   const keep = useCallback(
     (text: string) => {
@@ -232,13 +235,14 @@ function BehindField({ fieldRef, textRef, placeholderInk, onLockedPress }: Compo
   );
 }
 
-const composerFieldAvailable = () => (device().composerField?.contract ?? 0) >= FIELD_CONTRACT;
+const fieldFor = (available: boolean) => (available ? NativeComposerField : BehindField);
 
 export function ComposerField(props: ComposerFieldProps) {
   const isProbed = useFieldProbe();
+  const [Field] = useState(() => fieldFor(composerFieldAvailable()));
   return (
     <>
-      {composerFieldAvailable() ? <NativeComposerField {...props} isProbed={isProbed} /> : <BehindField {...props} />}
+      <Field {...props} isProbed={isProbed} />
       {isProbed && props.pill !== PILL_FLAP && <FieldKeyboardProbe />}
     </>
   );

@@ -262,7 +262,7 @@ export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps)
   const besideControls = cluster + (givesWay && dress.lead ? TRASH_SHIFT : 0);
   const textRight = spans ? TEXT_INSET : Math.max(besideControls, TEXT_INSET);
   const clusterPad = isFlap ? clusterReserve({ plus: !!dress.plus, quick: !!dress.quick }) : CLUSTER_END;
-  const clearGap = isFlap ? dress.clearFollowed : dress.undo || dress.badge;
+  const clearGap = (isFlap ? dress.clearFollowed : dress.undo || dress.badge) ? TRAILING_GAP : 0;
   const arrives = isFlap ? 'edit' : null;
 
   return (
@@ -361,11 +361,7 @@ export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps)
                   >
                     <View
                       pointerEvents="box-none"
-                      style={{
-                        height: TRAILING_BOX,
-                        width: dress.clear ? TRAILING_BOX : 0,
-                        marginRight: dress.clear && clearGap ? TRAILING_GAP : 0,
-                      }}
+                      style={[styles.clearRoom, !!dress.clear && { width: TRAILING_BOX, marginRight: clearGap }]}
                     >
                       <Animated.View pointerEvents="box-none" style={[styles.clearSlot, clearMotion]}>
                         <KeptFadeBy dress={seenDress} field="clear" arrives={arrives} shown={takes(dress.clear)}>
@@ -468,6 +464,7 @@ const styles = StyleSheet.create({
     justifyContent: 'flex-end',
   },
   rightContainer: { flexDirection: 'row', alignItems: 'center' },
+  clearRoom: { width: 0, height: TRAILING_BOX },
   clearSlot: { position: 'absolute', top: 0, width: TRAILING_BOX, height: TRAILING_BOX },
   quickSlot: { position: 'absolute', right: QUICK_RIGHT, top: 0, bottom: 0, width: TRAILING_BOX, ...CENTRED },
   plusSlot: { position: 'absolute', right: PLUS_RIGHT, top: 0, bottom: 0, width: TRAILING_BOX, ...CENTRED },

@@ -31,12 +31,12 @@ import { type ActionContext, actionEnabled } from './actionRules';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';
 import { type EditSession, useEditSession } from './editSession';
+import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './editStartGate';
 import { dressFlapFor, flapDressSV, flapLeavingSV } from './flapDress';
 import { type MentionTrigger, useMentionTrigger } from './mentions';
 import { flapRestDress, PILL_FLAP, pillDressFor } from './pillDress';
 import { composerHoldsKeyboard, flapField, flapText } from './sessionField';
 import { sessionHasParked, sessionTraces } from './sessionParked';
-import { commitEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_KEYBOARD_GRACE_MS, hurryEditStart } from './editStartGate';
 import { useTaskPaste } from './useTaskPaste';
 
 const session = () => getState().nonPersistent;

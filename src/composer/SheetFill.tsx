@@ -17,13 +17,13 @@ export function SheetFill() {
   const color = live ? activeColor : (held ?? activeColor);
   useLayoutEffect(() => sheetFillSV.set(sheetFillOf(color)), [color]);
 
-  const release = () => {
+  const releaseExitColor = () => {
     if (!sessionLiveOf(getState().nonPersistent)) setHeld(null);
   };
   useAnimatedReaction(
     () => sessionHasParked(sessionTraces),
     (parked, before) => {
-      if (parked && before === false) scheduleOnRN(release);
+      if (parked && before === false) scheduleOnRN(releaseExitColor);
     },
   );
   return null;

@@ -106,28 +106,37 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
     store?.dispatch(setScheduleMenuVisible(true));
   };
 
+  const onCameraPress = attaching((_store, { id, type }) =>
+    attachmentsSeam.call.openCamera?.({ kind: type === 'draft' ? 'draft' : 'task', id }),
+  );
+  const onGalleryPress = attaching((store, owner) => {
+    pickInto(store, owner, pickAndCommitGalleryImage).catch((error) =>
+      tellPickFailure(error, 'pickAndCommitGalleryImage', 'attachments.galleryAttachFailed'),
+    );
+  });
+  const onAttachPress = attaching((store, owner) => {
+    pickInto(store, owner, pickAndCommitFile).catch((error) =>
+      tellPickFailure(error, 'pickAndCommitFile', 'attachments.fileAttachFailed'),
+    );
+  });
+  const onConvertToNotePress = withItem((store, owner) => {
+    hapticImpact('light');
+    makeNote(store, owner, committedRef);
+  });
+  const onAddBookmarkPress = opening('bookmark');
+  const onNewListPress = opening('newList');
+  const onSetReminderPress = opening('reminder');
+  const onAssignPress = opening('assign');
+
   const handlers: ComposerActionHandlers = {
-    camera: attaching((_store, { id, type }) =>
-      attachmentsSeam.call.openCamera?.({ kind: type === 'draft' ? 'draft' : 'task', id }),
-    ),
-    gallery: attaching((store, owner) => {
-      pickInto(store, owner, pickAndCommitGalleryImage).catch((error) =>
-        tellPickFailure(error, 'pickAndCommitGalleryImage', 'attachments.galleryAttachFailed'),
-      );
-    }),
-    attach: attaching((store, owner) => {
-      pickInto(store, owner, pickAndCommitFile).catch((error) =>
-        tellPickFailure(error, 'pickAndCommitFile', 'attachments.fileAttachFailed'),
-      );
-    }),
-    newNote: withItem((store, owner) => {
-      hapticImpact('light');
-      makeNote(store, owner, committedRef);
-    }),
-    addBookmark: opening('bookmark'),
-    newList: opening('newList'),
-    setReminder: opening('reminder'),
-    assign: opening('assign'),
+    camera: onCameraPress,
+    gallery: onGalleryPress,
+    attach: onAttachPress,
+    newNote: onConvertToNotePress,
+    addBookmark: onAddBookmarkPress,
+    newList: onNewListPress,
+    setReminder: onSetReminderPress,
+    assign: onAssignPress,
   };
 
   function createBookmark(label: string, { keepDraft = false } = {}): void {

@@ -91,12 +91,14 @@ export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, r
     });
   });
 
+  const restInkSV = useSharedValue(restInk);
+  useLayoutEffect(() => restInkSV.set(restInk), [restInk, restInkSV]);
   const inks = useDerivedValue((): FieldInks | null => {
     if (isFlap) return null;
     const colors = pillWashSV.get();
     return colors?.textInk && washProgress.get() >= WASH_TAKES_INKS
       ? { ink: colors.textInk, placeholderInk: colors.placeholderInk }
-      : { ink: restInk, placeholderInk: restInk };
+      : { ink: restInkSV.get(), placeholderInk: restInkSV.get() };
   });
 
   return { focusProgress, washReady, seenDress, washProgress, inks };

@@ -1,6 +1,6 @@
 import { closeDraft } from '../composer/draftSession';
-import { dockText } from '../composer/sessionField';
 import { rowEditPending } from '../composer/editStartGate';
+import { dockText } from '../composer/sessionField';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';

@@ -11,8 +11,8 @@ export interface ComposerFieldCommands {
   blur(): void;
   /** Inserts the text that the last paste of media held back, and reports the change. */
   recoverSuppressedPaste(): void;
-  /** While on, one line of the text shows, cut off with an ellipsis. */
-  setRestLine(on: boolean): void;
+  /** With it, one line of the text shows, cut off with an ellipsis. */
+  setRestLine(restLine: boolean): void;
   setInks(ink: string, placeholderInk: string): void;
 }
 
