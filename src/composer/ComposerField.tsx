@@ -17,6 +17,7 @@ import {
 import { holdFieldNode } from './fieldNodes';
 import { noteFieldHand, useFieldProbe } from './fieldProbe';
 import { nextRevision, rangeEdit } from './fieldRevision';
+import { focusedInputs } from './focusedInputs';
 import { PILL_FLAP, type PillPlace } from './pillDress';
 import type { ComposerFieldHandle } from './sessionField';
 
@@ -104,13 +105,16 @@ function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isPr
   }, [textRef, pill]);
 
   useLayoutEffect(() => {
-    const tag = view.current?.tag ?? 0;
+    const field = view.current;
+    const tag = field?.tag ?? 0;
     textRef.current = '';
+    focusedInputs.register(field);
     const release = holdFieldNode(pill, view);
     onTag(tag, 0);
     noteFieldHand('mount', { pill });
     return () => {
       release();
+      focusedInputs.unregister(field);
       onTag(0, tag);
       noteFieldHand('unmount', { pill });
     };
@@ -174,11 +178,13 @@ function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isPr
       }}
       onFieldFocus={() => {
         focused.current = true;
+        focusedInputs.focused(view.current);
         noteFieldHand('focus', { pill, tag: tagNow() });
         props.onFocus();
       }}
       onFieldBlur={({ text }) => {
         focused.current = false;
+        focusedInputs.blurred(view.current);
         noteFieldHand('blur', { pill, text, tag: tagNow() });
         props.onBlur(text);
       }}

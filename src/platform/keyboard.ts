@@ -16,6 +16,14 @@ export interface KeyboardEvents {
   onDidHide?(): void;
 }
 
+/** The text fields that a keyboard knows, given by their views. */
+export interface KeyboardInputs {
+  register(field: object): void;
+  unregister(field: object): void;
+  focused(field: object): void;
+  blurred(field: object): void;
+}
+
 /** Moves the keyboard with a finger. */
 export interface TolvoKeyboardDrag {
   begin(): void;
@@ -32,6 +40,8 @@ export interface Keyboard {
   dismiss(): void;
   /** The tag by which events name a text field, given its view; 0 for none. */
   tagOf(field: unknown): number;
+  /** Only where the keyboard does not find the text fields by itself. */
+  inputs?: KeyboardInputs;
   /** Null where the device cannot. */
   drag: TolvoKeyboardDrag | null;
 }
