@@ -1,4 +1,5 @@
-import type { Keyboard } from '../../src/platform/keyboard';
+import { useImperativeHandle } from 'react';
+import type { Keyboard, TolvoKeyboardDrag } from '../../src/platform/keyboard';
 import { KeyboardReports } from './keyboardReports';
 import { COMPOSER_FIELD_MARK, focusLosses, onTypingMoved, stopTyping, typingField } from './typingField';
 
@@ -48,7 +49,7 @@ function pretendedHeight(): number {
   return asked > 0 ? Math.min(asked, Math.round(innerHeight * LARGEST_SHARE)) : 0;
 }
 
-export function createKeyboard(): Keyboard {
+export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeyboardDrag } {
   let bottomInset: number | null = null;
   const reports = new KeyboardReports({
     now: () => performance.now(),
@@ -76,5 +77,9 @@ export function createKeyboard(): Keyboard {
   onTypingMoved(() => requestAnimationFrame(look));
   watchSoftKeyboard((height) => reports.realKeyboardMoved(height));
 
-  return { ...reports.contract, tagOf };
+  const keyboardDrag: TolvoKeyboardDrag = ({ ref, fallMs }) => {
+    useImperativeHandle(ref, () => reports.dragCommands(fallMs), [fallMs]);
+    return null;
+  };
+  return { keyboard: { ...reports.contract, tagOf }, keyboardDrag };
 }

@@ -164,9 +164,10 @@ test('a finger pulls the keyboard down, and it comes back when let go', () => {
   run(400);
   told();
 
-  keyboard.contract.drag!.begin();
-  keyboard.contract.drag!.moveTo(100);
-  keyboard.contract.drag!.release(false, 0);
+  const drag = keyboard.dragCommands(280);
+  drag.begin();
+  drag.moveTo(100);
+  drag.release(false, 0);
   run(400);
 
   expect(told()).toEqual(['pulled 220', 'start 320 for 7', 'move 320', 'end 320']);

@@ -1,10 +1,14 @@
-import type { Keyboard, KeyboardEvents, KeyboardMotionHandlers } from '../../src/platform/keyboard';
+import type {
+  Keyboard,
+  KeyboardDragCommands,
+  KeyboardEvents,
+  KeyboardMotionHandlers,
+} from '../../src/platform/keyboard';
 import type { Subscription } from '../../src/platform/utils';
 
 const MOVE_MS = 250;
 /** A keyboard of two points is only there so that everything that waits for one goes on. */
 const THIN_MOVE_MS = 80;
-const FALL_UNDER_FINGER_MS = 280;
 /** After a focus a soft keyboard that has not shown itself by then will not come: keys are typed on a real one. */
 const REAL_KEYBOARD_WAIT_MS = 700;
 const THIN_HEIGHT = 2;
@@ -48,7 +52,11 @@ export class KeyboardReports {
     follow: (handlers) => this.add(this.followers, handlers),
     listen: (events) => this.add(this.listeners, events),
     dismiss: () => this.host.blurField(),
-    drag: {
+  };
+
+  /** What a finger does to the keyboard; let go with `commit`, it falls. */
+  dragCommands(fallMs: number): KeyboardDragCommands {
+    return {
       begin: () => {
         this.moves++;
       },
@@ -58,11 +66,11 @@ export class KeyboardReports {
         this.tell('onInteractive', { height: this.live });
       },
       release: (commit) => {
-        if (commit) this.move(0, FALL_UNDER_FINGER_MS);
+        if (commit) this.move(0, fallMs);
         else this.move(this.target, MOVE_MS, false);
       },
-    },
-  };
+    };
+  }
 
   /** `tag` is the focused text field's, 0 for none. With `isNewFocus` the same one has lost the focus in between. */
   focusMoved(tag: number, isComposer: boolean, isNewFocus = false): void {

@@ -1,6 +1,6 @@
+import type { RefObject } from 'react';
 import { makeMutable } from 'react-native-reanimated';
-import { device } from '../platform/device';
-import type { TolvoKeyboardDrag } from '../platform/keyboard';
+import type { KeyboardDragCommands } from '../platform/keyboard';
 import {
   keyboardHeightSV,
   keyboardInteractiveSV,
@@ -16,6 +16,8 @@ export interface KeyboardCatch {
   activationY: number;
 }
 
+/** Here the UI thread finds the view that moves the keyboard. */
+const dragNodeSV = makeMutable<{ ref: RefObject<KeyboardDragCommands | null> } | null>(null);
 const holdingSV = makeMutable(0);
 const catchYSV = makeMutable(0);
 const catchFromSV = makeMutable(0);
@@ -40,7 +42,15 @@ function keyboardDragPulled({ fingerY, catchY, from }: { fingerY: number; catchY
   return from + Math.max(0, fingerY - catchY);
 }
 
-const node = (): TolvoKeyboardDrag | null => device().keyboard?.drag ?? null;
+export function holdKeyboardDragNode(ref: RefObject<KeyboardDragCommands | null>): () => void {
+  dragNodeSV.set({ ref });
+  return () => dragNodeSV.set(null);
+}
+
+const node = () => {
+  'worklet';
+  return dragNodeSV.get()?.ref.current;
+};
 
 export function beginKeyboardDrag(catching: KeyboardCatch): void {
   'worklet';

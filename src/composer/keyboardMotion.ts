@@ -9,7 +9,7 @@ export const KEYBOARD_ARRIVED_PT = 0.5;
 
 /** A start this soon after a release announces the same keyboard again. */
 const REANNOUNCE_MS = 50;
-const RELEASED_FALL_MS = 280;
+export const RELEASED_FALL_MS = 280;
 export const RELEASED_NONE = 0;
 /** Its fall is the app's own, and what it tells of itself is not followed. */
 export const RELEASED_FALLING = 1;

@@ -10,6 +10,7 @@ import { ActionMenu } from '../actionmenu/ActionMenu';
 import { AssigneeStrip } from '../actionmenu/AssigneeStrip';
 import { ComposerAttachmentStrip } from '../actionmenu/ComposerAttachmentStrip';
 import { FilterFootprint } from '../actionmenu/FilterFootprint';
+import { ComposerKeyboardArea } from '../actionmenu/KeyboardDragView';
 import { TeleportedFilters, type TeleportedFiltersProps } from '../actionmenu/TeleportedFilters';
 import { useMenuRoom } from '../actionmenu/useMenuRoom';
 import type { RootRoutes } from '../app/routes';
@@ -374,6 +375,7 @@ export function HomeScreen() {
         <ComposerDock insetBottom={insets.bottom} rowStyle={dock.rowStyle} layerStyle={dock.layerStyle}>
           <Composer gesture={gestures.composerGesture} grabberScrollGesture={gestures.grabberScrollGesture} />
         </ComposerDock>
+        <ComposerKeyboardArea />
         <ActionMenu
           tapGesture={gestures.tapGesture}
           collapsePanGesture={gestures.collapsePanGesture}

@@ -2,7 +2,7 @@ import type { Camera } from './camera';
 import type { TolvoComposerField } from './composerField';
 import type { DocumentViewer } from './documents';
 import type { GlassView } from './glassView';
-import type { Keyboard } from './keyboard';
+import type { Keyboard, TolvoKeyboardDrag } from './keyboard';
 import type { ListSurfaces } from './listSurface';
 import type { NativeYearView } from './nativeYearView';
 import type { NoteEditorView } from './noteEditorView';
@@ -63,6 +63,7 @@ export interface Device {
   documents: DocumentViewer;
   launchScreen: LaunchScreen;
   keyboard?: Keyboard;
+  keyboardDrag?: TolvoKeyboardDrag;
   composerField?: TolvoComposerField;
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;

@@ -1,3 +1,4 @@
+import type { ComponentType, Ref } from 'react';
 import type { Subscription } from './utils';
 
 /** A keyboard's motion, frame by frame, in points above the bottom edge. */
@@ -24,8 +25,7 @@ export interface KeyboardInputs {
   blurred(field: object): void;
 }
 
-/** Moves the keyboard with a finger. */
-export interface TolvoKeyboardDrag {
+export interface KeyboardDragCommands {
   begin(): void;
   /** Points below the keyboard's rest, never negative. */
   moveTo(pulled: number): void;
@@ -42,6 +42,12 @@ export interface Keyboard {
   tagOf(field: unknown): number;
   /** Only where the keyboard does not find the text fields by itself. */
   inputs?: KeyboardInputs;
-  /** Null where the device cannot. */
-  drag: TolvoKeyboardDrag | null;
 }
+
+/** A view that shows nothing and moves the keyboard with a finger. */
+export type TolvoKeyboardDrag = ComponentType<{
+  ref: Ref<KeyboardDragCommands>;
+  /** How long the keyboard falls after a release that lets it go. */
+  fallMs: number;
+  reduceMotion: boolean;
+}>;
