@@ -1,10 +1,13 @@
-import { indexForOffset, offsetForIndex } from '../../src/actionmenu/wheelGeometry';
+import { indexForOffset, offsetForIndex, rowDistanceFromCenter } from '../../src/actionmenu/wheelGeometry';
 
 /** A mouse's wheel turns by notches; a trackpad sends less than this many points at a time. */
 const NOTCH = 50;
 const DRAG_SLOP = 4;
 /** The rows on each side of the middle that the highest column shows. */
 const SIDE_ROWS = 2;
+/** What a row loses of its ink and size on its way out of the middle. */
+const AWAY_FADE = 0.55;
+const AWAY_SHRINK = 0.12;
 
 export interface WheelScrollHost {
   rowHeight: number;
@@ -18,14 +21,14 @@ export class WheelScroll {
   private host!: WheelScrollHost;
   private column!: HTMLElement;
   private lens: { readonly current: HTMLElement | null } | null = null;
-  private turning = false;
-  private passed = -1;
+  private userScrolling = false;
+  private lastDetentIndex = -1;
   /** The row last reported or shown: it is reported once. */
   private settled = -1;
   /** The rows beside the middle, as a resting column shows them. */
   private sides: Element[] = [];
 
-  /** Where the browser cannot tie the lens to the scrolling, it follows by hand. */
+  /** Where the browser cannot tie the lens and the rows' looks to the scrolling, they follow by hand. */
   attach(column: HTMLElement, lens: WheelScroll['lens']): () => void {
     this.column = column;
     this.lens = lens;
@@ -41,16 +44,16 @@ export class WheelScroll {
       if (event.pointerType === 'mouse' && event.button === 0) this.dragByMouse(event);
     });
     on('touchstart', () => {
-      this.turning = true;
+      this.userScrolling = true;
     });
     on('touchend', () => this.settle());
     on('wheel', (event) => this.turnByNotch(event), false);
     on('scroll', () => this.scrolled());
     on('scrollend', () => {
       this.rest();
-      if (!this.turning) return;
+      if (!this.userScrolling) return;
       this.settle();
-      this.turning = false;
+      this.userScrolling = false;
     });
     return () => listening.abort();
   }
@@ -65,8 +68,8 @@ export class WheelScroll {
   show(index: number): void {
     if (index === this.settled) return;
     this.settled = index;
-    this.passed = index;
-    this.turning = false;
+    this.lastDetentIndex = index;
+    this.userScrolling = false;
     this.column.scrollTo({ top: offsetForIndex(index, this.host.rowHeight), behavior: 'instant' });
     this.rest(index);
   }
@@ -91,17 +94,30 @@ export class WheelScroll {
   private scrolled(): void {
     // Read before anything is written: the browser would lay out the page in between.
     const row = this.row();
-    if (this.lens?.current) this.lens.current.style.transform = `translateY(${-this.column.scrollTop}px)`;
+    if (this.lens) this.followByHand(row, this.lens.current);
     // A jump to the row that the app has named is no turn.
-    if (!this.turning && row === this.passed) return;
+    if (!this.userScrolling && row === this.lastDetentIndex) return;
     this.column.dataset.turns = '';
-    if (row === this.passed) return;
-    this.passed = row;
-    if (this.turning) this.host.onRowPassed();
+    if (row === this.lastDetentIndex) return;
+    this.lastDetentIndex = row;
+    if (this.userScrolling) this.host.onRowPassed();
+  }
+
+  private followByHand(middle: number, lens: HTMLElement | null): void {
+    const { scrollTop, children } = this.column;
+    const { rowHeight, count } = this.host;
+    if (lens) lens.style.transform = `translateY(${-scrollTop}px)`;
+    for (let row = Math.max(0, middle - SIDE_ROWS); row < Math.min(count, middle + SIDE_ROWS + 1); row++) {
+      const away = Math.min(1, Math.abs(rowDistanceFromCenter(row, scrollTop, rowHeight)));
+      // A blank lies before the first row.
+      const { style } = children[row + 1] as HTMLElement;
+      style.opacity = String(1 - AWAY_FADE * away);
+      style.transform = `scale(${1 - AWAY_SHRINK * away})`;
+    }
   }
 
   private settle(row = this.row()): void {
-    if (!this.turning || row === this.settled) return;
+    if (!this.userScrolling || row === this.settled) return;
     this.settled = row;
     this.host.onPick(row);
   }
@@ -109,18 +125,18 @@ export class WheelScroll {
   private turnTo(row: number): void {
     const { count, rowHeight } = this.host;
     const target = Math.min(count - 1, Math.max(0, row));
-    this.turning = true;
+    this.userScrolling = true;
     this.column.scrollTo({ top: offsetForIndex(target, rowHeight), behavior: 'smooth' });
     this.settle(target);
   }
 
   private turnByNotch(event: WheelEvent): void {
     if (!event.deltaMode && Math.abs(event.deltaY) < NOTCH) {
-      this.turning = true;
+      this.userScrolling = true;
       return;
     }
     event.preventDefault();
-    this.turnTo((this.turning ? this.settled : this.row()) + Math.sign(event.deltaY));
+    this.turnTo((this.userScrolling ? this.settled : this.row()) + Math.sign(event.deltaY));
   }
 
   private dragByMouse({ pointerId, clientY: from }: PointerEvent): void {
@@ -134,7 +150,7 @@ export class WheelScroll {
       ({ clientY }) => {
         dragged ||= Math.abs(clientY - from) > DRAG_SLOP;
         if (!dragged) return;
-        this.turning = true;
+        this.userScrolling = true;
         column.style.scrollSnapType = 'none';
         column.scrollTop = start + from - clientY;
       },

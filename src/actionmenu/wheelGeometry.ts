@@ -8,6 +8,11 @@ export function offsetForIndex(index: number, rowHeight: number): number {
   return index * rowHeight;
 }
 
+/** In rows; negative above the middle. */
+export function rowDistanceFromCenter(index: number, offset: number, rowHeight: number): number {
+  return rowHeight ? index - offset / rowHeight : 0;
+}
+
 /** The blank rows above and below the values, which let the first and the last reach the middle. */
 export function padCountFor(visibleRows: number): number {
   return Math.floor(visibleRows / 2);

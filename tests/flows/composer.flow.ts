@@ -1,6 +1,7 @@
 import type { Frame, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { appShown, atRest, flowServer, hasLostCaret, PHONE, startPhone } from './browser';
+import { middleOf, swipe } from './planPage';
 
 const DESK = { width: 1280, height: 900 };
 /** Nothing lies here on a phone, whether something is being written or not. */
@@ -17,6 +18,8 @@ interface Home {
 }
 
 interface Start {
+  /** Of the browser, in place of its 16 points. */
+  fontSize?: number;
   query?: string;
   size?: typeof PHONE;
   tasks?: string[];
@@ -25,12 +28,14 @@ interface Start {
 }
 
 /** The home screen of a new phone with these tasks of today. */
-async function openHome({ query = '', size = PHONE, tasks = [], now, userAgent }: Start = {}): Promise<Home> {
+async function openHome({ query = '', size = PHONE, tasks = [], now, userAgent, fontSize }: Start = {}): Promise<Home> {
   const phone = await startPhone({ now });
   onTestFinished(() => phone.close());
   const page = await phone.context.newPage();
   await page.setViewportSize(size);
-  if (userAgent) await (await phone.context.newCDPSession(page)).send('Emulation.setUserAgentOverride', { userAgent });
+  const browser = await phone.context.newCDPSession(page);
+  if (userAgent) await browser.send('Emulation.setUserAgentOverride', { userAgent });
+  if (fontSize) await browser.send('Page.setFontSizes', { fontSizes: { standard: fontSize } });
   await page.goto(`${server.address}/?test=home${query}`);
   if (size === DESK) await page.locator('iframe').waitFor();
   const app = page.frames()[size === DESK ? 1 : 0];
@@ -178,6 +183,20 @@ test('the composer goes down with the finger that pulls it', async () => {
 
   await expect.poll(() => hasCaret(app)).toBe(false);
   expect(await composer(app).inputValue()).toBe('Half a task');
+});
+
+test('in a large font a finger scrolls a text that would fit in the usual one', async () => {
+  const { page, app } = await openHome({ fontSize: 24 });
+  await composer(app).tap();
+  await page.keyboard.type(
+    'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen',
+  );
+  await atRest(app);
+  const scrolled = () => composer(app).evaluate((field) => field.scrollTop);
+  expect(await scrolled()).toBeGreaterThan(0);
+  const finger = await page.context().newCDPSession(page);
+  await swipe(finger, await middleOf(composer(app)), [0, 60]);
+  await expect.poll(scrolled).toBe(0);
 });
 
 test('a click in a selected text puts the caret where it fell', async () => {
