@@ -1,5 +1,5 @@
 import './wheel.css';
-import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { padCountFor } from '../../src/actionmenu/wheelGeometry';
 import type { WheelColumn, WheelProps } from '../../src/platform/wheel';
 import { WheelScroll } from './wheelScroll';
@@ -22,13 +22,39 @@ function Separator({ gap = 0, separator, fontSize }: WheelColumn) {
   );
 }
 
+interface AdjustableColumnProps {
+  column: WheelColumn;
+  height: number;
+  onPick(row: number): void;
+  children: ReactNode;
+}
+
+/** A screen reader and the arrow keys find a slider in each column. */
+function AdjustableColumn({ column, height, onPick, children }: AdjustableColumnProps) {
+  const { rows, index, width, fontSize, label, valueText } = column;
+  return (
+    <div className="wheel-column" style={{ width, height, fontSize }}>
+      <input
+        type="range"
+        min={0}
+        max={rows.length - 1}
+        value={index}
+        aria-label={label}
+        aria-valuetext={valueText}
+        onChange={({ target }) => onPick(Number(target.value))}
+      />
+      {children}
+    </div>
+  );
+}
+
 interface ColumnProps extends Pick<WheelProps, 'rowHeight' | 'visibleRows' | 'onRowPassed' | 'onPick'> {
   column: WheelColumn;
   lens: RefObject<HTMLElement | null>;
 }
 
 function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: ColumnProps) {
-  const { key, rows, index, width, fontSize } = column;
+  const { key, rows, index } = column;
   const scroller = useRef<HTMLDivElement>(null);
   const [scroll] = useState(() => new WheelScroll());
   const pick = (row: number) => onPick(key, row);
@@ -43,16 +69,7 @@ function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: C
   const rowRange = `cover ${50 - reach}% cover ${50 + reach}%`;
   const blank = { height: padCountFor(visibleRows) * rowHeight };
   return (
-    <div className="wheel-column" style={{ width, height: visibleRows * rowHeight, fontSize }}>
-      <input
-        type="range"
-        min={0}
-        max={rows.length - 1}
-        value={index}
-        aria-label={column.label}
-        aria-valuetext={column.valueText}
-        onChange={({ target }) => pick(Number(target.value))}
-      />
+    <AdjustableColumn column={column} height={visibleRows * rowHeight} onPick={pick}>
       <div
         ref={scroller}
         className="wheel-rows"
@@ -64,7 +81,7 @@ function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: C
         <Rows rows={rows} />
         <div style={blank} />
       </div>
-    </div>
+    </AdjustableColumn>
   );
 }
 

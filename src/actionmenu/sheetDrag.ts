@@ -433,6 +433,33 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
 
 export type SheetDragHandlers = ReturnType<typeof createSheetDragHandlers>;
 
+/** Has a pan tell the machine. `activeState` is the pan's own: one that never became active has nothing to end. */
+export function attachSheetDrag<Pan extends object>(
+  pan: Pan,
+  handlers: Pick<SheetDragHandlers, 'onBegin' | 'onStart' | 'onUpdate' | 'onEnd' | 'onFinalize'>,
+  activeState: SharedValue<boolean>,
+) {
+  return {
+    ...pan,
+    onBegin: (event: Touch) => {
+      'worklet';
+      activeState.set(false);
+      handlers.onBegin(event);
+    },
+    onActivate: (event: PanEvent) => {
+      'worklet';
+      activeState.set(true);
+      handlers.onStart(event);
+    },
+    onUpdate: handlers.onUpdate,
+    onDeactivate: handlers.onEnd,
+    onFinalize: () => {
+      'worklet';
+      if (activeState.get()) handlers.onFinalize();
+    },
+  };
+}
+
 function applyExpandHeightOnUI(height: number): void {
   'worklet';
   if (sheetExpandHeightSV.get() === height) return;
