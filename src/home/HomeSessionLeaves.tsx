@@ -21,7 +21,7 @@ import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { COVERED, useLayer } from '../ui/layer';
 import { DEFAULT_ANIMATION_CONFIG, SCRIM_FADE_MS } from '../ui/motion';
-import { composerUp, sessionLive, sessionMotion } from '../ui/sessionMotion';
+import { pillsSessionLive, sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { sessionComposerHeight } from '../ui/sessionSurfaces';
 import {
   composerHeightSV,
@@ -192,7 +192,7 @@ export function TodayButtonDriver({ progress }: { progress: SharedValue<number> 
   const showsSV = useSharedValue(shows ? 1 : 0);
   useEffect(() => showsSV.set(shows ? 1 : 0), [shows, showsSV]);
   useAnimatedReaction(
-    () => showsSV.get() === 1 && !composerUp(sessionMotion),
+    () => showsSV.get() === 1 && !pillsSessionLive(sessionMotion),
     (wanted, before) => {
       if (wanted !== before) progress.set(withTiming(wanted ? 1 : 0, TODAY_TIMING));
     },

@@ -144,7 +144,7 @@ interface PageWrapperProps {
   initialIndex: number;
   pageBuffer: number;
   interpolator: PageInterpolator;
-  denied: { give: SharedValue<number>; page: SharedValue<number> } | null;
+  denied: { deniedGive: SharedValue<number>; deniedPage: SharedValue<number> } | null;
   style?: StyleProp<AnimatedStyle<ViewStyle>>;
 }
 
@@ -168,7 +168,7 @@ const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {
       pageBuffer,
     });
     if (!denied) return placed;
-    const give = denied.page.get() === index ? denied.give.get() : 0;
+    const give = denied.deniedPage.get() === index ? denied.deniedGive.get() : 0;
     return { ...placed, transform: [...placed.transform, { translateX: give }] };
   });
   return (
@@ -266,12 +266,12 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
 
   // The handle
 
-  const [layout] = useState(() => {
+  const [{ onLayoutPromise, onLayoutResolve }] = useState(() => {
     let resolve = (_width: number) => {};
-    const done = new Promise<number>((onDone) => {
+    const promise = new Promise<number>((onDone) => {
       resolve = onDone;
     });
-    return { done, resolve };
+    return { onLayoutPromise: promise, onLayoutResolve: resolve };
   });
   const handle = useRef<InfinitePagerHandle>(null);
   const ownPanRef = useRef<AnyGesture>(null);
@@ -280,7 +280,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   shown.current = curIndex;
 
   const setPage = async (index: number, { animated = false }: SetPageOptions = {}) => {
-    const firstWidth = await layout.done;
+    const firstWidth = await onLayoutPromise;
     const size = pageSize.get() || firstWidth;
     const target = -(index - initialIndex) * size;
     console.info(
@@ -415,7 +415,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
         onLayout={({ nativeEvent }) => {
           pageSize.set(nativeEvent.layout.width);
           pageHeight.set(nativeEvent.layout.height);
-          layout.resolve(nativeEvent.layout.width);
+          onLayoutResolve(nativeEvent.layout.width);
         }}
       >
         {[...mountedPages].map((index) => (

@@ -12,7 +12,7 @@ import {
 import type { PagerSpring } from './InfinitePager';
 import { pagerReleaseVelocity } from './releaseVelocity';
 
-const triggerDeniedHaptic = () => hapticNotification('warning');
+const triggerSwipeDeniedHaptic = () => hapticNotification('warning');
 
 interface DeniedSwipe {
   pageAnim: SharedValue<number>;
@@ -23,35 +23,35 @@ interface DeniedSwipe {
 
 /** A drag of pages that do not turn: they give a little and go back. Its functions run on the UI thread. */
 export function useDeniedSwipe({ pageAnim, pageSize, flingVelocity, springConfig }: DeniedSwipe) {
-  const give = useSharedValue(0);
-  const page = useSharedValue(0);
-  const travelStart = useSharedValue(0);
-  const hapticSide = useSharedValue(0);
+  const deniedGive = useSharedValue(0);
+  const deniedPage = useSharedValue(0);
+  const deniedTravelStart = useSharedValue(0);
+  const deniedHapticSide = useSharedValue(0);
   return {
     /** What the page under the finger follows. */
-    shown: useMemo(() => ({ give, page }), [give, page]),
+    shown: useMemo(() => ({ deniedGive, deniedPage }), [deniedGive, deniedPage]),
     begin: () => {
       'worklet';
       // A new drag takes the page up where the spring has it.
-      travelStart.set(deniedSwipeTravel(give.get()));
-      page.set(Math.round(pageAnim.get()));
-      hapticSide.set(0);
+      deniedTravelStart.set(deniedSwipeTravel(deniedGive.get()));
+      deniedPage.set(Math.round(pageAnim.get()));
+      deniedHapticSide.set(0);
     },
     follow: (travel: number) => {
       'worklet';
-      give.set(deniedSwipeGive(travelStart.get() + travel));
-      const side = deniedSwipeHapticSide(travel, hapticSide.get());
-      if (side === hapticSide.get()) return;
-      hapticSide.set(side);
-      if (side) scheduleOnRN(triggerDeniedHaptic);
+      deniedGive.set(deniedSwipeGive(deniedTravelStart.get() + travel));
+      const side = deniedSwipeHapticSide(travel, deniedHapticSide.get());
+      if (side === deniedHapticSide.get()) return;
+      deniedHapticSide.set(side);
+      if (side) scheduleOnRN(triggerSwipeDeniedHaptic);
     },
     release: (travel: number, velocityX: number) => {
       'worklet';
-      if (!hapticSide.get() && deniedSwipeTurnsPage(travel, velocityX, flingVelocity, pageSize.get()))
-        scheduleOnRN(triggerDeniedHaptic);
-      const carried = deniedSwipeReleaseVelocity(travelStart.get() + travel, velocityX);
-      const velocity = pagerReleaseVelocity(carried, give.get(), 0, springConfig);
-      give.set(withSpring(0, { ...springConfig, velocity }));
+      if (!deniedHapticSide.get() && deniedSwipeTurnsPage(travel, velocityX, flingVelocity, pageSize.get()))
+        scheduleOnRN(triggerSwipeDeniedHaptic);
+      const carried = deniedSwipeReleaseVelocity(deniedTravelStart.get() + travel, velocityX);
+      const velocity = pagerReleaseVelocity(carried, deniedGive.get(), 0, springConfig);
+      deniedGive.set(withSpring(0, { ...springConfig, velocity }));
     },
   };
 }

@@ -15,7 +15,7 @@ import {
   COMPOSER_FIELD_FLAP,
   composerFieldSV,
   composerMenuVisibleSV,
-  composerUp,
+  pillsSessionLive,
   sessionLive,
   sessionMotion,
   sessionUp,
@@ -60,7 +60,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
       sheetHeight: actionMenuHeightSV.get(),
       standIn: sheetStandInSV.get(),
       falls: keyboardFallFollowed(keyboardTargetSV.get(), keyboardLentSV.get()),
-      active: composerUp(sessionMotion) && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,
+      active: pillsSessionLive(sessionMotion) && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
     }),
     ({ live, settled, announced, sheetHeight, standIn, falls, active, interactive }) => {

@@ -12,8 +12,8 @@ import { pagerReleaseVelocity } from './releaseVelocity';
 /** The indicator goes on this much slower past the first and the last filter. */
 const PAST_THE_ENDS = 0.3;
 
-const triggerSwitchHaptic = () => hapticImpact('light');
-const triggerEndHaptic = () => hapticNotification('warning');
+const triggerFilterSwitchHaptic = () => hapticImpact('light');
+const triggerFilterBoundaryHaptic = () => hapticNotification('warning');
 
 interface FilterSwipe {
   filterList?: readonly ListFilter[];
@@ -29,8 +29,8 @@ interface FilterSwipe {
 /** A drag over the pages that turns to another filter. Its functions run on the UI thread. */
 export function useFilterSwipe(of: FilterSwipe) {
   const { filterList, filterTranslateX, filterSwipeProgress, onFilterSwipe, pageSize, flingVelocity } = of;
-  const atBoundary = useSharedValue(false);
-  const announced = useSharedValue(-1);
+  const filterAtBoundary = useSharedValue(false);
+  const filterHapticIdx = useSharedValue(-1);
 
   const activeFilter = useActiveFilterIndex(filterList);
   const activeFilterId = filterList?.[activeFilter]?.id;
@@ -45,25 +45,25 @@ export function useFilterSwipe(of: FilterSwipe) {
 
   const announce = (index: number) => {
     'worklet';
-    if (index === announced.get()) return;
-    announced.set(index);
-    scheduleOnRN(triggerSwitchHaptic);
+    if (index === filterHapticIdx.get()) return;
+    filterHapticIdx.set(index);
+    scheduleOnRN(triggerFilterSwitchHaptic);
   };
   return {
     isOffered: !!filterTranslateX && lastFilter > 0,
     begin: () => {
       'worklet';
       filterSwipeProgress?.set(activeFilter);
-      atBoundary.set(false);
-      announced.set(activeFilter);
+      filterAtBoundary.set(false);
+      filterHapticIdx.set(activeFilter);
     },
     follow: (travel: number) => {
       'worklet';
       const size = pageSize.get();
       const raw = activeFilter - travel / size;
       const isPast = raw < 0 || raw > lastFilter;
-      if (isPast && !atBoundary.get()) scheduleOnRN(triggerEndHaptic);
-      atBoundary.set(isPast);
+      if (isPast && !filterAtBoundary.get()) scheduleOnRN(triggerFilterBoundaryHaptic);
+      filterAtBoundary.set(isPast);
       if (!isPast) announce(resolveFilterTarget(raw, activeFilter, lastFilter, 0, flingVelocity, size));
       const inside = clamp(raw, 0, lastFilter);
       filterSwipeProgress?.set(inside + (raw - inside) * PAST_THE_ENDS);

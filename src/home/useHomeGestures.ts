@@ -59,6 +59,7 @@ const touchesOf = (event: {
 
 const countDetailsSwipeUp = () => countGesture(GESTURE.detailsSwipeUp);
 const triggerSheetDragHaptic = () => hapticImpact('light');
+const triggerSheetDeadEndHaptic = () => hapticNotification('warning');
 const triggerCollapseHaptic = () => hapticImpact('rigid');
 const triggerOverdragHaptic = () => hapticNotification('warning');
 
@@ -82,6 +83,9 @@ function useSessionTap() {
 
 /** Keeps a tap on an area from ending the session. */
 const useTapShield = (tapGesture: AnyGesture) => useTapGesture({ cancelsTouchesInView: false, block: tapGesture });
+
+/** Keeps what scrolls from folding the calendar. */
+const useScrollGuard = (collapsePanGesture: AnyGesture) => useNativeGesture({ block: collapsePanGesture });
 
 /** Folds the calendar; while a session is up the same finger mostly moves the sheet or the keyboard instead. */
 function useCollapsePan(options: {
@@ -174,7 +178,7 @@ function useSheetDragPan(
 }
 
 /** A hold on the composer's grabber. */
-function useGrabberHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
+function useFlapHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
   const wasActiveSV = useSharedValue(false);
   return useLongPressGesture({
     minDuration: FLAP_HOLD_MS,
@@ -200,24 +204,27 @@ function useGrabberHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
 function usePillsCatch(handlers: SheetDragHandlers) {
   const pillsCatchRequested = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
-  const trailSV = useSharedValue<[x: number, y: number]>([0, 0]);
+  const pillsTrailX = useSharedValue(0);
+  const pillsTrailY = useSharedValue(0);
   return usePanGesture({
     manualActivation: true,
     onBegin: (event) => {
       pillsCatchRequested.set(false);
       wasActiveSV.set(false);
-      trailSV.set([event.absoluteX, event.absoluteY]);
+      pillsTrailX.set(event.absoluteX);
+      pillsTrailY.set(event.absoluteY);
       handlers.onBegin(event);
     },
     onTouchesMove: (event) => {
       const touch = event.allTouches[0];
       if (pillsCatchRequested.get() || !touch) return;
       const { absoluteX: x, absoluteY: y } = touch;
-      const anchor = trailAnchor(...trailSV.get(), x, y);
-      trailSV.set(anchor);
+      const [trailX, trailY] = trailAnchor(pillsTrailX.get(), pillsTrailY.get(), x, y);
+      pillsTrailX.set(trailX);
+      pillsTrailY.set(trailY);
       if (!handlers.reachedHandle(y)) return;
       pillsCatchRequested.set(true);
-      if (headingDown(...anchor, x, y)) GestureStateManager.activate(event.handlerTag);
+      if (headingDown(trailX, trailY, x, y)) GestureStateManager.activate(event.handlerTag);
       else GestureStateManager.fail(event.handlerTag);
     },
     onActivate: (event) => {
@@ -265,7 +272,7 @@ export function useHomeGestures(motion: {
       onDismiss: dismissSessionByDrag,
       onExpand: countDetailsSwipeUp,
       onThresholdCross: triggerSheetDragHaptic,
-      onDeadEnd: triggerOverdragHaptic,
+      onDeadEnd: triggerSheetDeadEndHaptic,
       onHold: triggerSheetDragHaptic,
       composerHeightSV: composerSessionHeightSV,
       pillsHeight: FILTERS_HEIGHT,
@@ -274,18 +281,18 @@ export function useHomeGestures(motion: {
   const tapGesture = useSessionTap();
   const collapsePanGesture = useCollapsePan({ ...motion, tapGesture, handlers: sheetDragHandlers });
 
-  const grabberScrollGesture = useNativeGesture({ block: collapsePanGesture });
+  const grabberScrollGesture = useScrollGuard(collapsePanGesture);
   const composerGesture = useSimultaneousGestures(
     useTapShield(tapGesture),
     useSheetDragPan(sheetDragHandlers, { simultaneousWith: grabberScrollGesture }),
-    useGrabberHold(sheetDragHandlers, grabberScrollGesture),
+    useFlapHold(sheetDragHandlers, grabberScrollGesture),
   );
   const contentPanGesture = useContentPan(sheetDragHandlers);
-  const flapGrabberScrollGesture = useNativeGesture({ block: collapsePanGesture });
+  const flapGrabberScrollGesture = useScrollGuard(collapsePanGesture);
   const flapComposerGesture = useSimultaneousGestures(
     useTapShield(tapGesture),
     useSheetDragPan(sheetDragHandlers, { simultaneousWith: flapGrabberScrollGesture, block: contentPanGesture }),
-    useGrabberHold(sheetDragHandlers, flapGrabberScrollGesture),
+    useFlapHold(sheetDragHandlers, flapGrabberScrollGesture),
   );
   return {
     tapGesture,
