@@ -17,7 +17,7 @@ import { clearRowMedia } from '../attachments/rowMedia';
 import SheetLightbox from '../attachments/SheetLightbox';
 import { sendDeletions } from '../attachments/sentDeletions';
 import { videoViewAvailable } from '../attachments/VideoPage';
-import { preloadDayCompleteHaptics } from '../day/celebration';
+import { preloadDayCompleteHaptics } from '../day/dayCompleteHaptics';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows, noteChangedFiles, retryRowAttachments } from '../daylist/rowAttachments';
 import { warmUpChangeLog } from '../db/changeLog';
@@ -82,7 +82,7 @@ export function joinSubsystems(): void {
   });
   syncSeam.join({
     schedulePush,
-    postTelemetry: (batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }),
+    postTelemetryBatch: (batch) => apiRequest('/telemetry/batch', { method: 'POST', body: batch, bare: true }),
   });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   sharingSeam.join({

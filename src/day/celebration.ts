@@ -1,10 +1,7 @@
 import { useRef, useState } from 'react';
 import { type SharedValue, useSharedValue, withDelay, withSequence, withTiming } from 'react-native-reanimated';
 import type { Task } from '../db/records';
-import { hapticPreset, preloadHaptics } from '../ui/haptics';
-
-const DAY_COMPLETE_PRESET = 'triumph';
-const LIST_COMPLETE_PRESET = 'chime';
+import { playDayCompleteHaptic, playListCompleteHaptic } from './dayCompleteHaptics';
 
 const CHIP_RISE_MS = 260;
 const CHIP_HOLD_MS = 620;
@@ -35,18 +32,6 @@ function resolveCompletionScope({
     counts(task) && !tasks.some((other) => other !== task && !other.completed && counts(other));
   if (isLastOf(({ listId }) => !hiddenListIds.has(listId ?? ''))) return 'day';
   return activeListId !== null && isLastOf(({ listId }) => listId === activeListId) ? 'list' : null;
-}
-
-function playDayCompleteHaptic(): void {
-  hapticPreset(DAY_COMPLETE_PRESET);
-}
-
-function playListCompleteHaptic(): void {
-  hapticPreset(LIST_COMPLETE_PRESET);
-}
-
-export function preloadDayCompleteHaptics(): void {
-  preloadHaptics([DAY_COMPLETE_PRESET, LIST_COMPLETE_PRESET]);
 }
 
 export interface CompletionCheck extends CompletionQuestion {

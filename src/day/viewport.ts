@@ -109,15 +109,15 @@ export function useViewportTracking(page: DayRows): Viewport {
   const { listScrollOffsetY, containerHeight, bottomChromeSV, contentHeight, latestScrollOffsetRef } = page;
   const { pagerGesture, collapsePanGesture, filtersScrollY } = page.page;
   const latest = useLatestPage(page);
-  const [overdueHidden, setOverdueHiddenCounts] = useState(NONE_HIDDEN);
+  const [overdueHidden, setOverdueHidden] = useState(NONE_HIDDEN);
   const onBookmarkReach = useBookmarkOffer(latest);
 
   const values = { listScrollOffsetY, containerHeight, bottomChromeSV };
   const [watch] = useState(() =>
     createScrollWatch(values, {
-      overdueHidden: (above, below) => setOverdueHiddenCounts(above || below ? { above, below } : NONE_HIDDEN),
-      newRowsShown: (ids) => unseenRowsShown(ids, latest.current.taskDate),
-      bookmarkReached: onBookmarkReach,
+      setOverdueHiddenCounts: (above, below) => setOverdueHidden(above || below ? { above, below } : NONE_HIDDEN),
+      reportNewRowsShown: (ids) => unseenRowsShown(ids, latest.current.taskDate),
+      onBookmarkReach,
     }),
   );
   useScrollWatch(watch, values);
@@ -154,7 +154,7 @@ export function useViewportTracking(page: DayRows): Viewport {
 
   useSessionScroll(page);
   useRowReveals(page);
-  const [forgetCounts] = useState(() => () => setOverdueHiddenCounts(NONE_HIDDEN));
+  const [forgetCounts] = useState(() => () => setOverdueHidden(NONE_HIDDEN));
   useDayChange(watch, page, forgetCounts);
   usePageHandles(page);
 

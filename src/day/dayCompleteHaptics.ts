@@ -1,0 +1,17 @@
+import { hapticPreset, preloadHaptics } from '../ui/haptics';
+
+const DAY_COMPLETE_PRESET = 'triumph';
+const LIST_COMPLETE_PRESET = 'chime';
+
+export function playDayCompleteHaptic(): void {
+  hapticPreset(DAY_COMPLETE_PRESET);
+}
+
+export function playListCompleteHaptic(): void {
+  hapticPreset(LIST_COMPLETE_PRESET);
+}
+
+/** So that the first celebration does not come late. */
+export function preloadDayCompleteHaptics(): void {
+  preloadHaptics([DAY_COMPLETE_PRESET, LIST_COMPLETE_PRESET]);
+}
