@@ -18,7 +18,7 @@ import { clamp } from '../lib/rubberBand';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { LAYER } from '../ui/layers';
-import { composerUp, sessionMotion } from '../ui/sessionMotion';
+import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
 import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
 import {
   assigneeStripLiftSV,
@@ -55,7 +55,7 @@ function useLift(isShown: boolean, arrivedTogether: { current: boolean }): void 
   useEffect(() => {
     const height = isShown ? ASSIGNEE_STRIP_HEIGHT : 0;
     if (isShown && arrivedTogether.current) assigneeStripLiftSV.set(height);
-    else if (isShown || composerUp(sessionMotion)) assigneeStripLiftSV.set(withTiming(height, FADE));
+    else if (isShown || pillsSessionLive(sessionMotion)) assigneeStripLiftSV.set(withTiming(height, FADE));
     // After a session both leave together, each in its place.
     else assigneeStripLiftSV.set(withDelay(FADE_MS, withTiming(0, { duration: 0 })));
   }, [isShown, arrivedTogether]);

@@ -15,7 +15,7 @@ import { listDisplayName } from '../store/listNames';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { FILTERS_HEIGHT } from '../ui/metrics';
-import { composerUp, sessionMotion } from '../ui/sessionMotion';
+import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
 import { filterScrollXSV } from '../ui/sharedValues';
 import { useTheme } from '../ui/theme';
 import { FONTS, TRACKING } from '../ui/typography';
@@ -59,7 +59,7 @@ export const FilterFootprint = memo(function FilterFootprint() {
   const shortNames = useSelector((state: RootState) => state.settings.shortListNames);
   const opacitySV = useSharedValue(0);
   useAnimatedReaction(
-    () => composerUp(sessionMotion),
+    () => pillsSessionLive(sessionMotion),
     (live, before) => {
       if (live === (before ?? false)) return;
       const fadeIn = withTiming(1, { duration: FADE_IN_MS, easing: Easing.out(Easing.quad) });

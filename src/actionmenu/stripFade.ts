@@ -12,7 +12,7 @@ import {
 } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
 import { SPRING_SETTLE, springFromRest, springSettleMs } from '../ui/motion';
-import { composerUp, sessionMotion } from '../ui/sessionMotion';
+import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
 // The strips above the composer come and go with its session. Those that open with it let their items arrive one by one.
@@ -93,7 +93,7 @@ export function useStripFade(
   const leavingSV = useSharedValue(true);
 
   useAnimatedReaction(
-    () => composerUp(sessionMotion),
+    () => pillsSessionLive(sessionMotion),
     (live, before) => {
       if (before === null || live === before) return;
       leavingSV.set(!live);
@@ -104,7 +104,7 @@ export function useStripFade(
 
   useEffect(() => {
     if (arrivedTogether) arrivedTogether.current = false;
-    const live = composerUp(sessionMotion);
+    const live = pillsSessionLive(sessionMotion);
     if (!shown) {
       // With the session gone the strip is on its way out already.
       if (live || !leavingSV.get()) fadeAway(fadeSV, fadeOut, arrival);

@@ -12,7 +12,7 @@ import { FLAP_EASING, FLAP_MS } from '../composer/sessionEntrance';
 import { FILTERS_SEATED_HEIGHT } from '../lists/filterBar';
 import { PILLS_EXIT_MS, pillsExitRef, pillsLiftProgress, pillsPositionFor, pillsSeatFor } from '../lists/pillsSeat';
 import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_HEIGHT } from '../ui/metrics';
-import { composerUp, scheduleSheetOpenSV, sessionMotion } from '../ui/sessionMotion';
+import { pillsSessionLive, scheduleSheetOpenSV, sessionMotion } from '../ui/sessionMotion';
 import {
   actionMenuHeightSV,
   composerSessionHeightSV,
@@ -224,7 +224,7 @@ export function usePillsSeat(
       seatH: actionMenuHeightSV.get(),
       sheetStandsIn: scheduleSheetOpenSV.get() === 1 && actionMenuHeightSV.get() > 0,
       standIn: sheetStandInSV.get(),
-      composerSession: composerUp(sessionMotion),
+      composerSession: pillsSessionLive(sessionMotion),
       composerH: composerSessionHeightSV.get(),
       interactive: !!(keyboardInteractiveSV.get() || keyboardInPlaceSV.get()),
       baseY: expandedY.get(),

@@ -4,7 +4,7 @@ import { TrailingMarksProvider } from '../daylist/trailingMarks';
 import { DiagnosticsPrompt } from '../diagnostics/DiagnosticsPrompt';
 import { HomeScreen } from '../home/HomeScreen';
 
-export function HomeRoute() {
+export function HomeWithLightbox() {
   return (
     <>
       <TrailingMarksProvider>

@@ -24,7 +24,7 @@ import { ManageShareSettings } from '../sharing/ManageShareSettings';
 import { SharedByMeSettings } from '../sharing/SharedByMeSettings';
 import { SharedWithMeSettings } from '../sharing/SharedWithMeSettings';
 import { ShareInvitesSettings } from '../sharing/ShareInvitesSettings';
-import { HomeRoute } from './HomeRoute';
+import { HomeWithLightbox } from './HomeWithLightbox';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
 // Which component stands on which route.
@@ -66,7 +66,7 @@ const CameraCapture = loadedLater(() => import('../attachments/CameraCaptureScre
 type Screens<Routes> = Record<keyof Routes, ComponentType<any>>;
 
 export const rootScreens: Omit<Screens<RootRoutes>, 'Settings'> = {
-  Home: HomeRoute,
+  Home: HomeWithLightbox,
   VerifyEmail: VerifyEmailScreen,
   Onboarding: OnboardingScreen,
   EditListsSettings: EditListSettings,

@@ -5,7 +5,7 @@ import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
 import { updateBookmark } from '../store/bookmarksSlice';
-import { changeTask, findEditedRow } from '../store/editedRow';
+import { changeTask, findEditedRow, storedEditTextOf } from '../store/editedRow';
 import { countGesture, GESTURE } from '../store/gestures';
 import {
   afterHeldRender,
@@ -106,7 +106,8 @@ export function createEditSession(host: () => EditSessionHost) {
     const { id } = copy;
     ownSessionDispatches(() => {
       // Without a change of the user's own, a text that came from elsewhere meanwhile stays.
-      if (row && saved !== known && saved !== (row[field] ?? '')) saveText(store, kind, row, saved);
+      if (row && saved !== known && saved !== storedEditTextOf(store.getState(), copy ?? row))
+        saveText(store, kind, row, saved);
       if (store.getState().nonPersistent.currentlyEditingTaskId === id)
         store.dispatch(setTempTaskProps([{ key: field, value: saved }]));
     });

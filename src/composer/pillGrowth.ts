@@ -10,7 +10,7 @@ import { SPRING_SNAPPY } from '../ui/motion';
 import {
   COMPOSER_FIELD_FLAP,
   composerFieldSV,
-  composerUp,
+  pillsSessionLive,
   scheduleSheetOpenSV,
   sessionMotion,
 } from '../ui/sessionMotion';
@@ -30,7 +30,7 @@ export function usePillGrowth(isFlap: boolean) {
 
   // Animated values must stand in the functions that follow them: what a helper reads is not followed.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
-  const dockIsLive = useDerivedValue(() => composerUp(sessionMotion));
+  const dockIsLive = useDerivedValue(() => pillsSessionLive(sessionMotion));
   const hasSettled = useDerivedValue(() => composerGrowthSV.get() === composerGrowthTargetSV.get());
 
   const wantedGrowth = useDerivedValue(() =>

@@ -61,7 +61,7 @@ export interface RowSlices {
 
 type AnyRow = Partial<Task & Note & Bookmark> & { id: string };
 
-const bucketsOf = ({ tasks, notes, bookmarks }: RowSlices): Array<DayBuckets<AnyRow> | undefined> => [
+const rowMapsOf = ({ tasks, notes, bookmarks }: RowSlices): Array<DayBuckets<AnyRow> | undefined> => [
   tasks?.tasks,
   notes?.notes,
   bookmarks?.bookmarks,
@@ -94,8 +94,8 @@ function rowChanged(before: AnyRow, after: AnyRow): boolean {
 export function syncedRowChanges(before: RowSlices, after: RowSlices): { ids: Set<string>; removed: Set<string> } {
   const ids = new Set<string>();
   const removed = new Set<string>();
-  const old = bucketsOf(before);
-  bucketsOf(after).forEach((buckets, slice) => {
+  const old = rowMapsOf(before);
+  rowMapsOf(after).forEach((buckets, slice) => {
     if (!buckets) return;
     const known = old[slice] ?? {};
     // Most days are the very same ones.

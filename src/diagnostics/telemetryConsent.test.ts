@@ -10,7 +10,7 @@ let app: TestApp;
 const queued = (): string[] => JSON.parse(app.device.telemetry.drain(5000)).map(({ name }: { name: string }) => name);
 
 const post = vi.fn(async (_batch: { events: unknown[] }) => ({}));
-syncSeam.join({ ...syncSeam.call, postTelemetry: post });
+syncSeam.join({ ...syncSeam.call, postTelemetryBatch: post });
 
 beforeEach(async () => {
   await reconcileTelemetryConsent({ consent: false });

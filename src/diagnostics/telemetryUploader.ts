@@ -48,7 +48,7 @@ async function uploadAll(): Promise<void> {
       maxBytes: WIRE_MAX_EVENT_BYTES,
     };
     try {
-      await syncSeam.call.postTelemetry({
+      await syncSeam.call.postTelemetryBatch({
         ...getBatchContext(),
         events: records.map((record) => prepareWireEvent(record, options)),
       });

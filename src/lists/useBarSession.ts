@@ -3,7 +3,7 @@ import { Easing, useAnimatedReaction, useAnimatedStyle, useSharedValue, withTimi
 import { useSelector } from 'react-redux';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
-import { composerUp, sessionMotion } from '../ui/sessionMotion';
+import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
 import { barPickOf, barPickSV } from '../ui/sessionSurfaces';
 import type { BarValues } from './barValues';
 import { barPickFollows } from './pillsSeat';
@@ -21,7 +21,7 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
   }, [sessionLive, pickedId]);
 
   useAnimatedReaction(
-    () => composerUp(sessionMotion),
+    () => pillsSessionLive(sessionMotion),
     (live, before) => {
       if (live === (before ?? false)) return;
       selectorMode.set(withTiming(live ? 1 : 0, { duration: SELECTOR_FADE_MS, easing: SELECTOR_FADE_EASING }));
@@ -30,7 +30,7 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
   useAnimatedReaction(
     () => ({
       pick: barPickSV.get(),
-      follows: barPickFollows({ live: composerUp(sessionMotion), mode: selectorMode.get() }),
+      follows: barPickFollows({ live: pillsSessionLive(sessionMotion), mode: selectorMode.get() }),
     }),
     ({ pick, follows }) => {
       if (follows && selectorActiveIdSV.get() !== pick) selectorActiveIdSV.set(pick);
@@ -43,7 +43,7 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
 export function useEdgeFadeStyle({ reorderScrimSV }: BarValues) {
   const edgeFadeOpacity = useSharedValue(1);
   useAnimatedReaction(
-    () => composerUp(sessionMotion) || reorderScrimSV.get() === 1,
+    () => pillsSessionLive(sessionMotion) || reorderScrimSV.get() === 1,
     (scrimUnderBar, before) => {
       if (scrimUnderBar === (before ?? false)) return;
       edgeFadeOpacity.set(scrimUnderBar ? 0 : withTiming(1, EDGE_FADE));

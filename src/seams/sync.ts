@@ -4,10 +4,10 @@ import { seamOf } from './seam';
 interface Sync {
   schedulePush(): void;
   /** The service client itself records diagnostics, so they do not know it. */
-  postTelemetry(batch: TelemetryBatch): Promise<unknown>;
+  postTelemetryBatch(batch: TelemetryBatch): Promise<unknown>;
 }
 
 export const syncSeam = seamOf<Sync>({
   schedulePush() {},
-  postTelemetry: () => Promise.reject(new Error('No service to send diagnostics to')),
+  postTelemetryBatch: () => Promise.reject(new Error('No service to send diagnostics to')),
 });

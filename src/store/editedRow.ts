@@ -27,6 +27,12 @@ export function findEditedRow(
   return undefined;
 }
 
+/** The text of the edit's row as it is stored now; undefined when the row is gone. */
+export function storedEditTextOf(state: RootState, copy: TempTask): string | undefined {
+  const row = findEditedRow(state, copy);
+  return row && (row[EDIT_TEXT_FIELD[editKindOf(copy)]] ?? '');
+}
+
 /** The edited task as it is stored now; undefined for all else that a session may hold. */
 export function editedTask(state: RootState): Task | undefined {
   const item = state.nonPersistent.tempTask;

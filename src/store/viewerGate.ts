@@ -39,7 +39,8 @@ function refusedReorderRowId(state: RootState, { places }: Rights, payload: unkn
 
 let lastNoticeAt = 0;
 
-function notify(textKey: TextKey): boolean {
+/** Several refusals at once are told of once. */
+function notifyBlocked(textKey: TextKey): boolean {
   const now = Date.now();
   if (now - lastNoticeAt < NOTICE_INTERVAL_MS) return false;
   lastNoticeAt = now;
@@ -53,7 +54,7 @@ function notify(textKey: TextKey): boolean {
 
 /** For gestures on read-only items that are refused before any write. False when another notice was just shown. */
 export function notifyReadOnly(): boolean {
-  return notify('sharing.readOnlyBlocked');
+  return notifyBlocked('sharing.readOnlyBlocked');
 }
 
 /** The text key and the log line of the first rule that forbids the action, or null. */
@@ -99,6 +100,6 @@ export const viewerGateMiddleware =
 
     const [textKey, ...line] = refusal;
     console.warn(...line);
-    notify(textKey);
+    notifyBlocked(textKey);
     return undefined;
   };

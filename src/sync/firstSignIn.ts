@@ -21,7 +21,7 @@ import { isEmailGateRefusal } from './emailGate';
 import { hasLocalUserData } from './initialUpload';
 import { wipeWithAlarmsAndFiles } from './localWipe';
 import { rehydrateFromDatabase } from './rehydrate';
-import { syncApi } from './syncApi';
+import { type AccountStatus, syncApi } from './syncApi';
 
 // A first sign-in may bring together an account and a phone that both hold data. Until the user has chosen, nothing is
 // synced and nothing is deleted.
@@ -78,7 +78,7 @@ async function signOutKeepingData(): Promise<void> {
 }
 
 /** Null when the service does not say. Fails where nothing could be sent either, so that nothing is settled yet. */
-async function readAccountStatus(): Promise<{ hasExistingData: boolean } | null> {
+async function readAccountStatus(): Promise<AccountStatus | null> {
   try {
     return await syncApi.getAccountStatus();
   } catch (error) {

@@ -15,8 +15,8 @@ import { AuthManager } from './authManager';
 import {
   BULK_IMPORT_MAX_BYTES,
   BULK_IMPORT_MAX_ROWS,
+  type BulkImportRequest,
   type BulkImportResult,
-  type ImportEntities,
   type ImportKind,
   type ImportRow,
   syncApi,
@@ -38,6 +38,8 @@ const SEEDED_PRESET_SIGNATURES = new Set([
   '5 PM|atTime||17:00',
   '8 PM|atTime||20:00',
 ]);
+
+type ImportEntities = BulkImportRequest['entities'];
 
 const KINDS: ImportKind[] = ['tasks', 'lists', 'notes', 'scheduleOptions'];
 

@@ -37,7 +37,11 @@ export interface SyncPullPage {
 
 export type ImportKind = 'tasks' | 'lists' | 'notes' | 'scheduleOptions';
 export type ImportRow = { id: string; listId?: string | null } & Record<string, unknown>;
-export type ImportEntities = Record<ImportKind, ImportRow[]>;
+
+export interface BulkImportRequest {
+  clientId: string;
+  entities: Record<ImportKind, ImportRow[]>;
+}
 
 export interface BulkImportResult {
   accepted: Record<ImportKind, number>;
@@ -55,6 +59,10 @@ const isPullPage = ({ changes, cursor, hasMore }: Record<string, unknown>) =>
 const isImportResult = ({ accepted, rejected }: Record<string, unknown>) =>
   isRecord(accepted) && isListOrAbsent(rejected);
 
+export interface AccountStatus {
+  hasExistingData: boolean;
+}
+
 export const syncApi = {
   push: async (clientId: string, changes: SyncChange[]): Promise<SyncPushResult> =>
     complete((await api.post('/sync/push', { clientId, changes })).data, isPushResult),
@@ -62,10 +70,10 @@ export const syncApi = {
   pull: async (cursor: string | null, limit = 500): Promise<SyncPullPage> =>
     complete((await api.post('/sync/pull', { cursor, limit })).data, isPullPage),
 
-  bulkImport: async (clientId: string, entities: ImportEntities): Promise<BulkImportResult> =>
-    complete((await api.post('/sync/import', { clientId, entities })).data, isImportResult),
+  bulkImport: async (clientId: string, entities: BulkImportRequest['entities']): Promise<BulkImportResult> =>
+    complete((await api.post('/sync/import', { clientId, entities } satisfies BulkImportRequest)).data, isImportResult),
 
-  getAccountStatus: async (): Promise<{ hasExistingData: boolean }> =>
+  getAccountStatus: async (): Promise<AccountStatus> =>
     complete(
       (await api.get('/sync/account-status')).data,
       ({ hasExistingData }) => typeof hasExistingData === 'boolean',

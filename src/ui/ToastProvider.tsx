@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Image, type ImageSourcePropType } from 'react-native';
 import { device } from '../platform/device';
-import { ToastView } from './ToastView';
+import { TolvoToast } from './TolvoToast';
 import { _setActiveToastRef, type ToastOperations } from './toast';
 import { createToastQueue, TOAST_DURATION_MS, type ToastSettings } from './toastQueue';
 import { useReduceMotion } from './useReduceMotion';
@@ -82,7 +82,7 @@ export function ToastProvider({
   return (
     <ToastContext.Provider value={queue.operations}>
       {children}
-      <ToastView
+      <TolvoToast
         visible={visible}
         revision={revision}
         kind={record?.kind ?? 'toast'}

@@ -42,7 +42,7 @@ const EXIT_SLACK_MS = 40;
 const TALLEST_TOAST = 120;
 const DIRECTION = { up: -1, left: -1, right: 1 };
 
-export interface ToastViewProps extends ToastFaceProps {
+export interface TolvoToastProps extends ToastFaceProps {
   visible: boolean;
   /** A new one means another toast, or a changed one: its time starts again. */
   revision: number;
@@ -60,7 +60,7 @@ export interface ToastViewProps extends ToastFaceProps {
 }
 
 /** Draws the one toast, or the daily summary card, at the top of the screen; the caller's queue drives it. */
-export function ToastView(props: ToastViewProps) {
+export function TolvoToast(props: TolvoToastProps) {
   const { visible, revision, kind, duration, autoDismiss, reduceMotion, hapticsEnabled, enableSwipeDismiss } = props;
   const topInset = useSafeAreaInsets().top;
   const top = toastTopFor(topInset);

@@ -118,7 +118,7 @@ export function sessionUp(session: SessionMotion): boolean {
 }
 
 /** Whether list pills and strips are with the composer, which they join at the first touch of its field. */
-export function composerUp(session: Pick<SessionMotion, 'menuVisible' | 'focused'>): boolean {
+export function pillsSessionLive(session: Pick<SessionMotion, 'menuVisible' | 'focused'>): boolean {
   'worklet';
   return session.menuVisible.get() === 1 || session.focused.get() === 1;
 }
