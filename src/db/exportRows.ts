@@ -1,12 +1,14 @@
 import { readRows } from './bulkRead';
 import { getDb } from './connection';
-import type { List, Note, ScheduleOption, Task } from './records';
+import type { AppSettings, List, Note, ScheduleOption, Task } from './records';
 import {
   noteFromRow,
   OWN_NOTE_COLUMNS,
   OWN_TASK_COLUMNS,
   SCHEDULE_OPTION_COLUMNS,
+  SETTINGS_COLUMNS,
   scheduleOptionsConverter,
+  settingsConverter,
   tasksToFlatArray,
 } from './rowConverters';
 
@@ -44,4 +46,31 @@ export async function getAllScheduleOptionsForExport(): Promise<ScheduleOption[]
 export async function getAllNotesForExport(): Promise<Note[]> {
   const { rows } = await readRows([...OWN_NOTE_COLUMNS, 'deletedAt'], 'notes WHERE deletedAt IS NULL');
   return rows.map(noteFromRow);
+}
+
+const EXPORTED_SETTINGS = [
+  'firstDayOfTheWeek',
+  'defaultNotifyBefore',
+  'dailyNotificationUuid',
+  'dailyNotificationTime',
+  'dailyNotificationEnabled',
+  'language',
+  'dateHeaderFormat',
+  'hideCompletedMobile',
+  'composerSlotLeft',
+  'composerSlotRight',
+  'telemetryEnabledMobile',
+] as const;
+
+export type ExportedSettings = Pick<AppSettings, (typeof EXPORTED_SETTINGS)[number]>;
+
+/**
+ * @offered Null when there is no settings row. A first upload leaves them out: only what the user has changed on this
+ * phone goes to the account, by the change log, or a fresh phone's defaults would take the place of its settings.
+ */
+export async function getSettingsForExport(): Promise<ExportedSettings | null> {
+  const settings = await getDb().run(`SELECT ${SETTINGS_COLUMNS.join(', ')} FROM settings WHERE id = 1`);
+  if (!settings.rows.length) return null;
+  const all = settingsConverter(settings);
+  return Object.fromEntries(EXPORTED_SETTINGS.map((field) => [field, all[field]])) as unknown as ExportedSettings;
 }

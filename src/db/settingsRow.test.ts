@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
-import { getAllTasksForExport } from './exportRows';
+import { getAllTasksForExport, getSettingsForExport } from './exportRows';
 import {
   DBGetTelemetryEnabled,
   DBUpdateComposerSlot,
@@ -50,4 +50,18 @@ test('tasks are exported alive, with readable assignees and without attribution'
   expect(others).toEqual([]);
   expect(task).toMatchObject({ id: 't', text: '', assigneeUserIds: [], pinned: true, firstDueDate: null });
   expect(task).not.toHaveProperty('ownerId');
+});
+
+test('settings are exported with what was never answered left open, and without what belongs to the phone', async () => {
+  await db.run("UPDATE settings SET composerSlotLeft = 'fly', dailyNotificationEnabled = 1");
+  const settings = await getSettingsForExport();
+  expect(settings).toMatchObject({
+    composerSlotLeft: 'setReminder',
+    dailyNotificationEnabled: true,
+    hideCompletedMobile: false,
+    telemetryEnabledMobile: null,
+  });
+  expect(settings).not.toHaveProperty('themeMode');
+  await db.run('DELETE FROM settings');
+  expect(await getSettingsForExport()).toBeNull();
 });
