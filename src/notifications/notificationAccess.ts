@@ -1,6 +1,14 @@
 import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
-import type { NotificationPermission } from '../platform/utils';
+import {
+  EXACT_ALARMS_DENIED,
+  EXACT_ALARMS_GRANTED,
+  type ExactAlarmAccess,
+  NOTIFICATIONS_DENIED,
+  NOTIFICATIONS_GRANTED,
+  NOTIFICATIONS_UNDETERMINED,
+  type NotificationPermission,
+} from '../platform/utils';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
 
@@ -23,7 +31,10 @@ async function answerOf<Answer>(
 
 /** Null when it cannot be read. */
 export function getNotificationPermission(): Promise<NotificationPermission | null> {
-  return answerOf(() => device().utils.getNotificationPermission(), ['granted', 'denied', 'undetermined']);
+  return answerOf(
+    () => device().utils.getNotificationPermission(),
+    [NOTIFICATIONS_GRANTED, NOTIFICATIONS_DENIED, NOTIFICATIONS_UNDETERMINED],
+  );
 }
 
 /** Whether the user has decided, or been asked, since the app started. */
@@ -34,7 +45,7 @@ async function askForNotifications(): Promise<boolean> {
   const permission = await getNotificationPermission();
   if (!permission) return false;
   settled = true;
-  if (permission !== 'undetermined') return false;
+  if (permission !== NOTIFICATIONS_UNDETERMINED) return false;
   return (await answerOf(() => device().utils.requestNotificationPermission(), [true])) === true;
 }
 
@@ -48,8 +59,8 @@ export async function askForNotificationsInContext(): Promise<boolean> {
 }
 
 /** Null when it cannot be read, and where the device has no alarms of its own. */
-export function getExactAlarmAccess(): Promise<'granted' | 'denied' | null> {
-  return answerOf(() => device().alarms?.getExactAlarmAccess(), ['granted', 'denied']);
+export function getExactAlarmAccess(): Promise<ExactAlarmAccess | null> {
+  return answerOf(() => device().alarms?.getExactAlarmAccess(), [EXACT_ALARMS_GRANTED, EXACT_ALARMS_DENIED]);
 }
 
 export function openExactAlarmSettings(): void {
@@ -61,7 +72,8 @@ export function openExactAlarmSettings(): void {
 }
 
 async function offerExactAlarms(): Promise<boolean> {
-  if ((await getExactAlarmAccess()) !== 'denied' || (await getNotificationPermission()) !== 'granted') return false;
+  if ((await getExactAlarmAccess()) !== EXACT_ALARMS_DENIED) return false;
+  if ((await getNotificationPermission()) !== NOTIFICATIONS_GRANTED) return false;
   // How often the user hears of it is the device's to decide.
   if (!(await answerOf(() => device().alarms?.takeExactAlarmAsk(), [true]))) return false;
   toast.show({

@@ -1,6 +1,7 @@
 import { whenWritesSettled } from '../db/queue';
 import { getTaskReminderRows } from '../db/taskRows';
 import { device } from '../platform/device';
+import { NOTIFICATIONS_GRANTED } from '../platform/utils';
 import { getStore } from '../store/access';
 import { notifyBeforeSeconds, scheduleOnDevice } from '../store/reminders';
 import type { TolvoStore } from '../store/state';
@@ -72,7 +73,7 @@ async function reconcileWatch(trigger: string, watch: ReminderWatchEntry[]): Pro
   const pending = permission && (await readPending());
   if (!pending) return null;
   const nowMs = Date.now();
-  if (permission !== 'granted') return watchAfter(pending, [], { watch, nowMs });
+  if (permission !== NOTIFICATIONS_GRANTED) return watchAfter(pending, [], { watch, nowMs });
 
   const rang = rangSince(watch, pending, nowMs);
   const unrecorded = await recordRang(rang, nowMs);

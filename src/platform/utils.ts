@@ -2,7 +2,16 @@ export interface Subscription {
   remove(): void;
 }
 
-export type NotificationPermission = 'granted' | 'denied' | 'undetermined';
+export const NOTIFICATIONS_GRANTED = 'granted';
+export const NOTIFICATIONS_DENIED = 'denied';
+export const NOTIFICATIONS_UNDETERMINED = 'undetermined';
+export type NotificationPermission =
+  typeof NOTIFICATIONS_GRANTED | typeof NOTIFICATIONS_DENIED | typeof NOTIFICATIONS_UNDETERMINED;
+
+/** Whether reminders may ring at their very minute. */
+export const EXACT_ALARMS_GRANTED = 'granted';
+export const EXACT_ALARMS_DENIED = 'denied';
+export type ExactAlarmAccess = typeof EXACT_ALARMS_GRANTED | typeof EXACT_ALARMS_DENIED;
 
 /**
  * The app's own native utility module. Paths are plain absolute paths, never "file://" texts; structured answers
@@ -79,7 +88,7 @@ export interface NativeTolvoAlarms {
   /** Whether task reminders are kept here and listed by `getPendingReminders`. */
   hasTaskReminders(): boolean;
   /** Whether the system lets the app ring at an exact minute. */
-  getExactAlarmAccess(): Promise<'granted' | 'denied'>;
+  getExactAlarmAccess(): Promise<ExactAlarmAccess>;
   /** True when the user may now be offered the setting; the device decides how often. */
   takeExactAlarmAsk(): Promise<boolean>;
   openExactAlarmSettings(): void;

@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import type { StorageUsage } from '../attachments/storageQuota';
+import { EXACT_ALARMS_DENIED, NOTIFICATIONS_DENIED } from '../platform/utils';
 import type { RowEntry } from './SettingsRow';
 import type { RowKind } from './settingsRows';
 
@@ -89,8 +90,12 @@ export function settingsSections(t: TFunction, situation: SettingsSituation): Se
       title: t('settingsSections.notifications'),
       footer: t(isSignedIn ? 'settings.notificationsFooterSignedIn' : 'settings.dailyReminderFooter'),
       data: [
-        ...row('NotificationsOff', t('settings.notificationsOff'), notifications === 'denied'),
-        ...row('ExactAlarmsOff', t('settings.exactAlarmsOff'), exactAlarms === 'denied' && notifications !== 'denied'),
+        ...row('NotificationsOff', t('settings.notificationsOff'), notifications === NOTIFICATIONS_DENIED),
+        ...row(
+          'ExactAlarmsOff',
+          t('settings.exactAlarmsOff'),
+          exactAlarms === EXACT_ALARMS_DENIED && notifications !== NOTIFICATIONS_DENIED,
+        ),
         ...row('NotifyPref', t('settings.notifyAssignments'), isSignedIn, 'notifyAssignments'),
         ...row('NotifyPref', t('settings.notifyAssignmentsGrouped'), isSignedIn, 'notifyAssignmentsGrouped'),
         ...row('NotifyPref', t('settings.notifyShareInvites'), isSignedIn, 'notifyShareInvites'),
