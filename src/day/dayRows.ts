@@ -327,9 +327,10 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
   const hidesCompleted = settings.hideCompleted && hidesCompletedOn(taskDate, todayDate);
   const rowsRevealed = completedRevealed || completedCollapsing;
   const hideActive = hidesCompleted && !completedRevealed;
+  const goesHome = hidesCompleted && completedRevealed;
   references.taskDateRef.current = taskDate;
   references.hideActiveRef.current = hideActive;
-  references.goesHomeRef.current = hidesCompleted && completedRevealed;
+  references.goesHomeRef.current = goesHome;
 
   const { activeFilter, sortMode } = useFilterAndSort(settings, lazy && !page.isActive);
   const filterListId = activeFilter === LIST_FILTER_ALL.id ? null : String(activeFilter);

@@ -9,13 +9,14 @@ import { pushUndo } from './undoStack';
 export function showMovedTask(store: TolvoStore, id: string, move: TaskMove): void {
   const { dispatch, getState } = store;
   const { from, to } = move;
+  const onUndo = () => {
+    if (takeBackMove(store, id, move)) dispatch(setSelectedDate(from.dateString));
+  };
   dispatch(setSelectedDate(to.dateString));
   pushUndo({
     icon: 'checkmark.circle.fill',
     title: formatMovedTitle(to.dateString, getState().app.todayDate, to.time),
     message: findLiveTask(getState(), id)?.text ?? '',
-    undo() {
-      if (takeBackMove(store, id, move)) dispatch(setSelectedDate(from.dateString));
-    },
+    undo: onUndo,
   });
 }

@@ -58,13 +58,14 @@ function moveNoteTo({ dispatch, getState }: TolvoStore, note: Note, day: string)
     return true;
   };
   if (!move(day)) return;
+  const undoNoteMove = () => {
+    if (findLiveNote(getState(), id)?.dateString === day) move(from);
+  };
   pushUndo({
     icon: 'checkmark.circle.fill',
     title: formatMovedTitle(day, getState().app.todayDate),
     message: note.title || 'Note',
-    undo() {
-      if (findLiveNote(getState(), id)?.dateString === day) move(from);
-    },
+    undo: undoNoteMove,
   });
 }
 
