@@ -104,8 +104,8 @@ export function useDayListModel(inputs: ModelInputs): string {
   // biome-ignore lint/correctness/useExhaustiveDependencies: A reminder far ahead wakes again and again.
   useEffect(() => {
     if (!Number.isFinite(wakeAtMs)) return;
-    const delay = Math.min(Math.max(0, wakeAtMs + WAKE_SLACK_MS - Date.now()), WAKE_MAX_MS);
-    const timer = setTimeout(() => setWakeTick((tick) => tick + 1), delay);
+    const delay = Math.min(Math.max(0, wakeAtMs - Date.now()), WAKE_MAX_MS);
+    const timer = setTimeout(() => setWakeTick((tick) => tick + 1), delay + WAKE_SLACK_MS);
     return () => clearTimeout(timer);
   }, [wakeAtMs, wakeTick]);
   return model;
