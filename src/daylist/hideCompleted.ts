@@ -153,6 +153,20 @@ export function landingOffsets(
   return offsets;
 }
 
+/** @offered Where the page has to scroll when rows go and leave it beyond its new end; null when it can stay. */
+export function collapseScrollTarget(list: {
+  offset: number;
+  contentHeight: number;
+  viewport: number;
+  removedHeight: number;
+}): number | null {
+  'worklet';
+  const { offset, contentHeight, viewport, removedHeight } = list;
+  if (!(viewport > 0) || !(removedHeight > 0)) return null;
+  const end = Math.max(0, contentHeight - removedHeight - viewport);
+  return offset > end ? end : null;
+}
+
 /** Scrolls down to the last revealed row, but never so far that the toggle leaves the top. Null when it can stay. */
 export function expandScrollTarget(page: PageGeometry & { toggleSlot: number; lastSlot: number }): number | null {
   const { toggleSlot, lastSlot, rowHeight, offset } = page;

@@ -121,9 +121,14 @@ export interface LeavePlayer {
   unfade(ids: readonly string[]): void;
 }
 
+interface Leave {
+  ids: ReadonlySet<string>;
+  /** Ends the leave when nobody settles it. */
+  watchdog: ReturnType<typeof setTimeout>;
+}
+
 let player: LeavePlayer | null = null;
-/** Ends the leave that is playing. */
-let watchdog: ReturnType<typeof setTimeout> | null = null;
+let leave: Leave | null = null;
 
 /** The returned function takes the player away while it is still this one. */
 export function setSyncLeave(registered: LeavePlayer): () => void {
@@ -137,20 +142,25 @@ export function setSyncLeave(registered: LeavePlayer): () => void {
 export function playSyncLeave(
   removed: ReadonlySet<string> | null | undefined,
 ): { ms: number; settle(kept?: ReadonlySet<string>): void } | null {
-  if (!removed?.size || !player || watchdog) return null;
+  if (!removed?.size || !player || leave) return null;
   const own = player;
   const fading = own.fade(removed);
   if (!fading?.ids.length) return null;
 
   const settle = (kept?: ReadonlySet<string>) => {
-    if (watchdog !== current) return;
-    clearTimeout(current);
-    watchdog = null;
+    if (leave !== current) return;
+    clearTimeout(current.watchdog);
+    leave = null;
     own.unfade(fading.ids.filter((id) => !kept?.has(id)));
   };
-  const current = setTimeout(settle, SYNC_LEAVE_MAX_MS);
-  watchdog = current;
+  const current: Leave = { ids: new Set(fading.ids), watchdog: setTimeout(settle, SYNC_LEAVE_MAX_MS) };
+  leave = current;
   return { ms: fading.ms, settle };
+}
+
+/** @offered The rows that are fading out now. */
+export function syncLeavingIds(): ReadonlySet<string> | null {
+  return leave?.ids ?? null;
 }
 
 type Rows = ReadonlyArray<{ id?: string }>;

@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest';
-import { autoScrollDuration, autoScrollIntent, autoScrollSetback, dropRange, liftedRowTop } from './rowDragGeometry';
+import {
+  autoScrollDuration,
+  autoScrollIntent,
+  autoScrollSetback,
+  dragTargetSlot,
+  dropRange,
+  liftedRowTop,
+  positionsWithout,
+  rowAtSlot,
+  rowsWithEntry,
+  visibleSlots,
+} from './rowDragGeometry';
 
 const ROWS = {
   p: { k: 'task', p: 1 },
@@ -42,4 +53,38 @@ test('a lifted row stays between the chrome', () => {
   const row = { rowHeight: 60, bandTop: 64, viewport: 600, bottomInset: 100 };
   expect([0, 200, 590].map((top) => liftedRowTop({ ...row, top }))).toEqual([64, 200, 440]);
   expect(liftedRowTop({ ...row, viewport: 150, top: 90 })).toBe(64);
+});
+
+test.each([
+  ['a pinned row', { anchor: 0, pinned: true }, [0, 1]],
+  ['an open row', { anchor: 3 }, [2, 4]],
+  ['a completed row', { anchor: 7 }, [5, 8]],
+  ['an open row above the toggle', { anchor: 2, fixedSlot: 4 }, [2, 3]],
+  ['a completed row below the toggle', { anchor: 7, fixedSlot: 5 }, [6, 8]],
+  ['the only pinned row', { anchor: 0, pinned: true, pinnedCount: 0 }, [0, 0]],
+])('%s stays in its zone', (_, row, ends) => {
+  const zones = { rowHeight: 60, pinned: false, pinnedCount: 2, incompleteCount: 5, itemCount: 9, ...row };
+  expect([-500, 5000].map((visualY) => dragTargetSlot({ ...zones, visualY }))).toEqual(ends);
+});
+
+test('half a row further aims at the next slot', () => {
+  const zones = { rowHeight: 60, anchor: 0, pinned: false, pinnedCount: 0, incompleteCount: 5, itemCount: 5 };
+  expect([29, 30].map((visualY) => dragTargetSlot({ ...zones, visualY }))).toEqual([0, 1]);
+});
+
+test('the slots on screen', () => {
+  expect(visibleSlots(0, 60, 64, 600)).toEqual({ first: 0, last: 9 });
+  expect(visibleSlots(264, 60, 64, 600)).toEqual({ first: 2, last: 14 });
+});
+
+test('a row that goes closes its gap, and a view has one entry whatever it shows', () => {
+  const positions = { a: 1, b: 0, c: 2 };
+  expect(positionsWithout(positions, 'b')).toEqual({ a: 0, c: 1 });
+  expect(positionsWithout(positions, 'x')).toBe(positions);
+
+  const rows = [...'ab'].map((id, home) => ({ key: home, id, home }));
+  const reused = rowsWithEntry(rows, { key: 0, id: 'x', home: 2 });
+  expect(reused.map(({ id }) => id)).toEqual(['b', 'x']);
+  expect(rowAtSlot(reused, positions, 0)?.id).toBe('b');
+  expect(rowAtSlot(reused, positions, 2)?.id).toBe('x');
 });

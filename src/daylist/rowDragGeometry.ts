@@ -1,6 +1,6 @@
-import { ROW_HEIGHT } from '../ui/metrics';
 import { AUTO_SCROLL_MIN_DEPTH, AUTO_SCROLL_MS, AUTO_SCROLL_PUSH, AUTO_SCROLL_ZONE_ROWS } from './rowMetrics';
 import type { RowFragment } from './rowModel';
+import type { PositionMap } from './sortable';
 
 // Where a dragged row may go and when the list scrolls under it. Lengths are points; `rowTop` and `scrollY` are measured
 // from the top of the scrolled content.
@@ -42,6 +42,52 @@ export function liftedRowTop({ top, rowHeight, bandTop, viewport, bottomInset }:
   'worklet';
   const lowest = Math.max(bandTop, viewport - bottomInset - rowHeight);
   return Math.min(Math.max(top, bandTop), lowest);
+}
+
+/** The slots on screen, one more above among them. The list may have fewer rows. */
+export function visibleSlots(scrollY: number, rowHeight: number, bandTop: number, viewport: number) {
+  'worklet';
+  const top = scrollY - bandTop;
+  return { first: Math.max(0, Math.floor(top / rowHeight) - 1), last: Math.ceil((top + viewport) / rowHeight) };
+}
+
+/** The slot nearest to a row whose top is at `y`, from the top of the first slot. */
+export function slotNear(y: number, rowHeight: number, { first, last }: { first: number; last: number }): number {
+  'worklet';
+  return Math.min(Math.max(Math.round(y / rowHeight), first), last);
+}
+
+interface DragTarget {
+  /** The row's top, from the top of the first slot. */
+  visualY: number;
+  rowHeight: number;
+  /** The slot from which the row was lifted. */
+  anchor: number;
+  pinned: boolean;
+  pinnedCount: number;
+  /** Rows ahead of the completed ones, the pinned ones among them. */
+  incompleteCount: number;
+  itemCount: number;
+  /** A row that none may be dragged past; −1 without one. */
+  fixedSlot?: number;
+}
+
+/** The slot that a dragged row aims at, within the zone that it was lifted from: pinned, open or completed. */
+export function dragTargetSlot(target: DragTarget): number {
+  'worklet';
+  const { visualY, rowHeight, anchor, pinned, pinnedCount, incompleteCount, itemCount, fixedSlot = -1 } = target;
+  let first = incompleteCount;
+  let last = Math.max(incompleteCount, itemCount - 1);
+  if (pinned) {
+    first = 0;
+    last = Math.max(0, pinnedCount - 1);
+  } else if (anchor < incompleteCount) {
+    first = pinnedCount;
+    last = Math.max(pinnedCount, incompleteCount - 1);
+  }
+  if (fixedSlot >= 0 && anchor < fixedSlot) last = Math.min(last, fixedSlot - 1);
+  else if (fixedSlot >= 0) first = Math.max(first, fixedSlot + 1);
+  return slotNear(visualY, rowHeight, { first, last });
 }
 
 const zoneDepth = (rowHeight: number) => {
@@ -100,7 +146,8 @@ const zoneOf = (row: ZonedRow) => (row.c ? 'completed' : row.p ? 'pinned' : 'ope
 
 /**
  * The slots that a row may be dragged to: from the first to the last row of its own zone, never past the row that folds
- * the completed ones away. A completed row that still stands among open ones does not divide them.
+ * the completed ones away. Counts would not do for a day: a completed row that still stands among open ones does not
+ * divide them.
  */
 export function dropRange(rows: readonly ZonedRow[], from: number): { first: number; last: number } {
   const zone = zoneOf(rows[from] as ZonedRow);
@@ -115,13 +162,63 @@ export function dropRange(rows: readonly ZonedRow[], from: number): { first: num
   return { first, last };
 }
 
-/** The slot nearest to a row whose top is at `y`, from the top of the first slot. */
-export function slotNear(y: number, { first, last }: { first: number; last: number }): number {
-  return Math.min(Math.max(Math.round(y / ROW_HEIGHT), first), last);
-}
-
 export function moved<Item>(items: readonly Item[], from: number, to: number): Item[] {
   const result = [...items];
   result.splice(to, 0, ...result.splice(from, 1));
+  return result;
+}
+
+/** The view of a row that can be dragged. It may come to show another row; its key stays. */
+export interface DragRowEntry {
+  key: number;
+  id: string;
+  /** The slot that the list has drawn it in. */
+  home: number;
+}
+
+/** @offered The view in a slot, as a drag's map has the rows; one that the map does not name is at home. */
+export function rowAtSlot<Entry extends DragRowEntry>(
+  rows: readonly Entry[],
+  positions: PositionMap,
+  slot: number,
+): Entry | undefined {
+  'worklet';
+  return rows.find(({ id, home }) => (positions[id] ?? home) === slot);
+}
+
+/** @offered */
+export function rowWithId<Entry extends DragRowEntry>(rows: readonly Entry[], id: string): Entry | undefined {
+  'worklet';
+  return rows.find((entry) => entry.id === id);
+}
+
+/** @offered */
+export function rowWithKey<Entry extends DragRowEntry>(rows: readonly Entry[], key: number): Entry | undefined {
+  'worklet';
+  return rows.find((entry) => entry.key === key);
+}
+
+/** @offered */
+export function rowsWithoutKey<Entry extends DragRowEntry>(rows: readonly Entry[], key: number): Entry[] {
+  'worklet';
+  return rows.filter((entry) => entry.key !== key);
+}
+
+/** @offered With one entry for each view: an older one of the same key goes. */
+export function rowsWithEntry<Entry extends DragRowEntry>(rows: readonly Entry[], entry: Entry): Entry[] {
+  'worklet';
+  return [...rowsWithoutKey(rows, entry.key), entry];
+}
+
+/** @offered The map without a row, and the gap that it leaves closed; the very same map when the row is not in it. */
+export function positionsWithout(positions: PositionMap, removedId: string): PositionMap {
+  'worklet';
+  const gap = positions[removedId];
+  if (gap === undefined) return positions;
+  const result: PositionMap = {};
+  for (const id in positions) {
+    const slot = positions[id] as number;
+    if (id !== removedId) result[id] = slot > gap ? slot - 1 : slot;
+  }
   return result;
 }

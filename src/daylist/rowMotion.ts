@@ -8,10 +8,11 @@ import {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
+import { clamp01 } from '../lib/rubberBand';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
+import { enterSlot } from './rowArrivalMotion';
 import {
-  ARRIVAL_RISE,
   DRAG_LIFT_FADE,
   DRAG_LIFT_MS,
   DRAG_LIFT_SCALE,
@@ -35,9 +36,9 @@ export interface RowMotion {
 /** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
 const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
 /** Rows close a gap, or open one, in this time. */
-export const CLOSING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
-const FOLDING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
-const LANDING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
+export const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
+const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
+const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
 
 export function motionAt(slot: number): RowMotion {
   return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };
@@ -69,7 +70,7 @@ export type Travel = 'still' | 'close' | 'settle' | 'drag';
 export function travelTo({ y }: RowMotion, slot: number, travel: Travel): void {
   const top = slot * ROW_HEIGHT;
   if (travel === 'still' || y.get() === top) y.set(top);
-  else if (travel === 'close') y.set(withTiming(top, CLOSING));
+  else if (travel === 'close') y.set(withTiming(top, COLLAPSE_TIMING));
   else y.set(withSpring(top, travel === 'drag' ? DRAG_SPRING : SPRING_SETTLE));
 }
 
@@ -78,15 +79,10 @@ export type Entrance = 'still' | 'fade' | 'rise';
 
 export function enterAt(motion: RowMotion, slot: number, entrance: Entrance, reduceMotion: boolean): void {
   standAt(motion, slot);
-  if (entrance === 'still') return;
+  if (entrance === 'rise') enterSlot(motion.y, motion.shown, reduceMotion, slot * ROW_HEIGHT);
+  if (entrance !== 'fade') return;
   motion.shown.set(0);
-  if (entrance === 'fade' || reduceMotion) {
-    motion.shown.set(fadeTo(1, FOLD_GAP_MS, reduceMotion));
-    return;
-  }
-  motion.y.set(slot * ROW_HEIGHT + ARRIVAL_RISE);
-  motion.y.set(withSpring(slot * ROW_HEIGHT, SPRING_SETTLE));
-  motion.shown.set(withSpring(1, { ...SPRING_SETTLE, overshootClamping: true }));
+  motion.shown.set(fadeTo(1, FOLD_GAP_MS, reduceMotion));
 }
 
 /** A row that had begun to leave stays after all: it comes back from as far as it was gone. */
@@ -103,7 +99,8 @@ export function moveUnseen(motion: RowMotion, slot: number, reduceMotion: boolea
     return;
   }
   const rest = FOLD_GAP_MS - FOLD_FADE_MS;
-  const foldTo = (end: number) => withSequence(withTiming(end, FOLDING), withDelay(rest, withTiming(1, LANDING)));
+  const foldTo = (end: number) =>
+    withSequence(withTiming(end, FADE_TIMING), withDelay(rest, withTiming(1, LAND_TIMING)));
   motion.shown.set(foldTo(1 - FOLD_FADE_RATE));
   motion.scale.set(foldTo(FOLD_SCALE));
   motion.y.set(withDelay(FOLD_GAP_MS, withTiming(slot * ROW_HEIGHT, { duration: 0 })));
@@ -114,11 +111,20 @@ export type Exit = 'fold' | 'fade' | 'leave';
 
 export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boolean): void {
   if (exit === 'fold' && !reduceMotion) {
-    shown.set(withTiming(1 - FOLD_FADE_RATE, FOLDING));
-    scale.set(withTiming(FOLD_SCALE, FOLDING));
+    shown.set(withTiming(1 - FOLD_FADE_RATE, FADE_TIMING));
+    scale.set(withTiming(FOLD_SCALE, FADE_TIMING));
   } else {
     shown.set(fadeTo(0, exit === 'leave' ? LEAVE_FADE_MS : FOLD_FADE_MS, reduceMotion));
   }
+}
+
+/** @offered How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
+export function exitCellStyle(offsetY: number, progress: number) {
+  'worklet';
+  return {
+    opacity: clamp01(1 - FOLD_FADE_RATE * progress),
+    transform: [{ translateY: offsetY }, { scale: 1 - (1 - FOLD_SCALE) * progress }],
+  };
 }
 
 export function lift({ shown, scale }: RowMotion, isLifted: boolean): void {

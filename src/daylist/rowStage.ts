@@ -5,7 +5,7 @@ import { dropRange, moved, slotNear } from './rowDragGeometry';
 import { DRAG_LIFT_MS, FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
 import type { DayListModel, RowFragment } from './rowModel';
 import {
-  CLOSING,
+  COLLAPSE_TIMING,
   comeBack,
   type Entrance,
   type Exit,
@@ -76,7 +76,6 @@ const NO_ROWS: ReadonlySet<string> = new Set();
 
 interface Drag {
   id: string;
-  from: number;
   slot: number;
   range: { first: number; last: number };
 }
@@ -260,9 +259,9 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     const growth = height - this.height.get();
     if (closes && growth > 0) {
       this.below.set(this.below.get() - growth);
-      this.below.set(withTiming(0, CLOSING));
+      this.below.set(withTiming(0, COLLAPSE_TIMING));
     }
-    this.height.set(closes && growth < 0 ? withTiming(height, CLOSING) : height);
+    this.height.set(closes && growth < 0 ? withTiming(height, COLLAPSE_TIMING) : height);
   }
 
   private show(change: Partial<Stage<Row>>): void {
@@ -318,7 +317,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     if (!drawn || !this.known.has(id)) return null;
 
     const zoned = rows.map(({ row, completed }) => ({ k: row.k, p: row.p, c: completed ? (1 as const) : undefined }));
-    this.drag = { id, from, slot: from, range: dropRange(zoned, from) };
+    this.drag = { id, slot: from, range: dropRange(zoned, from) };
     lift(drawn.motion, true);
     this.show({});
     return drawn;
@@ -330,7 +329,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     if (!drag) return false;
     this.find(drag.id)?.motion.y.set(y);
 
-    const slot = slotNear(y, drag.range);
+    const slot = slotNear(y, ROW_HEIGHT, drag.range);
     if (slot === drag.slot) return false;
     const standing = this.stage.rows.filter(({ isLeaving }) => !isLeaving);
     const rows = moved(standing, drag.slot, slot).map((drawn, index) => {

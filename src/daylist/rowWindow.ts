@@ -1,5 +1,6 @@
 import type { SurfaceScroll } from '../platform/listSurface';
 import { ROW_HEIGHT, SCREEN_HEIGHT } from '../ui/metrics';
+import { visibleSlots } from './rowDragGeometry';
 import type { DrawnRow } from './rowStage';
 
 /** Slots; `first` is −1 when no row is in view. */
@@ -23,9 +24,7 @@ export function visibleRange({ offset, viewport, top }: SurfaceScroll, count: nu
 
 /** A page that cannot be scrolled yet needs no more than what is in view. */
 export function windowAround({ offset, viewport, top }: SurfaceScroll, isScrollable: boolean): RowRange {
-  if (!isScrollable) {
-    return { first: Math.floor((offset - top) / ROW_HEIGHT), last: Math.ceil((offset + viewport - top) / ROW_HEIGHT) };
-  }
+  if (!isScrollable) return visibleSlots(offset, ROW_HEIGHT, top, viewport);
   const step = (slot: number, round: (value: number) => number) => round(slot / WINDOW_STEP) * WINDOW_STEP;
   return {
     first: step((offset - top) / ROW_HEIGHT - WINDOW_MARGIN, Math.floor),
