@@ -12,14 +12,9 @@ import {
 } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
-import Animated, {
-  type SharedValue,
-  useAnimatedScrollHandler,
-  useAnimatedStyle,
-  useSharedValue,
-} from 'react-native-reanimated';
-import { AllClearBlock } from '../daylist/AllClearBlock';
-import { ALL_CLEAR_HEIGHT, ALL_CLEAR_PAD_TOP, isAllClear } from '../daylist/allClear';
+import Animated, { useAnimatedScrollHandler, useSharedValue } from 'react-native-reanimated';
+import { AllClearItem } from '../daylist/AllClearItem';
+import { isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/DayListRows';
 import { type DayRow, findItemRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
@@ -113,12 +108,6 @@ function rowCallbacks(page: { readonly current: Page }) {
       commitOrder(heldOrder(order, ids), movedId);
     },
   };
-}
-
-/** Comes after the rows, also when they make room for more. */
-function BelowRows({ offset, children }: { offset: SharedValue<number>; children: ReactNode }) {
-  const place = useAnimatedStyle(() => ({ transform: [{ translateY: offset.get() }] }));
-  return <Animated.View style={[styles.allClear, place]}>{children}</Animated.View>;
 }
 
 /** The list of the page. What a touch changes it draws a frame after the page. */
@@ -254,15 +243,7 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
       />
       {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
       {rows.length > 0 && allClearItem && (
-        <BelowRows offset={below}>
-          <AllClearBlock
-            key={allClearItem.token}
-            hint={allClearItem.hint}
-            token={allClearItem.token}
-            enters={allClearItem.enters}
-            onEntered={page.onAllClearEntered}
-          />
-        </BelowRows>
+        <AllClearItem item={allClearItem} offset={below} onEntered={page.onAllClearEntered} />
       )}
     </>
   );
@@ -304,5 +285,4 @@ export function RecyclingListBody(props: PageProps) {
 const styles = StyleSheet.create({
   page: { flex: 1 },
   empty: { flexGrow: 1 },
-  allClear: { height: ALL_CLEAR_HEIGHT, paddingTop: ALL_CLEAR_PAD_TOP },
 });

@@ -38,7 +38,7 @@ export function useAddedRowFlash(page: DayRows, pageRef: RefObject<View | null>,
   const { filteredTasks, listScrollOffsetY } = page;
   const slotSV = useSharedValue(-1);
   const flashSV = useSharedValue(0);
-  const targetSV = useSharedValue(-1);
+  const movedFlashTargetSV = useSharedValue(-1);
   const liftedId = useRef<string | null>(null);
   const pendingId = useRef<string | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -54,10 +54,10 @@ export function useAddedRowFlash(page: DayRows, pageRef: RefObject<View | null>,
     if (id) list.current?.flashRow(id, 1);
   });
   useAnimatedReaction(
-    () => targetSV.get() >= 0 && Math.abs(listScrollOffsetY.get() - targetSV.get()) <= 1,
+    () => movedFlashTargetSV.get() >= 0 && Math.abs(listScrollOffsetY.get() - movedFlashTargetSV.get()) <= 1,
     (hasArrived) => {
       if (!hasArrived) return;
-      targetSV.set(-1);
+      movedFlashTargetSV.set(-1);
       flashSV.set(movedRowFlashSequence());
       scheduleOnRN(flashMovedRow);
     },
@@ -66,16 +66,16 @@ export function useAddedRowFlash(page: DayRows, pageRef: RefObject<View | null>,
   const [flashAddedRow] = useState((): DayListBodyHandle['flashAddedRow'] => ({ id, rowIndex, moved, target }) => {
     clearTimeout(timer.current);
     pendingId.current = null;
-    targetSV.set(-1);
+    movedFlashTargetSV.set(-1);
     liftedId.current = id;
     slotSV.set(rowIndex);
     if (moved && target !== null) {
       pendingId.current = id;
       flashSV.set(0);
-      targetSV.set(target);
+      movedFlashTargetSV.set(target);
       timer.current = setTimeout(() => {
-        if (targetSV.get() < 0) return;
-        targetSV.set(-1);
+        if (movedFlashTargetSV.get() < 0) return;
+        movedFlashTargetSV.set(-1);
         flashSV.set(movedRowFlashSequence());
         flashMovedRow();
       }, MOVED_FLASH_SCROLL_MAX_MS);

@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import type { ReactElement } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
-import type { ItemRow, TaskRow } from '../daylist/dayRow';
+import type { ItemRow, TaggedTask } from '../daylist/dayRow';
 import type { AnyGesture } from '../ui/gestureTypes';
 import type { Theme } from '../ui/theme';
 import type { DayRows } from './dayRows';
@@ -17,7 +17,7 @@ export type LinkFinder = (row: ItemRow) => { href: string } | null | undefined;
 export interface DayRowActions {
   answerRowTap(row: ItemRow, region: TapRegion, linkOf: LinkFinder): void;
   answerRowLongPress(row: ItemRow): void;
-  onToggleComplete(task: TaskRow): void;
+  onToggleComplete(task: TaggedTask): void;
   /** The ids of the page's rows as they were dropped, without marker rows. */
   commitOrder(ids: readonly string[]): void;
   commitRowDelete(row: ItemRow): void;

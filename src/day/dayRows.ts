@@ -8,7 +8,7 @@ import {
   applyHideCompleted,
   COMPLETED_TOGGLE_ID,
   COMPLETED_TOGGLE_KIND,
-  type CompletedToggle,
+  type CompletedToggleRow,
   completedToggleAnchor,
   placeReturned,
   withCompletedToggle,
@@ -286,9 +286,9 @@ function useShownRows(input: ShownInput) {
     : null;
   anchorRef.current = toggleStands ? anchor : undefined;
 
-  const shownRows = useMemo<Array<ItemRow | CompletedToggle>>(() => {
+  const shownRows = useMemo<Array<ItemRow | CompletedToggleRow>>(() => {
     if (!toggleStands) return visibleRows;
-    const toggle: CompletedToggle = {
+    const toggle: CompletedToggleRow = {
       id: COMPLETED_TOGGLE_ID,
       _kind: COMPLETED_TOGGLE_KIND,
       completed: false,

@@ -5,7 +5,7 @@ import { heldOrder } from '../daylist/heldOrder';
 import { notePreviewText } from '../daylist/notePreview';
 import { isPlannedForToday } from '../daylist/plannedForToday';
 import type { Task } from '../db/records';
-import { wakeAt } from '../notifications/ageClock';
+import { wakeAt } from '../notifications/overdueClock';
 import refs from '../store/refManager';
 import { type DayOrderInput, orderDayRows } from './useDayOrder';
 

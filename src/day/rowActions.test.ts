@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
-import { findItemRow, type ItemRow, type TaskRow, tagBookmark, tagNote, tagTask } from '../daylist/dayRow';
+import { findItemRow, type ItemRow, type TaggedTask, tagBookmark, tagNote, tagTask } from '../daylist/dayRow';
 import { getDb } from '../db/connection';
 import { whenWritesSettled } from '../db/queue';
 import { initI18n } from '../i18n/i18n';
@@ -66,7 +66,7 @@ function drawnPage(): ActionsPage {
   };
 }
 
-const rowOf = (id: string) => drawnPage().items.find((row) => row.id === id) as TaskRow;
+const rowOf = (id: string) => drawnPage().items.find((row) => row.id === id) as TaggedTask;
 const storedTask = (id: string) => app.getState().tasks.tasks[DAY].find((task) => task.id === id);
 
 async function query(sql: string) {
@@ -198,7 +198,7 @@ test('a completion that hides its row can be undone, and the day be celebrated a
 test('a task that a sync has taken to another day meanwhile is completed there', () => {
   app.dispatch(updateTask({ ...rowOf('A'), newDateString: '2026-12-24' }));
   const { commitRowDelete, onToggleComplete } = actions;
-  const movedRow = () => findItemRow(app.getState(), 'A') as TaskRow;
+  const movedRow = () => findItemRow(app.getState(), 'A') as TaggedTask;
   onToggleComplete(movedRow());
   expect(app.getState().tasks.tasks['2026-12-24']).toMatchObject([{ id: 'A', completed: true }]);
 

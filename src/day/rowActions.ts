@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { openNoteScreen } from '../app/navigation';
 import { allClearInSight, allClearStands, isAllClear } from '../daylist/allClear';
-import { type BookmarkRow, type DayRow, findItemRow, type ItemRow, type TaskRow } from '../daylist/dayRow';
+import { type DayRow, findItemRow, type ItemRow, type TaggedBookmark, type TaggedTask } from '../daylist/dayRow';
 import { isCompletedToggle } from '../daylist/hideCompleted';
 import { announceArrival } from '../daylist/rowArrivals';
 import { rowOnPage } from '../daylist/rowGeometry';
@@ -95,7 +95,7 @@ function freezeOrder({ sortCacheKey, filteredTasks }: ActionsPage): void {
 }
 
 /** Whether the all-clear block will stand in view once the task is done. */
-function allClearWillBeSeen(page: ActionsPage, task: TaskRow): boolean {
+function allClearWillBeSeen(page: ActionsPage, task: TaggedTask): boolean {
   const { hideActive, filteredTasks } = page;
   const rows = itemsOf(filteredTasks).filter(({ id }) => !hideActive || id !== task.id);
   // With no row left the empty page shows the block.
@@ -156,7 +156,7 @@ export function createRowActions(
     if (!isShown && !isSameView) revealRow(task);
   }
 
-  function onToggleComplete(task: TaskRow): void {
+  function onToggleComplete(task: TaggedTask): void {
     if (!task) return;
     if (selectIsViewerForItem(getState(), task)) {
       notifyReadOnly();
@@ -221,7 +221,7 @@ export function createRowActions(
     if (row && !isLeaving) commitRowDelete(row);
   }
 
-  function confirmBookmarkDelete(bookmark: BookmarkRow): void {
+  function confirmBookmarkDelete(bookmark: TaggedBookmark): void {
     if (selectIsViewerForItem(getState(), bookmark)) {
       notifyReadOnly();
       return;

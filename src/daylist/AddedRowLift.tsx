@@ -55,9 +55,9 @@ const boxOf = (view: View | null) =>
 
 function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpacity, onDone }: LiftedRowProps) {
   const { native, pageRef, scrollSV, slotSV, flashSV } = request;
-  const expandedTop = useSharedValue(0);
-  const left = useSharedValue(0);
-  const isLive = useSharedValue(false);
+  const expandedTopSV = useSharedValue(0);
+  const leftSV = useSharedValue(0);
+  const liveSV = useSharedValue(false);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: One view is one lift, which is measured once.
   useLayoutEffect(() => {
@@ -70,9 +70,9 @@ function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpaci
           return;
         }
         const place = { pageTop: page.y - root.y, calendarHeight: calendar.height, clipHeight: CALENDAR_CLIP_HEIGHT };
-        expandedTop.set(expandedPageTop(place));
-        left.set(page.x - root.x);
-        isLive.set(true);
+        expandedTopSV.set(expandedPageTop(place));
+        leftSV.set(page.x - root.x);
+        liveSV.set(true);
       },
     );
     return () => {
@@ -81,23 +81,23 @@ function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpaci
   }, []);
 
   useAnimatedReaction(
-    () => isLive.get() && (scrimOpacity.get() <= 0 || sessionLive(sessionMotion)),
+    () => liveSV.get() && (scrimOpacity.get() <= 0 || sessionLive(sessionMotion)),
     (hasEnded) => {
       if (!hasEnded) return;
-      isLive.set(false);
+      liveSV.set(false);
       scheduleOnRN(onDone);
     },
   );
 
   const band = useAnimatedStyle(() => {
-    const shows = isLive.get() && scrimOpacity.get() > 0 && slotSV.get() >= 0;
+    const shows = liveSV.get() && scrimOpacity.get() > 0 && slotSV.get() >= 0;
     const place = {
-      expandedTop: expandedTop.get(),
+      expandedTop: expandedTopSV.get(),
       collapse: collapseProgress.get(),
       collapseDistance: CALENDAR_COLLAPSE_DISTANCE,
       headerOffset: FILTERS_HEIGHT,
     };
-    return { opacity: shows ? 1 : 0, transform: [{ translateX: left.get() }, { translateY: rowBandTop(place) }] };
+    return { opacity: shows ? 1 : 0, transform: [{ translateX: leftSV.get() }, { translateY: rowBandTop(place) }] };
   });
   const row = useAnimatedStyle(() => ({
     transform: [{ translateY: slotSV.get() * ROW_HEIGHT - scrollSV.get() }],

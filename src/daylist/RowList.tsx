@@ -23,13 +23,14 @@ import { whenStill } from '../lib/idle';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/metrics';
-import type { RowCellProps } from './RowCell';
 import { PressTint, RowFlash } from './RowFlash';
 import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalAt } from './rowArrivals';
 import { LEAVE_FADE_MS } from './rowMetrics';
 import { RowStage, type StagedRow, type StageModel } from './rowStage';
 import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
 import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
+import type { SortableCellProps } from './SortableCell';
+import { makeScrollHold } from './scrollHold';
 import { extraStyle } from './styleExtras';
 import { type RowSettingInputs, useRowSetting } from './useRowSetting';
 
@@ -38,9 +39,9 @@ export interface DayListCommands {
   cancelTouches(): void;
   flashRow(id: string, pulses: number): void;
   /** Fades out the rows in view that a sync is about to take away; null when none does. */
-  leaveAhead(removed: ReadonlySet<string>): ReturnType<LeavePlayer['fade']>;
+  fadeOutLeaving(removed: ReadonlySet<string>): ReturnType<LeavePlayer['fade']>;
   /** Shows those of them again that stay after all. */
-  takeBack(): void;
+  settleLeaving(): void;
 }
 
 /** What a list takes beside its rows. */
@@ -62,7 +63,7 @@ export interface RowListSettings extends RowSettingInputs, RowEvents {
 interface RowListProps<Row extends StagedRow> extends RowListSettings {
   model: StageModel<Row>;
   /** Draws a row at its place. */
-  Cell: ComponentType<Omit<RowCellProps, 'row'> & { row: Row }>;
+  Cell: ComponentType<Omit<SortableCellProps, 'row'> & { row: Row }>;
 }
 
 /** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
@@ -90,15 +91,16 @@ function useEditingId(editingId: SharedValue<string>): string {
 }
 
 function usePressFeedback(): PressFeedback {
-  const tint = useSharedValue(0);
-  const tintY = useSharedValue(0);
-  const toggle = useSharedValue(0);
-  return useMemo(() => ({ tint, tintY, toggle }), [tint, tintY, toggle]);
+  const pressTintSV = useSharedValue(0);
+  const pressedTopSV = useSharedValue(0);
+  const togglePressSV = useSharedValue(0);
+  return useMemo(() => ({ pressTintSV, pressedTopSV, togglePressSV }), [pressTintSV, pressedTopSV, togglePressSV]);
 }
 
 /** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
 function createList<Row extends StagedRow>(feedback: PressFeedback, settings: () => TouchSettings) {
   const stage = new RowStage<Row>();
+  const hold = makeScrollHold();
   let surface: Surface | null = null;
   const touches = createRowTouches(stage, feedback, () => surface, settings);
   stage.keepInView = (before, after) => {
@@ -109,7 +111,7 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
       ...{ before, after, rowHeight: ROW_HEIGHT, changed: syncArrivalAt()?.ids },
       ...{ offset: scroll.offset + covered, maxOffset: scroll.range + covered },
     });
-    if (distance) surface?.scrollTo(scroll.offset + distance, false);
+    hold.shiftBy(distance);
     return distance;
   };
   return {
@@ -126,11 +128,13 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
         onScroll();
       };
       surface = device().listSurfaces?.attach(view, { ...touches, onScroll: followScroll }) ?? null;
+      hold.setAnchorY = (next) => surface?.scrollTo(next(surface.scroll()?.offset ?? 0), false);
       return () => {
         touches.cancel();
         stage.close();
         surface?.remove();
         surface = null;
+        hold.setAnchorY = null;
       };
     },
   };
@@ -155,7 +159,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
   const { rows, ruledId, liftedId } = useSyncExternalStore(stage.subscribe, stage.read, stage.read);
   const setting = useRowSetting(
     props,
-    feedback.toggle,
+    feedback.togglePressSV,
     rows.some(({ row }) => row.nw),
   );
   const [flash, setFlash] = useState<Flash | null>(null);
@@ -223,7 +227,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
       flashRow(id, pulses) {
         if (stage.find(id)) setFlash({ id, pulses, startedAt: monotonicNow() });
       },
-      leaveAhead(removed) {
+      fadeOutLeaving(removed) {
         const scroll = list.scroll();
         if (!scroll) return null;
         const { offset, viewport, top: headerOffset } = scroll;
@@ -231,9 +235,9 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
           ...{ rows: stage.read().rows.map(({ row }) => row), removed },
           ...{ offset, viewport, headerOffset, rowHeight: ROW_HEIGHT },
         });
-        return stage.fadeAhead(new Set(ids)) ? { ids, ms: LEAVE_FADE_MS } : null;
+        return stage.fadeOutLeaving(new Set(ids)) ? { ids, ms: LEAVE_FADE_MS } : null;
       },
-      takeBack: () => stage.takeBack(),
+      settleLeaving: () => stage.settleLeaving(),
     }),
     [list, stage, touches],
   );
@@ -261,7 +265,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
               isRuled={row.id === ruledId}
             />
           ))}
-        <PressTint tint={feedback.tint} y={feedback.tintY} color={palette.pressTintColor} />
+        <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />
         {flash && flashing && (
           <RowFlash
             key={flash.startedAt}

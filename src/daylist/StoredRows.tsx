@@ -2,10 +2,9 @@ import { memo, useEffect, useMemo, useSyncExternalStore } from 'react';
 import { useSelector } from 'react-redux';
 import { selectAttachmentsForTask } from '../attachments/attachmentsSlice';
 import { peekAvatar, rowMediaVersion, subscribeRowMedia } from '../attachments/rowMedia';
-import { useOverdueAge } from '../notifications/ageClock';
+import { useOverdueAge } from '../notifications/overdueClock';
 import type { RootState } from '../store/state';
 import type { DayRow } from './dayRow';
-import { RowCell, type RowCellProps } from './RowCell';
 import { RowList } from './RowList';
 import { setSyncLeave } from './rowArrivals';
 import { rowThumbOf } from './rowAttachments';
@@ -13,6 +12,7 @@ import type { RowEnv } from './rowFragments';
 import { formatRow, modelEnvelope, type RowFragment, rowKind } from './rowModel';
 import type { StagedRow, StageModel } from './rowStage';
 import { type DayListRowsProps, useRowsBridge } from './rowsBridge';
+import { SortableCell, type SortableCellProps } from './SortableCell';
 import { type ModelInputs, useModelChange, useUnknownPeople } from './useDayListModel';
 
 /** A stored row as the list keeps it. What it shows beside its record it reads itself. */
@@ -68,8 +68,8 @@ function useRowFragment({ item, env, nw }: StoredRow): RowFragment {
   }).fragment;
 }
 
-const StoredCell = memo(function StoredCell({ row, ...cell }: Omit<RowCellProps, 'row'> & { row: StoredRow }) {
-  return <RowCell {...cell} row={useRowFragment(row)} />;
+const StoredCell = memo(function StoredCell({ row, ...cell }: Omit<SortableCellProps, 'row'> & { row: StoredRow }) {
+  return <SortableCell {...cell} row={useRowFragment(row)} />;
 });
 
 /** The rows of a day page, each of which reads the store for itself. */
@@ -79,8 +79,8 @@ export const StoredRows = memo(function StoredRows(props: DayListRowsProps) {
   useEffect(() => {
     if (!isActive) return;
     return setSyncLeave({
-      fade: (removed) => view.current?.leaveAhead(removed) ?? null,
-      unfade: () => view.current?.takeBack(),
+      fade: (removed) => view.current?.fadeOutLeaving(removed) ?? null,
+      unfade: () => view.current?.settleLeaving(),
     });
   }, [isActive, view]);
   return <RowList {...settings} model={useStoredModel(frame)} Cell={StoredCell} />;

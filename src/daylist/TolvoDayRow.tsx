@@ -2,9 +2,9 @@ import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
 import { ROW_HEIGHT } from '../ui/metrics';
-import { RowFace } from './RowCell';
 import type { RowFragment } from './rowModel';
 import type { RowPalette } from './rowPalette';
+import { RowFace } from './SortableCell';
 import { useRowSetting } from './useRowSetting';
 
 export interface TolvoDayRowProps extends RowPalette {

@@ -1,16 +1,16 @@
 import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
 import type { RootState } from '../store/state';
 import type { AllClearRow } from './allClear';
-import type { CompletedToggle } from './hideCompleted';
+import type { CompletedToggleRow } from './hideCompleted';
 
 // The rows of a day page: stored records with their kind, and two marker rows.
 
-export type TaskRow = Task & { _kind: 'task' };
-export type NoteRow = Note & { _kind: 'note'; completed: false };
-export type BookmarkRow = Bookmark & { _kind: 'bookmark'; completed: false; pinned: false };
-export type ItemRow = TaskRow | NoteRow | BookmarkRow;
+export type TaggedTask = Task & { _kind: 'task' };
+export type TaggedNote = Note & { _kind: 'note'; completed: false };
+export type TaggedBookmark = Bookmark & { _kind: 'bookmark'; completed: false; pinned: false };
+export type ItemRow = TaggedTask | TaggedNote | TaggedBookmark;
 
-export type DayRow = ItemRow | CompletedToggle | AllClearRow;
+export type DayRow = ItemRow | CompletedToggleRow | AllClearRow;
 
 /** Gives a stored record the fields of a row; the same record always gives the same row. */
 function tagging<Stored extends object, Row>(tag: (record: Stored) => Row): (record: Stored) => Row {
@@ -25,14 +25,14 @@ function tagging<Stored extends object, Row>(tag: (record: Stored) => Row): (rec
   };
 }
 
-export const tagTask = tagging((task: Task): TaskRow => ({ ...task, _kind: 'task', pinned: !!task.pinned }));
+export const tagTask = tagging((task: Task): TaggedTask => ({ ...task, _kind: 'task', pinned: !!task.pinned }));
 
 export const tagNote = tagging(
-  (note: Note): NoteRow => ({ ...note, _kind: 'note', completed: false, pinned: !!note.pinned }),
+  (note: Note): TaggedNote => ({ ...note, _kind: 'note', completed: false, pinned: !!note.pinned }),
 );
 
 export const tagBookmark = tagging(
-  (bookmark: Bookmark): BookmarkRow => ({ ...bookmark, _kind: 'bookmark', completed: false, pinned: false }),
+  (bookmark: Bookmark): TaggedBookmark => ({ ...bookmark, _kind: 'bookmark', completed: false, pinned: false }),
 );
 
 function findInDays<Stored extends { id: string }, Row>(

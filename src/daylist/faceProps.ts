@@ -19,7 +19,7 @@ export interface RowSetting {
   handleStyle?: MovingStyle;
   /** While the handles of tasks and notes come or go. */
   handleSlide?: MovingStyle;
-  pulseStyle?: MovingStyle;
+  newDotStyle?: MovingStyle;
   toggleStyle?: MovingStyle;
 }
 

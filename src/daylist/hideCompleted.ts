@@ -5,7 +5,7 @@ import { type PageGeometry, revealOffsetFor } from './rowGeometry';
 export const COMPLETED_TOGGLE_ID = 'completed-toggle';
 export const COMPLETED_TOGGLE_KIND = 'completedToggle';
 
-export interface CompletedToggle {
+export interface CompletedToggleRow {
   id: typeof COMPLETED_TOGGLE_ID;
   _kind: typeof COMPLETED_TOGGLE_KIND;
   completed: false;
@@ -24,7 +24,7 @@ interface Row {
 
 type Ids = ReadonlySet<string>;
 
-export function isCompletedToggle(row: { _kind?: string } | null | undefined): row is CompletedToggle {
+export function isCompletedToggle(row: { _kind?: string } | null | undefined): row is CompletedToggleRow {
   return row?._kind === COMPLETED_TOGGLE_KIND;
 }
 

@@ -11,13 +11,11 @@ export interface PageInsets {
 }
 
 interface LiveDrag {
-  id: string;
-  /** The row's top in the scrolled content, and the finger's place, when the row was lifted. */
-  startTop: number;
-  fingerY: number;
-  startOffset: number;
-  travel: number;
-  setback: ZoneSetback;
+  /** The row's top in the viewport, and the finger's place, when the row was lifted. */
+  top: number;
+  startY: number;
+  fingerDeltaY: number;
+  zoneSetback: ZoneSetback;
   /** The offset that the scroll has reached; the view's own may be rounded. */
   offset: number;
   lastFrame: number;
@@ -46,13 +44,13 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
   };
 
   /** Puts the row under the finger, as far as the chrome leaves it visible. */
-  function place(): void {
+  function follow(): void {
     const scroll = scrollNow();
     if (!drag) return;
     const { topInset, bottomInset } = insets();
     const offset = scroll?.offset ?? 0;
     const listTop = scroll?.top ?? 0;
-    const top = drag.startTop + drag.travel - drag.startOffset;
+    const top = drag.top + drag.fingerDeltaY;
     const viewport = scroll?.viewport ?? Number.POSITIVE_INFINITY;
     const drawn = liftedRowTop({ top, rowHeight: ROW_HEIGHT, bandTop: topInset, viewport, bottomInset });
     if (stage.dragTo(drawn + offset - listTop)) hapticSelection();
@@ -68,9 +66,9 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
     drag.lastFrame = time;
     const { range, viewport } = scroll;
     const band = { scrollY: scroll.offset, viewport, bottomInset: insets().bottomInset };
-    const rowTop = drag.startTop + drag.travel + scroll.offset - drag.startOffset;
-    drag.setback = autoScrollSetback(rowTop, ROW_HEIGHT, band, drag.setback);
-    const { dir, depth } = autoScrollIntent(rowTop, ROW_HEIGHT, band, range, drag.setback);
+    const rowTop = drag.top + drag.fingerDeltaY + scroll.offset;
+    drag.zoneSetback = autoScrollSetback(rowTop, ROW_HEIGHT, band, drag.zoneSetback);
+    const { dir, depth } = autoScrollIntent(rowTop, ROW_HEIGHT, band, range, drag.zoneSetback);
     if (dir === SCROLL_NONE) {
       drag.offset = scroll.offset;
       return;
@@ -79,7 +77,7 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
     drag.offset = Math.min(Math.max(drag.offset + dir * step, 0), range);
     live.scrollTo(drag.offset, false);
     measured = null;
-    place();
+    follow();
   }
 
   function stop(): void {
@@ -97,22 +95,22 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
       measured = null;
       const scroll = scrollNow();
       const offset = scroll?.offset ?? 0;
-      const startTop = (scroll?.top ?? 0) + drawn.motion.y.get();
+      const rowTop = (scroll?.top ?? 0) + drawn.motion.y.get();
       const band = {
         scrollY: offset,
         viewport: scroll?.viewport ?? Number.POSITIVE_INFINITY,
         bottomInset: insets().bottomInset,
       };
-      const setback = autoScrollSetback(startTop, ROW_HEIGHT, band);
-      drag = { id, startTop, fingerY: touch.windowY, startOffset: offset, travel: 0, setback, offset, lastFrame: 0 };
+      const zoneSetback = autoScrollSetback(rowTop, ROW_HEIGHT, band);
+      drag = { top: rowTop - offset, startY: touch.windowY, fingerDeltaY: 0, zoneSetback, offset, lastFrame: 0 };
       hapticImpact('medium');
       frame = requestAnimationFrame(scrollOn);
       return true;
     },
     move({ windowY }) {
       if (!drag) return;
-      drag.travel = windowY - drag.fingerY;
-      place();
+      drag.fingerDeltaY = windowY - drag.startY;
+      follow();
     },
     end() {
       stop();

@@ -7,8 +7,8 @@ import { displayLabel, initialOf } from '../sharing/people';
 import type { ResolvedUser } from '../sharing/userResolver';
 import { shownPart } from '../ui/shownPart';
 import { trailingDays, trailingFraction } from './carriedOver';
-import type { BookmarkRow, ItemRow, NoteRow, TaskRow } from './dayRow';
-import type { CompletedToggle } from './hideCompleted';
+import type { ItemRow, TaggedBookmark, TaggedNote, TaggedTask } from './dayRow';
+import type { CompletedToggleRow } from './hideCompleted';
 import { notePreviewText } from './notePreview';
 import { isPlannedForToday } from './plannedForToday';
 import { AVATAR_MAX } from './rowMetrics';
@@ -57,7 +57,7 @@ const AGE_KEYS = {
 const titleLabel = (title: string, isNew: boolean, { t }: RowEnv) => (isNew ? t('newRow.a11y', { title }) : title);
 
 /** Fills in the time and gives what is said of it. */
-function addTime(fragment: RowFragment, task: TaskRow, { t, formatTime }: RowEnv, { age }: RowState): string {
+function addTime(fragment: RowFragment, task: TaggedTask, { t, formatTime }: RowEnv, { age }: RowState): string {
   const time = task.time ? formatTime(task.time) : '';
   if (!time || !age) {
     if (time) fragment.tm = time;
@@ -69,7 +69,7 @@ function addTime(fragment: RowFragment, task: TaskRow, { t, formatTime }: RowEnv
   return t('taskRow.overdueA11y', { ago, time });
 }
 
-function addDaysCarriedOver(fragment: RowFragment, task: TaskRow, { t, todayDate }: RowEnv): void {
+function addDaysCarriedOver(fragment: RowFragment, task: TaggedTask, { t, todayDate }: RowEnv): void {
   const days = trailingDays(task, todayDate);
   if (!days) return;
   fragment.td = days;
@@ -108,7 +108,7 @@ function avatarFor(user: ResolvedUser | null, { avatarOf }: RowState): RowAvatar
 }
 
 /** Fills in the people and gives what is said of them. */
-function addAssignees(fragment: RowFragment, task: TaskRow, { t, userOf }: RowEnv, state: RowState): string {
+function addAssignees(fragment: RowFragment, task: TaggedTask, { t, userOf }: RowEnv, state: RowState): string {
   const ids = normalizeAssigneeIds(task.assigneeUserIds);
   if (!ids.length) return '';
   const users = ids.slice(0, AVATAR_MAX).map(userOf);
@@ -121,7 +121,7 @@ function addAssignees(fragment: RowFragment, task: TaskRow, { t, userOf }: RowEn
   return t('assign.assignedToA11y', { name: others ? `${names} +${others}` : names });
 }
 
-export function taskFragment(task: TaskRow, env: RowEnv, state: RowState): RowFragment {
+export function taskFragment(task: TaggedTask, env: RowEnv, state: RowState): RowFragment {
   const { t, todayDate } = env;
   const text = shownPart(task.text ?? '');
   const fragment: RowFragment = { id: task.id, k: 'task', r: 0, t: text, a: '' };
@@ -148,7 +148,7 @@ export function taskFragment(task: TaskRow, env: RowEnv, state: RowState): RowFr
   return fragment;
 }
 
-export function noteFragment(note: NoteRow, env: RowEnv, { isNew }: Pick<RowState, 'isNew'>): RowFragment {
+export function noteFragment(note: TaggedNote, env: RowEnv, { isNew }: Pick<RowState, 'isNew'>): RowFragment {
   const preview = notePreviewText(note.title, note.body);
   const text = preview === null ? EMPTY_NOTE_TEXT : shownPart(preview);
   const fragment: RowFragment = { id: note.id, k: 'note', r: 0, t: text, a: titleLabel(text, isNew, env) };
@@ -162,7 +162,7 @@ export function noteFragment(note: NoteRow, env: RowEnv, { isNew }: Pick<RowStat
   return fragment;
 }
 
-export function bookmarkFragment(row: BookmarkRow, env: RowEnv, { isNew }: Pick<RowState, 'isNew'>): RowFragment {
+export function bookmarkFragment(row: TaggedBookmark, env: RowEnv, { isNew }: Pick<RowState, 'isNew'>): RowFragment {
   const label = row.label?.trim() ?? '';
   const text = shownPart(label) || env.t('bookmarkRow.untitled');
   const fragment: RowFragment = { id: row.id, k: 'bookmark', r: 0, t: text, a: titleLabel(text, isNew, env) };
@@ -172,7 +172,7 @@ export function bookmarkFragment(row: BookmarkRow, env: RowEnv, { isNew }: Pick<
   return fragment;
 }
 
-export function toggleFragment({ id, revealed, today, count }: CompletedToggle, { t }: RowEnv): RowFragment {
+export function toggleFragment({ id, revealed, today, count }: CompletedToggleRow, { t }: RowEnv): RowFragment {
   const key = revealed ? 'completedGroup.hide' : today ? 'completedGroup.today' : 'completedGroup.other';
   const text = t(key, { count: count ?? 0 });
   const fragment: RowFragment = { id, k: 'toggle', r: 0, t: text, a: text };

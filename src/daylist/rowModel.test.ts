@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import type { Task } from '../db/records';
 import { type DayRow, tagBookmark, tagNote, tagTask } from './dayRow';
-import type { CompletedToggle } from './hideCompleted';
+import type { CompletedToggleRow } from './hideCompleted';
 import type { RowEnv } from './rowFragments';
 import {
   AVATAR_KEYS,
@@ -156,7 +156,7 @@ test('rows without a text of their own say so', () => {
   expect(buildRow(bookmark, env, options)).toMatchObject({ k: 'bookmark', t: 'bookmarkRow.untitled', h: 1 });
 });
 
-const toggle = { id: 'completed-toggle', _kind: 'completedToggle', count: 1 } as CompletedToggle;
+const toggle = { id: 'completed-toggle', _kind: 'completedToggle', count: 1 } as CompletedToggleRow;
 const [pinned, open, done] = [aTask({ pinned: true }), aTask(), aTask({ completed: true })];
 
 test.each<[string, DayRow[], number]>([

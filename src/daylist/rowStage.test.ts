@@ -214,10 +214,10 @@ function playAtRandom(seed: number): { wanted: string } {
       return answer({ transition: below(2) ? 'sync' : 'arrival' });
     },
     function leaveAhead() {
-      stage.fadeAhead(new Set(rows.slice(0, below(3)).map(({ id }) => id)));
+      stage.fadeOutLeaving(new Set(rows.slice(0, below(3)).map(({ id }) => id)));
       vi.advanceTimersByTime(below(400));
       if (below(2)) deeds[below(4)]?.();
-      return stage.takeBack();
+      return stage.settleLeaving();
     },
     function toggle() {
       rows = hidden.length ? [...rows, ...hidden] : rows.filter(({ c: isDone }) => !isDone);

@@ -379,7 +379,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   }
 
   /** False while rows move anyhow: then they leave with the model. */
-  fadeAhead(ids: ReadonlySet<string>): boolean {
+  fadeOutLeaving(ids: ReadonlySet<string>): boolean {
     const { rows } = this.stage;
     if (!ids.size || this.drag || this.struck.size || rows.some(({ isLeaving }) => isLeaving)) return false;
     const fading = rows.map((drawn) => (ids.has(drawn.row.id) ? { ...drawn, isLeaving: true } : drawn));
@@ -389,7 +389,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   }
 
   /** Takes a fade back for every row that the model still has. */
-  takeBack(): void {
+  settleLeaving(): void {
     if (this.stage.rows.some(({ row, isLeaving }) => isLeaving && this.known.has(row.id))) this.lay(RETURN);
   }
 

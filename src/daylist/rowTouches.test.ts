@@ -34,7 +34,7 @@ beforeEach(() => {
   tint = makeMutable(0);
   touches = createRowTouches(
     stage,
-    { tint, tintY: makeMutable(0), toggle: makeMutable(0) },
+    { pressTintSV: tint, pressedTopSV: makeMutable(0), togglePressSV: makeMutable(0) },
     () => null,
     () => settings,
   );

@@ -35,9 +35,9 @@ export interface TouchSettings extends RowEvents, PageInsets {
 
 /** How a press shows: a tint that covers the row, or the dimmed toggle row. */
 export interface PressFeedback {
-  tint: SharedValue<number>;
-  tintY: SharedValue<number>;
-  toggle: SharedValue<number>;
+  pressTintSV: SharedValue<number>;
+  pressedTopSV: SharedValue<number>;
+  togglePressSV: SharedValue<number>;
 }
 
 interface Press {
@@ -97,10 +97,10 @@ export function createRowTouches(
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function showPress({ row, motion }: DrawnRow): void {
-    if (row.k === 'toggle') feedback.toggle.set(shownWhileTap(togglePress, togglePress));
+    if (row.k === 'toggle') feedback.togglePressSV.set(shownWhileTap(togglePress, togglePress));
     else if (row.k !== 'bookmark') {
-      feedback.tintY.set(motion.y.get());
-      feedback.tint.set(shownWhileTap(tintIn, tintOut));
+      feedback.pressedTopSV.set(motion.y.get());
+      feedback.pressTintSV.set(shownWhileTap(tintIn, tintOut));
     }
   }
 
@@ -108,12 +108,12 @@ export function createRowTouches(
     clearTimeout(timer);
     if (!press) return;
     press = null;
-    feedback.tint.set(withTiming(0, tintOut));
-    feedback.toggle.set(withTiming(0, togglePress));
+    feedback.pressTintSV.set(withTiming(0, tintOut));
+    feedback.togglePressSV.set(withTiming(0, togglePress));
   }
 
   /** One event for each tap: a completion is no row tap as well. */
-  function answer(id: string, parts: TouchedPart[], isOnCheckbox: boolean): void {
+  function handleRowTap(id: string, parts: TouchedPart[], isOnCheckbox: boolean): void {
     const drawn = stage.find(id);
     if (!drawn || drawn.isLeaving) return;
     const { row, completed } = drawn;
@@ -150,7 +150,7 @@ export function createRowTouches(
     if (drop) settings().onReorder(drop);
   }
 
-  function longPress(): void {
+  function handleRowLongPress(): void {
     if (!press) return;
     press.isSpent = true;
     surface()?.holdTouch();
@@ -171,7 +171,7 @@ export function createRowTouches(
       const { dragEnabled, editingId } = settings();
       const isOnStrip = touch.x >= touch.width - DRAG_HANDLE_STRIP_WIDTH;
       if (dragEnabled && isOnStrip && row.dr && row.id !== editingId) timer = setTimeout(beginDrag, DRAG_HOLD_MS);
-      else if (row.k !== 'toggle') timer = setTimeout(longPress, LONG_PRESS_MS);
+      else if (row.k !== 'toggle') timer = setTimeout(handleRowLongPress, LONG_PRESS_MS);
     },
     onMove(touch) {
       if (isDragging) drag.move(touch);
@@ -185,7 +185,7 @@ export function createRowTouches(
       const tapped = press;
       letGo();
       if (!tapped || tapped.isSpent || isFar(touch, tapped) || touch.time - tapped.start.time > TAP_MAX_MS) return;
-      answer(tapped.id, tapped.parts, tapped.isOnCheckbox);
+      handleRowTap(tapped.id, tapped.parts, tapped.isOnCheckbox);
     },
     // The device has taken the finger away: a dragged row stays where it had been brought.
     onCancel() {
@@ -194,7 +194,7 @@ export function createRowTouches(
     },
     onActivate(parts) {
       const id = rowAround(parts);
-      if (id) answer(id, parts.slice(0, 1), rowPartFromId(parts[0]?.id ?? '')?.part === 'check');
+      if (id) handleRowTap(id, parts.slice(0, 1), rowPartFromId(parts[0]?.id ?? '')?.part === 'check');
     },
     onActivateHeld(parts) {
       const drawn = stage.find(rowAround(parts) ?? '');

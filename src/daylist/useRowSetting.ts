@@ -56,18 +56,18 @@ export interface RowSettingInputs {
   active: boolean;
 }
 
-/** What all rows of one list are drawn with. `togglePress` runs to 1 while the toggle row is pressed. */
+/** What all rows of one list are drawn with. `togglePressSV` runs to 1 while the toggle row is pressed. */
 export function useRowSetting(
   inputs: RowSettingInputs,
-  togglePress: SharedValue<number>,
+  togglePressSV: SharedValue<number>,
   hasNewRows: boolean,
 ): RowSetting {
   const { palette, fontScale, dragEnabled, trailingBadge, trailingFill, active } = inputs;
   const marks = useTrailingMarks();
   const look = rowLookFor(palette, fontScale);
   const handles = useHandles(dragEnabled);
-  const pulseStyle = useNewRowPulse(active && hasNewRows);
-  const toggleStyle = useAnimatedStyle(() => ({ opacity: 1 - (1 - TOGGLE_PRESS_OPACITY) * togglePress.get() }));
+  const newDotStyle = useNewRowPulse(active && hasNewRows);
+  const toggleStyle = useAnimatedStyle(() => ({ opacity: 1 - (1 - TOGGLE_PRESS_OPACITY) * togglePressSV.get() }));
   return useMemo(
     () => ({
       look,
@@ -77,9 +77,9 @@ export function useRowSetting(
       trailingFill: trailingFill || marks.showFill,
       badgeStyle: marks.badgeStyle,
       fillStyle: marks.fillStyle,
-      pulseStyle,
+      newDotStyle,
       toggleStyle,
     }),
-    [look, handles, trailingBadge, trailingFill, marks, pulseStyle, toggleStyle],
+    [look, handles, trailingBadge, trailingFill, marks, newDotStyle, toggleStyle],
   );
 }

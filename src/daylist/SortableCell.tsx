@@ -3,9 +3,10 @@ import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/metrics';
 import { PlainView } from '../ui/Plain';
-import { BookmarkFace } from './BookmarkFace';
+import { BookmarkRow } from './BookmarkRow';
+import { CompletedToggle } from './CompletedToggle';
 import type { RowSetting } from './faceProps';
-import { NoteFace } from './NoteFace';
+import { NoteRow } from './NoteRow';
 import { RowPlace } from './RowPlace';
 import { ROW_SURFACE_MARGIN } from './rowHitTest';
 import {
@@ -19,10 +20,9 @@ import type { RowFragment } from './rowModel';
 import type { RowMotion } from './rowMotion';
 import { rowPartId } from './rowParts';
 import { extraStyle } from './styleExtras';
-import { TaskFace } from './TaskFace';
-import { ToggleFace } from './ToggleFace';
+import { TaskRow } from './TaskRow';
 
-export interface RowCellProps {
+export interface SortableCellProps {
   row: RowFragment;
   completed: boolean;
   motion: RowMotion;
@@ -39,11 +39,11 @@ export function RowFace({
   setting,
   editing,
   completed,
-}: Pick<RowCellProps, 'row' | 'setting' | 'editing' | 'completed'>) {
-  if (row.k === 'task') return <TaskFace row={row} setting={setting} editing={editing} completed={completed} />;
-  if (row.k === 'note') return <NoteFace row={row} setting={setting} editing={editing} />;
-  if (row.k === 'bookmark') return <BookmarkFace row={row} setting={setting} editing={editing} />;
-  return <ToggleFace row={row} setting={setting} />;
+}: Pick<SortableCellProps, 'row' | 'setting' | 'editing' | 'completed'>) {
+  if (row.k === 'task') return <TaskRow row={row} setting={setting} editing={editing} completed={completed} />;
+  if (row.k === 'note') return <NoteRow row={row} setting={setting} editing={editing} />;
+  if (row.k === 'bookmark') return <BookmarkRow row={row} setting={setting} editing={editing} />;
+  return <CompletedToggle row={row} setting={setting} />;
 }
 
 /** Hides what a lifted row passes over. It comes and goes with the lift. */
@@ -53,7 +53,7 @@ function LiftedGround({ motion: { scale }, color }: { motion: RowMotion; color: 
 }
 
 /** A row at its place in the list. It is drawn anew only when its own record changes; whatever moves it does not. */
-export const RowCell = memo(function RowCell({
+export const SortableCell = memo(function SortableCell({
   row,
   completed,
   motion,
@@ -62,7 +62,7 @@ export const RowCell = memo(function RowCell({
   isLifted,
   isLeaving,
   isRuled,
-}: RowCellProps) {
+}: SortableCellProps) {
   const { palette } = setting.look;
   // The toggle is a button in its place of the list; any other row is itself what a key or a screen reader presses.
   const pressed = { nativeID: rowPartId('row', row.id), tabIndex: 0 } as const;

@@ -10,7 +10,7 @@ const CHEVRON_DOWN_DEG = 90;
 const CHEVRON_UP_DEG = -90;
 
 /** The row under which the completed ones are folded away. */
-export function ToggleFace({ row, setting }: Pick<FaceProps, 'row' | 'setting'>) {
+export function CompletedToggle({ row, setting }: Pick<FaceProps, 'row' | 'setting'>) {
   const { styles, palette } = setting.look;
   const isOpen = !!row.o;
   const flip = useSharedValue(isOpen ? 1 : 0);

@@ -13,12 +13,12 @@ import { RowTitle } from './RowTitle';
 import { EDIT_ICON_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';
 
-interface TaskFaceProps extends FaceProps {
+interface TaskRowProps extends FaceProps {
   /** As the user has just asked for it, which the row itself may not say yet. */
   completed: boolean;
 }
 
-export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
+export function TaskRow({ row, setting, editing, completed }: TaskRowProps) {
   const { look, dragEnabled, trailingBadge, trailingFill, badgeStyle, fillStyle } = setting;
   const { styles, palette } = look;
   return (
@@ -69,7 +69,7 @@ export function TaskFace({ row, setting, editing, completed }: TaskFaceProps) {
           </>
         )}
       </PlainView>
-      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.pulseStyle} />}
+      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.newDotStyle} />}
     </>
   );
 }

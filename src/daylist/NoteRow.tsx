@@ -14,7 +14,7 @@ function Glyph({ row, setting, editing }: FaceProps) {
   return <PlainView style={{ width: size, height: size, borderRadius: size / 2, backgroundColor: color }} />;
 }
 
-export function NoteFace({ row, setting, editing }: FaceProps) {
+export function NoteRow({ row, setting, editing }: FaceProps) {
   const { styles } = setting.look;
   const isDim = !editing && (!row.col || !!row.ar);
   return (
@@ -28,7 +28,7 @@ export function NoteFace({ row, setting, editing }: FaceProps) {
         </PlainText>
         {setting.dragEnabled && row.dr && !editing && <DragHandle setting={setting} style={styles.handle} slides />}
       </PlainView>
-      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.pulseStyle} />}
+      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.newDotStyle} />}
     </>
   );
 }

@@ -7,7 +7,7 @@ import { BOOKMARK_LABEL_SLOP_X, BOOKMARK_LABEL_SLOP_Y } from './rowHitTest';
 import { DIVIDER_PENCIL_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';
 
-export function BookmarkFace({ row, setting, editing }: FaceProps) {
+export function BookmarkRow({ row, setting, editing }: FaceProps) {
   const { styles, palette } = setting.look;
   const showsHandle = setting.dragEnabled && !!row.dr && !editing;
   return (
@@ -23,7 +23,7 @@ export function BookmarkFace({ row, setting, editing }: FaceProps) {
         <View style={[styles.line, showsHandle && styles.lineBeforeHandle]} />
         {showsHandle && <DragHandle setting={setting} style={styles.dividerHandle} />}
       </View>
-      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.pulseStyle} />}
+      {row.nw && !editing && <NewRowDot left={newRowDotLeft(0)} color={row.nw} pulseStyle={setting.newDotStyle} />}
     </>
   );
 }
