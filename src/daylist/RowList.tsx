@@ -11,12 +11,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { StyleSheet, View } from 'react-native';
-import Animated, {
-  type SharedValue,
-  useAnimatedReaction,
-  useAnimatedStyle,
-  useSharedValue,
-} from 'react-native-reanimated';
+import { type SharedValue, useAnimatedReaction, useSharedValue } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
 import { whenStill } from '../lib/idle';
@@ -24,6 +19,7 @@ import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/metrics';
 import { PressTint, RowFlash } from './RowFlash';
+import { RowsFrame } from './RowPlace';
 import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalAt } from './rowArrivals';
 import { LEAVE_FADE_MS } from './rowMetrics';
 import { RowStage, type StagedRow, type StageModel } from './rowStage';
@@ -242,13 +238,10 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
     [list, stage, touches],
   );
 
-  // An animated style follows the values that it names itself.
-  const { height } = stage;
-  const size = useAnimatedStyle(() => ({ height: height.get() }));
   const flashing = flash && stage.find(flash.id);
   const isClosing = rows.some(({ isLeaving }) => isLeaving);
   return (
-    <Animated.View style={size}>
+    <RowsFrame height={stage.height}>
       <View ref={view} role="list" style={[styles.list, isClosing && styles.closing]}>
         {rows
           .filter((drawn) => isInWindow(drawn, drawnRange))
@@ -276,7 +269,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
           />
         )}
       </View>
-    </Animated.View>
+    </RowsFrame>
   );
 }
 

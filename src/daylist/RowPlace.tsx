@@ -1,5 +1,5 @@
-import type { ComponentType } from 'react';
-import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import type { ComponentType, ReactNode } from 'react';
+import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import type { PlainViewProps } from '../ui/Plain';
 import { type RowMotion, rowMotionStyle } from './rowMotion';
 
@@ -11,4 +11,15 @@ export interface RowPlaceProps extends PlainViewProps {
 export const RowPlace: ComponentType<RowPlaceProps> = ({ motion, style, ...props }) => {
   const place = useAnimatedStyle(() => rowMotionStyle(motion));
   return <Animated.View {...props} style={[style, place]} />;
+};
+
+export interface RowsFrameProps {
+  height: SharedValue<number>;
+  children: ReactNode;
+}
+
+/** The frame of all rows of a list, which is as high as they need it. */
+export const RowsFrame: ComponentType<RowsFrameProps> = ({ height, children }) => {
+  const size = useAnimatedStyle(() => ({ height: height.get() }));
+  return <Animated.View style={size}>{children}</Animated.View>;
 };

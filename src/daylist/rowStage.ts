@@ -201,7 +201,8 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     const ids = this.model.rows.map(({ id }) => id);
     const order = this.dropped ? heldOrder(this.dropped.order, ids) : ids;
     const before = new Map(this.stage.rows.map((drawn) => [drawn.row.id, drawn]));
-    const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong() : 0;
+    const height = order.length * ROW_HEIGHT;
+    const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong(height) : 0;
     const goingHome = this.passing(struck, order);
 
     const rows = order.map((id, slot): DrawnRow<Row> => {
@@ -232,7 +233,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
 
     const leaving = exit ? [...before.values()] : [];
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
-    this.setHeight(order.length * ROW_HEIGHT, travel === 'close' && !reduceMotion);
+    this.setHeight(height, travel === 'close' && !reduceMotion);
     this.show({
       rows: [...rows, ...leaving.map((drawn) => ({ ...drawn, isLeaving: true }))],
       ruledId: this.model.rows[this.model.rule ?? -1]?.id ?? null,
@@ -243,7 +244,9 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   }
 
   /** The page scrolls along with the rows in view: they seem to stand while others come or go above them. */
-  private scrollAlong(): number {
+  private scrollAlong(height: number): number {
+    // Those at its end can only stand when the page reaches further already.
+    if (height > this.height.get()) this.height.set(height);
     const { rows } = this.stage;
     const standing = rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row);
     const distance = this.keepInView(standing, this.model?.rows ?? []);

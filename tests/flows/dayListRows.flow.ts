@@ -201,6 +201,15 @@ test('what is read stays in place while rows come and go above it', async () => 
   await page.getByRole('listitem', { name: `Task ${number + 1}` }).waitFor({ state: 'detached' });
   await atRest(page, 400);
   expect((await middleOf(read))[1]).toBeCloseTo(place, 0);
+
+  // At its end the page has to grow before it can scroll along.
+  for (let throws = 0; throws < 3; throws++) await swipe(finger, [200, 600], [0, -500]);
+  await atRest(page, 400);
+  const last = page.getByRole('listitem', { name: 'Task 39' });
+  const [, end] = await middleOf(last);
+  await arrive(page, [taskRow('one more', 'Zx')]);
+  await atRest(page, 400);
+  expect((await middleOf(last))[1]).toBeCloseTo(end, 0);
 });
 
 /** How far the lit copy of a row is from the row itself; null while there is none. */
