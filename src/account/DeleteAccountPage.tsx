@@ -9,7 +9,7 @@ import { deleteAccountAndWipe, fetchAccount } from '../sync/account';
 import { ApiError } from '../sync/apiError';
 import { LOCAL_WIPE_FAILED } from '../sync/localWipe';
 import { withAlpha } from '../ui/colors';
-import { FieldError, FormButton, FormError, FormField, FormLabel, FormScroller } from '../ui/formParts';
+import { FieldError, FormButton, FormError, FormField, FormLabel, KeyboardAvoidingScreen } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
@@ -68,7 +68,7 @@ export function DeleteAccountPage() {
   const reasons: unknown = t('deleteAccount.whatHappens', { returnObjects: true });
   const text = { color: colors.textSecondary };
   return (
-    <FormScroller bottomOffset={220}>
+    <KeyboardAvoidingScreen bottomOffset={220}>
       <View style={[styles.warning, { backgroundColor: withAlpha(colors.menuDestructive, 0x15 / 255) }]}>
         <Text style={[styles.warningTitle, { color: colors.menuDestructive }]}>{t('deleteAccount.warningTitle')}</Text>
         <Text style={[styles.text, { color: colors.text }]}>{t('deleteAccount.warningBody')}</Text>
@@ -150,7 +150,7 @@ export function DeleteAccountPage() {
         busy={isSubmitting}
         onPress={() => void submit()}
       />
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 

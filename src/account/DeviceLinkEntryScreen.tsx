@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { RootRoutes } from '../app/routes';
 import type { CameraDevice, ScannedCode } from '../platform/camera';
 import { device } from '../platform/device';
-import { FormButton, FormScroller } from '../ui/formParts';
+import { FormButton, KeyboardAvoidingScreen } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
@@ -56,7 +56,7 @@ function PermissionFace({ enterManually, cancel, isAsking }: Ways & { isAsking: 
   const status = useCameraPermission();
   const isRefused = status === 'denied' || status === 'restricted';
   return (
-    <FormScroller bottomOffset={0} centred>
+    <KeyboardAvoidingScreen bottomOffset={0} centred>
       <LinkWords
         title={isRefused ? 'Camera access needed' : 'Scan to link a device'}
         text={
@@ -82,7 +82,7 @@ function PermissionFace({ enterManually, cancel, isAsking }: Ways & { isAsking: 
       )}
       <FormButton busy={false} label="Enter code manually" onPress={enterManually} />
       <FormLink label="Cancel" onPress={cancel} />
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 

@@ -2,7 +2,7 @@ import { StackActions, useNavigation } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { FormButton, FormScroller, NO_OUTLINE } from '../ui/formParts';
+import { FormButton, KeyboardAvoidingScreen, NO_OUTLINE } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, mono } from '../ui/typography';
@@ -24,9 +24,10 @@ export function DeviceLinkManualEntryScreen() {
     navigation.dispatch(StackActions.replace('DeviceLink', { linkCode: code }));
   };
   return (
-    <FormScroller bottomOffset={90}>
-      <View style={{ height: top }} />
-      <LinkWords title="Enter link code" text="Type the 8-character code shown on your other device." />
+    <KeyboardAvoidingScreen bottomOffset={90}>
+      <View style={[styles.words, { paddingTop: top }]}>
+        <LinkWords title="Enter link code" text="Type the 8-character code shown on your other device." />
+      </View>
       <TextInput
         aria-label="Link code"
         placeholder="XXXX-XXXX"
@@ -48,11 +49,12 @@ export function DeviceLinkManualEntryScreen() {
       />
       <FormButton primary busy={false} label="Continue" disabled={!isWhole} onPress={proceed} />
       <FormLink label="Cancel" onPress={() => navigation.goBack()} />
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 
 const styles = StyleSheet.create({
+  words: { gap: 12 },
   field: {
     ...mono(22, '600'),
     height: 56,

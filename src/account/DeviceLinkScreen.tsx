@@ -6,7 +6,7 @@ import type { RootRoutes } from '../app/routes';
 import { device } from '../platform/device';
 import type { RootState } from '../store/state';
 import { statusOf } from '../sync/apiError';
-import { FormButton, FormScroller } from '../ui/formParts';
+import { FormButton, KeyboardAvoidingScreen } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { SettingsCardDivider, settingsStyles } from '../ui/settingsParts';
 import { useTheme } from '../ui/theme';
@@ -136,7 +136,7 @@ export function DeviceLinkScreen() {
   const { details, error } = loaded;
   if (!details) {
     return (
-      <FormScroller bottomOffset={0} centred>
+      <KeyboardAvoidingScreen bottomOffset={0} centred>
         <LinkWords title="Unable to link device" text={error} isAlert />
         <FormButton
           primary
@@ -147,14 +147,14 @@ export function DeviceLinkScreen() {
             leave();
           }}
         />
-      </FormScroller>
+      </KeyboardAvoidingScreen>
     );
   }
 
   const { linkCode, requesterInfo } = details;
   const address = requesterInfo?.ipHint;
   return (
-    <FormScroller bottomOffset={0} centred>
+    <KeyboardAvoidingScreen bottomOffset={0} centred>
       <LinkWords title="Sign in new device?" text="A device is requesting to sign in to your Tolvo account." />
       <View style={[settingsStyles.card, { backgroundColor: colors.bgRaised, borderColor: colors.line3 }]}>
         <Fact label="Device" value={requesterLabel(requesterInfo?.userAgent)} />
@@ -172,7 +172,7 @@ export function DeviceLinkScreen() {
       </Text>
       <FormButton primary busy={isBusy} label="Approve" onPress={() => void approve(linkCode)} />
       <FormButton busy={isBusy} label="Deny" onPress={() => void deny(linkCode)} />
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 

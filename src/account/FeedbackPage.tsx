@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
 import { sizeText } from '../lib/byteSizes';
 import { device } from '../platform/device';
-import { FormButton, FormError, FormLabel, FormScroller, NO_OUTLINE } from '../ui/formParts';
+import { FormButton, FormError, FormLabel, KeyboardAvoidingScreen, NO_OUTLINE } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { Picture } from '../ui/Picture';
 import { useTheme } from '../ui/theme';
@@ -189,7 +189,7 @@ export function FeedbackPage() {
   };
 
   return (
-    <FormScroller bottomOffset={220}>
+    <KeyboardAvoidingScreen bottomOffset={220}>
       <Text style={[styles.intro, { color: colors.textDim }]}>{t('feedback.intro')}</Text>
       <FormError text={error} />
       <FormLabel text={t('feedback.categoryLabel')} />
@@ -232,7 +232,7 @@ export function FeedbackPage() {
         busy={isSubmitting}
         onPress={() => void send()}
       />
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 

@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { Pressable, StyleSheet, Text, type TextInputProps } from 'react-native';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
-import { FormError, FormField, FormScroller, type FormScrollerProps } from '../ui/formParts';
+import { FormError, FormField, KeyboardAvoidingScreen, type KeyboardAvoidingScreenProps } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 
 // What the sign-in and the sign-up have beside the parts of every form.
 
-interface FormPageProps extends Pick<FormScrollerProps, 'bottomOffset' | 'children'> {
+interface FormPageProps extends Pick<KeyboardAvoidingScreenProps, 'bottomOffset' | 'children'> {
   title: string;
   subtitle: string;
 }
@@ -21,7 +21,7 @@ export function FormPage({ title, subtitle, bottomOffset, children }: FormPagePr
   const [attempt, setAttempt] = useState({ isLoading, count: 0 });
   if (attempt.isLoading !== isLoading) setAttempt({ isLoading, count: attempt.count + (isLoading ? 0 : 1) });
   return (
-    <FormScroller bottomOffset={bottomOffset} centred>
+    <KeyboardAvoidingScreen bottomOffset={bottomOffset} centred>
       <Text
         style={[styles.title, { color: colors.text }]}
         role="heading"
@@ -33,7 +33,7 @@ export function FormPage({ title, subtitle, bottomOffset, children }: FormPagePr
       <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>
       <FormError key={attempt.count} text={error} />
       {children}
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 

@@ -7,7 +7,7 @@ import type { RootState } from '../store/state';
 import { useTolvoStore } from '../store/useTolvoStore';
 import { fetchAccount, updateProfile } from '../sync/account';
 import type { ApiError } from '../sync/apiError';
-import { FormButton, FormError, FormField, FormLabel, FormScroller, useErrorInSight } from '../ui/formParts';
+import { FormButton, FormError, FormField, FormLabel, KeyboardAvoidingScreen, useErrorInSight } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { SettingsCardSection, settingsStyles } from '../ui/settingsParts';
 import { useTheme } from '../ui/theme';
@@ -103,7 +103,7 @@ export function ProfileScreen() {
   };
 
   return (
-    <FormScroller bottomOffset={100}>
+    <KeyboardAvoidingScreen bottomOffset={100}>
       <FormError text={error} />
       <ProfileAvatar onError={setError} />
       <FormLabel text={t('profile.displayName.label')} />
@@ -181,7 +181,7 @@ export function ProfileScreen() {
           </Pressable>
         </SettingsCardSection>
       </View>
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 

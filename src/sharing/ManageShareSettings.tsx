@@ -12,7 +12,7 @@ import {
   selectSharedWithMeEntryForResource,
 } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { FormButton, FormError, FormScroller } from '../ui/formParts';
+import { FormButton, FormError, KeyboardAvoidingScreen } from '../ui/formParts';
 import { useTheme } from '../ui/theme';
 import { FONTS, sans } from '../ui/typography';
 import { InviteForm } from './InviteForm';
@@ -51,7 +51,7 @@ export function ManageShareSettings() {
   const named = isNote ? t('sharing.manage.thisNote') : listDisplayName(list, t);
   const what = named || t('sharing.manage.thisList');
   return (
-    <FormScroller bottomOffset={BELOW_FIELD}>
+    <KeyboardAvoidingScreen bottomOffset={BELOW_FIELD}>
       <Text role="heading" aria-level={1} numberOfLines={3} style={[styles.heading, { color: colors.text }]}>
         {what}
       </Text>
@@ -74,7 +74,7 @@ export function ManageShareSettings() {
           />
         </>
       )}
-    </FormScroller>
+    </KeyboardAvoidingScreen>
   );
 }
 

@@ -26,7 +26,7 @@ const BANNER_GAP = 8;
 /** The edge shows the focus. */
 export const NO_OUTLINE = { outlineStyle: 'solid', outlineWidth: 0 } as const;
 
-export interface FormScrollerProps {
+export interface KeyboardAvoidingScreenProps {
   /** Room that stays free between the focused field and the keyboard, for what follows the field. */
   bottomOffset: number;
   /** A short form stands in the middle of the screen. */
@@ -41,7 +41,8 @@ export const FormRoom = createContext({
   reveal: async (_view: MeasuredView | null, _below: number): Promise<void> => {},
 });
 
-export function FormScroller({ bottomOffset, centred = false, children }: FormScrollerProps) {
+/** A form that fills its screen. Its focused field stays in sight above the keyboard. */
+export function KeyboardAvoidingScreen({ bottomOffset, centred = false, children }: KeyboardAvoidingScreenProps) {
   const { colors } = useTheme();
   const scroller = useRef<ScrollView>(null);
   const [banner, setBanner] = useState(0);
