@@ -8,11 +8,11 @@ import { useTolvoStore } from '../store/useTolvoStore';
 import { deleteAccountAndWipe, fetchAccount } from '../sync/account';
 import { ApiError } from '../sync/apiError';
 import { LOCAL_WIPE_FAILED } from '../sync/localWipe';
-import { withAlpha } from '../ui/colors';
+import { withAlpha } from '../ui/colorContrast';
 import { FieldError, FormButton, FormError, FormField, FormLabel, KeyboardAvoidingScreen } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { logRefusal } from './profileFailure';
 
 const CONFIRMATION = 'delete';

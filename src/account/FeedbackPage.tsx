@@ -7,8 +7,8 @@ import { device } from '../platform/device';
 import { FormButton, FormError, FormLabel, KeyboardAvoidingScreen, NO_OUTLINE } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
 import { Picture } from '../ui/Picture';
-import { useTheme } from '../ui/theme';
 import { sans, userText } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import {
   FEEDBACK_BODY_MAX,
   FEEDBACK_CATEGORIES,

@@ -4,8 +4,8 @@ import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
 import { FormError, FormField, KeyboardAvoidingScreen, type KeyboardAvoidingScreenProps } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 // What the sign-in and the sign-up have beside the parts of every form.
 

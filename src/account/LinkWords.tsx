@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
-import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 interface LinkWordsProps {
   title: string;

@@ -11,8 +11,8 @@ import { googleSignIn, loginUser } from '../sync/account';
 import { clearError } from '../sync/authSlice';
 import { FormButton, FormField } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { EmailField, FormLink, FormNote, FormPage } from './FormPage';
 
 function GoogleMark() {

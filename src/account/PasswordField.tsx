@@ -15,8 +15,8 @@ import { NO_OUTLINE, useErrorInSight } from '../ui/formParts';
 import { hapticSelection } from '../ui/haptics';
 import { CheckmarkStrokeIcon, EyeIcon, EyeOffIcon } from '../ui/icons';
 import { SPRING_BOUNCY } from '../ui/motion';
-import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans, userText } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { PASSWORD_MAX_LENGTH } from './passwordRules';
 
 const SHAKE = [-10, 9, -7, 5, -3, 0];

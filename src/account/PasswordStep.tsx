@@ -9,13 +9,13 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { onColorFor } from '../ui/colors';
+import { onColorFor } from '../ui/colorContrast';
 import { FormRoom, useErrorInSight } from '../ui/formParts';
 import { CheckmarkStrokeIcon, type IconProps } from '../ui/icons';
 import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
-import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useSheetKeyboard } from '../ui/useSheetKeyboard';
+import { useTheme } from '../ui/useTheme';
 
 // What the steps of the password flow are made of.
 

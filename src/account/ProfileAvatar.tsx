@@ -8,9 +8,9 @@ import type { RootState } from '../store/state';
 import { useTolvoStore } from '../store/useTolvoStore';
 import { confirmAvatar, removeAvatar } from '../sync/account';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
 import { sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { cleanupAvatarStaging, pickAndPrepareAvatar, uploadPreparedAvatar } from './avatarUpload';
 import { logRefusal } from './profileFailure';
 

@@ -1,6 +1,6 @@
 import { StyleSheet, useWindowDimensions } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 
 const DIM = 'rgba(0, 0, 0, 0.55)';
 const SIDE = 260;

@@ -10,7 +10,6 @@ import { sessionLiveOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { LAYER } from '../ui/layers';
-import { SCREEN_HEIGHT } from '../ui/metrics';
 import {
   GRABBER_HEIGHT,
   GRABBER_PAD_BOTTOM,
@@ -19,7 +18,8 @@ import {
   PANEL_RADIUS,
   sheetFillSV,
 } from '../ui/sessionSurfaces';
-import { actionMenuHeightSV, composerGrowthSV, composerSessionHeightSV } from '../ui/sharedValues';
+import { SCREEN_HEIGHT } from '../ui/uiConstants';
+import { actionMenuHeightSV, composerGrowthSV, composerSessionHeightSV } from '../ui/uiSharedValues';
 import { MenuBody } from './MenuBody';
 import { useMenuGeometry } from './menuGeometry';
 import { sheetGrabSV, sheetOverpullSV } from './sheetDrag';

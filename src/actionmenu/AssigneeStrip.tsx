@@ -27,7 +27,7 @@ import {
   composerGrowthSV,
   filterPillsYSV,
   sheetDragSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 import { AssigneeTray } from './AssigneeTray';
 import { Candidates, ShareHint } from './MentionChips';
 import { useMentionContext } from './mentionContext';

@@ -10,7 +10,7 @@ import { useUserResolver } from '../sharing/userResolver';
 import { getState, getStore } from '../store/access';
 import { sessionItem } from '../store/editedRow';
 import { hapticImpact } from '../ui/haptics';
-import { SCREEN_WIDTH } from '../ui/metrics';
+import { SCREEN_WIDTH } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { useStableHandlers } from '../ui/useStableHandlers';
 import type { ChipSetting } from './StripChip';

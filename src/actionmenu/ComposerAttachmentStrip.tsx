@@ -28,17 +28,17 @@ import refs from '../store/refManager';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
-import { SCREEN_WIDTH } from '../ui/metrics';
 import { Portal } from '../ui/portal';
+import { SCREEN_WIDTH } from '../ui/uiConstants';
 import {
   assigneeStripLiftSV,
   attachmentStripWantedSV,
   composerGrowthSV,
   filterPillsYSV,
   sheetDragSV,
-} from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
+} from '../ui/uiSharedValues';
 import { useStableHandlers } from '../ui/useStableHandlers';
+import { useTheme } from '../ui/useTheme';
 import { ATTACHMENT_STRIP_HEIGHT } from './menuRoom';
 import { StripTile } from './StripTile';
 import { useStripArrival, useStripFade } from './stripFade';

@@ -14,11 +14,11 @@ import { listInitials } from '../lists/shortNames';
 import { listDisplayName } from '../store/listNames';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
-import { FILTERS_HEIGHT } from '../ui/metrics';
 import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
-import { filterScrollXSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
 import { FONTS, TRACKING } from '../ui/typography';
+import { FILTERS_HEIGHT } from '../ui/uiConstants';
+import { filterScrollXSV } from '../ui/uiSharedValues';
+import { useTheme } from '../ui/useTheme';
 import { PILLS_LEAVE_MS } from './TeleportedFilters';
 
 const FADE_IN_MS = 220;

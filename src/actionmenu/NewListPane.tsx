@@ -11,7 +11,7 @@ import { pickPlaceholder } from '../lists/newList';
 import { getState } from '../store/access';
 import { firstUnusedPresetColor, PRESET_COLORS } from '../store/listNames';
 import type { RootState } from '../store/state';
-import { withAlpha } from '../ui/colors';
+import { withAlpha } from '../ui/colorContrast';
 import { hapticImpact, hapticSelection } from '../ui/haptics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';

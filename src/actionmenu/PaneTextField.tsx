@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
 import { device } from '../platform/device';
-import { withAlpha } from '../ui/colors';
+import { withAlpha } from '../ui/colorContrast';
 import { hapticImpact } from '../ui/haptics';
 import { CrossIcon } from '../ui/icons';
 import { SPRING_SNAPPY } from '../ui/motion';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
-import { paneInputBottomSV, paneInputTagSV } from '../ui/sharedValues';
 import { MAX_FONT_MULTIPLIER, mono, userText } from '../ui/typography';
+import { paneInputBottomSV, paneInputTagSV } from '../ui/uiSharedValues';
 import { MenuPress } from './MenuPress';
 import { MENU_SMALL_PRESS_SCALE } from './menuPress';
 

@@ -5,7 +5,7 @@ import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { countGesture, GESTURE } from '../store/gestures';
 import { hapticImpact } from '../ui/haptics';
 import { sheetFillSV } from '../ui/sessionSurfaces';
-import { sheetDragSV, sheetExpandHeightSV } from '../ui/sharedValues';
+import { sheetDragSV, sheetExpandHeightSV } from '../ui/uiSharedValues';
 import { MenuPress } from './MenuPress';
 import { MENU_SMALL_PRESS_SCALE } from './menuPress';
 import {

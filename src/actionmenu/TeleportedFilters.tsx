@@ -17,9 +17,9 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { CALENDAR_COLLAPSE_DISTANCE } from '../ui/metrics';
 import { Portal } from '../ui/portal';
-import { composerGrowthSV, filterPillsYSV, sheetDragSV } from '../ui/sharedValues';
+import { CALENDAR_COLLAPSE_DISTANCE } from '../ui/uiConstants';
+import { composerGrowthSV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
 import { usePillsSeat } from './usePillsSeat';
 
 /** How long the pills need to be gone from their place in the page. */

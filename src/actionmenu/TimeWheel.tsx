@@ -3,7 +3,7 @@ import { device } from '../platform/device';
 import type { WheelColumn } from '../platform/wheel';
 import { hapticSelection } from '../ui/haptics';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
-import { getTimeParts, to24Hour } from '../ui/timeText';
+import { getTimeParts, to24Hour } from '../ui/timeOfDay';
 import { buildValues } from './wheelGeometry';
 
 export const TIME_WHEEL_ROW_HEIGHT = 34;

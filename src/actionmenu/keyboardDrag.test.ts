@@ -4,7 +4,7 @@ import {
   keyboardInteractiveSV,
   keyboardSettledHeightSV,
   liveKeyboardHeightSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 import { beginKeyboardDrag, followKeyboardDrag, holdKeyboardDragNode, releaseKeyboardDrag } from './keyboardDrag';
 
 const ON_THE_GRABBER = { lineY: 500, landingLimit: 505, landingY: 490, activationY: 495 };

@@ -6,7 +6,7 @@ import {
   keyboardInteractiveSV,
   keyboardSettledHeightSV,
   liveKeyboardHeightSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 
 export interface KeyboardCatch {
   lineY: number;

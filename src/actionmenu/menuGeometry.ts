@@ -25,7 +25,6 @@ import {
 import { device } from '../platform/device';
 import { keyboardLanded } from '../store/heldView';
 import type { RootState } from '../store/state';
-import { ESTIMATED_KEYBOARD_HEIGHT } from '../ui/metrics';
 import {
   composerMenuVisibleSV,
   flapBaseSV,
@@ -34,6 +33,7 @@ import {
   sessionLive,
   sessionMotion,
 } from '../ui/sessionMotion';
+import { ESTIMATED_KEYBOARD_HEIGHT } from '../ui/uiConstants';
 import {
   actionMenuHeightSV,
   composerGrowthSV,
@@ -52,7 +52,7 @@ import {
   sheetDragSV,
   sheetExpandedSV,
   sheetStandInSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 import { paneLiftFor, paneLiftOffset } from './paneLift';
 import { sheetSeatFor } from './sheetTiles';
 

@@ -13,7 +13,7 @@ import { selectCanReorderRow } from '../store/sharingRights';
 import type { RootState, TolvoStore } from '../store/state';
 import { setTaskPinned, setTaskSortKey } from '../store/tasksSlice';
 import { hapticImpact } from '../ui/haptics';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 
 /** The row that is being edited, as it is stored now; null for a draft. */
 export function editedRow(state: RootState): (SessionRow & { dateString: string; kind: RowKind }) | null {

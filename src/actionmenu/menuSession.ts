@@ -19,7 +19,7 @@ import {
 } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { MAX_LISTS } from '../ui/metrics';
+import { MAX_LISTS } from '../ui/uiConstants';
 import { commitMenu } from './menuCommit';
 import { createMenuReminder } from './menuReminder';
 import { createRowActions } from './menuRow';

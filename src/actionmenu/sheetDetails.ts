@@ -4,7 +4,7 @@ import { parseUtcMillis } from '../db/values';
 import { fromMarkingFormat } from '../lib/dates';
 import { editKindOf } from '../store/sessionSelectors';
 import type { TempTask } from '../store/sessionSlice';
-import { formatTimeOfDay } from '../ui/timeText';
+import { formatTimeOfDay } from '../ui/timeOfDay';
 
 // What the pulled-up sheet tells of a row: who has it, and when it was made, changed and finished.
 

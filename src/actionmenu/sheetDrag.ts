@@ -2,9 +2,9 @@ import type { SharedValue } from 'react-native-reanimated';
 import { cancelAnimation, makeMutable, withSpring } from 'react-native-reanimated';
 import { scheduleOnRN, scheduleOnUI } from 'react-native-worklets';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
-import { GRABBER_BLOCK_HEIGHT, GRABBER_CENTER, SCREEN_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { scheduleSheetOpenSV, sessionMotion, sessionUp } from '../ui/sessionMotion';
+import { GRABBER_BLOCK_HEIGHT, GRABBER_CENTER, SCREEN_HEIGHT } from '../ui/uiConstants';
 import {
   actionMenuHeightSV,
   composerGrowthSV,
@@ -16,7 +16,7 @@ import {
   sheetExpandedSV,
   sheetExpandHeightSV,
   sheetLoweredSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 import { beginKeyboardDrag, followKeyboardDrag, releaseKeyboardDrag } from './keyboardDrag';
 import {
   CROSS_HYSTERESIS,

@@ -1,5 +1,5 @@
 import { clamp } from '../lib/rubberBand';
-import { GRABBER_BLOCK_HEIGHT } from '../ui/metrics';
+import { GRABBER_BLOCK_HEIGHT } from '../ui/uiConstants';
 
 // Every decision about a drag of the action sheet or the keyboard. Offsets run from the sheet's seat, positive toward
 // dismissal; velocities are points per second, positive downward.

@@ -11,8 +11,8 @@ import { keyboardFallFollowed, keyboardInPlaceSV, keyboardLentSV } from '../comp
 import { FLAP_EASING, FLAP_MS } from '../composer/sessionEntrance';
 import { FILTERS_SEATED_HEIGHT } from '../lists/filterBar';
 import { PILLS_EXIT_MS, pillsExitRef, pillsLiftProgress, pillsPositionFor, pillsSeatFor } from '../lists/pillsSeat';
-import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_HEIGHT } from '../ui/metrics';
 import { pillsSessionLive, scheduleSheetOpenSV, sessionMotion } from '../ui/sessionMotion';
+import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_HEIGHT } from '../ui/uiConstants';
 import {
   actionMenuHeightSV,
   composerSessionHeightSV,
@@ -23,7 +23,7 @@ import {
   keyboardTargetSV,
   liveKeyboardHeightSV,
   sheetStandInSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 
 const EXIT_TIMING = { duration: PILLS_EXIT_MS, easing: Easing.out(Easing.cubic) };
 const LATCH_TIMING = { duration: FLAP_MS, easing: FLAP_EASING };

@@ -1,10 +1,10 @@
 import { type ReactNode, useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
-import { CALENDAR_HEIGHT, HOME_HEADER_HEIGHT } from '../ui/metrics';
 import { ToastProvider } from '../ui/ToastProvider';
-import { useTheme } from '../ui/theme';
 import { summaryHeightFor } from '../ui/toastGeometry';
+import { CALENDAR_HEIGHT, HOME_HEADER_HEIGHT } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 
 const CARD_HEIGHT = summaryHeightFor(HOME_HEADER_HEIGHT, CALENDAR_HEIGHT);
 

@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, Text, View } from 'react-native';
 import { telemetry } from '../telemetry/telemetry';
 import { SheetButton } from '../ui/SheetButton';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 function FaultPage({ onRetry, onClose }: { onRetry(): void; onClose: (() => void) | null }) {
   const { t } = useTranslation();

@@ -2,7 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { ChevronIcon, CrossIcon } from '../ui/icons';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 
 const SIZE = 36;
 

@@ -2,7 +2,7 @@ import { useRoute } from '@react-navigation/native';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaFrame, useSafeAreaInsets } from 'react-native-safe-area-context';
-import { darkTheme } from '../ui/theme';
+import { darkTheme } from '../ui/colorThemes';
 import { type CameraBox, CameraCapture } from './CameraCapture';
 import type { CameraTarget } from './cameraHandOver';
 import { CameraVisit } from './cameraVisit';

@@ -10,10 +10,10 @@ import Animated, {
 } from 'react-native-reanimated';
 import { VIDEO } from '../db/attachmentKinds';
 import { clamp01 } from '../lib/rubberBand';
+import { darkTheme } from '../ui/colorThemes';
 import { hapticImpact } from '../ui/haptics';
 import { Drawing } from '../ui/icons';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
-import { darkTheme } from '../ui/theme';
 import { mono, sans } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import type { CameraShot } from './cameraShots';

@@ -2,9 +2,9 @@ import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import type { MediaPermissionStatus } from '../platform/camera';
 import { device } from '../platform/device';
+import { darkTheme } from '../ui/colorThemes';
 import { hapticImpact } from '../ui/haptics';
 import { CameraIcon } from '../ui/icons';
-import { darkTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
 import { PressScale } from './PressScale';
 

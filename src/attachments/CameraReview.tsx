@@ -1,8 +1,8 @@
 import { useMemo, useRef, useState } from 'react';
 import { PHOTO, VIDEO } from '../db/attachmentKinds';
 import type { MediaBox } from '../seams/mediaViewer';
+import { darkTheme } from '../ui/colorThemes';
 import { hapticImpact } from '../ui/haptics';
-import { darkTheme } from '../ui/theme';
 import { useStableHandlers } from '../ui/useStableHandlers';
 import { trayTileBox } from './cameraLayout';
 import type { CameraShot } from './cameraShots';

@@ -3,11 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, { ReduceMotion, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { isFile, isVideo } from '../db/attachmentKinds';
-import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { Picture } from '../ui/Picture';
 import { PlayMark } from '../ui/PlayMark';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import type { LightboxPage } from './lightboxPages';
 import { usePhotoUri } from './usePhotoUri';
 

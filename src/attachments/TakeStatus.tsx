@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { clamp01 } from '../lib/rubberBand';
-import { darkTheme } from '../ui/theme';
+import { darkTheme } from '../ui/colorThemes';
 import { mono } from '../ui/typography';
 import { TOP_CONTROL_SIZE } from './cameraLayout';
 import type { VisitState } from './cameraVisit';

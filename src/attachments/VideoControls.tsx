@@ -16,9 +16,9 @@ import type { VideoPage } from '../seams/mediaViewer';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
 import { MutedIcon, PauseIcon, PlayIcon, SoundIcon } from '../ui/icons';
-import { useTheme } from '../ui/theme';
 import { mono } from '../ui/typography';
 import { useStableHandlers } from '../ui/useStableHandlers';
+import { useTheme } from '../ui/useTheme';
 import { videoLengthLabel } from './mediaFacts';
 import {
   leadFraction,

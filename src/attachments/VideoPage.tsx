@@ -5,11 +5,11 @@ import Animated, { ReduceMotion, useAnimatedStyle, useSharedValue, withTiming } 
 import { device } from '../platform/device';
 import type { VideoPlayerHandle } from '../platform/videoView';
 import type { VideoPage as Video } from '../seams/mediaViewer';
-import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { Picture } from '../ui/Picture';
 import { PlayMark } from '../ui/PlayMark';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { useLoadedUri } from './usePhotoUri';
 import { retriesWithFreshUrl, type VideoProgress } from './videoProgress';
 

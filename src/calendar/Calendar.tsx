@@ -18,11 +18,17 @@ import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import { keyGrid } from '../ui/keyGrid';
-import { CALENDAR_HEIGHT, CALENDAR_PADDING, ROW_HEIGHT_CAL, SCREEN_WIDTH, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
 import { MOVING } from '../ui/moving';
-import { selectionShownSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
+import {
+  CALENDAR_HEIGHT,
+  CALENDAR_PADDING,
+  ROW_HEIGHT_CAL,
+  SCREEN_WIDTH,
+  WEEK_VERTICAL_MARGIN,
+} from '../ui/uiConstants';
+import { selectionShownSV } from '../ui/uiSharedValues';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { CalendarDay } from './CalendarDay';
 import { useCalendarDays } from './calendarDays';
 import { columnX, rowY } from './cellPlace';

@@ -9,11 +9,12 @@ import Animated, {
 } from 'react-native-reanimated';
 import { TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
 import { formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
-import { matchingAlpha, withAlpha } from '../ui/colors';
-import { DAY_ITEM_WIDTH, DAY_SIZE, textDayFontFamily, textDayFontSize } from '../ui/metrics';
-import { selectionShownSV } from '../ui/sharedValues';
-import { type ThemeColors, useTheme } from '../ui/theme';
+import { matchingAlpha, withAlpha } from '../ui/colorContrast';
+import type { ThemeColors } from '../ui/colorThemes';
 import { TABULAR } from '../ui/typography';
+import { DAY_ITEM_WIDTH, DAY_SIZE, textDayFontFamily, textDayFontSize } from '../ui/uiConstants';
+import { selectionShownSV } from '../ui/uiSharedValues';
+import { useTheme } from '../ui/useTheme';
 import { chooseDay, type DayHost } from './chooseDay';
 import { CIRCLE_NOWHERE, type CircleTravel, circleX } from './circleTravel';
 import { DayDots } from './DayDots';

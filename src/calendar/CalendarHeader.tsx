@@ -9,9 +9,9 @@ import { setYearlyCalendarVisible } from '../store/sessionSlice';
 import { SyncStatusIndicator } from '../sync/SyncStatusIndicator';
 import { hapticImpact } from '../ui/haptics';
 import { GearIcon } from '../ui/icons';
-import { HOME_HEADER_HEIGHT } from '../ui/metrics';
 import { usePressShrink } from '../ui/pressShrink';
-import { useTheme } from '../ui/theme';
+import { HOME_HEADER_HEIGHT } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { HeaderTouch } from './HeaderTouch';
 import { GEAR_GLYPH_SIZE, headerGlyphStroke, INBOX_GLYPH_SIZE, InboxGlyph } from './headerGlyphs';
 import {

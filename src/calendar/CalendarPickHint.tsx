@@ -6,7 +6,7 @@ import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { menuGridFoldSV } from '../ui/sharedValues';
+import { menuGridFoldSV } from '../ui/uiSharedValues';
 import { HeaderHintCover } from './HeaderHintCover';
 import { ModeBadge } from './ModeBadge';
 import { MonthDrum, useMonthDrum } from './MonthDrum';

@@ -2,8 +2,8 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { FADING, MOVING } from '../ui/moving';
-import { useTheme } from '../ui/theme';
 import { FONTS, TABULAR } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import {
   CIRCLE_CENTRE_Y,
   type CircleNear,

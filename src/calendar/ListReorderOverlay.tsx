@@ -8,8 +8,8 @@ import { endReorderMode } from '../lists/listReorder';
 import type { RootState } from '../store/state';
 import { useLayer } from '../ui/layer';
 import { LAYER } from '../ui/layers';
-import { SCRIM_FADE_MS } from '../ui/motion';
-import { useTheme } from '../ui/theme';
+import { SCRIM_FADE_MS } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { HeaderHintCover } from './HeaderHintCover';
 
 /** A finger that goes further does not tap. */

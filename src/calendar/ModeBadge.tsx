@@ -14,11 +14,11 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { extraStyle } from '../daylist/styleExtras';
-import { withAlpha } from '../ui/colors';
+import { withAlpha } from '../ui/colorContrast';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
-import { useTheme } from '../ui/theme';
 import { FONTS, TABULAR, TRACKING } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { HINT_LINES } from './HeaderHintCover';
 
 const INACTIVE_SCALE = 0.8;

@@ -10,7 +10,7 @@ import { setHighlightTrailing } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { usePressShrink } from '../ui/pressShrink';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { type Reach, reachStyle } from './HeaderTouch';
 import {
   HEADER_GLYPH_STROKE,

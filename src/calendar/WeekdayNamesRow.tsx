@@ -16,13 +16,13 @@ import { useSelector } from 'react-redux';
 import { fromMarkingFormat, getWeekDayAbbrs, weekdayColumn } from '../lib/dates';
 import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
-import { CALENDAR_PADDING, WINDOW_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { MOVING } from '../ui/moving';
-import { selectionShownSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
 import { FONTS, TABULAR, TRACKING } from '../ui/typography';
+import { CALENDAR_PADDING, WINDOW_WIDTH } from '../ui/uiConstants';
+import { selectionShownSV } from '../ui/uiSharedValues';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import {
   HOME_HEADER_DAY_MARGIN_TOP,
   HOME_HEADER_WEEKDAY_FONT_SIZE,

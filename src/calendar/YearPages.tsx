@@ -6,10 +6,10 @@ import { extraStyle } from '../daylist/styleExtras';
 import { fromMarkingFormat, getMonthNames } from '../lib/dates';
 import { clamp } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
-import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { FADING } from '../ui/moving';
-import { useTheme } from '../ui/theme';
+import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { YearView } from './YearViewHost';
 import {
   YEAR_CONTAINER_PADDING,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-vi.mock('../ui/metrics', () => ({
+vi.mock('../ui/uiConstants', () => ({
   CALENDAR_PADDING: 5,
   DAY_ITEM_WIDTH: 50,
   DAY_PADDING: 9,

@@ -7,7 +7,7 @@ import {
   weeksBetween,
 } from '../lib/dates';
 import type { RootState } from '../store/state';
-import { DAY_SIZE } from '../ui/metrics';
+import { DAY_SIZE } from '../ui/uiConstants';
 import { columnX, rowY } from './cellPlace';
 
 // While an item is written or edited the calendar is dark but for a round hole over that item's day. Where is it?

@@ -5,7 +5,7 @@ import {
   ROW_HEIGHT_CAL,
   SELECTION_CIRCLE_DROP,
   WEEK_VERTICAL_MARGIN,
-} from '../ui/metrics';
+} from '../ui/uiConstants';
 
 // Where a day stands in the calendar, for all that lies over it.
 

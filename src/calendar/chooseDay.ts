@@ -7,7 +7,7 @@ import { countGesture, GESTURE } from '../store/gestures';
 import { composerSessionOf } from '../store/sessionSelectors';
 import { clearActiveFilter } from '../store/sessionSlice';
 import { hapticImpact } from '../ui/haptics';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { monthOfDay } from './monthFade';
 
 /** What a page of the calendar hands to all of its days. */

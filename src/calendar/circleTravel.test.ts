@@ -13,7 +13,7 @@ function metrics(width: number) {
     SELECTION_CIRCLE_DROP: 0,
   };
 }
-vi.mock('../ui/metrics', () => metrics(360));
+vi.mock('../ui/uiConstants', () => metrics(360));
 
 import { circleX, monthTravels, weekTravel } from './circleTravel';
 
@@ -40,7 +40,7 @@ test('a week has one circle, which comes and goes on a straight line', () => {
 
 test('on the narrowest phones, too, a circle waits out of sight', async () => {
   vi.resetModules();
-  vi.doMock('../ui/metrics', () => metrics(320));
+  vi.doMock('../ui/uiConstants', () => metrics(320));
   const narrow = await import('./circleTravel');
   const lastRow = narrow.monthTravels(TODAY, 0, MONDAY)[5];
   expect(narrow.circleX(0, lastRow)).toBe(-32);

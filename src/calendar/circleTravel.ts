@@ -1,6 +1,6 @@
 import { Extrapolation, interpolate } from 'react-native-reanimated';
 import { addMonths, daysBetween, startOfMonth, weekdayColumn, weekRowInMonth } from '../lib/dates';
-import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, DAY_SIZE, WINDOW_WIDTH } from '../ui/metrics';
+import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, DAY_SIZE, WINDOW_WIDTH } from '../ui/uiConstants';
 import { columnX } from './cellPlace';
 
 // The selection circle follows the day pager. The pager's translation is −d page widths on the day d days after today,

@@ -1,5 +1,5 @@
 import { clamp } from '../lib/rubberBand';
-import { DAY_ITEM_WIDTH, DAY_SIZE, SELECTION_CIRCLE_DROP } from '../ui/metrics';
+import { DAY_ITEM_WIDTH, DAY_SIZE, SELECTION_CIRCLE_DROP } from '../ui/uiConstants';
 
 // Where the dots under a day stand. Points count from the middle of the day's circle, y downwards; angles turn from the
 // positive x axis towards positive y, so π / 2 is straight down. Places are kept in polar form, so that a dot on its way

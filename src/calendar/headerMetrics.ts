@@ -1,6 +1,6 @@
-import { textMonthFontSize } from '../ui/metrics';
+import { textMonthFontSize } from '../ui/uiConstants';
 
-// From the top inset down: the date row and the row of weekdays. `HOME_HEADER_HEIGHT` in ui/metrics is their sum.
+// From the top inset down: the date row and the row of weekdays. `HOME_HEADER_HEIGHT` in ui/uiConstants is their sum.
 
 export const HOME_HEADER_DATE_MARGIN_TOP = 6;
 export const HOME_HEADER_DATE_HEIGHT = 48;

@@ -3,7 +3,7 @@ import { ReduceMotion, useAnimatedReaction, withSpring, withTiming } from 'react
 import { useSelector } from 'react-redux';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { sessionMotion, sessionUp } from '../ui/sessionMotion';
-import { notesViewSV, selectionShownSV } from '../ui/sharedValues';
+import { notesViewSV, selectionShownSV } from '../ui/uiSharedValues';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { SELECTION_FADE_MS, selectionShows, selectNotesViewActive } from './selectionCircle';
 

@@ -8,8 +8,8 @@ import {
   withTiming,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { DAY_SIZE, WINDOW_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
+import { DAY_SIZE, WINDOW_WIDTH } from '../ui/uiConstants';
 
 // What the month page and the week strip share around their selection circles.
 

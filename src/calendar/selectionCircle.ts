@@ -9,9 +9,9 @@ import {
 } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
-import { onColorFor } from '../ui/colors';
-import { LIST_FILTER_ALL } from '../ui/metrics';
-import { useTheme } from '../ui/theme';
+import { onColorFor } from '../ui/colorContrast';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 
 // The circle that marks the day shown below. All its drawings share one visibility and these two colours.
 

@@ -16,8 +16,8 @@ import { setSelectedDate } from '../store/appDaySlice';
 import { setYearlyCalendarVisible } from '../store/sessionSlice';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticSelection } from '../ui/haptics';
-import { CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
+import { CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
 import { yearViewAvailable } from './YearViewHost';
 import { monthPick, REDUCED_FADE, type Rect, YEAR_CLOSE_SPRING, YEAR_OPEN_SPRING, yearTileAt } from './yearGeometry';
 import {

@@ -9,7 +9,7 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import { withAlpha } from '../ui/colors';
+import { withAlpha } from '../ui/colorContrast';
 import { ArrowToBookmarkIcon } from '../ui/icons';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';

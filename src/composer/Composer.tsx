@@ -26,9 +26,9 @@ import {
   flapRestsOn,
 } from '../ui/sessionMotion';
 import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
-import { composerInputTagSV, liveKeyboardHeightSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
+import { composerInputTagSV, liveKeyboardHeightSV } from '../ui/uiSharedValues';
 import { useStableHandlers } from '../ui/useStableHandlers';
+import { useTheme } from '../ui/useTheme';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';
 import { type DockSituation, useDockSituation } from './dockSituation';

@@ -18,7 +18,6 @@ import type { RootState } from '../store/state';
 import { notifyReadOnly } from '../store/viewerGate';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { COVERED } from '../ui/layer';
-import { GRABBER_BLOCK_HEIGHT, MIN_WRAPPER_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import {
   ChromeSurfaceComponent,
@@ -27,9 +26,10 @@ import {
   PillWash,
   pillWashSV,
 } from '../ui/sessionSurfaces';
-import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';
+import { GRABBER_BLOCK_HEIGHT, MIN_WRAPPER_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { BookmarkChip } from './BookmarkChip';
 import { ComposerField, type SubmitBehavior } from './ComposerField';
 import {

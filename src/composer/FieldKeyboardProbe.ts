@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { makeMutable } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { device } from '../platform/device';
-import { composerInputTagSV, flapInputTagSV, liveKeyboardHeightSV } from '../ui/sharedValues';
+import { composerInputTagSV, flapInputTagSV, liveKeyboardHeightSV } from '../ui/uiSharedValues';
 import { noteFieldHand } from './fieldProbe';
 import {
   type DragRecord,

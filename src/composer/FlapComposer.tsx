@@ -24,9 +24,9 @@ import {
   fieldTakesFocus,
 } from '../ui/sessionMotion';
 import { menuSurfaceTokens, usePillSessionColor } from '../ui/sessionSurfaces';
-import { flapInputTagSV, liveKeyboardHeightSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
+import { flapInputTagSV, liveKeyboardHeightSV } from '../ui/uiSharedValues';
 import { useStableHandlers } from '../ui/useStableHandlers';
+import { useTheme } from '../ui/useTheme';
 import { type ActionContext, actionEnabled } from './actionRules';
 import { ComposerPill } from './ComposerPill';
 import { useQuickActionAvailability } from './composerActions';

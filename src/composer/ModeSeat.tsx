@@ -10,9 +10,9 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { notificationsSeam } from '../seams/notifications';
-import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/sessionMotion';
+import { MIN_WRAPPER_HEIGHT } from '../ui/uiConstants';
 import { ModeToggle } from './ModeToggle';
 import {
   MODE_DISC_EXIT_SPRING,

@@ -23,7 +23,7 @@ import {
   PhotosIcon,
 } from '../ui/icons';
 import { SPRING_SNAPPY } from '../ui/motion';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { useComposerActions, useQuickActionAvailability } from './composerActions';
 
 const GLYPHS: Record<string, ComponentType<IconProps>> = {

@@ -25,8 +25,8 @@ import {
 } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { LIST_FILTER_ALL } from '../ui/metrics';
 import { toast } from '../ui/toast';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { draftTextTaken } from './draftSession';
 import { makeNote } from './noteFromItem';
 

@@ -7,7 +7,7 @@ import type { SessionRow } from '../store/sessionSelectors';
 import type { TempTask } from '../store/sessionSlice';
 import { selectIsResourceShared, selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { MAX_LISTS } from '../ui/metrics';
+import { MAX_LISTS } from '../ui/uiConstants';
 
 /** Whether there is something that carries the action out. */
 export const canCarryOut = (action: string) => action !== 'camera' || !!attachmentsSeam.call.openCamera;

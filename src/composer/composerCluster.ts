@@ -1,4 +1,4 @@
-import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
+import { MIN_WRAPPER_HEIGHT } from '../ui/uiConstants';
 import { COMPOSER_CONTROL_BOX } from './growthMetrics';
 
 // The controls at the pill's right end: clear, quick action and plus.

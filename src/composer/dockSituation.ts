@@ -8,7 +8,7 @@ import { selectFallbackList } from '../store/listsSlice';
 import { draftOf, draftSessionOf } from '../store/sessionSelectors';
 import { selectIsViewerForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 
 /** The list in the filter when the user may only view it. */
 function selectLockedList(state: RootState): string | null {

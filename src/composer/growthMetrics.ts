@@ -1,4 +1,4 @@
-import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/metrics';
+import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
 
 // The composer pill grows with its text up to four lines, and by a row for its controls once the text leaves them no
 // room. A line box is the height of the field with one line at the current font size.

@@ -1,5 +1,5 @@
 import { Easing, makeMutable, withTiming } from 'react-native-reanimated';
-import { keyboardSettledHeightSV, keyboardTargetSV, liveKeyboardHeightSV } from '../ui/sharedValues';
+import { keyboardSettledHeightSV, keyboardTargetSV, liveKeyboardHeightSV } from '../ui/uiSharedValues';
 
 // The one model of the keyboard's motion that everything at the bottom of the screen follows. Read and written on the
 // UI thread.

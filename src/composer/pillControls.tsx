@@ -9,7 +9,7 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
-import { withAlpha } from '../ui/colors';
+import { withAlpha } from '../ui/colorContrast';
 import { CrossIcon, KeyboardIcon, LockIcon, PaperclipIcon, PlusIcon, TrashIcon, UndoIcon } from '../ui/icons';
 import { pillWashSV } from '../ui/sessionSurfaces';
 import { FONTS, TABULAR } from '../ui/typography';

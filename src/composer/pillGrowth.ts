@@ -5,7 +5,6 @@ import {
   useSharedValue,
   withSpring,
 } from 'react-native-reanimated';
-import { MIN_WRAPPER_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import {
   COMPOSER_FIELD_FLAP,
@@ -14,7 +13,8 @@ import {
   scheduleSheetOpenSV,
   sessionMotion,
 } from '../ui/sessionMotion';
-import { composerGrowthSV, composerGrowthTargetSV, menuTextRoomSV } from '../ui/sharedValues';
+import { MIN_WRAPPER_HEIGHT } from '../ui/uiConstants';
+import { composerGrowthSV, composerGrowthTargetSV, menuTextRoomSV } from '../ui/uiSharedValues';
 import { pillGrowthTarget } from './growthMetrics';
 
 const KEEP = -1;

@@ -14,7 +14,7 @@ import {
   liveKeyboardHeightSV,
   restingGapSV,
   sheetStandInSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 import type { FieldInks } from './ComposerField';
 import { dockSeenDress, type PillDress } from './pillDress';
 import { ENTRANCE_LAYOUT_MS, flapShown, washCapFor, washProgressFor } from './sessionEntrance';

@@ -1,5 +1,5 @@
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
-import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/sharedValues';
+import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/uiSharedValues';
 
 /** Whoever follows `sessionHasParked` names this record itself. */
 export const sessionTraces = {

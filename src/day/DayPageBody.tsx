@@ -28,8 +28,8 @@ import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
 import { drawLater, isListDue } from '../ui/drawingTurns';
-import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { Slot } from '../ui/Slot';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import {
   useAddedRowFlash,
   useArrivalShift,

@@ -1,7 +1,7 @@
 import type { Bookmark, List } from '../db/records';
 import { draftListIdFor, draftSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { bookmarkShownIn } from './rowPlacement';
 
 // While the user looks at a bookmark's section, the composer offers to file the next task there.

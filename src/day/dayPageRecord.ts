@@ -3,8 +3,8 @@ import type { ReactElement } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
 import type { ItemRow, TaggedTask } from '../daylist/dayRow';
+import type { Theme } from '../ui/colorThemes';
 import type { AnyGesture } from '../ui/gestureTypes';
-import type { Theme } from '../ui/theme';
 import type { DayRows } from './dayRows';
 
 // The logic of one day page, composed of four hooks that share one record: useDayRows orders and filters, useRowActions

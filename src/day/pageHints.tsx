@@ -12,14 +12,14 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import { onColorFor } from '../ui/colors';
+import { onColorFor } from '../ui/colorContrast';
 import { ChevronIcon } from '../ui/icons';
 import { PAGE_LAYER } from '../ui/layers';
 import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
-import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 
 // Small hints that a day page lays over its list.
 

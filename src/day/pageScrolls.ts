@@ -3,7 +3,7 @@ import { expandScrollTarget } from '../daylist/hideCompleted';
 import { revealOffsetFor, rowOnPage } from '../daylist/rowGeometry';
 import { onHeldExit } from '../store/heldView';
 import refs, { clearOwnEntry } from '../store/refManager';
-import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayRows } from './dayRows';
 
 // Scrolls that a page makes by itself, and the flashes that go with them.

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { syncNow } from '../sync/syncEngine';
 import { hapticSelection } from '../ui/haptics';
 import { ListRefreshControl } from '../ui/ListRefreshControl';
-import { FILTERS_HEIGHT } from '../ui/metrics';
+import { FILTERS_HEIGHT } from '../ui/uiConstants';
 import type { DayRows } from './dayRows';
 
 /** The spinner shows at least this long. */

@@ -31,8 +31,8 @@ import { selectCanReorderRow, selectIsViewerForItem } from '../store/sharingRigh
 import { removeTask, setTaskCompleted, setTasksForDate } from '../store/tasksSlice';
 import { notifyReadOnly } from '../store/viewerGate';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
-import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { playSound } from '../ui/sounds';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import { type DayCompleteCelebration, useDayCompleteCelebration } from './celebration';
 import type { DayRowActions, LinkFinder, TapRegion } from './dayPageRecord';
 import type { DayRows } from './dayRows';

@@ -8,7 +8,7 @@ import { addNote } from '../store/notesSlice';
 import refs from '../store/refManager';
 import type { RowKind } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { compareSortKey, zoneOf } from './rowOrder';
 
 // Where a row goes that is created, or moved by a command. What is dragged gets its keys in rowActions.

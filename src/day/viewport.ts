@@ -7,7 +7,7 @@ import { newRowSlots, unseenRowsShown } from '../notifications/unseenVisits';
 import { whenSessionRenders } from '../store/heldView';
 import { setBookmarkOffer, setHighlightedTaskId } from '../store/sessionSlice';
 import { hapticImpact } from '../ui/haptics';
-import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import { bookmarkSlotsOf, REACH_SETTLE_MS } from './bookmarkReach';
 import type { DayViewport } from './dayPageRecord';
 import type { DayRows } from './dayRows';

@@ -9,8 +9,8 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import refs from '../store/refManager';
 import { LAYER } from '../ui/layers';
-import { CALENDAR_CLIP_HEIGHT, CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/metrics';
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
+import { CALENDAR_CLIP_HEIGHT, CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import { expandedPageTop, rowBandTop } from './addedRowPlace';
 import { ROW_SURFACE_MARGIN } from './rowHitTest';
 import { TolvoDayRow, type TolvoDayRowProps } from './TolvoDayRow';

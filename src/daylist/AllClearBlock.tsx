@@ -13,9 +13,9 @@ import Animated, {
 } from 'react-native-reanimated';
 import { CheckmarkStrokeIcon } from '../ui/icons';
 import { SPRING_BOUNCY, SPRING_SETTLE, type Spring } from '../ui/motion';
-import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, mono, TRACKING } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { ALL_CLEAR_MARK_SIZE } from './allClear';
 import { REDUCED_FADE_MS } from './rowMetrics';
 

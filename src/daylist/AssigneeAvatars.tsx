@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
 import { PersonIcon } from '../ui/icons';
 import { Picture } from '../ui/Picture';
+import type { RowAvatar } from './dayListModel';
 import type { RowLook } from './rowLook';
 import { AVATAR_GLYPH_SHARE, AVATAR_SIZE } from './rowMetrics';
-import type { RowAvatar } from './rowModel';
 
 interface AssigneeAvatarsProps {
   people: readonly RowAvatar[];

@@ -2,6 +2,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Picture } from '../ui/Picture';
 import { PlayMark } from '../ui/PlayMark';
 import { mono } from '../ui/typography';
+import type { RowChip } from './dayListModel';
 import {
   CHIP_BADGE_BORDER,
   CHIP_BADGE_FONT_SIZE,
@@ -23,7 +24,6 @@ import {
   CHIP_SIZE,
   TRAILING_GAP,
 } from './rowMetrics';
-import type { RowChip } from './rowModel';
 import type { RowPalette } from './rowPalette';
 import { rowPartId } from './rowParts';
 

@@ -8,9 +8,9 @@ import Animated, {
   withRepeat,
   withTiming,
 } from 'react-native-reanimated';
-import { deepenToContrast, flattenOver } from '../ui/colors';
-import { ROW_HEIGHT } from '../ui/metrics';
-import type { Theme } from '../ui/theme';
+import { deepenToContrast, flattenOver } from '../ui/colorContrast';
+import type { Theme } from '../ui/colorThemes';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import type { MovingStyle } from './faceProps';
 import { NEW_DOT_CENTRE, NEW_DOT_SIZE } from './rowMetrics';

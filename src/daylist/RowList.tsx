@@ -17,7 +17,7 @@ import { monotonicNow } from '../lib/clock';
 import { whenStill } from '../lib/idle';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
-import { ROW_HEIGHT } from '../ui/metrics';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import { PressTint, RowFlash } from './RowFlash';
 import { RowsFrame } from './RowPlace';
 import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalAt } from './rowArrivals';

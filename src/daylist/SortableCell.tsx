@@ -1,10 +1,11 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
-import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/metrics';
 import { PlainView } from '../ui/Plain';
+import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/uiConstants';
 import { BookmarkRow } from './BookmarkRow';
 import { CompletedToggle } from './CompletedToggle';
+import type { RowFragment } from './dayListModel';
 import type { RowSetting } from './faceProps';
 import { NoteRow } from './NoteRow';
 import { RowPlace } from './RowPlace';
@@ -16,7 +17,6 @@ import {
   EDIT_FADE_MS,
   ZONE_RULE_INSET,
 } from './rowMetrics';
-import type { RowFragment } from './rowModel';
 import type { RowMotion } from './rowMotion';
 import { rowPartId } from './rowParts';
 import { extraStyle } from './styleExtras';

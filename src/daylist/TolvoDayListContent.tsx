@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
+import type { DayListModel } from './dayListModel';
 import { RowList, type RowListSettings } from './RowList';
-import type { DayListModel } from './rowModel';
 import { SortableCell } from './SortableCell';
 
 export interface TolvoDayListContentProps extends RowListSettings {

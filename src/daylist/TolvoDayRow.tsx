@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
-import { ROW_HEIGHT } from '../ui/metrics';
-import type { RowFragment } from './rowModel';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import type { RowFragment } from './dayListModel';
 import type { RowPalette } from './rowPalette';
 import { RowFace } from './SortableCell';
 import { useRowSetting } from './useRowSetting';

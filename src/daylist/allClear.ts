@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 import type { RowPlace } from '../store/refManager';
-import { ROW_HEIGHT } from '../ui/metrics';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 
 export const ALL_CLEAR_ID = 'all-clear';
 export const ALL_CLEAR_KIND = 'allClear';

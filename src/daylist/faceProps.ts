@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import type Animated from 'react-native-reanimated';
+import type { RowFragment } from './dayListModel';
 import type { RowLook } from './rowLook';
-import type { RowFragment } from './rowModel';
 
 /** What an animated view takes. */
 export type MovingStyle = ComponentProps<typeof Animated.View>['style'];

@@ -4,7 +4,7 @@ import { isFile } from '../db/attachmentKinds';
 import { attachmentsSeam } from '../seams/attachments';
 import refs from '../store/refManager';
 import { hapticImpact } from '../ui/haptics';
-import { ROW_HEIGHT } from '../ui/metrics';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import { type Rect, rowThumbRect } from './rowGeometry';
 import { CHIP_RADIUS, CHIP_SIZE } from './rowMetrics';
 

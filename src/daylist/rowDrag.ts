@@ -1,6 +1,6 @@
 import type { Surface, SurfaceScroll, SurfaceTouch } from '../platform/listSurface';
 import { hapticImpact, hapticSelection } from '../ui/haptics';
-import { ROW_HEIGHT } from '../ui/metrics';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import { autoScrollIntent, autoScrollSetback, liftedRowTop, SCROLL_NONE, type ZoneSetback } from './rowDragGeometry';
 import { autoScrollSpeed } from './rowMetrics';
 import type { RowStage } from './rowStage';

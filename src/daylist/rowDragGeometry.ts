@@ -1,5 +1,5 @@
+import type { RowFragment } from './dayListModel';
 import { AUTO_SCROLL_MIN_DEPTH, AUTO_SCROLL_MS, AUTO_SCROLL_PUSH, AUTO_SCROLL_ZONE_ROWS } from './rowMetrics';
-import type { RowFragment } from './rowModel';
 import type { PositionMap } from './sortable';
 
 // Where a dragged row may go and when the list scrolls under it. Lengths are points; `rowTop` and `scrollY` are measured

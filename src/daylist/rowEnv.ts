@@ -2,8 +2,8 @@ import { reminderDueMs } from '../notifications/reminderDates';
 import type { UserLookup } from '../sharing/userResolver';
 import { selectCanReorderRow, selectIsViewerForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import type { Theme } from '../ui/theme';
-import { formatTimeOfDay } from '../ui/timeText';
+import type { Theme } from '../ui/colorThemes';
+import { formatTimeOfDay } from '../ui/timeOfDay';
 import { newRowDotInk } from './NewRowDot';
 import type { RowEnv } from './rowFragments';
 

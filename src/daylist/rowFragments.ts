@@ -7,12 +7,12 @@ import { displayLabel, initialOf } from '../sharing/people';
 import type { ResolvedUser } from '../sharing/userResolver';
 import { shownPart } from '../ui/shownPart';
 import { trailingDays, trailingFraction } from './carriedOver';
+import type { RowAvatar, RowChip, RowFragment } from './dayListModel';
 import type { ItemRow, TaggedBookmark, TaggedNote, TaggedTask } from './dayRow';
 import type { CompletedToggleRow } from './hideCompleted';
 import { notePreviewText } from './notePreview';
 import { isPlannedForToday } from './plannedForToday';
 import { AVATAR_MAX } from './rowMetrics';
-import type { RowAvatar, RowChip, RowFragment } from './rowModel';
 import { findLinks } from './textLinks';
 
 // How each kind of row becomes the record that the list view draws.

@@ -1,4 +1,4 @@
-import { EDGE_SLACK } from '../ui/metrics';
+import { EDGE_SLACK } from '../ui/uiConstants';
 
 // A page is a header band, then one slot for each row. Offsets and heights are layout points.
 

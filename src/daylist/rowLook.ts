@@ -1,7 +1,7 @@
 import { StyleSheet, type TextStyle } from 'react-native';
-import { withAlpha } from '../ui/colors';
-import { CHECKBOX_SIZE, DRAG_HANDLE_REST_OPACITY, ROW_HEIGHT } from '../ui/metrics';
+import { withAlpha } from '../ui/colorContrast';
 import { mono, userText } from '../ui/typography';
+import { CHECKBOX_SIZE, DRAG_HANDLE_REST_OPACITY, ROW_HEIGHT } from '../ui/uiConstants';
 import {
   DRAG_HANDLE_EDGE_INSET,
   DRAG_HANDLE_SIZE,

@@ -1,6 +1,6 @@
 import { clamp01 } from '../lib/rubberBand';
-import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
 import { MAX_FONT_MULTIPLIER } from '../ui/typography';
+import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/uiConstants';
 import { DRAG_HANDLE_EDGE_INSET, DRAG_HANDLE_SIZE, ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
 
 // How large a day-list row is, where its parts sit and how long its motions last, for everything that draws one.

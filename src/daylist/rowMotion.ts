@@ -9,8 +9,8 @@ import {
   withTiming,
 } from 'react-native-reanimated';
 import { clamp01 } from '../lib/rubberBand';
-import { ROW_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import { enterSlot } from './rowArrivalMotion';
 import {
   DRAG_LIFT_FADE,

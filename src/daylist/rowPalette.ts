@@ -1,5 +1,5 @@
-import { withAlpha } from '../ui/colors';
-import type { Theme } from '../ui/theme';
+import { withAlpha } from '../ui/colorContrast';
+import type { Theme } from '../ui/colorThemes';
 import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from './rowPressTint';
 
 // Every colour that a row is painted with, and those that are the same whatever the theme.

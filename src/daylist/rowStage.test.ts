@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ROW_HEIGHT } from '../ui/metrics';
-import type { DayListModel, RowFragment } from './rowModel';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import type { DayListModel, RowFragment } from './dayListModel';
 import { RowStage } from './rowStage';
 
 let serial = 0;

@@ -1,9 +1,9 @@
 import { makeMutable, type SharedValue, withTiming } from 'react-native-reanimated';
-import { ROW_HEIGHT } from '../ui/metrics';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import type { DayListModel, RowFragment } from './dayListModel';
 import { heldOrder } from './heldOrder';
 import { dropRange, moved, slotNear } from './rowDragGeometry';
 import { DRAG_LIFT_MS, FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
-import type { DayListModel, RowFragment } from './rowModel';
 import {
   COLLAPSE_TIMING,
   comeBack,

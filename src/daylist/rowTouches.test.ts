@@ -1,8 +1,8 @@
 import { makeMutable } from 'react-native-reanimated';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SurfaceTouch } from '../platform/listSurface';
-import { ROW_HEIGHT } from '../ui/metrics';
-import type { RowFragment } from './rowModel';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import type { RowFragment } from './dayListModel';
 import { RowStage } from './rowStage';
 import { createRowTouches, type RowTouches, type TouchSettings } from './rowTouches';
 

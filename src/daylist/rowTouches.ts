@@ -1,6 +1,6 @@
 import { Easing, type SharedValue, withDelay, withSequence, withTiming } from 'react-native-reanimated';
 import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../platform/listSurface';
-import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
+import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/uiConstants';
 import { createRowDrag, type PageInsets } from './rowDrag';
 import { DRAG_HANDLE_STRIP_WIDTH, isCheckboxHit } from './rowHitTest';
 import {

@@ -1,5 +1,5 @@
 import type { SurfaceScroll } from '../platform/listSurface';
-import { ROW_HEIGHT, SCREEN_HEIGHT } from '../ui/metrics';
+import { ROW_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
 import { visibleSlots } from './rowDragGeometry';
 import type { DrawnRow } from './rowStage';
 

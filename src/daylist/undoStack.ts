@@ -13,8 +13,8 @@ import { scheduleTaskNotification } from '../store/reminders';
 import { findLiveNote, findLiveTask, revealRow } from '../store/rowReveal';
 import { setActiveFilter } from '../store/sessionSlice';
 import { restoreListTasks, restoreTask, returnListTasks } from '../store/tasksSlice';
+import { darkTheme } from '../ui/colorThemes';
 import { hapticImpact } from '../ui/haptics';
-import { darkTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
 
 // What was done at once is offered back through one toast. While it shows, every further undo joins it.

@@ -3,12 +3,12 @@ import { useSelector } from 'react-redux';
 import { peekAvatar, rowMediaVersion, subscribeRowMedia } from '../attachments/rowMedia';
 import { askForUnknownAssignee } from '../sharing/unknownAssignees';
 import type { RootState } from '../store/state';
+import { buildDayListModel, type ModelChange, type ModelOptions } from './dayListModel';
+import { editedRow, foldsFor, type ModelFrame, transitionFor, withEditedRow } from './dayListTransitions';
 import type { DayRow } from './dayRow';
 import { arrivalAt, syncArrivalAt } from './rowArrivals';
 import { rowThumbOf } from './rowAttachments';
 import type { RowEnv } from './rowFragments';
-import { buildDayListModel, type ModelChange, type ModelOptions } from './rowModel';
-import { editedRow, foldsFor, type ModelFrame, transitionFor, withEditedRow } from './rowTransitions';
 
 const NO_ATTACHMENTS: ReturnType<ModelOptions['attachmentsOf']> = [];
 const WAKE_MAX_MS = 300_000;

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useState } from 'react';
 import { Easing, type SharedValue, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
-import { DRAG_HANDLE_REST_OPACITY } from '../ui/metrics';
-import { dragHandleOpacitySV } from '../ui/sharedValues';
+import { DRAG_HANDLE_REST_OPACITY } from '../ui/uiConstants';
+import { dragHandleOpacitySV } from '../ui/uiSharedValues';
 import type { RowSetting } from './faceProps';
 import { useNewRowPulse } from './NewRowDot';
 import { rowLookFor } from './rowLook';

@@ -10,8 +10,8 @@ import { setTelemetryEnabled } from '../store/settingsSlice';
 import { BottomSheet, type BottomSheetHandle } from '../ui/BottomSheet';
 import { hapticImpact } from '../ui/haptics';
 import { ChartIcon } from '../ui/icons';
-import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import {
   PRIVACY_POLICY_URL,
   PROMPT_SETTLE_MS,

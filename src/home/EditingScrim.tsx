@@ -4,8 +4,8 @@ import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reani
 import { clamp } from '../lib/rubberBand';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { LAYER } from '../ui/layers';
-import { actionMenuHeightSV, sheetDragSV, sheetLoweredSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
+import { actionMenuHeightSV, sheetDragSV, sheetLoweredSV } from '../ui/uiSharedValues';
+import { useTheme } from '../ui/useTheme';
 import { dismissSession } from './endHomeSession';
 
 interface EditingScrimProps {

@@ -39,13 +39,13 @@ import type { RootState } from '../store/state';
 import { InitialSyncOverlay } from '../sync/InitialSyncOverlay';
 import { FollowingPart } from '../ui/FollowingPart';
 import { LAYER } from '../ui/layers';
-import { LIST_FILTER_ALL, MIN_WRAPPER_HEIGHT, SCREEN_WIDTH, WEEK_ROW_HEIGHT } from '../ui/metrics';
 import { PINCHED } from '../ui/moving';
 import { PortalHost } from '../ui/portal';
-import { composerHeightSV, notesViewSV, restingGapSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
 import { Unhurried } from '../ui/Unhurried';
+import { LIST_FILTER_ALL, MIN_WRAPPER_HEIGHT, SCREEN_WIDTH, WEEK_ROW_HEIGHT } from '../ui/uiConstants';
+import { composerHeightSV, notesViewSV, restingGapSV } from '../ui/uiSharedValues';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { EditingScrim } from './EditingScrim';
 import { dismissSession } from './endHomeSession';
 import {

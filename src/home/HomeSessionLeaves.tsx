@@ -20,9 +20,9 @@ import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { COVERED, useLayer } from '../ui/layer';
-import { DEFAULT_ANIMATION_CONFIG, SCRIM_FADE_MS } from '../ui/motion';
 import { pillsSessionLive, sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { sessionComposerHeight } from '../ui/sessionSurfaces';
+import { DEFAULT_ANIMATION_CONFIG, SCRIM_FADE_MS } from '../ui/uiConstants';
 import {
   composerHeightSV,
   composerSessionHeightSV,
@@ -31,7 +31,7 @@ import {
   paneKeyboardSV,
   paneLiftSV,
   sheetLoweredSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 import { closeSession } from './endHomeSession';
 import {
   selectCalendarBlocked,

@@ -9,12 +9,12 @@ import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
 import { ReturnToTodayIcon } from '../ui/icons';
-import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/metrics';
 import { Portal } from '../ui/portal';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
-import { composerGrowthSV, keyboardHeightSV } from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
+import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
+import { composerGrowthSV, keyboardHeightSV } from '../ui/uiSharedValues';
+import { useTheme } from '../ui/useTheme';
 import { selectComposerSession, selectTodayButtonShows } from './homeSessionSelectors';
 
 export const EDITING_OVERLAY = 'editing-overlay';

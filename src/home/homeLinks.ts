@@ -7,7 +7,7 @@ import { findLiveTask, revealTask } from '../store/rowReveal';
 import { composerSessionOf } from '../store/sessionSelectors';
 import { setActiveFilter } from '../store/sessionSlice';
 import { pullIntoStore } from '../sync/foregroundPass';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { closeSession } from './endHomeSession';
 
 const TASK_LINK = 'tolvo://task/';

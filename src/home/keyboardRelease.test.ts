@@ -8,7 +8,7 @@ import {
   RELEASED_NONE,
   releaseKeyboard,
 } from '../composer/keyboardMotion';
-import { liveKeyboardHeightSV } from '../ui/sharedValues';
+import { liveKeyboardHeightSV } from '../ui/uiSharedValues';
 import { keyboardMotionHandlers } from './useKeyboardFollowing';
 
 const keyboard = keyboardMotionHandlers(makeMutable(1)) as Required<ReturnType<typeof keyboardMotionHandlers>>;

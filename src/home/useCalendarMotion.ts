@@ -19,17 +19,17 @@ import { getState, getStore } from '../store/access';
 import { countGesture, GESTURE } from '../store/gestures';
 import { setCalendarCollapsed } from '../store/settingsSlice';
 import { LAYER } from '../ui/layers';
+import { scheduleSheetOpenSV } from '../ui/sessionMotion';
 import {
   CALENDAR_CLIP_HEIGHT,
   CALENDAR_HEIGHT,
   CALENDAR_PADDING,
+  DEFAULT_ANIMATION_CONFIG,
   SCREEN_HEIGHT,
   SCREEN_WIDTH,
   WEEK_ROW_HEIGHT,
-} from '../ui/metrics';
-import { DEFAULT_ANIMATION_CONFIG } from '../ui/motion';
-import { scheduleSheetOpenSV } from '../ui/sessionMotion';
-import { menuGridFoldSV, paneKeyboardSV, paneLiftSV, sheetDragSV, sheetExpandHeightSV } from '../ui/sharedValues';
+} from '../ui/uiConstants';
+import { menuGridFoldSV, paneKeyboardSV, paneLiftSV, sheetDragSV, sheetExpandHeightSV } from '../ui/uiSharedValues';
 
 const springTo = (target: number, done?: () => void) => {
   'worklet';

@@ -10,7 +10,6 @@ import {
 import { keyboardFallFollowed, keyboardInPlaceSV, keyboardLentSV } from '../composer/keyboardMotion';
 import { dockAboveSheet } from '../composer/sessionEntrance';
 import { LAYER } from '../ui/layers';
-import { SCRIM_FADE_MS } from '../ui/motion';
 import {
   COMPOSER_FIELD_FLAP,
   composerFieldSV,
@@ -20,6 +19,7 @@ import {
   sessionMotion,
   sessionUp,
 } from '../ui/sessionMotion';
+import { SCRIM_FADE_MS } from '../ui/uiConstants';
 import {
   actionMenuHeightSV,
   flapProgressSV,
@@ -30,8 +30,8 @@ import {
   liveKeyboardHeightSV,
   sheetDragSV,
   sheetStandInSV,
-} from '../ui/sharedValues';
-import { useTheme } from '../ui/theme';
+} from '../ui/uiSharedValues';
+import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
 /** A height this little above the announced one belongs to the glide that is under way. */

@@ -5,7 +5,7 @@ import { clamp } from '../lib/rubberBand';
 import { useActiveFilterIndex } from '../lists/filterBar';
 import type { ListFilter } from '../lists/slidingIndicator';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
-import { PAGER_SPRING_CONFIG } from '../ui/motion';
+import { PAGER_SPRING_CONFIG } from '../ui/uiConstants';
 import { type FilterSeat, rebasesFilterIndicator, resolveFilterTarget } from './filterSwipeTarget';
 import { pagerReleaseVelocity } from './releaseVelocity';
 

@@ -26,16 +26,15 @@ import { countGesture, GESTURE } from '../store/gestures';
 import { releaseSessionHold } from '../store/heldView';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
-import { CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT } from '../ui/metrics';
-import { DEFAULT_ANIMATION_CONFIG } from '../ui/motion';
 import { scheduleSheetOpenSV } from '../ui/sessionMotion';
+import { CALENDAR_COLLAPSE_DISTANCE, DEFAULT_ANIMATION_CONFIG, FILTERS_HEIGHT } from '../ui/uiConstants';
 import {
   composerSessionHeightSV,
   filterKeyboardCatchSV,
   filterScrollLockedSV,
   liveKeyboardHeightSV,
   paneKeyboardSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 import { dismissSessionByDrag, dismissSessionByTap } from './endHomeSession';
 import { foldSideCrossed, foldUnderFinger, OVERDRAG_HAPTIC_THRESHOLD, releasedFold } from './foldRules';
 import { persistCollapsed } from './useCalendarMotion';

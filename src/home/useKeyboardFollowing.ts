@@ -34,7 +34,7 @@ import {
   keyboardTransitionSV,
   liveKeyboardHeightSV,
   paneInputTagSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 
 /** Whether the keyboard serves the input with this tag; an input that is not mounted has the tag 0. */
 const serves = (target: number, tag: number) => tag > 0 && target === tag;

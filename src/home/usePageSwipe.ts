@@ -1,8 +1,7 @@
 import { usePanGesture } from 'react-native-gesture-handler';
 import { type SharedValue, useSharedValue, withSpring } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { SCREEN_WIDTH } from '../ui/metrics';
-import { PAGER_SPRING_CONFIG } from '../ui/motion';
+import { PAGER_SPRING_CONFIG, SCREEN_WIDTH } from '../ui/uiConstants';
 import { pagerReleaseVelocity } from './releaseVelocity';
 
 const FLING_VELOCITY = 400;

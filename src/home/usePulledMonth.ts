@@ -3,9 +3,8 @@ import { type SharedValue, useAnimatedReaction, useSharedValue, withSpring } fro
 import { sheetWayFor } from '../actionmenu/menuRoom';
 import { clamp } from '../lib/rubberBand';
 import { hapticImpact } from '../ui/haptics';
-import { CALENDAR_COLLAPSE_DISTANCE } from '../ui/metrics';
-import { DEFAULT_ANIMATION_CONFIG } from '../ui/motion';
 import { scheduleSheetOpenSV } from '../ui/sessionMotion';
+import { CALENDAR_COLLAPSE_DISTANCE, DEFAULT_ANIMATION_CONFIG } from '../ui/uiConstants';
 import {
   actionMenuHeightSV,
   menuGridFoldSV,
@@ -15,7 +14,7 @@ import {
   sheetDragActiveSV,
   sheetDragSV,
   sheetLoweredSV,
-} from '../ui/sharedValues';
+} from '../ui/uiSharedValues';
 
 /** No offset of the sheet: it does not make way. */
 const STAYS = -1;

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { PRESET_COLORS } from '../store/listNames';
-import { onColorFor } from '../ui/colors';
+import { onColorFor } from '../ui/colorContrast';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkStrokeIcon } from '../ui/icons';
 

@@ -26,11 +26,11 @@ import {
   SortIcon,
 } from '../ui/icons';
 import { useLayer } from '../ui/layer';
-import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { Portal } from '../ui/portal';
-import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+import { SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { PillCountDot } from './PillCountDot';
 import { PillNewDot } from './pillMarks';
 import {

@@ -12,13 +12,13 @@ import { selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { useIsSharedWithMe } from '../store/useSharingRights';
 import { BottomSheet, type BottomSheetHandle } from '../ui/BottomSheet';
-import { onColorFor } from '../ui/colors';
+import { onColorFor } from '../ui/colorContrast';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkIcon, UndoIcon } from '../ui/icons';
 import { SheetButton } from '../ui/SheetButton';
 import { Toggle } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
 import { FONTS, sans, userText } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { ColorPalette } from './ColorPalette';
 import { nameToSave } from './newList';
 

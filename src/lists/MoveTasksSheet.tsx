@@ -5,8 +5,8 @@ import type { List } from '../db/records';
 import { listDisplayName } from '../store/listNames';
 import { BottomSheet, type BottomSheetHandle } from '../ui/BottomSheet';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
 import { FONTS, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 /** The host's own sheet goes away first. */
 const PRESENT_DELAY_MS = 250;

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
-import { onColorFor } from '../ui/colors';
+import { onColorFor } from '../ui/colorContrast';
 import { SPRING_BOUNCY } from '../ui/motion';
 import { FONTS, TABULAR } from '../ui/typography';
 

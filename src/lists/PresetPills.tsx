@@ -9,9 +9,9 @@ import { getStore } from '../store/access';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { WINDOW_WIDTH } from '../ui/metrics';
-import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+import { WINDOW_WIDTH } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { minutesOf, offeredPresets, pickPreset, selectReminderDay } from './presetPick';
 
 /** While a reminder is being set, the bar offers its presets in place of the lists. */

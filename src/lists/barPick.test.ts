@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
 import { beginEdit, setComposerMenuVisible, setTempTaskProps } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { pickListForItem } from './barPick';
 import { moveListTo } from './listReorder';
 

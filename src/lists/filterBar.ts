@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
-import { parseHexColor } from '../ui/colors';
+import { parseHexColor } from '../ui/colorContrast';
 import { activeFilterIndexOf, followActivePill, type ListFilter } from './slidingIndicator';
 
 export const FILTERS_PADDING_TOP = 13;

@@ -3,7 +3,7 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import type { List } from '../db/records';
 import { setSharingState } from '../sharing/sharingSlice';
 import { addList, setLists } from '../store/listsSlice';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { nameToSave, newListAfter } from './newList';
 import { pickSortMode, toggleHiddenFromAll } from './pillMenuChoices';
 import { markedSortChoice, menuPlaceFor, menuRowsFor, sortChoicesFor } from './pillMenuRules';

@@ -7,9 +7,9 @@ import { setListSortMode, setListUserPrefs, updateList } from '../store/listsSli
 import { bustSortCaches } from '../store/refManager';
 import { setSortMode } from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
-import { flattenOver } from '../ui/colors';
-import { LIST_FILTER_ALL } from '../ui/metrics';
-import type { Theme } from '../ui/theme';
+import { flattenOver } from '../ui/colorContrast';
+import type { Theme } from '../ui/colorThemes';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { compositeOver } from './filterBar';
 import type { PillAnchor, PillMenuRequest } from './pillMenuRules';
 import { listInitials } from './shortNames';

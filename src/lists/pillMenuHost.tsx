@@ -18,8 +18,8 @@ import {
 import type { RootState, TolvoStore } from '../store/state';
 import type { BottomSheetHandle } from '../ui/BottomSheet';
 import { hapticImpact } from '../ui/haptics';
-import { MAX_LISTS } from '../ui/metrics';
-import { useTheme } from '../ui/theme';
+import { MAX_LISTS } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { useDeleteListFlow } from './deleteOrLeave';
 import { FilterPillMenu } from './FilterPillMenu';
 import { ListEditSheet, type ListEdits } from './ListEditSheet';

@@ -1,5 +1,5 @@
 import type { List } from '../db/records';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 
 /** A pill's box in the row of pills, without its margins. */
 export interface PillBox {

@@ -8,8 +8,7 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import { requestSelectList, setActiveFilter } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { LIST_FILTER_ALL } from '../ui/metrics';
-import { PAGER_SPRING_CONFIG } from '../ui/motion';
+import { LIST_FILTER_ALL, PAGER_SPRING_CONFIG } from '../ui/uiConstants';
 import { pickListForItem, scrollDayToTop, takeListForItem } from './barPick';
 import type { ListFilter } from './slidingIndicator';
 

@@ -3,8 +3,8 @@ import { StyleSheet, Text, View } from 'react-native';
 import { displayLabel } from '../sharing/people';
 import { UserAvatar } from '../sharing/UserAvatar';
 import { useUserResolver } from '../sharing/userResolver';
-import { useTheme } from '../ui/theme';
 import { mono, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 interface AttributionLineProps {
   /** The item belongs to a shared list or is shared itself. */

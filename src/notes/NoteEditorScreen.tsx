@@ -14,11 +14,11 @@ import { selectIsItemShared, selectIsViewerForItem } from '../store/sharingRight
 import type { RootState } from '../store/state';
 import { pullIntoStore } from '../sync/foregroundPass';
 import { hapticImpact } from '../ui/haptics';
-import { SCREEN_HEIGHT } from '../ui/metrics';
 import { SpokenHeading } from '../ui/SpokenHeading';
-import { useTheme } from '../ui/theme';
 import { toast } from '../ui/toast';
 import { mono, userText } from '../ui/typography';
+import { SCREEN_HEIGHT } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { AttributionLine } from './AttributionLine';
 import { noteEditorEdits } from './editorAvailable';
 import { noteEditorExtras } from './editorContract';

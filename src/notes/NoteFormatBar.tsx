@@ -3,11 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { type LayoutChangeEvent, Pressable, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
 import { CameraIcon, Drawing, type IconProps, KeyboardIcon, PaperclipIcon, PhotosIcon } from '../ui/icons';
-import { SCREEN_WIDTH } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
-import { useTheme } from '../ui/theme';
+import { SCREEN_WIDTH } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { SIMPLE_MARK_ORDER } from './noteDoc';
 import { NOTE_GLYPHS } from './noteGlyphs';
 

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Svg, { Defs, LinearGradient, Path, Rect, Stop } from 'react-native-svg';
-import { useTheme } from '../ui/theme';
 import { FONTS } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 const HEADER_TOP = 20;
 const HEADER_HEIGHT = 44;

@@ -1,4 +1,4 @@
-import { PALETTE, type Theme } from '../ui/theme';
+import { PALETTE, type Theme } from '../ui/colorThemes';
 import { HIGHLIGHT_FILL_ALPHA_DARK, HIGHLIGHT_FILL_ALPHA_LIGHT } from './bodyMetrics';
 
 /** "#rrggbbaa", or empty text when there is no colour to fill with. */

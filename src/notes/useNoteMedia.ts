@@ -4,7 +4,7 @@ import { mergeNoteMeta, type NoteMediaMeta, withMetaVideo } from '../attachments
 import type { AttachmentTap } from '../platform/noteEditorView';
 import { mediaViewerSeam } from '../seams/mediaViewer';
 import { hapticImpact } from '../ui/haptics';
-import { SCREEN_HEIGHT } from '../ui/metrics';
+import { SCREEN_HEIGHT } from '../ui/uiConstants';
 import { parseImageBoxes, visibleBand } from './mediaFrames';
 import type { LightboxRequest } from './NoteLightbox';
 import { collectAttachmentIds, type NoteDoc } from './noteDoc';

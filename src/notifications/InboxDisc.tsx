@@ -7,7 +7,7 @@ import { hapticImpact } from '../ui/haptics';
 import { BellIcon } from '../ui/icons';
 import { MODE_PRESS_SCALE, usePressShrink } from '../ui/pressShrink';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { BellBadge } from './bell';
 import { useBell } from './useBell';
 

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import type { ShareInvite } from '../sharing/records';
 import { useInviteRows } from '../sharing/useInviteRows';
 import { settingsStyles } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import type { NotificationItem } from './records';
 
 interface InviteCardsProps {

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { type AccessibilityState, Pressable, StyleSheet } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
+import type { Theme } from '../ui/colorThemes';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { SETTINGS_CARD } from '../ui/settingsParts';
-import type { Theme } from '../ui/theme';
 
 const PRESS_SCALE = 0.98;
 const PRESS_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { type AccessibilityState, StyleSheet, View } from 'react-native';
+import type { Theme } from '../ui/colorThemes';
 import { SETTINGS_CARD } from '../ui/settingsParts';
-import type { Theme } from '../ui/theme';
 import { PressBand } from './PressBand';
 
 /** What stands at the start of a row. */

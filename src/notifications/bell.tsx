@@ -8,7 +8,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
-import { onColorFor } from '../ui/colors';
+import { onColorFor } from '../ui/colorContrast';
 import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { mono } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';

@@ -1,8 +1,8 @@
 import type { TFunction } from 'i18next';
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import type { Theme } from '../ui/colorThemes';
 import { CheckmarkStrokeIcon, ChevronIcon } from '../ui/icons';
-import type { Theme } from '../ui/theme';
 import { mono, sans, TRACKING } from '../ui/typography';
 import { PressBand } from './PressBand';
 import { ROW_PADDING } from './Segment';

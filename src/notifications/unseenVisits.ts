@@ -3,7 +3,7 @@ import type { PageRow } from '../daylist/rowGeometry';
 import { device } from '../platform/device';
 import { getStore } from '../store/access';
 import type { RootState } from '../store/state';
-import { EDGE_SLACK } from '../ui/metrics';
+import { EDGE_SLACK } from '../ui/uiConstants';
 import { markSeen } from './unseenItems';
 import type { UnseenState } from './unseenSlice';
 import {

@@ -8,8 +8,8 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
+import { PALETTE } from '../ui/colorThemes';
 import { MOVING } from '../ui/moving';
-import { PALETTE } from '../ui/theme';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import {
   nightAmount,

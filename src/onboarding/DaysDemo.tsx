@@ -13,10 +13,10 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import { addDays } from '../lib/dates';
 import { clamp01 } from '../lib/rubberBand';
-import { DAY_SIZE, ROW_HEIGHT, WEEK_VERTICAL_MARGIN } from '../ui/metrics';
 import { MOVING } from '../ui/moving';
-import { useTheme } from '../ui/theme';
+import { DAY_SIZE, ROW_HEIGHT, WEEK_VERTICAL_MARGIN } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { DayName, DemoHeading, HEADER_HEIGHT } from './DemoHeading';
 import { DemoPanel } from './DemoPanel';
 import { DemoRowFace, useDemoTick } from './DemoRowFace';

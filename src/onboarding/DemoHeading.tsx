@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
 import { contentLeft } from '../daylist/rowMetrics';
 import { getWeekdayName } from '../lib/dates';
-import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 export const HEADER_HEIGHT = 56;
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { ROW_HEIGHT } from '../ui/metrics';
-import { useTheme } from '../ui/theme';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { type PanelFit, panelFit } from './daySkyModel';
 
 /** Its rows stay large enough to be read. */

@@ -7,10 +7,10 @@ import { CompletionSweep } from '../daylist/CompletionSweep';
 import type { MovingStyle } from '../daylist/faceProps';
 import { ROW_BORDER_WIDTH, ROW_CONTENT_INSET, ROW_SURFACE_MARGIN } from '../daylist/rowHitTest';
 import { CHECKBOX_GAP, STRIKE_HEIGHT, STRIKE_OFFSET, TITLE_FONT_SIZE } from '../daylist/rowMetrics';
-import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/metrics';
 import { SPRING_SNAPPY } from '../ui/motion';
-import { useTheme } from '../ui/theme';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';
+import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { STRIKE_TIMING } from './storyMotion';
 
 const DEMO_ROW_RADIUS = ROW_HEIGHT / 2;

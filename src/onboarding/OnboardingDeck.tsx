@@ -2,7 +2,7 @@ import { useCallback, useMemo, useRef, useState } from 'react';
 import { type LayoutChangeEvent, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle, useSharedValue } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { PALETTE } from '../ui/theme';
+import { PALETTE } from '../ui/colorThemes';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import {
   acrossPages,

@@ -13,7 +13,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { useDispatch, useSelector } from 'react-redux';
 import { completeOnboarding } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
-import { PALETTE } from '../ui/theme';
+import { PALETTE } from '../ui/colorThemes';
 import { DaysPage } from './DaysPage';
 import { groundShown } from './deckModel';
 import { OnboardingCard, type PageCopy } from './OnboardingCard';

@@ -10,6 +10,9 @@ import Animated, {
 } from 'react-native-reanimated';
 import { getWeekDayAbbrs, getWeekdayName } from '../lib/dates';
 import { clamp01 } from '../lib/rubberBand';
+import { SPRING_SNAPPY } from '../ui/motion';
+import { MOVING } from '../ui/moving';
+import { FONTS, TABULAR, TRACKING } from '../ui/typography';
 import {
   DAY_SIZE,
   SELECTION_CIRCLE_DROP,
@@ -17,12 +20,9 @@ import {
   textDayFontSize,
   WEEK_ROW_HEIGHT,
   WEEK_VERTICAL_MARGIN,
-} from '../ui/metrics';
-import { SPRING_SNAPPY } from '../ui/motion';
-import { MOVING } from '../ui/moving';
-import { useTheme } from '../ui/theme';
-import { FONTS, TABULAR, TRACKING } from '../ui/typography';
+} from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
+import { useTheme } from '../ui/useTheme';
 import { type DayDot, discProximity, stripWeekShift, todayMark, WEEK_DAYS, weekPageOf } from './daysDemoModel';
 import { FADE } from './storyMotion';
 

@@ -1,5 +1,5 @@
 import Svg, { Path, Rect } from 'react-native-svg';
-import { PALETTE } from '../ui/theme';
+import { PALETTE } from '../ui/colorThemes';
 
 const SIZE = 260;
 

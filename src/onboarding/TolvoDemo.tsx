@@ -12,8 +12,8 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import { getWeekdayName } from '../lib/dates';
 import { device } from '../platform/device';
-import { ROW_HEIGHT } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { DayName, HEADER_HEIGHT } from './DemoHeading';
 import { DemoPanel } from './DemoPanel';

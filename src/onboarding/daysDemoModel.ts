@@ -1,5 +1,5 @@
 import { clamp01 } from '../lib/rubberBand';
-import { deepenToContrast, INK_DARK } from '../ui/colors';
+import { deepenToContrast, INK_DARK } from '../ui/colorContrast';
 import { STORY_BEAT_MS } from './storyMotion';
 import type { StoryLeg } from './storyPill';
 

@@ -1,5 +1,5 @@
 import Svg, { Circle, G, Line, Path } from 'react-native-svg';
-import { PALETTE } from '../ui/theme';
+import { PALETTE } from '../ui/colorThemes';
 import type { SkyWeather } from './daySkyModel';
 
 /** From the outer stripe to the inner one. */

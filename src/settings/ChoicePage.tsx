@@ -3,7 +3,7 @@ import { type GestureResponderEvent, Pressable, ScrollView, StyleSheet, Text, Vi
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkStrokeIcon } from '../ui/icons';
 import { SettingsCardSection, settingsStyles } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 
 export interface Choice {
   key: string;

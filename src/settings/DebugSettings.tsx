@@ -16,7 +16,7 @@ import { syncNow } from '../sync/syncEngine';
 import { telemetry } from '../telemetry/telemetry';
 import { hapticImpact } from '../ui/haptics';
 import { SETTINGS_CARD, SettingsCardSection, settingsStyles } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { countersText, movedForwardText, OUTBOX_ROWS, outboxText, syncStateText } from './debugReports';
 
 // For whoever follows a fault on a real phone. Every outcome shows in the line under its card.

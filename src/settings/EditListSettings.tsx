@@ -14,9 +14,9 @@ import type { RootState } from '../store/state';
 import { useIsResourceShared, useIsViewerResource } from '../store/useSharingRights';
 import type { BottomSheetHandle } from '../ui/BottomSheet';
 import { EyeOffIcon, LockIcon, SharedIcon } from '../ui/icons';
-import { MAX_LISTS } from '../ui/metrics';
-import { useTheme } from '../ui/theme';
 import { userText } from '../ui/typography';
+import { MAX_LISTS } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { SortablePage } from './SortablePage';
 
 function ListFace({ item: list }: { item: List }) {

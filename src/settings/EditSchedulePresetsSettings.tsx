@@ -14,8 +14,8 @@ import {
 } from '../store/scheduleSlice';
 import type { RootState } from '../store/state';
 import type { BottomSheetHandle } from '../ui/BottomSheet';
-import { useTheme } from '../ui/theme';
 import { mono, userText } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { PresetEditSheet, presetTypeLabel } from './PresetEditSheet';
 import { newPreset, type PresetValues } from './presetValues';
 import { SortablePage } from './SortablePage';

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { withAlpha } from '../ui/colors';
+import { withAlpha } from '../ui/colorContrast';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { activityAlpha, activityColumns, CELL_GAP, cellSide } from './activityGrid';
 import { type DayCount, formatDayLabel } from './userStats';
 

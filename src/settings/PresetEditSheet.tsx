@@ -4,8 +4,8 @@ import type { ScheduleOption } from '../db/records';
 import { BottomSheet, type BottomSheetHandle } from '../ui/BottomSheet';
 import { hapticImpact } from '../ui/haptics';
 import { SheetButton } from '../ui/SheetButton';
-import { useTheme } from '../ui/theme';
 import { FONTS, mono, sans, userText } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import {
   type Clock,
   DEFAULT_OFFSET,

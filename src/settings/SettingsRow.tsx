@@ -3,7 +3,7 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-nati
 import { hapticImpact } from '../ui/haptics';
 import { ChevronIcon, type IconProps } from '../ui/icons';
 import { getSettingsRowStyle, settingsStyles, Toggle } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 
 /** The stack of the settings pages; its parent is the app's root stack. */
 export interface SettingsNavigation {

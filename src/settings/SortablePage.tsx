@@ -8,8 +8,8 @@ import { setSettingsDismissLocked } from '../store/sessionSlice';
 import { hapticImpact, hapticSelection } from '../ui/haptics';
 import { ChevronIcon, DragIcon, PlusIcon } from '../ui/icons';
 import { SETTINGS_CARD, settingsStyles } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { droppedOrder, steppedOrder } from './sortableOrder';
 
 const SLOT_HEIGHT = SETTINGS_CARD.ROW_HEIGHT + 8;

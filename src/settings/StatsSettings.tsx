@@ -5,8 +5,8 @@ import { sizeText } from '../lib/byteSizes';
 import { useScreenTitle } from '../sharing/useScreenTitle';
 import { hapticImpact } from '../ui/haptics';
 import { SettingsCardSection } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
 import { mono, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { Heatmap } from './Heatmap';
 import { formatDayLabel, formatMonthYear, getUserStats, type UserStats } from './userStats';
 

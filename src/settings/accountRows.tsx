@@ -20,7 +20,7 @@ import {
   TrashIcon,
 } from '../ui/icons';
 import { settingsStyles } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { exportData } from './exportData';
 import { openOnRoot } from './preferenceRows';
 import { LinkDeviceIcon } from './rowIcons';

@@ -7,7 +7,7 @@ import { LANGUAGES } from '../i18n/languages';
 import { selectDefaultListId } from '../store/listsSlice';
 import { setDateHeaderFormat, setDefaultListId, setLanguage, setThemeMode } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { applyThemeWithTransition } from './applyThemeWithTransition';
 import { ChoicePage } from './ChoicePage';
 

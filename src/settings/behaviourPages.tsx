@@ -7,8 +7,8 @@ import { setComposerSlot, setNewTaskPosition } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { CheckmarkStrokeIcon, DesktopIcon } from '../ui/icons';
-import { useTheme } from '../ui/theme';
 import { FONTS } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { ChoicePage } from './ChoicePage';
 
 const WEB_PAGE = 'https://tolvo.app';

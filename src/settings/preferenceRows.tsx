@@ -30,9 +30,9 @@ import {
   ShareIcon,
   SlidersIcon,
 } from '../ui/icons';
-import { useTheme } from '../ui/theme';
-import { formatTimeOfDay } from '../ui/timeText';
+import { formatTimeOfDay } from '../ui/timeOfDay';
 import { FONTS } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { leadTimeText } from './leadTimes';
 import { ThemeIcon } from './rowIcons';
 import { type RowProps, type SettingsNavigation, SettingsRow } from './SettingsRow';

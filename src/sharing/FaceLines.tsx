@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useTheme } from '../ui/theme';
 import { mono, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import type { Person } from './records';
 import { UserAvatar } from './UserAvatar';
 

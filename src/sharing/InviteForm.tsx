@@ -4,8 +4,8 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-nati
 import { device } from '../platform/device';
 import { FormButton, FormField, FormLabel } from '../ui/formParts';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { FaceLines, PersonFace } from './FaceLines';
 import { contactTarget, excludeMembers, isAddress, matchContacts, unlistedSearchHits } from './inviteContacts';
 import { displayLabel, displaySecondary } from './people';

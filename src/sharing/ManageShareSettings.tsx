@@ -13,8 +13,8 @@ import {
 } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import { FormButton, FormError, KeyboardAvoidingScreen } from '../ui/formParts';
-import { useTheme } from '../ui/theme';
 import { FONTS, sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { InviteForm } from './InviteForm';
 import { OwnerView } from './OwnerView';
 import { displayLabel } from './people';

@@ -1,10 +1,10 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { SETTINGS } from '../ui/metrics';
 import { settingsStyles, Toggle } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
 import { mono, sans } from '../ui/typography';
+import { SETTINGS } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import { FaceLines, PersonFace } from './FaceLines';
 import { displayLabel, displaySecondary } from './people';
 import type { Role, ShareMember } from './records';

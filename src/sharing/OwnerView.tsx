@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { FormButton } from '../ui/formParts';
 import { SettingsCardSection } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { InviteForm } from './InviteForm';
 import { MemberRow } from './MemberRow';
 import { ReorderPolicyRows } from './ReorderPolicyRows';

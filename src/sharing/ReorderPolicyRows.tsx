@@ -4,10 +4,10 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
 import type { TextKey } from '../i18n/i18n';
 import { CheckmarkStrokeIcon } from '../ui/icons';
-import { SETTINGS_ROW_PADDING } from '../ui/metrics';
 import { SPRING_SETTLE } from '../ui/motion';
 import { SETTINGS_CARD, SettingsCardDivider, settingsStyles } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
+import { SETTINGS_ROW_PADDING } from '../ui/uiConstants';
+import { useTheme } from '../ui/useTheme';
 import type { ReorderPolicy } from './records';
 
 const MARK_SIZE = 20;

@@ -1,6 +1,6 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useTheme } from '../ui/theme';
 import { mono, TRACKING } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { FaceLines, PersonFace } from './FaceLines';
 import { contactKey } from './inviteContacts';
 import { displayLabel, displaySecondary } from './people';

@@ -4,7 +4,7 @@ import { Pressable, StyleSheet } from 'react-native';
 import type { RootRoutes } from '../app/routes';
 import { hapticImpact } from '../ui/haptics';
 import { ChevronIcon } from '../ui/icons';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { FaceLines } from './FaceLines';
 import type { ResourceType } from './records';
 

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { useSelector } from 'react-redux';
 import { selectOwnedShares } from '../store/sharingRights';
 import { ShareIcon } from '../ui/icons';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import type { MemberStatus, OwnedShare } from './records';
 import { ShareRow } from './ShareRow';
 import { SharingPage } from './SharingPage';

@@ -1,8 +1,8 @@
 import { Children, type ReactNode, useEffect } from 'react';
 import { ScrollView, StyleSheet, Text } from 'react-native';
 import { SettingsCardSection } from '../ui/settingsParts';
-import { useTheme } from '../ui/theme';
 import { mono } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { refetchSharingState } from './sharingState';
 import { useScreenTitle } from './useScreenTitle';
 

@@ -3,8 +3,8 @@ import { StyleSheet, Text, View } from 'react-native';
 import { resolveAvatarUri } from '../attachments/avatarCache';
 import { PersonIcon } from '../ui/icons';
 import { Picture } from '../ui/Picture';
-import { useTheme } from '../ui/theme';
 import { sans } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 import { initialOf } from './people';
 
 const INK = '#FFFFFF';

@@ -18,7 +18,7 @@ import type { List, ListPrefField, ListUserPrefs } from '../db/records';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { parseTodayLink } from '../lib/todayLink';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import type { RootState } from './state';
 
 export interface ListsState {

@@ -1,5 +1,5 @@
 import type { List, Note, Task } from '../db/records';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { getStore } from './access';
 import { setSelectedDate } from './appDaySlice';
 import { setActiveFilter, setHighlightedTaskId, setViewMode } from './sessionSlice';

@@ -1,7 +1,7 @@
 import { DBUpdateLastKeyboardHeight } from '../db/settingsRow';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { composerCloses, composerOpens, editBegins, sessionEnds, sheetCloses, sheetOpens } from '../ui/sessionMotion';
-import { keyboardHeightSV } from '../ui/sharedValues';
+import { keyboardHeightSV } from '../ui/uiSharedValues';
 import { plansOf } from './plans';
 import refs from './refManager';
 import { editSessionOf } from './sessionSelectors';

@@ -1,6 +1,6 @@
 import { sameAssigneeIds } from '../db/assignees';
 import type { Bookmark, List, Note, Task } from '../db/records';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import type { SessionState, TempTask } from './sessionSlice';
 import type { RootState } from './state';
 

@@ -2,7 +2,7 @@ import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { Dimensions } from 'react-native';
 import type { Bookmark, List, Note, Task } from '../db/records';
 import { keyed } from '../lib/keyed';
-import { LIST_FILTER_ALL } from '../ui/metrics';
+import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { setLists } from './listsSlice';
 import { draftOf, editSessionFieldsFor, editSessionOf, type SessionRow } from './sessionSelectors';
 

@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
-import { useTheme } from '../ui/theme';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
+import { useTheme } from '../ui/useTheme';
 
 const MESSAGES = [
   'initialSync.message_0',

@@ -12,7 +12,7 @@ import Svg, { Path } from 'react-native-svg';
 import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { useTheme } from '../ui/theme';
+import { useTheme } from '../ui/useTheme';
 import { useShownSyncStatus } from './shownSyncStatus';
 import { syncNow } from './syncEngine';
 

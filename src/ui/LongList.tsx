@@ -2,7 +2,7 @@ import { memo, type ReactElement, type ReactNode, useEffect, useRef, useState } 
 import { type RefreshControlProps, ScrollView, type StyleProp, View, type ViewStyle } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
 import { itemsWithin, topsOf } from './longListWindow';
-import { SCREEN_HEIGHT } from './metrics';
+import { SCREEN_HEIGHT } from './uiConstants';
 
 /** Drawn beyond the view on both sides. */
 const MARGIN = 700;

@@ -1,6 +1,6 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
-import { useTheme } from './theme';
 import { sans } from './typography';
+import { useTheme } from './useTheme';
 
 interface SheetButtonProps {
   label: string;

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withDelay, withSpring } from 'react-native-reanimated';
-import { contrastRatio, withAlpha } from './colors';
+import { contrastRatio, withAlpha } from './colorContrast';
 import { SPRING_BOUNCY } from './motion';
 import { Picture } from './Picture';
 import { shownPart } from './shownPart';

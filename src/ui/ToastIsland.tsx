@@ -1,9 +1,8 @@
 import { type ReactNode, useRef } from 'react';
 import { type LayoutChangeEvent, StyleSheet } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle, useDerivedValue, withSpring } from 'react-native-reanimated';
-import { SCREEN_WIDTH } from './metrics';
+import { darkTheme } from './colorThemes';
 import { SPRING_SETTLE } from './motion';
-import { darkTheme } from './theme';
 import {
   ISLAND_CONTENT_BLUR,
   ISLAND_CONTENT_SCALE_FROM,
@@ -16,6 +15,7 @@ import {
   type Rect,
   type SwipeAxis,
 } from './toastGeometry';
+import { SCREEN_WIDTH } from './uiConstants';
 
 const { text, textDim, accent, red } = darkTheme.colors;
 /** What lies on the island's black is read in the dark theme's colours, whatever the theme. */

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import {
-  DEFAULT_ANIMATION_CONFIG,
   MIN_DAMPING_RATIO,
-  PAGER_SPRING_CONFIG,
   SPRING_BOUNCY,
   SPRING_GENTLE,
   SPRING_SETTLE,
@@ -12,6 +10,7 @@ import {
   springFromRest,
   springSettleMs,
 } from './motion';
+import { DEFAULT_ANIMATION_CONFIG, PAGER_SPRING_CONFIG } from './uiConstants';
 
 test.each([
   { name: 'SNAPPY', spring: SPRING_SNAPPY, times: [165.66, 368.97] },

@@ -21,24 +21,8 @@ export const SPRING_STORY = spring(1.4, 1.6);
 /** @offered No preset is damped less. */
 export const MIN_DAMPING_RATIO = 0.6;
 
-/** The calendar's fold and the home screen's session. */
-export const DEFAULT_ANIMATION_CONFIG = {
-  damping: 20,
-  mass: 0.2,
-  stiffness: 100,
-  overshootClamping: false,
-  restSpeedThreshold: 0.2,
-  restDisplacementThreshold: 0.2,
-};
-/** Critically damped: a page never swings past its place. */
-export const PAGER_SPRING_CONFIG = { damping: 12, mass: 0.2, stiffness: 180 };
-
 /** The story is told by its motion, so it runs in full also when the system asks for less. */
 export const STORY_CLOCK = { duration: 1600, easing: Easing.inOut(Easing.cubic), reduceMotion: ReduceMotion.Never };
-
-export const SCRIM_FADE_MS = 200;
-/** @offered For a backdrop over the home screen, which moves out of sight once it has faded. */
-export const HOLD_ITEM_TRANSFORM_DURATION = 150;
 
 function dampingOf({ mass, stiffness, damping }: Spring) {
   'worklet';

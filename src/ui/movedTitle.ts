@@ -1,7 +1,7 @@
 import i18n from '../i18n/i18n';
 import { wordsIn } from '../i18n/languages';
 import { daysBetween, formatShortMonthDay, fromMarkingFormat, getWeekdayName } from '../lib/dates';
-import { formatTimeOfDay } from './timeText';
+import { formatTimeOfDay } from './timeOfDay';
 
 // Lithuanian bends the name of the day, so each language writes the whole title itself.
 const TITLES = {

@@ -19,11 +19,12 @@ import {
 } from '../store/sessionSelectors';
 import type { SessionState } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
-import { contrastRatio, flattenOver, INK_DARK, INK_LIGHT, onColorFor, parseHexColor, withAlpha } from './colors';
-import { GRABBER_BLOCK_HEIGHT } from './metrics';
+import { contrastRatio, flattenOver, INK_DARK, INK_LIGHT, onColorFor, parseHexColor, withAlpha } from './colorContrast';
+import { PALETTE } from './colorThemes';
 import { composerMenuVisibleSV } from './sessionMotion';
-import { flapProgressSV } from './sharedValues';
-import { PALETTE, useTheme } from './theme';
+import { GRABBER_BLOCK_HEIGHT } from './uiConstants';
+import { flapProgressSV } from './uiSharedValues';
+import { useTheme } from './useTheme';
 
 // During a session the pill, the sheet under it and the strips above it take the colour of the item's list.
 

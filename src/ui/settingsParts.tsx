@@ -7,10 +7,10 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
-import { withAlpha } from './colors';
-import { SETTINGS } from './metrics';
-import { useTheme } from './theme';
+import { withAlpha } from './colorContrast';
 import { FONTS, TABULAR, TRACKING } from './typography';
+import { SETTINGS } from './uiConstants';
+import { useTheme } from './useTheme';
 
 export const SETTINGS_CARD = {
   RADIUS: 10,

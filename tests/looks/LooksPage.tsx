@@ -4,15 +4,16 @@ import { Pressable, ScrollView, StyleSheet, Text, TextInput, View } from 'react-
 import { useDispatch } from 'react-redux';
 import { changeLanguage } from '../../src/i18n/i18n';
 import { BottomSheet, type BottomSheetHandle } from '../../src/ui/BottomSheet';
-import { onColorFor } from '../../src/ui/colors';
+import { onColorFor } from '../../src/ui/colorContrast';
+import { PALETTE } from '../../src/ui/colorThemes';
 import * as icons from '../../src/ui/icons';
 import { SKETCH_ICON_NAMES, SketchIcon } from '../../src/ui/SketchIcon';
 import { getSettingsRowStyle, SettingsCardSection, settingsStyles, Toggle } from '../../src/ui/settingsParts';
 import { SummaryCard, ToastFace, type ToastFaceProps } from '../../src/ui/ToastFace';
-import { PALETTE, useTheme } from '../../src/ui/theme';
 import { toast } from '../../src/ui/toast';
 import { variantConfig } from '../../src/ui/toastQueue';
 import { FONTS, mono, sans, userText } from '../../src/ui/typography';
+import { useTheme } from '../../src/ui/useTheme';
 
 const { Drawing: _, ...namedIcons } = icons;
 const ICONS = Object.entries(namedIcons) as Array<[string, (props: icons.IconProps) => ReactNode]>;

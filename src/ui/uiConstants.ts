@@ -43,6 +43,24 @@ export const FILTERS_HEIGHT = 64;
 /** @offered Whether a backdrop over the home screen can be a blur; here it is a plain view. */
 export const IS_IOS = false;
 
+// Motion of the home screen
+
+/** The calendar's fold and the home screen's session. */
+export const DEFAULT_ANIMATION_CONFIG = {
+  damping: 20,
+  mass: 0.2,
+  stiffness: 100,
+  overshootClamping: false,
+  restSpeedThreshold: 0.2,
+  restDisplacementThreshold: 0.2,
+};
+/** Critically damped: a page never swings past its place. */
+export const PAGER_SPRING_CONFIG = { damping: 12, mass: 0.2, stiffness: 180 };
+
+export const SCRIM_FADE_MS = 200;
+/** @offered For a backdrop over the home screen, which moves out of sight once it has faded. */
+export const HOLD_ITEM_TRANSFORM_DURATION = 150;
+
 // Calendar
 
 /** The diameter of a day's circle. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { foldsFor, type ModelFrame, transitionFor } from './dayListTransitions';
 import type { DayRow } from './dayRow';
-import { foldsFor, type ModelFrame, transitionFor } from './rowTransitions';
 
 const frame = (ids: string, { viewKey = 'today', revealed = false } = {}): ModelFrame => ({
   rows: [...ids].map((id) => ({ id }) as DayRow),

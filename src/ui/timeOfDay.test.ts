@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatTimeOfDay, getTimeParts, to24Hour } from './timeText';
+import { formatTimeOfDay, getTimeParts, to24Hour } from './timeOfDay';
 
 test.each([
   { time: '00:30', is24: '0:30', is12: '12:30am' },

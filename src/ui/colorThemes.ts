@@ -1,7 +1,3 @@
-import { useColorScheme } from 'react-native';
-import { useSelector } from 'react-redux';
-import type { RootState } from '../store/state';
-
 export const PALETTE = {
   cream: '#fbefbe',
   sand: '#dbcca8',
@@ -124,14 +120,3 @@ export const darkTheme: Theme = {
     icon: '#f4ece0',
   },
 };
-
-/** A system that names no scheme gets the light theme. */
-function themeFor(themeMode: string | null | undefined, scheme: string | null | undefined): Theme {
-  return themeMode === 'dark' || (themeMode === 'system' && scheme === 'dark') ? darkTheme : lightTheme;
-}
-
-/** One of the two records themselves, so that themes may be compared by identity. */
-export function useTheme(): Theme {
-  const themeMode = useSelector((state: RootState) => state.settings.themeMode);
-  return themeFor(themeMode, useColorScheme());
-}

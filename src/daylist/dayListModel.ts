@@ -1,4 +1,5 @@
 import { elapsedAge, reminderDueMs } from '../notifications/reminderDates';
+import type { ModelTransition } from './dayListTransitions';
 import type { DayRow } from './dayRow';
 import { isCompletedToggle } from './hideCompleted';
 import {
@@ -9,7 +10,6 @@ import {
   taskFragment,
   toggleFragment,
 } from './rowFragments';
-import type { ModelTransition } from './rowTransitions';
 
 // The text in which a day page hands its rows to the list view: one JSON object, keys short and left out when they do
 // not apply. A flag is the number 1.

@@ -1,9 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import type { Task } from '../db/records';
-import { type DayRow, tagBookmark, tagNote, tagTask } from './dayRow';
-import type { CompletedToggleRow } from './hideCompleted';
-import type { RowEnv } from './rowFragments';
 import {
   AVATAR_KEYS,
   buildDayListModel,
@@ -14,7 +11,10 @@ import {
   type ModelOptions,
   ROW_KEYS,
   zoneRuleIndexFor,
-} from './rowModel';
+} from './dayListModel';
+import { type DayRow, tagBookmark, tagNote, tagTask } from './dayRow';
+import type { CompletedToggleRow } from './hideCompleted';
+import type { RowEnv } from './rowFragments';
 
 const TODAY = '2026-03-05';
 const NOW = Date.parse('2026-03-05T10:00:00.000Z');

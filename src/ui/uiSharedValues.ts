@@ -1,5 +1,5 @@
 import { makeMutable } from 'react-native-reanimated';
-import { DRAG_HANDLE_REST_OPACITY } from './metrics';
+import { DRAG_HANDLE_REST_OPACITY } from './uiConstants';
 
 // One catalogue for the parts that move together at the keyboard's frame rate. Both threads read and write; the last
 // write wins. Flags are the numbers 0 and 1, lengths are points, tags are native view tags with 0 for none. A value

@@ -9,8 +9,8 @@ import {
   onColorFor,
   parseColor,
   withAlpha,
-} from './colors';
-import { darkTheme, lightTheme } from './theme';
+} from './colorContrast';
+import { darkTheme, lightTheme } from './colorThemes';
 
 test.each([
   ['#abc', [170, 187, 204]],
