@@ -47,6 +47,9 @@ const bodyOf = (noteId: string): Body => {
   return { bodyCrdt: note?.bodyCrdt ?? null, html: note?.body ?? '' };
 };
 
+/** A line without an answer would keep the user from writing for minutes. */
+const EMPTY_WAIT_MS = 3000;
+
 /** What the editor begins with; null until a note without a collaborative body has been looked for at the service. */
 function useInitialBody(noteId: string, fresh: boolean): Body | null {
   const [body, setBody] = useState<Body | null>(() => {
@@ -58,12 +61,15 @@ function useInitialBody(noteId: string, fresh: boolean): Body | null {
     if (isReady) return;
     let isOpen = true;
     const begin = () => {
-      if (isOpen) setBody(bodyOf(noteId));
+      if (isOpen) setBody((begun) => begun ?? bodyOf(noteId));
     };
     // Without an answer the note opens as this device knows it.
     pullIntoStore().then(begin, begin);
+    // What comes later joins what is written meanwhile. Beside a text that is here already it would stand twice.
+    const timer = bodyOf(noteId).html ? undefined : setTimeout(begin, EMPTY_WAIT_MS);
     return () => {
       isOpen = false;
+      clearTimeout(timer);
     };
   }, [noteId, isReady]);
   return body;

@@ -76,6 +76,33 @@ test.each([
   },
 );
 
+test('a note that has only a title can be written in although the service does not answer, and loses nothing to its late answer', async () => {
+  const [page, other] = await twoPhones();
+  const id = randomUUID();
+  await addNote(page, id, { title: 'Shopping' });
+  await soon(() => storedNote(other, id)).toBeTruthy();
+  let answer = () => {};
+  const isLate = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/api/v1/sync/pull**', async (route) => {
+    await isLate;
+    await route.continue();
+  });
+  await openNote(other, id);
+  await body(other).tap();
+  await other.keyboard.type('milk');
+  await soon(async () => (await storedNote(other, id))?.body).toBe('<p>milk</p>');
+
+  await openNote(page, id);
+  await body(page).tap();
+  await page.keyboard.type('eggs');
+  answer();
+  for (const phone of [page, other])
+    await soon(async () => (await body(phone).innerText()).match(/milk|eggs/g)?.sort()).toEqual(['eggs', 'milk']);
+  await page.unroute('**/api/v1/sync/pull**');
+});
+
 test('the title stays in sight while the code of the editor arrives', async () => {
   const page = await onePhone();
   await reload(page);
