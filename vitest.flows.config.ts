@@ -7,7 +7,17 @@ const LONGEST = [
   ...['screensTable', 'refusals', 'homeModes', 'settings', 'notes', 'composer', 'windows', 'camera', 'reminders'],
   'settingsTable',
   ...['attachments', 'noteUploads', 'draft', 'accountPages', 'planning', 'sharedFiles', 'accessibility', 'actionSheet'],
-  ...['sharing', 'lists', 'notifications', 'killedNotePhotos', 'dayListRows', 'storage', 'noteMeetings', 'keys'],
+  ...[
+    'sharing',
+    'wandering',
+    'lists',
+    'notifications',
+    'killedNotePhotos',
+    'dayListRows',
+    'storage',
+    'noteMeetings',
+    'keys',
+  ],
 ];
 
 type Files = Parameters<BaseSequencer['sort']>[0];
