@@ -1,5 +1,6 @@
 import { type AsyncThunkPayloadCreator, createAsyncThunk } from '@reduxjs/toolkit';
 import { isFirstUploadDue } from '../db/syncMeta';
+import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
 import { getState, getStore } from '../store/access';
@@ -28,6 +29,7 @@ import { clearAccountState, clearForEndedSession, wipeLocalUserData } from './lo
 import { unregisterPushToken } from './pushManager';
 import { clearSignOutLatch, latchSignOut } from './sessionEvents';
 import { holdSyncs, pushWhatWaits } from './syncEngine';
+import { getSyncStatus } from './syncStatus';
 
 /** Callers branch on the failure itself, so it arrives as it was thrown. */
 const keepError = { serializeError: (error: unknown) => error as Error };
@@ -197,6 +199,8 @@ export const setAccountPassword = account(
 
 const LOGOUT_PATIENCE_MS = 3000;
 const DELETIONS_PATIENCE_MS = 10_000;
+/** A line that swallows one request for so long does the same to every further one. */
+const DEAD_LINE_MS = 30_000;
 
 /** A service that never answers keeps nobody signed in. */
 const atMost = (ms: number, work: Promise<unknown>) =>
@@ -214,8 +218,10 @@ async function logoutFromService(): Promise<void> {
 async function pushBeforeLeaving(): Promise<void> {
   try {
     if (await isFirstUploadDue()) return;
+    const start = monotonicNow();
     // The service takes files only of what it knows, and while they are on their way the user may write on.
     await pushWhatWaits();
+    if (getSyncStatus().state === 'error' && monotonicNow() - start > DEAD_LINE_MS) return;
     // First, since they make room.
     await atMost(DELETIONS_PATIENCE_MS, attachmentsSeam.call.finishDeletions());
     await attachmentsSeam.call.sendAllFiles();
