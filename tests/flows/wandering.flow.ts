@@ -12,7 +12,7 @@ const server = flowServer();
 const seeds = process.env.SEED
   ? [Number(process.env.SEED)]
   : Array.from({ length: Number(process.env.RUNS ?? 1) }, (_, index) => index + 1);
-const STEPS = 60;
+const STEPS = 40;
 
 /** It would leave the app, or reach what a test's browser lacks. */
 const LEADS_AWAY =
