@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 const root = fileURLToPath(new URL('..', import.meta.url));
 /** `@offered` in the comment right above an export marks what its module offers to callers that are yet to come. */
 const EXPORT = /(@offered\b(?:[^*]|\*(?!\/))*\*\/\n)?^export (?:async )?(?:const|let|function|class) (\w+)/gm;
-const IMPORT = /\b(?:from|import)\s*\(?\s*['"](\.[^'"]+)['"]/g;
+const IMPORT = /^(?:import|export)\s+([^;'"]*?)\s*from\s*['"](\.[^'"]+)['"]|\bimport\s*\(\s*['"](\.[^'"]+)['"]\s*\)/gm;
 
 const files = new Map();
 for (const folder of ['src', 'browser', 'service', 'tests'])
@@ -19,12 +19,29 @@ const isTest = (path) => /^tests\/|\.test\.tsx?$|\/test[A-Z]\w+\.ts$/.test(relat
 /** The build puts some modules in the place of packages, whose users want all of it. */
 const isPackage = (path) => build.includes(`at('${relative(root, path)}')`);
 
-/** The files that import a file, by its path without an extension: variants for the web go by the same name. */
+/** The names in the braces of an import; null where all of a module comes under one name. */
+function namesIn(clause) {
+  const named = clause?.match(/\{([^}]*)\}/);
+  return (
+    named &&
+    new Set(
+      named[1].split(',').map(
+        (part) =>
+          part
+            .trim()
+            .replace(/^type\s+/, '')
+            .split(/\s+as\s+/)[0],
+      ),
+    )
+  );
+}
+
+/** What imports a file, by its path without an extension: variants for the web go by the same name. */
 const importers = new Map();
 for (const [path, source] of files)
-  for (const [, from] of source.matchAll(IMPORT)) {
-    const target = join(dirname(path), from).replace(/\.tsx?$/, '');
-    importers.set(target, [...(importers.get(target) ?? []), path]);
+  for (const [, clause, from, loaded] of source.matchAll(IMPORT)) {
+    const target = join(dirname(path), from ?? loaded).replace(/\.tsx?$/, '');
+    importers.set(target, [...(importers.get(target) ?? []), { path, names: namesIn(clause) }]);
   }
 
 /** The store of a tool beside the app, in which its motions are compared. */
@@ -36,7 +53,9 @@ for (const [path, source] of files) {
   const users = importers.get(path.replace(/(\.web)?\.tsx?$/, '')) ?? [];
   for (const [, offered, name] of source.matchAll(EXPORT)) {
     const word = new RegExp(`\\b${name}\\b`, 'g');
-    const using = users.filter((user) => files.get(user).match(word));
+    const using = users
+      .filter((user) => user.names?.has(name) ?? files.get(user.path).match(word))
+      .map((user) => user.path);
     const fault = `${relative(root, path)}: ${name}`;
     if (offered) {
       if (!using.every(isTest)) faults.push(`${fault} is used and no longer just offered`);

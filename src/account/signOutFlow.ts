@@ -68,7 +68,7 @@ function subscribe(listener: () => void): () => void {
 export const useIsSigningOut = () => useSyncExternalStore(subscribe, () => isLeaving);
 
 /** Signs out and wipes the phone, or says that this failed. */
-export async function signOut(dispatch: Dispatch): Promise<void> {
+async function signOut(dispatch: Dispatch): Promise<void> {
   setLeaving(true);
   const outcome = await dispatch(logoutUser()).finally(() => setLeaving(false));
   // Who signed out twice may have signed in again before the first time was through.

@@ -28,7 +28,7 @@ interface FaultBoundaryProps {
 }
 
 /** A screen that fails while it is drawn says so in its own place, and all others go on. */
-export class FaultBoundary extends Component<FaultBoundaryProps, { failed: boolean }> {
+class FaultBoundary extends Component<FaultBoundaryProps, { failed: boolean }> {
   override state = { failed: false };
 
   static getDerivedStateFromError = () => ({ failed: true });

@@ -33,7 +33,7 @@ const touches = (shown: boolean) =>
     importantForAccessibility: shown ? 'auto' : 'no-hide-descendants',
   }) as const;
 
-/** Shows and hides with its host's drawing. */
+/** @offered Shows and hides with its host's drawing. */
 export function Kept({ shown, style, children }: KeptProps) {
   return (
     <View {...touches(shown)} style={[style, !shown && { opacity: 0 }]}>

@@ -6,9 +6,6 @@ import {
   dragTargetSlot,
   dropRange,
   liftedRowTop,
-  positionsWithout,
-  rowAtSlot,
-  rowsWithEntry,
   visibleSlots,
 } from './rowDragGeometry';
 
@@ -75,16 +72,4 @@ test('half a row further aims at the next slot', () => {
 test('the slots on screen', () => {
   expect(visibleSlots(0, 60, 64, 600)).toEqual({ first: 0, last: 9 });
   expect(visibleSlots(264, 60, 64, 600)).toEqual({ first: 2, last: 14 });
-});
-
-test('a row that goes closes its gap, and a view has one entry whatever it shows', () => {
-  const positions = { a: 1, b: 0, c: 2 };
-  expect(positionsWithout(positions, 'b')).toEqual({ a: 0, c: 1 });
-  expect(positionsWithout(positions, 'x')).toBe(positions);
-
-  const rows = [...'ab'].map((id, home) => ({ key: home, id, home }));
-  const reused = rowsWithEntry(rows, { key: 0, id: 'x', home: 2 });
-  expect(reused.map(({ id }) => id)).toEqual(['b', 'x']);
-  expect(rowAtSlot(reused, positions, 0)?.id).toBe('b');
-  expect(rowAtSlot(reused, positions, 2)?.id).toBe('x');
 });

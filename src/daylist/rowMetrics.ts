@@ -1,4 +1,5 @@
 import { clamp01 } from '../lib/rubberBand';
+import { MAX_AVATAR_DISCS } from '../sharing/people';
 import { MAX_FONT_MULTIPLIER } from '../ui/typography';
 import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/uiConstants';
 import { DRAG_HANDLE_EDGE_INSET, DRAG_HANDLE_SIZE, ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
@@ -65,8 +66,7 @@ export const CHIP_HIT_SLOP = 6;
 export const AVATAR_SIZE = 20;
 export const AVATAR_RING = 1;
 export const AVATAR_OVERLAP = 6;
-/** More assignees show as "+N". */
-export const AVATAR_MAX = 3;
+export const AVATAR_MAX = MAX_AVATAR_DISCS;
 export const AVATAR_INITIAL_SHARE = 0.42;
 export const AVATAR_GLYPH_SHARE = 0.55;
 export const AVATAR_OVERFLOW_GAP = 3;

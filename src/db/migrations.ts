@@ -154,7 +154,7 @@ const addSeparateNotes: Step = async (db) => {
 };
 
 /** From the version that a step leads to. */
-export const MIGRATION_STEPS: Record<number, Step | undefined> = {
+const MIGRATION_STEPS: Record<number, Step | undefined> = {
   16: addCol('settings', 'newTaskPosition'),
   17: shortenDateHeader,
   18: addCol('settings', 'updatedAt'),

@@ -2,6 +2,9 @@ import type { Person } from './records';
 
 type Named = Pick<Person, 'displayName' | 'username' | 'email'> | null | undefined;
 
+/** More people than these show as "+N" beside a row's discs. */
+export const MAX_AVATAR_DISCS = 3;
+
 const trimmed = (text: string | null | undefined) => text?.trim() ?? '';
 
 /** The name shown for a person; empty when there is none. */

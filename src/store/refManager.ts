@@ -18,6 +18,7 @@ export interface RowPlace {
  */
 class RefManager {
   rowDeleters: Record<string, () => void> = keyed();
+  /** Offered to a list that finds out by itself what a touch hits (`daylist/cellTouches`). */
   bookmarkLabelSizes: Record<string, { current: { width: number; height: number } | null }> = keyed();
   composerInput: { focus(): void; isFocused(): boolean } | null = null;
   composerInputText: { current: string } = { current: '' };
@@ -25,6 +26,7 @@ class RefManager {
   /** The field of an edit keeps the last row's text for the next one's way in. */
   clearEditedText: (() => void) | null = null;
   startComposerEdit: ((row: SessionRow, begin: () => void) => boolean) | null = null;
+  /** These two are offered; the app asks for neither. */
   todayButton: View | null = null;
   calendarPager: unknown = null;
   previousSortOrders: Record<string, any[] | null> = keyed();

@@ -83,19 +83,6 @@ export const CALENDAR_COLLAPSE_DISTANCE = CALENDAR_CLIP_HEIGHT - WEEK_ROW_HEIGHT
 export const textDayFontFamily = 'Inter-Regular';
 export const textDayFontSize = 18;
 export const textMonthFontSize = 28;
-export const dayTextColor = '#2d4150';
-/** @offered The number and the dots of a day that cannot be chosen. */
-export const textDisabledColor = '#d9e1e8';
-/** @offered A day outside the month that is shown. */
-export const textInactiveColor = '#d9e1e8';
-/** @offered */
-export const selectedDayTextColor = 'black';
-/** @offered Today's number, and its circle while today is selected. */
-export const todayAndSelectedBackgroundColor = '#DE2E2B';
-/** Disabled, inactive and today's dots take it as well. */
-export const dotColor = '#d9e1e8';
-/** @offered */
-export const selectedDotColor = 'white';
 
 // Settings pages
 

@@ -15,7 +15,7 @@ export const liveKeyboardHeightSV = makeMutable(0);
 export const keyboardSettledHeightSV = makeMutable(-1);
 /** Where the current or last move heads. */
 export const keyboardTargetSV = makeMutable(0);
-/** Milliseconds of the current or last move. */
+/** Milliseconds of the current or last move. Offered to what moves beside the keyboard; the app follows its height. */
 export const keyboardDurationSV = makeMutable(250);
 /** Counts the moves begun: work put off to the next frame learns from it whether another move began meanwhile. */
 export const keyboardTransitionSV = makeMutable(0);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cellArrival, cellSyncArrival } from './rowArrivalMotion';
+import { cellArrival, cellSyncArrival } from './cellArrivals';
 
 const cell = { prevId: 'a', id: 'a', prevTop: 60, top: 120 };
 

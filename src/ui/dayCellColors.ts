@@ -1,0 +1,16 @@
+// Offered to a calendar with colours of its own. The one here takes those of the theme.
+
+/** @offered */
+export const dayTextColor = '#2d4150';
+/** @offered The number and the dots of a day that cannot be chosen. */
+export const textDisabledColor = '#d9e1e8';
+/** @offered A day outside the month that is shown. */
+export const textInactiveColor = '#d9e1e8';
+/** @offered */
+export const selectedDayTextColor = 'black';
+/** @offered Today's number, and its circle while today is selected. */
+export const todayAndSelectedBackgroundColor = '#DE2E2B';
+/** @offered Disabled, inactive and today's dots take it as well. */
+export const dotColor = '#d9e1e8';
+/** @offered */
+export const selectedDotColor = 'white';
