@@ -22,18 +22,7 @@ const isPackage = (path) => build.includes(`at('${relative(root, path)}')`);
 /** The names in the braces of an import; null where all of a module comes under one name. */
 function namesIn(clause) {
   const named = clause?.match(/\{([^}]*)\}/);
-  return (
-    named &&
-    new Set(
-      named[1].split(',').map(
-        (part) =>
-          part
-            .trim()
-            .replace(/^type\s+/, '')
-            .split(/\s+as\s+/)[0],
-      ),
-    )
-  );
+  return named && new Set([...named[1].matchAll(/(\w+)(?:\s+as\s+\w+)?\s*(?:,|$)/g)].map(([, name]) => name));
 }
 
 /** What imports a file, by its path without an extension: variants for the web go by the same name. */
@@ -44,12 +33,9 @@ for (const [path, source] of files)
     importers.set(target, [...(importers.get(target) ?? []), { path, names: namesIn(clause) }]);
   }
 
-/** The store of a tool beside the app, in which its motions are compared. */
-const MOTION_LAB = join(root, 'src/calendar/motionLab.ts');
-
 const faults = [];
 for (const [path, source] of files) {
-  if (path.startsWith(join(root, 'tests/')) || path === MOTION_LAB || isPackage(path)) continue;
+  if (path.startsWith(join(root, 'tests/')) || isPackage(path)) continue;
   const users = importers.get(path.replace(/(\.web)?\.tsx?$/, '')) ?? [];
   for (const [, offered, name] of source.matchAll(EXPORT)) {
     const word = new RegExp(`\\b${name}\\b`, 'g');

@@ -8,7 +8,8 @@ import {
 } from './dayNumberChange';
 import { DEFAULT_YEAR_FLAIR, DEFAULT_YEAR_VARIANT, YEAR_FLAIRS, YEAR_VARIANTS, type YearFlair } from './yearGeometry';
 
-// Which of the header's and the year view's motions are in force. It lasts as long as the process.
+// Which of the header's and the year view's motions are in force. It lasts as long as the process. What chooses and plays
+// them is offered to a page that compares motions; the app has none.
 
 const chosen = {
   isLabVisible: false,
@@ -39,21 +40,30 @@ const useChosen = <Name extends keyof Chosen>(name: Name): Chosen[Name] =>
 const memberOf = <Member extends string>(known: readonly Member[], name: string) =>
   known.find((member) => member === name);
 
+/** @offered */
 export const isLabVisible = () => chosen.isLabVisible;
+/** @offered */
 export const setLabVisible = (visible: boolean) => choose('isLabVisible', !!visible);
+/** @offered */
 export const useLabVisible = () => useChosen('isLabVisible');
 
 export const getDayNumberVariant = () => chosen.dayNumberVariant;
+/** @offered */
 export const setDayNumberVariant = (name: string) =>
   choose('dayNumberVariant', memberOf(DAY_NUMBER_VARIANTS, name) ?? chosen.dayNumberVariant);
+/** @offered */
 export const useDayNumberVariant = () => useChosen('dayNumberVariant');
 
+/** @offered */
 export const getYearVariant = () => chosen.yearVariant;
+/** @offered */
 export const setYearVariant = (name: string) =>
   choose('yearVariant', memberOf(YEAR_VARIANTS, name) ?? chosen.yearVariant);
 export const useYearVariant = () => useChosen('yearVariant');
 
+/** @offered */
 export const getYearFlair = (): YearFlair => chosen.yearFlair;
+/** @offered */
 export function toggleYearFlair(name: string): void {
   const flair = memberOf(YEAR_FLAIRS, name);
   if (flair) choose('yearFlair', { ...chosen.yearFlair, [flair]: !chosen.yearFlair[flair] });
@@ -69,20 +79,22 @@ interface PlayedChange {
 
 const digits = (value: string | number | null | undefined) => (value == null ? null : String(value));
 
-/** Plays a change of today's number; the played one stays until `restDayNumber` or the next day. */
+/** @offered Plays a change of today's number; the played one stays until `restDayNumber` or the next day. */
 export function playDayNumber({ from, to, variant = null, dir = 1 }: PlayedChange): void {
   choose('replay', { token: chosen.replay.token + 1, from: digits(from), to: digits(to), dir, variant });
 }
 
+/** @offered */
 export function restDayNumber(): void {
   if (chosen.replay.to !== null) playDayNumber({});
 }
 
 export const useDayNumberReplay = () => useChosen('replay');
 
-/** Changes worth looking at when a motion is judged. */
+/** @offered Changes worth looking at when a motion is judged. */
 export const DAY_NUMBER_CASES = ['today', 'tolvo', 'grow'] as const;
 
+/** @offered */
 export function dayNumberCase(name: (typeof DAY_NUMBER_CASES)[number], today: string): { from: string; to: string } {
   if (name === 'tolvo') return { from: '19', to: '20' };
   if (name === 'grow') return { from: '9', to: '10' };
