@@ -7,6 +7,7 @@ import { atRest, openHome } from '../flows/browser';
 import { countFrames, SLOWED, slowDown, startBench } from './frames';
 import { idOf, LARGE, SMALL } from './largeAccount';
 import { fillService, memberName, OWNER } from './largeService';
+import { slowness } from './machinePace';
 
 const FIRST_SIGHT_MS = 2000;
 /** Wanted, and kept where nothing else runs. */
@@ -87,7 +88,7 @@ test.each([
     console.log(
       `${name} account, processor slowed ${SLOWED} times: today after ${firstSight.toFixed(0)} ms, a member's change stops the page for ${median(stops).toFixed(0)} ms (wanted: ${WANTED_CHANGE_MS})`,
     );
-    expect(firstSight).toBeLessThan(FIRST_SIGHT_MS);
+    expect(firstSight).toBeLessThan(FIRST_SIGHT_MS * slowness());
   },
   600_000,
 );

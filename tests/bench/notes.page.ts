@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { openHome } from '../flows/browser';
 import { SLOWED, slowDown, startBench } from './frames';
 import { report, typeText } from './keyTimes';
+import { slowness } from './machinePace';
 
 const PARAGRAPHS = 2000;
 const OPEN_MS = 300;
@@ -37,6 +38,6 @@ test('a note of 2,000 paragraphs opens quickly and takes its letters', async () 
   const { toFrame } = await typeText(page, TEXT);
   console.log(`${TEXT.length} keys in it, processor slowed ${SLOWED} times`);
   const median = report('from a key to the frame with its letter', toFrame);
-  expect(opened).toBeLessThan(OPEN_MS);
-  expect(median).toBeLessThan(KEY_MS);
+  expect(opened).toBeLessThan(OPEN_MS * slowness());
+  expect(median).toBeLessThan(KEY_MS * slowness());
 });

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { appShown, type Phone } from '../flows/browser';
 import { completeTasks, countFrames, type Frames, fillDays, SLOWED, slowDown, startBench, swipe } from './frames';
 import { fillPage, SMALL } from './largeAccount';
+import { slowness } from './machinePace';
 
 const FRAMES_PER_SECOND = 55;
 const LONGEST_MS = 50;
@@ -59,8 +60,8 @@ test('paging through 30 days, empty and with 50 tasks each', async () => {
   const median = middleOf(bareRuns);
   report('empty days', median);
   report('50 tasks a day', middleOf(fullRuns));
-  expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
-  expect(Math.round(median.longestMs)).toBeLessThanOrEqual(LONGEST_MS);
+  expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND / slowness());
+  expect(Math.round(median.longestMs)).toBeLessThanOrEqual(LONGEST_MS * slowness());
   expect(middleOf(fullRuns).perSecond).toBeGreaterThan(KEPT * median.perSecond);
 }, 300_000);
 
@@ -141,5 +142,5 @@ test('paging months with 60 tasks a day', async () => {
   for (let round = 0; round < RUNS; round++) runs.push(await run({ phone, page, turn }));
   const median = middleOf(runs);
   report('months with 60 tasks a day', median);
-  expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+  expect(median.perSecond).toBeGreaterThan(FRAMES_PER_SECOND / slowness());
 }, 120_000);

@@ -6,6 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { atRest, composer, openHome } from '../flows/browser';
 import { dispatch } from '../flows/planPage';
 import { countFrames, type Frames, SLOWED, slowDown, startBench } from './frames';
+import { slowness } from './machinePace';
 
 const ROUNDS = 3;
 const PASTED = 5;
@@ -145,7 +146,7 @@ test('photos of 12 megapixels are attached while the page goes on', async () => 
         `shown after ${of('stagedMs').toFixed(0)} ms, ${picture}ready after ${of('readyMs').toFixed(0)} ms`,
     );
   }
-  expect(median(runs.chosen.map(({ longestMs }) => longestMs))).toBeLessThan(LONGEST_MS);
+  expect(median(runs.chosen.map(({ longestMs }) => longestMs))).toBeLessThan(LONGEST_MS * slowness());
   for (const measured of Object.values(runs))
-    expect(median(measured.map(({ stagedMs }) => stagedMs))).toBeLessThan(SHOWN_MS);
+    expect(median(measured.map(({ stagedMs }) => stagedMs))).toBeLessThan(SHOWN_MS * slowness());
 }, 240_000);

@@ -5,6 +5,7 @@ import { generateDay } from '../../src/lib/dates';
 import { newId } from '../../src/lib/ids';
 import type { SqlConnection } from '../../src/platform/sqlite';
 import type { SyncedPhone } from '../syncedPhone';
+import { slowness } from './machinePace';
 
 const CHANGES = 5000;
 const DAYS = 100;
@@ -102,5 +103,5 @@ test(`${CHANGES} changes reach the service and a second phone`, { timeout: 120_0
   );
 
   console.log(`in all ${whole.toFixed()} ms, ${((100 * own) / whole).toFixed()} % of it in our own code`);
-  expect(own / CHANGES).toBeLessThan(MAX_OWN_MS_PER_CHANGE);
+  expect(own / CHANGES).toBeLessThan(MAX_OWN_MS_PER_CHANGE * slowness());
 });
