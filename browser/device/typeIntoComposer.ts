@@ -12,14 +12,27 @@ function inSight(field: HTMLElement): boolean {
   return layers.find((layer) => !layer.closest(HIDDEN)?.querySelector(FIELD)) === field;
 }
 
-/** At a desk nobody clicks first: what is typed while no field has the focus goes into the composer, if it can be seen. */
+/** That of a pane in the sheet below the composer, also while the pane slides in. */
+const paneField = () =>
+  [...document.querySelectorAll('input')].find(
+    (field) => textFieldIn(field) && !field.closest(`${HIDDEN}, [data-covered]`),
+  );
+
+/**
+ * At a desk nobody clicks first: what is typed while no field has the focus goes into the composer, if it can be seen, or
+ * into the field of the pane that is open beside it.
+ */
 export function typeIntoComposer(): void {
   document.addEventListener('keydown', (event) => {
     const { key, ctrlKey, metaKey, altKey } = event;
     if (key.length !== 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
     const { activeElement } = document;
     if (textFieldIn(activeElement) && !isLeaving(activeElement)) return;
-    const fields = document.querySelectorAll<HTMLElement>(FIELD);
-    [...fields].find((field) => textFieldIn(field) && inSight(field))?.focus({ preventScroll: true });
+    const fields = document.querySelectorAll<HTMLTextAreaElement>(FIELD);
+    const composer = [...fields].find((field) => textFieldIn(field) && inSight(field));
+    const inPane = composer && paneField();
+    (inPane ?? composer)?.focus({ preventScroll: true });
+    // What the pane has taken over from the composer gives way to a name of its own.
+    if (inPane && composer.value.trim().startsWith(inPane.value)) inPane.select();
   });
 }
