@@ -6,6 +6,7 @@ import type { Applied } from './changes';
 import type { Frame, LiveChannel } from './live';
 import type { Notifications } from './notifications';
 import type { Rights } from './rights';
+import type { Sharing } from './sharing';
 import { recordKey, SETTINGS_ID, type SyncRecord, type Tables } from './tables';
 import type { UnseenItems } from './unseen';
 
@@ -21,6 +22,7 @@ export class News {
     private readonly rights: Rights,
     private readonly notifications: Notifications,
     private readonly unseen: UnseenItems,
+    private readonly sharing: Sharing,
     private readonly live: LiveChannel,
   ) {}
 
@@ -39,7 +41,7 @@ export class News {
       this.live.send(frame, { accountId, exceptClientId: clientId });
     }
     for (const { before, after } of changed)
-      if (before && !before.deletedAt !== !after.deletedAt) this.#tellShare(after, clientId);
+      if (before && !before.deletedAt !== !after.deletedAt) this.sharing.follow(after, clientId);
     this.#tellAssignments(writerId, changed);
     this.#tellCompletions(writerId, changed);
   }
@@ -49,18 +51,6 @@ export class News {
     const { entityType, entityId } = record;
     const frame = { type: 'changes', changes: [{ entityType, entityId }] };
     for (const accountId of this.rights.viewersOf(record)) this.live.send(frame, { accountId, exceptClientId });
-  }
-
-  /** A share goes with its list or note, and comes back with it. */
-  #tellShare({ ownerId, entityType, entityId }: SyncRecord, exceptClientId: string): void {
-    if (entityType !== 'list' && entityType !== 'note') return;
-    const share = this.rights.activeShare(ownerId, entityType, entityId);
-    if (!share) return;
-    const members = this.rights
-      .membersOf(share.id)
-      .filter(({ status }) => status === 'pending' || status === 'accepted');
-    for (const accountId of [ownerId, ...members.map((member) => member.accountId)])
-      if (accountId) this.live.send({ type: 'share_changed' }, { accountId, exceptClientId });
   }
 
   #tellAssignments(writerId: string, changed: Changed[]): void {

@@ -20,3 +20,32 @@ test('who invites a person found by name learns the address once that person has
   await jonas.call('POST', `/shares/invites/${invited.data.id}/accept`);
   expect((await read('/shares/mine'))[0].members).toMatchObject([{ userId, email: jonas.user.email }]);
 });
+
+test('what was told of a share stays new only as long as it holds', async () => {
+  const [ona, jonas, rasa] = await Promise.all(
+    ['ona1', 'jonas1', 'rasa1'].map((name) => TestDevice.signIn(service.port, name)),
+  );
+  const listId = randomUUID();
+  const payload = { list: 'Home', color: '#7BA5FF', sortKey: 'a5' };
+  await ona.push(changeOf('list', listId, 'insert', payload));
+  const { shareId } = await ona.share(listId, jonas, 'editor');
+  const newest = async (device: TestDevice) => {
+    const { notifications, unreadCount } = (await device.call('GET', '/notifications')).data;
+    return [notifications[0].type, notifications[0].data.how, unreadCount];
+  };
+  const invited = () => ona.call('POST', `/shares/${shareId}/members`, { userId: rasa.user.id, role: 'viewer' });
+  const { id } = (await invited()).data;
+  expect(await newest(rasa)).toEqual(['share_invite', undefined, 1]);
+  await ona.call('DELETE', `/shares/${shareId}/members/${id}`);
+  expect(await newest(rasa)).toEqual(['share_invite', undefined, 0]);
+
+  await invited();
+  await ona.push(changeOf('list', listId, 'delete', null));
+  expect(await Promise.all([jonas, rasa].map(newest))).toEqual([
+    ['share_removed', 'stopped', 1],
+    ['share_invite', undefined, 0],
+  ]);
+  // Its owner takes the delete back.
+  await ona.push(changeOf('list', listId, 'insert', payload));
+  expect(await newest(jonas)).toEqual(['share_removed', 'stopped', 0]);
+});

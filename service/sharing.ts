@@ -96,7 +96,22 @@ export class Sharing {
     this.#tellChange(caller, share);
     const records = this.rights.recordsUnder(share);
     this.tables.shares.put(shareId, { ...share, endedAt: new Date().toISOString() });
-    for (const member of left) this.#putOut(share, member, records, 'stopped');
+    // Of a deleted list or note its people have heard already.
+    const how = this.#resourceOf(share)?.deletedAt ? null : 'stopped';
+    for (const member of left) this.#putOut(share, member, records, how);
+  }
+
+  /** A share goes with its list or note, and comes back with it. */
+  follow({ ownerId, entityType, entityId, deletedAt, lastEditedByUserId }: SyncRecord, clientId: string): void {
+    if (entityType !== 'list' && entityType !== 'note') return;
+    const share = this.rights.activeShare(ownerId, entityType, entityId);
+    if (!share) return;
+    this.#tellChange({ clientId }, share);
+    // A note can also be deleted by others who write in it.
+    const how = lastEditedByUserId === ownerId ? 'stopped' : null;
+    for (const member of this.rights.membersOf(share.id))
+      if (deletedAt) this.#tellEnd(share, member, how);
+      else if (member.status === 'accepted') this.#settle('share_removed', share, member.accountId!);
   }
 
   invite(caller: Caller, shareId: string, target: Target, role: Role) {
@@ -161,7 +176,7 @@ export class Sharing {
 
     this.#tellChange(caller, share);
     const records = this.rights.recordsUnder(share);
-    this.tables.members.put(memberId, { ...member, status: 'revoked' });
+    this.tables.members.put(memberId, { ...member, status: isLeaving ? 'left' : 'revoked' });
     this.#putOut(share, member, records, isLeaving ? null : 'removed');
     if (isLeaving) this.#tellOwner(share, member, 'share_left', 'left');
   }
@@ -174,7 +189,7 @@ export class Sharing {
       throw new Refusal(409, 'INVITE_HANDLED', 'That invitation was already handled.');
 
     this.tables.members.put(memberId, { ...member, status });
-    this.notifications.markRead(caller, ({ type, data }) => type === 'share_invite' && data?.shareId === share.id);
+    this.#settle('share_invite', share, caller.accountId, caller.clientId);
     if (status === 'accepted') {
       for (const record of this.rights.recordsUnder(share)) this.feeds.tell(caller.accountId, record, null);
     }
@@ -304,6 +319,13 @@ export class Sharing {
       for (const record of records) this.feeds.tell(accountId, record, null);
       this.tables.listPrefs(accountId).remove(share.resourceId);
     }
+    this.#tellEnd(share, member, how);
+  }
+
+  #tellEnd(share: Share, member: Member, how: 'stopped' | 'removed' | null): void {
+    const { accountId, status } = member;
+    if (!accountId) return;
+    if (status === 'pending') this.#settle('share_invite', share, accountId);
     if (!how || status !== 'accepted') return;
     const owner = this.accounts.nameOf(this.accounts.get(share.ownerId));
     const resourceName = this.#nameOf(share);
@@ -316,6 +338,11 @@ export class Sharing {
       entityId: share.resourceId,
       data: { how, resourceType: share.resourceType, resourceName },
     });
+  }
+
+  /** What a notification of this type told of the share holds no longer: it is nothing new. */
+  #settle(type: string, { resourceId }: Share, accountId: string, clientId: string | null = null): void {
+    this.notifications.markRead({ accountId, clientId }, (told) => told.type === type && told.entityId === resourceId);
   }
 
   #tellInvite(share: Share, { accountId }: Member): void {
@@ -345,7 +372,7 @@ export class Sharing {
   }
 
   /** To everybody who is in the share at the moment of the call. */
-  #tellChange({ clientId }: Caller, share: Share): void {
+  #tellChange({ clientId }: Pick<Caller, 'clientId'>, share: Share): void {
     const members = this.rights.membersOf(share.id).filter((member) => member.accountId && isActive(member));
     for (const accountId of [share.ownerId, ...members.map((member) => member.accountId!)])
       this.live.send({ type: 'share_changed' }, { accountId, exceptClientId: clientId });

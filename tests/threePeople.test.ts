@@ -125,7 +125,7 @@ test('each sees what the others may do, and nothing of the list is left with who
   await bruno.removeMember(bruno.entry(listId)!.shareId, bruno.entry(listId)!.memberId);
   await Promise.all([bruno.refetchChangedSharing(), bruno.forceFullRepull()]);
   await hasNothingLeft(bruno);
-  await soon(() => expect(anna.getState().sharing.ownedShares[0].members[0]).toMatchObject({ status: 'revoked' }));
+  await soon(() => expect(anna.getState().sharing.ownedShares[0].members[0]).toMatchObject({ status: 'left' }));
   await anna.removeMember(shareId, carlaIn.id);
   await hasNothingLeft(carla);
   expect(brunoIn.id).not.toBe(carlaIn.id);

@@ -1,7 +1,7 @@
 export type ResourceType = 'list' | 'note';
 export type Role = 'viewer' | 'editor';
 export type ReorderPolicy = 'everyone' | 'owner';
-export type MemberStatus = 'pending' | 'accepted' | 'declined' | 'revoked';
+export type MemberStatus = 'pending' | 'accepted' | 'declined' | 'revoked' | 'left';
 
 export interface Person {
   userId?: string | null;
