@@ -11,10 +11,16 @@ export const HOME_HEADER_WEEKDAYS_HEIGHT = 18;
 export const HOME_HEADER_WEEKDAY_FONT_SIZE = 12;
 export const HOME_HEADER_DAY_MARGIN_TOP = 1.3;
 
-/** How much wider than its letters are high the longest month is, such as "September 2027". */
-const LONGEST_MONTH = 8.05;
-/** The margins, the month's chevron and the buttons. */
-const BESIDE_MONTH = 140;
+/** The margins, the chevron after the date and the buttons, the bell among them. */
+const BESIDE_DATE = 145;
+const THIN_LETTERS = /[ .,ijl]/g;
+/** By the letters' height. */
+const THIN_WIDTH = 0.24;
+const LETTER_WIDTH = 0.65;
 
-/** On the narrowest phones the month is written smaller, and so to its end. */
-export const monthFontSizeFor = (width: number) => Math.min(textMonthFontSize, (width - BESIDE_MONTH) / LONGEST_MONTH);
+/** What would not fit beside the buttons is written smaller, and so to its end. */
+export function dateFontSizeFor(width: number, text: string): number {
+  const thin = text.match(THIN_LETTERS)?.length ?? 0;
+  const length = THIN_WIDTH * thin + LETTER_WIDTH * (text.length - thin);
+  return Math.min(textMonthFontSize, (width - BESIDE_DATE) / length);
+}
