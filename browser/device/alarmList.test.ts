@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { memoryStorage } from '../../tests/memoryStorage';
 import { AlarmList, ringingMinute } from './alarmList';
 
@@ -64,4 +64,24 @@ test('the daily slot rings once a day, and not long after its time', () => {
   expect(alarms.takeDaily(new Date('2027-12-24T09:10:00+02:00'))).toBe(true);
   expect(alarms.takeDaily(new Date('2026-12-24T09:20:00+02:00'))).toBe(false);
   expect(alarms.takeDaily(new Date('2026-12-25T09:00:00+02:00'))).toBe(true);
+});
+
+test('the daily slot keeps its hour on a journey, and rings once on that day', () => {
+  const storage = memoryStorage();
+  new AlarmList(storage).setDaily('d1', utc('09:00:00'), at('08:00:00'));
+  // The thread itself cannot travel.
+  const clock = vi.spyOn(Date.prototype, 'getHours').mockImplementation(function (this: Date) {
+    return (this.getUTCHours() + 9) % 24;
+  });
+  const inTokyo = (time: string) => new Date(`2026-12-23T${time}+09:00`);
+  const rings = ['08:00', '09:00', '10:00', '16:00'].filter((time) => {
+    // The page is opened each time.
+    const alarms = new AlarmList(storage);
+    alarms.setDaily('d1', utc('09:00:00'), inTokyo(time));
+    return alarms.takeDaily(inTokyo(time));
+  });
+  expect(rings).toEqual(['09:00']);
+  // Another time counts as it is here.
+  expect(new AlarmList(storage).dailyMinute(inTokyo('07:30').toISOString())).toBe(450);
+  clock.mockRestore();
 });

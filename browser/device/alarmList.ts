@@ -33,6 +33,19 @@ export interface DailySlot {
   lastDay: string;
 }
 
+/** The hour of the daily summary, in minutes, as it was when the phone first heard of that time. */
+interface ChosenHour {
+  time: string;
+  minute: number;
+}
+
+interface StoredAlarms {
+  reminders: Reminder[];
+  rang: RangOnce[];
+  daily: DailySlot | null;
+  hour: ChosenHour | null;
+}
+
 const minuteOfDay = (date: Date) => date.getHours() * 60 + date.getMinutes();
 const dayBefore = (date: Date) => toMarkingFormat(new Date(date.getFullYear(), date.getMonth(), date.getDate() - 1));
 
@@ -48,12 +61,14 @@ export class AlarmList {
   /** A clock that is turned back brings their minutes again. */
   private rang: RangOnce[];
   private daily: DailySlot | null;
+  private hour: ChosenHour | null;
 
   constructor(private readonly storage: TextStorage) {
-    const stored = readJson<{ reminders: Reminder[]; rang?: RangOnce[]; daily: DailySlot | null }>(storage, KEY);
+    const stored = readJson<Partial<StoredAlarms>>(storage, KEY);
     this.reminders = stored?.reminders ?? [];
     this.rang = stored?.rang ?? [];
     this.daily = stored?.daily ?? null;
+    this.hour = stored?.hour ?? null;
   }
 
   pending(): readonly Reminder[] {
@@ -94,12 +109,18 @@ export class AlarmList {
     return ringing;
   }
 
+  /** The minute of the local day that this time stands for: in another time zone the summary keeps its hour. */
+  dailyMinute(time: string): number {
+    return this.hour?.time === time ? this.hour.minute : minuteOfDay(new Date(parseUtcMillis(time)));
+  }
+
   /** There is one slot, whatever its id: the id changes with the user, and the old one could never be cancelled. */
   setDaily(id: string, time: string, now: Date): void {
-    const minute = minuteOfDay(new Date(parseUtcMillis(time)));
+    const minute = this.dailyMinute(time);
     if (Number.isNaN(minute)) return;
-    if (this.daily?.id === id && this.daily.minute === minute) return;
-    this.daily = { id, minute, lastDay: minuteOfDay(now) >= minute ? toMarkingFormat(now) : dayBefore(now) };
+    this.hour = { time, minute };
+    if (this.daily?.id !== id || this.daily.minute !== minute)
+      this.daily = { id, minute, lastDay: minuteOfDay(now) >= minute ? toMarkingFormat(now) : dayBefore(now) };
     this.store();
   }
 
@@ -122,6 +143,7 @@ export class AlarmList {
   }
 
   private store(): void {
-    this.storage.setItem(KEY, JSON.stringify({ reminders: this.reminders, rang: this.rang, daily: this.daily }));
+    const { reminders, rang, daily, hour } = this;
+    this.storage.setItem(KEY, JSON.stringify({ reminders, rang, daily, hour } satisfies StoredAlarms));
   }
 }

@@ -13,6 +13,7 @@ type ReminderCalls = Pick<
   | 'removeNotification'
   | 'getPendingReminders'
   | 'scheduleDailyNotification'
+  | 'dailyNotificationMinute'
   | 'refreshDailyNotification'
   | 'getNotificationPermission'
   | 'requestNotificationPermission'
@@ -110,6 +111,7 @@ export function createReminders(notices: NoticeBoard): ReminderCalls & { startRi
       return JSON.stringify(alarms.pending().map(({ id, time, offsetSec }) => ({ id, time, offsetSec })));
     },
     scheduleDailyNotification: async (id, time) => alarms.setDaily(id, time, new Date()),
+    dailyNotificationMinute: (time) => alarms.dailyMinute(time),
     refreshDailyNotification: async () => refreshDaily(),
     getNotificationPermission: async () => notificationPermission(),
     requestNotificationPermission,

@@ -49,6 +49,8 @@ export interface NativeTolvoUtils {
   getPendingReminders(): Promise<string>;
   /** Only the local time of day of `isoTime` counts; there is one daily slot, whatever the id. */
   scheduleDailyNotification(dailyId: string, isoTime: string): Promise<void>;
+  /** Minutes of the local day at which the summary of `isoTime` rings here: it keeps its hour in another time zone. */
+  dailyNotificationMinute?(isoTime: string): number;
   refreshDailyNotification(): Promise<void>;
   getNotificationPermission(): Promise<NotificationPermission>;
   requestNotificationPermission(): Promise<boolean>;

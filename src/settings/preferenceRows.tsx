@@ -16,6 +16,7 @@ import { device } from '../platform/device';
 import { resetOnboarding, setDailyNotificationEnabled } from '../store/settingsSlice';
 import { selectSharingInviteCount } from '../store/sharingRights';
 import type { RootState } from '../store/state';
+import { summaryMoment } from '../sync/dailySummary';
 import {
   BellIcon,
   BellOffIcon,
@@ -135,7 +136,7 @@ export function DailyReminderTimeRow({ item, navigation }: RowProps) {
     <SettingsRow
       label={item.name}
       Icon={ClockIcon}
-      value={dailyNotificationTime ? formatTimeOfDay(new Date(dailyNotificationTime)) : ''}
+      value={dailyNotificationTime ? formatTimeOfDay(summaryMoment(dailyNotificationTime)) : ''}
       disabled={!dailyNotificationEnabled}
       onPress={() => navigation.navigate('DailyReminderSettings')}
     />

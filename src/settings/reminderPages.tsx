@@ -7,6 +7,7 @@ import { askForExactAlarmsInContext } from '../notifications/notificationAccess'
 import { device } from '../platform/device';
 import { setDailyNotificationTime, setDefaultNotifyBefore, setFirstDayOfTheWeek } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
+import { summaryMoment } from '../sync/dailySummary';
 import { BottomSheet, type BottomSheetHandle } from '../ui/BottomSheet';
 import { hapticImpact } from '../ui/haptics';
 import { settingsStyles } from '../ui/settingsParts';
@@ -146,7 +147,9 @@ export function DailyReminderSettings() {
   const { dailyNotificationTime, dailyNotificationEnabled, dailyNotificationUuid } = useSelector(
     (state: RootState) => state.settings,
   );
-  const [picked, setPicked] = useState(() => new Date(dailyNotificationTime || new Date().setHours(9, 0, 0, 0)));
+  const [picked, setPicked] = useState(() =>
+    dailyNotificationTime ? summaryMoment(dailyNotificationTime) : new Date(new Date().setHours(9, 0, 0, 0)),
+  );
   const pick = (date: Date) => {
     const time = date.toISOString();
     setPicked(date);

@@ -24,3 +24,9 @@ export function followDailySummary(before: DailySummary, after: DailySummary): v
   if (isRinging && (oldId !== id || before.dailyNotificationTime !== time))
     utils.scheduleDailyNotification(id, time).catch(warn);
 }
+
+/** A moment of today at the summary's hour. */
+export function summaryMoment(time: string): Date {
+  const minute = device().utils.dailyNotificationMinute?.(time);
+  return minute === undefined ? new Date(time) : new Date(new Date().setHours(0, minute, 0, 0));
+}
