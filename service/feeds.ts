@@ -1,3 +1,4 @@
+import type { Store } from './store';
 import { type FeedEntry, recordKey, type SyncRecord, type Tables } from './tables';
 
 const isForeign = (entry: FeedEntry, clientId: string, after: number) =>
@@ -45,11 +46,22 @@ function distanceFrom(today: string, record: SyncRecord | undefined): number {
  */
 export class Feeds {
   #last = 0;
+  /** Up to here everything is on the disk. */
+  #stored = 0;
   /** By account; worked out once for all pages of a first look. */
   readonly #orders = new Map<string, { look: FirstLook; places: Array<{ key: string; place: Place }> }>();
 
-  constructor(private readonly tables: Tables) {
+  constructor(
+    private readonly store: Store,
+    private readonly tables: Tables,
+  ) {
     for (const { id } of tables.accounts.values()) this.#last = Math.max(this.#last, this.head(id));
+    this.#stored = this.#last;
+  }
+
+  /** Devices hear of nothing later. While the disk is full, they would keep what the service may still lose. */
+  get end(): number {
+    return this.store.isFull ? this.#stored : this.#last;
   }
 
   /** The position of the newest entry. */
@@ -74,13 +86,16 @@ export class Feeds {
       foreignPosition,
       changedAt: new Date().toISOString(),
     });
+    this.store.afterCommit(() => {
+      this.#stored = this.#last;
+    });
   }
 
   /** The entries after a position, oldest first, and whether more follow. */
   page(accountId: string, after: number, limit: number): { entries: Array<[string, FeedEntry]>; hasMore: boolean } {
     const entries: Array<[string, FeedEntry]> = [];
     for (const item of this.tables.feed(accountId)) {
-      if (item[1].position <= after) continue;
+      if (item[1].position <= after || item[1].position > this.end) continue;
       if (entries.length === limit) return { entries, hasMore: true };
       entries.push(item);
     }

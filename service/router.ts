@@ -26,6 +26,9 @@ const MAX_SYNC_BODY_BYTES = 64 * 1024 * 1024;
 /** What an account may call before its address is confirmed. */
 const BEFORE_VERIFICATION = /^\/(auth|account)(\/|$)/;
 
+/** Beside what is only read: a sign-in that gets lost is made again. */
+const WITHOUT_STORING = /^\/(sync\/pull|auth\/(login|refresh|oauth\/.+|device-link.*))$/;
+
 const refuseBody = () => {
   throw new Refusal(413, 'REQUEST_TOO_LARGE', 'The request is too large');
 };
@@ -69,9 +72,16 @@ export function createRouter(services: Services, options: RouterOptions) {
 
   const identify = createMiddleware<Env>(async (c, next) => {
     c.set('requestId', randomUUID());
+    const mustStore = c.req.method !== 'GET' && !WITHOUT_STORING.test(c.req.path.slice(BASE_PATH.length));
+    // While something waits for room on the disk, nothing more is taken in.
+    if (mustStore) store.commit();
     await next();
-    // Nobody is told that something is stored before it is.
-    store.commit();
+    try {
+      store.commit();
+    } catch (error) {
+      // Nobody is told that something is stored before it is.
+      if (mustStore || !store.isFull) throw error;
+    }
   });
 
   const signedIn = createMiddleware<Env>(async (c, next) => {

@@ -34,7 +34,7 @@ export function openServices(dataDir: string) {
   const sessions = new Sessions(tables, seals);
   const live = new LiveChannel(store, tables, sessions);
   const rights = new Rights(tables);
-  const feeds = new Feeds(tables);
+  const feeds = new Feeds(store, tables);
   const changes = new Changes(tables, rights, feeds);
   const notifications = new Notifications(tables, accounts, live);
   const unseen = new UnseenItems(tables, rights, live);

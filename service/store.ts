@@ -8,6 +8,7 @@ import {
   openSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
   writeSync,
 } from 'node:fs';
@@ -57,6 +58,8 @@ function writeLine(file: number, changes: string[]): number {
 /** A line is read as one text, and a text has a greatest length. */
 const LINE_LENGTH = 1024 * 1024;
 const LINE_END = 10;
+/** In the old logs of services that went on writing behind a line that a full disk had cut short. */
+const GAP = '\0';
 /** The log is written anew once this much was added to it. */
 const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
 
@@ -70,16 +73,21 @@ export class Store {
   /** Each as its text: what cannot be written then fails where it is made, not every commit from then on. */
   #changes: string[] = [];
   #followUps: Array<() => void> = [];
-  #log = -1;
-  #inode = 0;
-  #size = 0;
+  #log: number;
+  #inode: number;
+  #size: number;
   #sizeWhenWritten = 0;
+  /** What was changed last could not be written, and would be lost with this process. */
+  isFull = false;
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.#path = join(folder, 'service.jsonl');
-    this.#read();
-    this.#rewrite();
+    this.#log = openSync(this.#path, 'a', 0o600);
+    this.#inode = fstatSync(this.#log).ino;
+    this.#size = this.#read();
+    ftruncateSync(this.#log, this.#size);
+    this.#shrink();
   }
 
   /** `scope` divides a table, so that the rows of one user can be walked alone. */
@@ -108,7 +116,8 @@ export class Store {
 
   /** Two services on one folder would each overwrite, or clear away, what the other was told to keep. */
   assertOwnFolder(): void {
-    if (statSync(this.#path).ino !== this.#inode) throw new Error('Another process has taken over the data folder');
+    const { ino, size } = statSync(this.#path);
+    if (ino !== this.#inode || size !== this.#size) throw new Error('Another process has taken over the data folder');
   }
 
   /** Returns when everything changed so far is on the disk. */
@@ -140,36 +149,39 @@ export class Store {
 
   #append(changes: string[]): void {
     try {
-      this.#size += writeLine(this.#log, changes);
+      const length = writeLine(this.#log, changes);
       fdatasyncSync(this.#log);
+      this.#size += length;
+      this.isFull = false;
     } catch (error) {
+      this.isFull = true;
       // Half a line would make the next one unreadable. The changes stay and go with the next commit.
       ftruncateSync(this.#log, this.#size);
       throw error;
     }
   }
 
-  #read(): void {
-    let log: Buffer;
-    try {
-      log = readFileSync(this.#path);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return;
-      throw error;
-    }
-    for (let start = 0, end = 0; (end = log.indexOf(LINE_END, start)) >= 0; start = end + 1) {
-      for (const [name, scope, key, value] of JSON.parse(log.toString('utf8', start, end)) as Change[]) {
+  /** Gives the length of its whole lines. */
+  #read(): number {
+    const log = readFileSync(this.#path);
+    let start = 0;
+    for (let end = 0; (end = log.indexOf(LINE_END, start)) >= 0; start = end + 1) {
+      const line = log.toString('utf8', start, end);
+      for (const [name, scope, key, value] of JSON.parse(line.slice(line.lastIndexOf(GAP) + 1)) as Change[]) {
         const { rows } = this.table(name, scope);
         if (value === undefined) rows.delete(key);
         else rows.set(key, value);
       }
     }
+    return start;
   }
 
   /** Writes only what is still there to a new log, which then takes the old one's place as a whole. */
   #rewrite(): void {
     const draftPath = `${this.#path}.new`;
-    const draft = openSync(draftPath, 'w', 0o600);
+    rmSync(draftPath, { force: true });
+    // Whatever is cut off its end, the next line begins there.
+    const draft = openSync(draftPath, 'a', 0o600);
     let size = 0;
     try {
       let rows: string[] = [];
@@ -192,9 +204,10 @@ export class Store {
       renameSync(draftPath, this.#path);
     } catch (error) {
       closeSync(draft);
+      rmSync(draftPath, { force: true });
       throw error;
     }
-    if (this.#log >= 0) closeSync(this.#log);
+    closeSync(this.#log);
     this.#log = draft;
     this.#inode = fstatSync(draft).ino;
     this.#size = this.#sizeWhenWritten = size;

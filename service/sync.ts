@@ -108,7 +108,9 @@ export class Sync {
     device.clientId = session.clientId;
     device.position = position;
 
-    const look = position ? null : (firstLookOf(cursor, accountId, head) ?? beginningAt(head, todayInUtc()));
+    const look = position
+      ? null
+      : (firstLookOf(cursor, accountId, head) ?? beginningAt(Math.min(head, this.feeds.end), todayInUtc()));
     const pageOf = (count: number) =>
       look ? this.#firstPage(accountId, look, count) : this.#laterPage(accountId, position, count);
     let page = pageOf(limit);

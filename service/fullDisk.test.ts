@@ -1,0 +1,119 @@
+import { randomUUID } from 'node:crypto';
+import * as fs from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type RunningService, startService } from './startService';
+import { changeOf, PASSWORD, request, TestDevice, taskPayload } from './testDevice';
+
+const disk = vi.hoisted(() => ({ isFull: false }));
+
+vi.mock('node:fs', async (importOriginal) => {
+  const real = await importOriginal<typeof import('node:fs')>();
+  const noRoom = () => Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
+  let isCut = false;
+  /** A full disk takes in what fits, and refuses the rest. */
+  const writeSync = (file: number, bytes: Buffer, from = 0) => {
+    isCut = disk.isFull && !isCut;
+    if (isCut) return real.writeSync(file, bytes, from, Math.ceil((bytes.length - from) / 2));
+    if (disk.isFull) throw noRoom();
+    return real.writeSync(file, bytes, from);
+  };
+  return { ...real, writeSync };
+});
+
+const APP_PAGE = '<title>The app</title>';
+let dataDir: string;
+let appDir: string;
+let service: RunningService;
+
+const start = async () => {
+  service = await startService({ port: 0, dataDir, appDir, test: true });
+};
+const restart = async () => {
+  await service.close().catch(() => {});
+  await start();
+};
+
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  [dataDir, appDir] = ['service-', 'app-'].map((name) => fs.mkdtempSync(join(tmpdir(), name)));
+  fs.writeFileSync(join(appDir, 'index.html'), APP_PAGE);
+  await start();
+});
+afterEach(async () => {
+  disk.isFull = false;
+  await service.close();
+  for (const folder of [dataDir, appDir]) fs.rmSync(folder, { recursive: true });
+});
+
+const newTask = () => changeOf('task', randomUUID(), 'insert', taskPayload());
+const signIn = () => TestDevice.signIn(service.port, 'anna');
+const push = async (phone: TestDevice, task = newTask()) => ({ task, data: await phone.push(task) });
+const tasksOf = async (phone: TestDevice) =>
+  (await phone.pull()).filter(({ entityType }) => entityType === 'task').map(({ entityId }) => entityId);
+
+test('what was answered for is there after every start, however often the disk was full', async () => {
+  const answered: string[] = [];
+  for (let round = 0; round < 3; round++) {
+    const phone = await signIn();
+    for (const isFull of [false, true, false]) {
+      disk.isFull = isFull;
+      const { task, data } = await push(phone);
+      expect(!!data).toBe(!isFull);
+      if (data) answered.push(task.entityId);
+    }
+    await restart();
+    expect(await tasksOf(await signIn())).toEqual(expect.arrayContaining(answered));
+  }
+});
+
+test('a full disk keeps nobody from reading or signing in, and tells nobody what it does not hold', async () => {
+  const [phone, tablet] = [await signIn(), await signIn()];
+  const { task: read } = await push(phone);
+  await tablet.pull();
+  const { task: stored } = await push(phone);
+  disk.isFull = true;
+  const { task: refused, data } = await push(phone);
+  expect(data).toBeUndefined();
+  expect((await phone.call('GET', '/account')).data).toMatchObject({ email: 'anna@example.com' });
+  expect(await (await fetch(`http://localhost:${service.port}`)).text()).toBe(APP_PAGE);
+  expect(await tasksOf(tablet)).toEqual([stored.entityId]);
+  expect(await tasksOf(await signIn())).toEqual([read.entityId, stored.entityId]);
+
+  await restart();
+  const again = await signIn();
+  expect(await tasksOf(again)).toEqual([read.entityId, stored.entityId]);
+  expect((await push(again)).data).toBeUndefined();
+  disk.isFull = false;
+  await push(again, refused);
+  // Its place in the changes is the one that it had before.
+  Object.assign(tablet, { port: service.port, tokens: again.tokens });
+  expect(await tasksOf(tablet)).toContain(refused.entityId);
+});
+
+test('who cannot sign up while the disk is full can do so afterwards', async () => {
+  const signUp = async () => {
+    const login = { email: 'ona@example.com', username: 'ona', password: PASSWORD };
+    return (await request(service.port, 'POST', '/auth/register', login)).status;
+  };
+  const phone = await signIn();
+  disk.isFull = true;
+  await push(phone);
+  expect(await signUp()).toBe(500);
+  disk.isFull = false;
+  expect(await signUp()).toBe(200);
+});
+
+test('a log with gaps from before is read around them', async () => {
+  const phone = await signIn();
+  const { task } = await push(phone);
+  await service.close();
+  const log = join(dataDir, 'service.jsonl');
+  const [whole, half] = [fs.readFileSync(log, 'utf8'), '[["records","x","task:y",{"own'];
+  const row = JSON.stringify([['feedback', '', 'late', { text: 'Later' }]]);
+  fs.writeFileSync(log, `${whole}${half}${'\0'.repeat(40)}${row}\n${'\0'.repeat(7)}${row}\n`);
+  await start();
+  expect(fs.readFileSync(log, 'utf8')).toContain('Later');
+  expect(await tasksOf(await signIn())).toEqual([task.entityId]);
+});
