@@ -79,6 +79,7 @@ export function* traps(): Generator<Trap> {
       const words = (NAMES.includes(field) ? WORDS.slice(2) : WORDS).filter((word) => !isHarmless(word));
       const own = row[field] === null ? 'string' : kindOf(row[field]);
       const others = [5, true, { a: 1 }, ['__proto__', 5]].filter((value) => kindOf(value) !== own);
+      if (field === 'sortKey') words.push('a0 b');
       for (const value of [...words, ...others]) {
         const payload = { ...row, [field]: value };
         yield { field, change: { entityType, entityId: newId(), operation: 'insert', payload, clientTimestamp: AT } };

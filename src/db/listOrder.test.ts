@@ -37,6 +37,7 @@ test.each([
   { neighbours: 'with the same key', keys: ['a1', 'a1', 'a3'] },
   { neighbours: 'out of order', keys: ['a2', 'a1', 'a3'] },
   { neighbours: 'with a malformed key', keys: ['a1', 'b', 'c'] },
+  { neighbours: 'with a sign that keys do not have', keys: ['a1', 'a1 b', 'a3'] },
 ])('a move between lists $neighbours gives all of them new keys', ({ keys }) => {
   const rows = ['a', 'b', 'c'].map((id, index) => ({ id, sortKey: keys[index] }));
 

@@ -7,8 +7,12 @@ export function compareText(a: string | null | undefined, b: string | null | und
   return left < right ? -1 : left > right ? 1 : 0;
 }
 
+/** The generator takes every other sign for a "0", and a key that it makes beside one lies elsewhere. */
+const SIGNS = /^[\dA-Za-z]+$/;
+
 /** A key between two others; null is an open end. Throws when a key is invalid or the two are equal or out of order. */
 export function keyBetween(before: string | null, after: string | null): string {
+  for (const key of [before, after]) if (key !== null && !SIGNS.test(key)) throw new Error(`Not a sort key: ${key}`);
   // The generator itself notices this only for keys that start alike, and else gives one that lies beside them.
   if (before !== null && after !== null && before >= after)
     throw new Error(`Sort keys out of order: ${before}, ${after}`);
@@ -22,9 +26,9 @@ export function keysBetween(before: string | null, after: string | null, count: 
 
 /** Whether another key can be made after this one. */
 export function isValidSortKey(key: unknown): key is string {
-  if (typeof key !== 'string' || !key) return false;
+  if (typeof key !== 'string') return false;
   try {
-    generateKeyBetween(key, null);
+    keyBetween(key, null);
     return true;
   } catch {
     return false;
