@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { Readable } from 'node:stream';
-import { pictureTypeOf } from './avatars';
 import { type Fields, optionalText, textOf } from './fields';
 import { answer, bodyOf, callerOf, originOf, routes, verificationPageOf } from './http';
 import { hashPassword, isPassword } from './passwords';
@@ -112,12 +111,13 @@ export function accountRoutes(services: Services) {
     sharing.tellNewLook(callerOf(c));
     return answer(c);
   });
-  api.get('/avatars/:account/:avatar', async (c) => {
+  api.get('/avatars/:account/:avatar', (c) => {
     const { avatar } = accounts.get(c.req.param('account'));
     if (!avatar || avatar !== c.req.param('avatar')) throw notFound('Avatar');
+    const { mimeType } = avatars.read(avatar);
     const picture = Readable.toWeb(createReadStream(files.pathOf(avatar))) as ReadableStream;
     return c.body(picture, 200, {
-      'content-type': pictureTypeOf(await files.firstBytes(avatar, 12)) ?? 'application/octet-stream',
+      'content-type': mimeType,
       'x-content-type-options': 'nosniff',
     });
   });

@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { isDrawable } from '../src/attachments/mediaFacts';
+import { attachmentKindOf, PHOTO } from '../src/db/attachmentKinds';
 import { idFromName, isUuidV4, NOTE_ATTACHMENT_ID_NAMESPACE } from '../src/lib/ids';
 import { type Fields, optionalText, optionalWholeNumber, textOf, wholeNumberOf } from './fields';
 import { type Files, thumbnailOf } from './files';
 import type { News } from './news';
+import { longerSide } from './pictures';
 import { notFound, Refusal } from './refusal';
 import type { Rights } from './rights';
 import { recordKey, type Session, type StoredAttachment, type SyncRecord, type Tables } from './tables';
@@ -10,6 +13,8 @@ import type { Uploads } from './uploads';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_THUMBNAIL_BYTES = 5 * 1024 * 1024;
+/** In pixels, twice what phones make. */
+const MAX_THUMBNAIL_EDGE = 512;
 const MAX_ATTACHMENTS_PER_TASK = 5;
 const MAX_DIMENSION = 32_767;
 const MAX_DURATION_MS = 6 * 60 * 60 * 1000;
@@ -77,6 +82,9 @@ export class Attachments {
     if (attachment.confirmed) return attachment;
     this.#checkCount(item);
     const hasThumbnail = this.files.sizeOf(thumbnailOf(attachment.id)) !== null;
+    const thumbnail = this.files.pictureOf(thumbnailOf(attachment.id));
+    if (thumbnail && longerSide(thumbnail) > MAX_THUMBNAIL_EDGE)
+      throw new Refusal(413, 'THUMBNAIL_TOO_LARGE', `A thumbnail can be at most ${MAX_THUMBNAIL_EDGE} pixels long.`);
     const thumbnailMimeType = hasThumbnail ? attachment.thumbnailMimeType : null;
     const confirmed = { ...attachment, ownerId: item.ownerId, sizeBytes, thumbnailMimeType, confirmed: true };
     this.news.tellFiles(item, clientId);
@@ -87,7 +95,7 @@ export class Attachments {
     return this.#confirmedOf(this.#readable(accountId, 'task', taskId)).map((attachment) => ({
       id: attachment.id,
       fileName: attachment.fileName,
-      mimeType: attachment.mimeType,
+      mimeType: this.#listedTypeOf(attachment),
       sizeBytes: attachment.sizeBytes,
       hasThumbnail: attachment.thumbnailMimeType !== null,
       createdAt: attachment.createdAt,
@@ -97,12 +105,22 @@ export class Attachments {
     }));
   }
 
+  /** Phones draw what is a picture by its type. One that they could not hold is a file, and opens outside of the app. */
+  #listedTypeOf({ id, mimeType }: StoredAttachment): string {
+    const picture = attachmentKindOf(mimeType) === PHOTO ? this.files.pictureOf(id) : null;
+    return !picture || isDrawable(picture) ? mimeType : 'application/octet-stream';
+  }
+
   download(accountId: string, entityType: AttachmentHolder, entityId: string, attachmentId: string, origin: string) {
     const attachment = this.#confirmedIn(this.#readable(accountId, entityType, entityId), attachmentId);
-    const { id, mimeType, thumbnailMimeType, width, height, durationMs } = attachment;
+    const { id, mimeType, durationMs } = attachment;
+    const { width, height } = this.files.pictureOf(id) ?? attachment;
     const { url, expiresAt } = this.files.downloadUrl(origin, { name: id, mimeType });
-    const thumbnail =
-      thumbnailMimeType && this.files.downloadUrl(origin, { name: thumbnailOf(id), mimeType: thumbnailMimeType });
+    const name = thumbnailOf(id);
+    const picture = this.files.pictureOf(name);
+    // Rows draw it unasked, and it may have come before anybody looked at its size.
+    const isDrawn = picture && longerSide(picture) <= MAX_THUMBNAIL_EDGE;
+    const thumbnail = isDrawn && this.files.downloadUrl(origin, { name, mimeType: picture.mimeType });
     return { downloadUrl: url, thumbnailUrl: thumbnail ? thumbnail.url : null, expiresAt, width, height, durationMs };
   }
 

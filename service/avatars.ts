@@ -1,21 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import type { Accounts } from './accounts';
 import type { Files } from './files';
+import { longerSide, type Picture } from './pictures';
 import { Refusal } from './refusal';
 import type { Session } from './tables';
 
 const MAX_AVATAR_BYTES = 2 * 1024 * 1024;
 /** One byte more than allowed may come in, so that the confirmation can say what was wrong. */
 const MAX_UPLOAD_BYTES = MAX_AVATAR_BYTES + 1;
-
-/** The MIME type by the first bytes; null for anything that is no picture. */
-export function pictureTypeOf(start: Buffer): string | null {
-  const text = start.toString('latin1');
-  if (text.startsWith('\xff\xd8\xff')) return 'image/jpeg';
-  if (text.startsWith('\x89PNG')) return 'image/png';
-  if (text.startsWith('RIFF') && text.slice(8, 12) === 'WEBP') return 'image/webp';
-  return null;
-}
+/** In pixels, twice what phones make. */
+const MAX_AVATAR_EDGE = 1024;
 
 /** The file of a new avatar until it is confirmed. */
 export const stagedAvatarOf = (accountId: string) => `${accountId}.avatar`;
@@ -36,12 +30,20 @@ export class Avatars {
     const size = this.files.sizeOf(staged);
     if (size === null) throw new Refusal(400, 'AVATAR_NOT_UPLOADED', 'The picture was not uploaded.');
     if (size > MAX_AVATAR_BYTES) throw new Refusal(413, 'AVATAR_TOO_LARGE', 'The picture can be at most 2 MB.');
-    if (!pictureTypeOf(await this.files.firstBytes(staged, 12)))
-      throw new Refusal(400, 'AVATAR_INVALID_IMAGE', 'The file is no picture.');
+    this.read(staged);
     // A new name for each picture: devices keep what they have under the old one.
     const avatar = randomUUID();
     await this.files.rename(staged, avatar);
     await this.#replace(accountId, avatar);
+  }
+
+  /** Refuses what no phone can have made, also when it came before anybody looked at its size. */
+  read(name: string): Picture {
+    const picture = this.files.pictureOf(name);
+    if (!picture) throw new Refusal(400, 'AVATAR_INVALID_IMAGE', 'The file is no picture.');
+    if (longerSide(picture) > MAX_AVATAR_EDGE)
+      throw new Refusal(413, 'AVATAR_TOO_LARGE', `The picture can be at most ${MAX_AVATAR_EDGE} pixels wide and high.`);
+    return picture;
   }
 
   async remove(accountId: string): Promise<void> {

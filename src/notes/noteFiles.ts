@@ -2,7 +2,7 @@ import { ensureCachedAttachment, getCachedAttachmentUri } from '../attachments/a
 import { photoPath, pictureName, posixPath, storedFileName } from '../attachments/attachmentFiles';
 import { getNoteDownloadUrls, patchNoteImageMeta } from '../attachments/attachmentsApi';
 import { extensionOf, openFileName } from '../attachments/fileNames';
-import { type Dimensions, imageDimensionsOf } from '../attachments/mediaFacts';
+import { type Dimensions, imageDimensionsOf, isDrawable } from '../attachments/mediaFacts';
 import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
 import { mediaViewerSeam } from '../seams/mediaViewer';
@@ -44,7 +44,7 @@ export async function resolveNoteAttachment(
     const ticket = await getNoteDownloadUrls(noteId, attachmentId);
     const size = imageDimensionsOf(ticket);
     if (size) onSize?.(size);
-    if (!ticket.downloadUrl) return null;
+    if (!ticket.downloadUrl || (isImage && !isDrawable(ticket))) return null;
     const uri = await ensureCachedAttachment(attachmentId, ticket.downloadUrl);
     if (uri && !size && isImage) void backfillNoteImageMeta(noteId, attachmentId, uri);
     return uri;

@@ -75,6 +75,16 @@ test('a photo is confirmed once its note has reached the service, and can be had
   expect(sizes).toEqual([{ width: 2048, height: 1536 }]);
 });
 
+test('a note draws no picture that a phone could not hold', async () => {
+  // Begins as one of 16,000 × 16,000 points does.
+  const picture = 'RIFF\0\0\0\0WEBPVP8X\n\0\0\0\0\0\0\0\x7f>\0\x7f>\0';
+  await app.device.utils.fsWriteFile(photo.photoFile, picture);
+  const { attachmentId } = await uploadNoteImage({ ...photo, photoSize: picture.length });
+  await app.device.utils.fsDeleteFile(photo.photoFile);
+  expect(await resolveNoteAttachment(noteId, attachmentId, null, { isImage: true })).toBeNull();
+  expect(await resolveNoteAttachment(noteId, attachmentId)).toMatch(/^file:/);
+});
+
 test('an upload that is cancelled while it waits ends at once', async () => {
   await plan({ ...notSynced, times: 9 });
   const upload = uploadNoteImage(photo);

@@ -45,9 +45,13 @@ const takes = {
     commitNoteVideo({ capturedPath: await write('film', 'film'), posterPath: await write('poster', '360x640') }),
 };
 
+/** A text that begins as a picture of 100 × 100 points does: the service gives no thumbnail that it cannot measure. */
+const SMALL_PICTURE = 'RIFF\0\0\0\0WEBPVP8X\n\0\0\0\0\0\0\0c\0\0c\0\0';
+
 /** Puts something into the note, whose upload has yet to begin. */
 async function add(kind: keyof typeof takes): Promise<string> {
   const media = await takes[kind]();
+  if (media.thumbFile) await app.device.utils.fsWriteFile(media.thumbFile, SMALL_PICTURE);
   keepNoteUpload(noteId, media, kind);
   addToClosedNote(noteId, mediaBlockOf(media, kind));
   await whenWritesSettled();
