@@ -114,7 +114,9 @@ export class Attachments {
   download(accountId: string, entityType: AttachmentHolder, entityId: string, attachmentId: string, origin: string) {
     const attachment = this.#confirmedIn(this.#readable(accountId, entityType, entityId), attachmentId);
     const { id, mimeType, durationMs } = attachment;
-    const { width, height } = this.files.pictureOf(id) ?? attachment;
+    const full = this.files.pictureOf(id);
+    // What its phone says of a photo counts for how it is turned, too; of one that nobody could hold it may say anything.
+    const { width, height } = full && !isDrawable(full) ? full : attachment;
     const { url, expiresAt } = this.files.downloadUrl(origin, { name: id, mimeType });
     const name = thumbnailOf(id);
     const picture = this.files.pictureOf(name);
