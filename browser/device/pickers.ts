@@ -13,13 +13,17 @@ const emptyCaches = onceDone(async () => {
 const picked = new Map<string, File>();
 
 /** An empty list when the user closes the dialog. */
-function choose(options: { accept?: string; multiple?: boolean }): Promise<File[]> {
-  const input = Object.assign(document.createElement('input'), { type: 'file', ...options });
-  return new Promise((resolve) => {
+async function choose(options: { accept?: string; multiple?: boolean }): Promise<File[]> {
+  const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true, ...options });
+  // One that stands in no page can be cleared from memory while the user still chooses, and the answer with it.
+  document.body.append(input);
+  const files = await new Promise<File[]>((resolve) => {
     input.onchange = () => resolve([...(input.files ?? [])]);
     input.oncancel = () => resolve([]);
     input.click();
   });
+  input.remove();
+  return files;
 }
 
 async function copyToCaches(file: File, name: string): Promise<string> {
