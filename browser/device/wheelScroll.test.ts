@@ -7,7 +7,8 @@ const aRow = () => ({ classList: { add: () => {}, remove: () => {} }, style: { o
 
 test('where the browser cannot fade the rows of a turning wheel by itself, they follow the finger', () => {
   const children = Array.from({ length: 7 }, aRow);
-  const column = Object.assign(new EventTarget(), { scrollTop: 0, children, dataset: {}, scrollTo: () => {} });
+  const content = { scrollTop: 0, children, dataset: {}, scrollTo: () => {}, onscrollend: null };
+  const column = Object.assign(new EventTarget(), content);
   const scroll = new WheelScroll();
   const stop = scroll.attach(column as never, { current: null });
   scroll.update({ rowHeight: ROW_HEIGHT, count: 5, onRowPassed: () => {}, onPick: () => {} });

@@ -16,6 +16,30 @@ export interface WheelScrollHost {
   onPick(index: number): void;
 }
 
+/** A column that rolls on scrolls in every frame, also in the long ones of a slow phone. */
+const REST_MS = 100;
+
+/** Safari before 26.2 does not say when a column has come to rest. Here it is told so in the browser's place. */
+function tellOfRest(column: HTMLElement, signal: AbortSignal): void {
+  let isHeld = false;
+  let lastMove = 0;
+  const moved = () => {
+    const move = ++lastMove;
+    const look = () => {
+      if (move === lastMove && !isHeld) column.dispatchEvent(new Event('scrollend'));
+    };
+    // A page that was busy meanwhile hears of the scrolling with its next frame.
+    setTimeout(() => requestAnimationFrame(look), REST_MS);
+  };
+  const touched = ({ touches }: TouchEvent) => {
+    isHeld = [...touches].some(({ target }) => column.contains(target as Node));
+    moved();
+  };
+  column.addEventListener('scroll', moved, { signal });
+  for (const type of ['touchstart', 'touchend', 'touchcancel'] as const)
+    column.addEventListener(type, touched, { signal, passive: true });
+}
+
 /** The browser scrolls a column and snaps it to its rows. This tells the user's turning from the app's own. */
 export class WheelScroll {
   private host!: WheelScrollHost;
@@ -55,6 +79,7 @@ export class WheelScroll {
       this.settle();
       this.userScrolling = false;
     });
+    if (!('onscrollend' in column)) tellOfRest(column, listening.signal);
     return () => listening.abort();
   }
 
