@@ -50,8 +50,35 @@ async function moveTo(path: string, file: MovableFile): Promise<void> {
   await file.move(await folderAt(names.slice(0, -1)), names.at(-1)!);
 }
 
+/** What the worker needs to find an unfinished file and fill it. */
+export interface FileFilling {
+  folder: string;
+  name: string;
+  content: Blob;
+}
+
+/** A worker of its own for each file. */
+async function writeInWorker(filling: FileFilling): Promise<void> {
+  const worker = new Worker(new URL('./fileWorker.ts', import.meta.url), { type: 'module' });
+  try {
+    await new Promise<void>((resolve, reject) => {
+      worker.onmessage = ({ data: failure }) =>
+        failure ? reject(new DOMException(failure.message, failure.name)) : resolve();
+      worker.onerror = ({ message }) => reject(new Error(message || 'Files cannot be written'));
+      worker.postMessage(filling);
+    });
+  } finally {
+    worker.terminate();
+  }
+}
+
 /** The browser copies a blob by itself; a stream's bytes all pass through the page, which a photo's hold up. */
 async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
+  // Safari before 26 lets only workers write, and hands them neither files of this kind nor streams.
+  if (!file.createWritable) {
+    const blob = content instanceof Blob ? content : await new Response(content).blob();
+    return writeInWorker({ folder: UNFINISHED, name: file.name, content: blob });
+  }
   const writable = await file.createWritable();
   if (!(content instanceof Blob)) return content.pipeTo(writable);
   try {
