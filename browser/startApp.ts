@@ -4,6 +4,7 @@ import SQLiteGate from '../src/app/SQLiteGate';
 import { provideDevice } from '../src/platform/device';
 import type { SqliteBinding } from '../src/platform/sqlite';
 import type { PageStore } from './database/pageStore';
+import { askToKeepData } from './dataKeeping';
 import { deleteFilesAfter } from './device/files';
 import { createPageDevice } from './device/pageDevice';
 import { keepPlaceOverRestart } from './keptPlace';
@@ -17,6 +18,7 @@ export function startApp(store: PageStore, sqlite: SqliteBinding): void {
   provideDevice(createPageDevice(sqlite, launchScreen));
   Object.assign(globalThis, { __tolvoLogicStartMs: performance.now() });
   onStoreReady(followChosenTheme);
+  onStoreReady(askToKeepData);
   keepPlaceOverRestart();
   AppRegistry.registerComponent('tolvo', () => SQLiteGate);
   AppRegistry.runApplication('tolvo', { rootTag: document.getElementById('app') as never });

@@ -64,6 +64,4 @@ export async function startPage(): Promise<void> {
     loadFonts(),
   ]);
   startApp(store, sqlite);
-  // Asked without a dialog; a browser short of space then spares what is stored here.
-  void navigator.storage.persist();
 }

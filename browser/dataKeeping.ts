@@ -1,0 +1,19 @@
+import { getStore } from '../src/store/access';
+
+/**
+ * A browser short of space then spares what is stored here. Some put that to the user, who can only answer once there is
+ * something to keep.
+ */
+export function askToKeepData(): void {
+  const store = getStore();
+  if (!store) return;
+  const look = () => {
+    const { tasks, notes, bookmarks } = store.getState();
+    const days = [tasks.tasks, notes.notes, bookmarks.bookmarks].flatMap((rows) => Object.values<unknown[]>(rows));
+    if (!days.some((rows) => rows.length)) return;
+    stop();
+    void navigator.storage.persist();
+  };
+  const stop = store.subscribe(look);
+  look();
+}
