@@ -1,3 +1,4 @@
+import { isSeen } from './isSeen';
 import { isPhone } from './phoneFrame';
 
 /** Dispatched right before the new start. */
@@ -17,7 +18,7 @@ function holdsWork(): boolean {
   return (
     !!document.querySelector('video') ||
     !!document.activeElement?.matches('[contenteditable]') ||
-    fields.some((field) => field.value && field.checkVisibility({ visibilityProperty: true }) && !outlivesStart(field))
+    fields.some((field) => field.value && isSeen(field) && !outlivesStart(field))
   );
 }
 

@@ -1,3 +1,4 @@
+import { isSeen } from '../isSeen';
 import { nearestFirst } from './nearestFirst';
 import { textFieldIn } from './typingField';
 
@@ -9,7 +10,6 @@ const SETTLED_MS = 200;
 
 const isHidden = (element: Element | null) => !!element?.closest('[aria-hidden="true"]');
 
-const isSeen = (element: HTMLElement) => element.checkVisibility({ visibilityProperty: true });
 const isReachable = (element: HTMLElement) =>
   isSeen(element) && !element.closest('[aria-hidden="true"], [data-covered]');
 
