@@ -2,7 +2,7 @@ import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { atRest, flowServer, openHome, startPhone } from './browser';
 import { LISTS, turnToRowsOfTheirOwn } from './dayLists';
-import { middleOf } from './planPage';
+import { flick, middleOf } from './planPage';
 
 const server = flowServer();
 
@@ -115,17 +115,7 @@ test('a row held at the edge of the page travels on as the page scrolls', async 
 
 test('a touch that stops the gliding page completes nothing', async () => {
   const { page, finger } = await openDay(Array.from({ length: 300 }, (_, i) => `Task ${i + 10}`));
-  const lifted = Date.now() / 1000;
-  // The browser measures a flick by the times that come with its touches.
-  const flick = (type: 'touchStart' | 'touchMove' | 'touchEnd', y: number, ms: number) =>
-    finger.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }],
-      timestamp: lifted + ms / 1000,
-    });
-  await flick('touchStart', 650, -100);
-  for (let step = 1; step <= 8; step++) await flick('touchMove', 650 - 60 * step, -100 + 12 * step);
-  await flick('touchEnd', 0, 0);
+  await flick(finger, [200, 650], -480);
   await page.waitForTimeout(200);
 
   const tap = () => page.touchscreen.tap(150, 500);

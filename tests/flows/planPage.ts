@@ -112,6 +112,20 @@ export async function swipe(
   if (dx || dy) await pause(rest);
 }
 
+/** Leaves the page or wheel gliding. The browser measures a flick by the times that come with its touches. */
+export async function flick(finger: CDPSession, [x, y]: [x: number, y: number], dy: number): Promise<void> {
+  const lifted = Date.now() / 1000;
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part: number, ms: number) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchEnd' ? [] : [{ x, y: y + dy * part }],
+      timestamp: lifted + ms / 1000,
+    });
+  await touch('touchStart', 0, -100);
+  for (let step = 1; step <= 8; step++) await touch('touchMove', step / 8, -100 + 12 * step);
+  await touch('touchEnd', 1, 0);
+}
+
 export async function hold(finger: CDPSession, target: Locator): Promise<void> {
   // Presses nothing, but waits until it rests where it can be pressed.
   await target.tap({ trial: true });
