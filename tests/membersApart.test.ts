@@ -228,15 +228,17 @@ describe('what a member writes stays', () => {
     expect(await textsOf(bruno)).toEqual(expect.arrayContaining(tasks.map(({ text }) => `${text} red`)));
   });
 
-  test('in a new task that had arrived without an answer', async () => {
+  test.each([0, 2])('in a new task that had arrived without an answer (requests after it: %i)', async (requests) => {
     const [, bruno] = await meet();
     const added = { id: nextId(), dateString: DAY, listId };
     await bruno.dispatch('tasks/addTask', { ...added, text: 'Varnish' });
     bruno.line = () => 'answer lost';
     await bruno.sync('push');
-    bruno.line = () => 'open';
     net.setRole(listId, null);
+    bruno.line = cutAfter(requests);
+    await bruno.sync('push', 'pull');
     await bruno.dispatch('tasks/updateTask', { ...added, text: 'Varnish twice' });
+    bruno.line = () => 'open';
     await bruno.sync('push', 'pull');
     expect(await textsOf(bruno)).toContain('Varnish twice');
   });

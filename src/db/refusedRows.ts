@@ -96,15 +96,12 @@ export async function keepWithAuthor(
   const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
   const list: string | null = rows[0]?.list ?? null;
   // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
-  const isNew = operation === 'insert' && !(await isKnownToService(kind, row));
-  if (isNew && list !== null) {
+  if (operation === 'insert' && list !== null && !(await isKnownToService(kind, row))) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  if (!isNew) {
-    const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
-    if (list === null || (changes && !WORDS[kind].some((field) => field in changes.fields))) return null;
-  }
+  const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
+  if (changes && !WORDS[kind].some((field) => field in changes.fields)) return null;
   await keepCopy(kind, row);
   return { list, isCopy: true };
 }
