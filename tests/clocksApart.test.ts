@@ -252,6 +252,30 @@ test.each<Story>([
     expected: ['lists', LIST, { list: 'Cottage' }],
   },
   {
+    story: 'a list is renamed elsewhere, and then on a phone whose clock was set back since it heard of that',
+    act: async (a, b) => {
+      await change(b, 'lists/updateList', { ...LIST, list: 'House' });
+      await b.sync('push');
+      await a.sync('pull');
+      net.now -= HOUR_MS;
+      await change(a, 'lists/updateList', { ...LIST, list: 'Cottage' });
+    },
+    expected: ['lists', LIST, { list: 'Cottage' }],
+  },
+  {
+    story: 'a list is renamed on a phone whose clock was set back days after the last time',
+    act: async (a) => {
+      await change(a, 'lists/updateList', { ...LIST, list: 'House' });
+      await a.sync('push');
+      net.now += 48 * HOUR_MS;
+      await editTask(a, { text: 'Call home' });
+      await a.sync('push');
+      net.now -= 49 * HOUR_MS;
+      await change(a, 'lists/updateList', { ...LIST, list: 'Cottage' });
+    },
+    expected: ['lists', LIST, { list: 'Cottage' }],
+  },
+  {
     story: 'a preset is changed after a phone with a fast clock has done so',
     ahead: HOUR_MS,
     act: async (a, b) => {

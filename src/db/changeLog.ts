@@ -7,7 +7,7 @@ import { STORED_TASK_PAYLOAD } from './payloads';
 import { submitWriter } from './queue';
 import type { ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
-import { LONG_AGO, parseUtcMillis, stampAfter } from './values';
+import { LONG_AGO, parseUtcMillis, toIsoUtc } from './values';
 
 // The outbox of the sync: one row for each change of the user, kept until a push has covered it.
 
@@ -32,23 +32,23 @@ export const LOCAL_ONLY_SETTINGS: ReadonlySet<string> = new Set([
 /** More than this many values are not bound in one statement. */
 const MAX_BOUND_IDS = 900;
 
-const FAST_CLOCK = 'fastClock';
+const LATEST_UNSTAMPED = 'latestUnstamped';
 
 /**
- * Lists and presets bear no stamp of their last change, so a change that comes from a device with a fast clock is noted:
- * the next ones made here must look later, or they would vanish with the next sync.
+ * Lists and presets bear no stamp of their last change. So the time of the latest one that came here or has left the log is
+ * noted: the next ones made here must not look earlier, or they would vanish with the next sync. Clocks can be fast, and
+ * can be set back.
  */
-export async function noteFastClock(changedAt: string): Promise<void> {
-  if (!(parseUtcMillis(changedAt) > Date.now())) return;
+export async function noteUnstamped(changedAt: string | null): Promise<void> {
+  if (Number.isNaN(parseUtcMillis(changedAt))) return;
   await getDb().run(
     `INSERT INTO feed_meta (key, value) VALUES (?, ?)
      ON CONFLICT (key) DO UPDATE SET value = MAX(COALESCE(value, ''), excluded.value)`,
-    [FAST_CLOCK, stampAfter(changedAt)],
+    [LATEST_UNSTAMPED, toIsoUtc(changedAt)],
   );
 }
 
-/** Nor may a clock that was set back make a change look earlier than the one before it. */
-const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '${FAST_CLOCK}'), ''),
+const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '${LATEST_UNSTAMPED}'), ''),
   COALESCE((SELECT MAX(clientTimestamp) FROM change_log WHERE entityType = ?1 AND entityId = ?2), ''))`;
 
 /**
@@ -225,6 +225,12 @@ export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]
  * are to go everywhere.
  */
 export async function deleteSyncedChangesOlderThan(cutoff: string): Promise<void> {
+  const { rows } = await getDb().run(
+    `SELECT MAX(clientTimestamp) AS latest FROM change_log
+     WHERE synced = 1 AND clientTimestamp < ? AND entityType IN ('list', 'schedule_option')`,
+    [cutoff],
+  );
+  await noteUnstamped(rows[0].latest);
   await getDb().run(
     `DELETE FROM change_log WHERE synced = 1 AND clientTimestamp < ? AND NOT (operation = 'delete' AND entityId IN (
        SELECT t.id FROM attachments a JOIN tasks t ON t.id = a.taskId
