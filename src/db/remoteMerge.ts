@@ -33,8 +33,8 @@ const UNPINNED = 'pinned = 0, pinnedUpdatedAt = NULL';
  * An edit that goes with the delete has left its clock on the row, and the version with which the row comes back one day
  * would lose against what nobody has.
  */
-const NO_LATER_THAN_DELETE = `updatedDate = CASE WHEN EXISTS (
-  SELECT 1 FROM change_log WHERE entityId = ?2 AND synced = 0 AND operation <> 'delete'
+const noLaterThanDelete = (kind: DayEntity) => `updatedDate = CASE WHEN EXISTS (
+  SELECT 1 FROM change_log WHERE entityType = '${kind}' AND entityId = ?2 AND +synced = 0 AND operation <> 'delete'
 ) THEN '${LONG_AGO}' ELSE MIN(updatedDate, ?1) END`;
 
 /**
@@ -71,7 +71,7 @@ const TABLES = new Map<string, MergedTable>([
       'tasks',
       [...TASK_COLUMNS, 'deletedAt'],
       mergeTask,
-      NO_LATER_THAN_DELETE,
+      noLaterThanDelete('task'),
       UNSORTED,
       UNPINNED,
       'completedUpdatedAt = NULL',
@@ -85,7 +85,7 @@ const TABLES = new Map<string, MergedTable>([
       'notes',
       [...NOTE_COLUMNS, 'deletedAt'],
       mergeNote,
-      NO_LATER_THAN_DELETE,
+      noLaterThanDelete('note'),
       UNSORTED,
       UNPINNED,
       'archivedDate = NULL, archivedUpdatedAt = NULL',
@@ -99,7 +99,7 @@ const TABLES = new Map<string, MergedTable>([
       'bookmarks',
       [...BOOKMARK_COLUMNS, 'deletedAt'],
       mergeBookmark,
-      NO_LATER_THAN_DELETE,
+      noLaterThanDelete('bookmark'),
       UNSORTED,
     ),
   ],
