@@ -1,7 +1,8 @@
+import { MAX_ROW_TEXT } from '../src/db/fieldForms';
+
 /** What one account, or somebody without any, may take up of the service. Tests set smaller ones. */
 export const limits = {
-  /** Characters in one text of a row; a list draws all of them at once. */
-  rowText: 100_000,
+  rowText: MAX_ROW_TEXT,
   /** Characters in a note's text, and in the document behind it. */
   noteText: 4 * 1024 * 1024,
   /** Characters in all records of an account: they are kept in memory. */

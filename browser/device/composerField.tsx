@@ -1,6 +1,7 @@
 import './composerField.css';
 import { type CSSProperties, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { FIELD_FONT_SIZE, FIELD_LINE_HEIGHT } from '../../src/composer/fieldMetrics';
+import { MAX_ROW_TEXT } from '../../src/db/fieldForms';
 import type { ComposerFieldCommands, ComposerFieldProps, TolvoComposerField } from '../../src/platform/composerField';
 import { ComposerText } from './composerText';
 import { COMPOSER_FIELD_MARK } from './typingField';
@@ -29,6 +30,7 @@ function View({ ref, right, height, ...props }: ComposerFieldProps) {
         {...{ [COMPOSER_FIELD_MARK]: '' }}
         id={props.nativeID}
         rows={1}
+        maxLength={MAX_ROW_TEXT}
         readOnly={!props.editable}
         tabIndex={props.editable ? 0 : -1}
         aria-label={props.accessibilityLabel ?? props.placeholder}

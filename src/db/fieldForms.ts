@@ -19,6 +19,9 @@ import { parseUtcMillis } from './values';
 // What the fields of a record may hold. Rows of shared lists come from other people, and the app draws its screens by
 // them: the service refuses a field of another form, and a phone that meets one all the same does without it.
 
+/** Characters that the service takes in one text of a row: a list draws all of them at once. */
+export const MAX_ROW_TEXT = 100_000;
+
 type Form = (value: unknown) => boolean;
 
 const text: Form = (value) => typeof value === 'string';
