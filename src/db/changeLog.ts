@@ -5,14 +5,13 @@ import { getDb } from './connection';
 import { changeEntries, type LoggedRow, unlessGone } from './loggedUpdate';
 import { STORED_TASK_PAYLOAD } from './payloads';
 import { submitWriter } from './queue';
-import type { ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
+import type { AppSettings, ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, toIsoUtc } from './values';
 
 // The outbox of the sync: one row for each change of the user, kept until a push has covered it.
 
-/** Settings that belong to the device: they are never sent, and never taken from the service. */
-export const LOCAL_ONLY_SETTINGS: ReadonlySet<string> = new Set([
+const LOCAL_ONLY = [
   'sortMode',
   'themeMode',
   'calendarCollapsed',
@@ -27,7 +26,11 @@ export const LOCAL_ONLY_SETTINGS: ReadonlySet<string> = new Set([
   'highlightTrailing',
   'shortListNames',
   'localListSortModes',
-]);
+] as const satisfies ReadonlyArray<keyof AppSettings | 'localListSortModes'>;
+export type LocalOnlySetting = (typeof LOCAL_ONLY)[number];
+
+/** Settings that belong to the device: they are never sent, and never taken from the service. */
+export const LOCAL_ONLY_SETTINGS: ReadonlySet<string> = new Set(LOCAL_ONLY);
 
 /** More than this many values are not bound in one statement. */
 const MAX_BOUND_IDS = 900;
