@@ -26,16 +26,17 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
   const payload = change.payload as RemotePayload;
   const { columns, rowClock, take } = mergeDayRow('task', change, local, own);
   // Spreading so many columns into a literal takes as long as a write of the row, and tasks come by the thousand.
+  const row = Object.assign(columns, {
+    text: take('text') ?? '',
+    time: take('time'),
+    scheduleOptionId: take('scheduleOptionId'),
+    dateStringUpdatedAt: toIsoUtc(take('dateStringUpdatedAt')),
+    firstDueDate:
+      local?.firstDueDate || payload.firstDueDate || seedFirstDueDate(columns.dateString, columns.createdDate),
+  });
+  // With one more source the result would have no type, and a forgotten field would go unnoticed.
   return Object.assign(
-    columns,
-    {
-      text: take('text') ?? '',
-      time: take('time'),
-      scheduleOptionId: take('scheduleOptionId'),
-      dateStringUpdatedAt: toIsoUtc(take('dateStringUpdatedAt')),
-      firstDueDate:
-        local?.firstDueDate || payload.firstDueDate || seedFirstDueDate(columns.dateString, columns.createdDate),
-    },
+    row,
     mergeCompletion(payload, local, rowClock),
     mergePin(payload, local),
     mergeAssignees(payload, local),
