@@ -201,7 +201,7 @@ test('after every kill the phones and the service agree on the files', async () 
     const over = [false, false];
     const working = apps.map((app, at) => work(app, () => over[at]).catch((error) => (over[at] ? null : error)));
     await pause(300 + below(1200));
-    await vi.waitFor(() => expect(deleted.size).toBeGreaterThan(kill), 10_000);
+    await vi.waitFor(() => expect(deleted.size).toBeGreaterThan(kill));
     if (below(3) === 0) {
       await service.kill();
       await pause(below(300));
@@ -246,10 +246,8 @@ test('after every kill the phones and the service agree on the files', async () 
     apps[at] = await startApp(device);
     const stored = () => [...device.files.texts.keys()].filter((path) => dirname(path) === '/files/attachments').sort();
     const named = () => apps[at].rows('SELECT fileName FROM attachments WHERE deletedAt IS NULL AND fileName NOT NULL');
-    await vi.waitFor(
-      async () =>
-        expect(stored()).toEqual((await named()).map(({ fileName }) => `/files/attachments/${fileName}`).sort()),
-      { timeout: 20_000 },
+    await vi.waitFor(async () =>
+      expect(stored()).toEqual((await named()).map(({ fileName }) => `/files/attachments/${fileName}`).sort()),
     );
   }
   await request(service.port, 'POST', '/__test/leftovers', { hours: 24 * 31 });

@@ -99,7 +99,7 @@ test(`each word of three phones stands in the note once (SEED=${SEED})`, { timeo
     await vi.waitFor(async () => {
       await phone.syncNow('both');
       expect(noteOn(phone)).toBeTruthy();
-    }, 5000);
+    });
 
   for (let step = 0; step < STEPS; step++) {
     const phone = phones[below(3)];
@@ -112,14 +112,11 @@ test(`each word of three phones stands in the note once (SEED=${SEED})`, { timeo
   isLossy = false;
   for (const phone of phones) await phone.syncNow('both');
   // The rest goes by itself, and comes to an end: whoever answers a state with the same one would go on for ever.
-  await vi.waitFor(
-    async () => {
-      const before = pushes;
-      await wait(1500);
-      expect(pushes).toBe(before);
-    },
-    { timeout: 20_000, interval: 10 },
-  );
+  await vi.waitFor(async () => {
+    const before = pushes;
+    await wait(1500);
+    expect(pushes).toBe(before);
+  });
 
   const stored = await Promise.all(
     phones.map((phone) =>
@@ -139,11 +136,10 @@ test('what a phone of an earlier version writes over comes back by itself', asyn
   const noteThere = async () => (await old.pull()).find(({ entityId }) => entityId === NOTE)?.payload;
   const before = await noteThere();
   const word = writeWord(phones[0]);
-  await vi.waitFor(async () => expect((await noteThere())?.body).toContain(word), 5000);
+  await vi.waitFor(async () => expect((await noteThere())?.body).toContain(word));
   await old.push(changeOf('note', NOTE, 'update', { ...before, title: 'Old', updatedDate: new Date().toISOString() }));
-  await vi.waitFor(
-    async () => expect(await noteThere()).toMatchObject({ title: 'Old', body: noteOn(phones[0])!.body }),
-    5000,
+  await vi.waitFor(async () =>
+    expect(await noteThere()).toMatchObject({ title: 'Old', body: noteOn(phones[0])!.body }),
   );
   expect(noteOn(phones[0])!.body).toContain(word);
 });

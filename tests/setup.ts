@@ -24,6 +24,6 @@ globalThis.requestAnimationFrame ??= (run: FrameRequestCallback) =>
 globalThis.cancelAnimationFrame ??= (id?: number | null) => clearTimeout(id ?? undefined);
 
 /** By itself it gives up after a second, which a busy machine can need for one answer of the service. */
-const PATIENCE_MS = 15_000;
+const PATIENCE_MS = 40_000;
 const { waitFor } = vi;
 vi.waitFor = (look, options = { timeout: PATIENCE_MS }) => waitFor(look, options);

@@ -46,7 +46,6 @@ let listId: string;
 let taskId: string;
 let shareId: string;
 
-const soon = <Result>(check: () => Result) => vi.waitFor(check, { timeout: 5000, interval: 20 });
 const textOn = (phone: Phone) => phone.tasks().find(({ id }) => id === taskId)?.text;
 const write = (phone: Phone, text: string) =>
   phone.dispatch({ type: 'tasks/updateTask', payload: { id: taskId, dateString: TODAY, text, listId } });
@@ -69,7 +68,7 @@ async function leftOf(phone: Phone) {
     ...stored,
   ];
 }
-const hasNothingLeft = (phone: Phone) => soon(async () => expect(await leftOf(phone)).toEqual([]));
+const hasNothingLeft = (phone: Phone) => vi.waitFor(async () => expect(await leftOf(phone)).toEqual([]));
 
 beforeAll(async () => {
   vi.stubGlobal('WebSocket', WebSocket);
@@ -96,11 +95,11 @@ beforeEach(async () => {
   await anna.inviteMember(shareId, { userId: hit.userId! }, 'editor');
   await anna.inviteMember(shareId, { email: `carla${round}@example.com` }, 'viewer');
   for (const phone of [bruno, carla]) {
-    await soon(() => expect(phone.getState().sharing.invites).toHaveLength(1));
+    await vi.waitFor(() => expect(phone.getState().sharing.invites).toHaveLength(1));
     await phone.acceptShare(phone.getState().sharing.invites[0]);
-    await soon(() => expect(textOn(phone)).toBe('Paint'));
+    await vi.waitFor(() => expect(textOn(phone)).toBe('Paint'));
   }
-  await soon(() => expect([bruno.role(listId), carla.role(listId)]).toEqual(['editor', 'viewer']));
+  await vi.waitFor(() => expect([bruno.role(listId), carla.role(listId)]).toEqual(['editor', 'viewer']));
 });
 afterEach(() => {
   line.mend();
@@ -109,23 +108,23 @@ afterEach(() => {
 
 test('each sees what the others may do, and nothing of the list is left with who has left it', async () => {
   write(bruno, 'Paint the door');
-  await soon(() => expect([anna, carla].map(textOn)).toEqual(['Paint the door', 'Paint the door']));
+  await vi.waitFor(() => expect([anna, carla].map(textOn)).toEqual(['Paint the door', 'Paint the door']));
 
   const [brunoIn, carlaIn] = [await memberNamed('bruno'), await memberNamed('carla')];
   await anna.updateMember(shareId, carlaIn.id, { role: 'editor' });
   await anna.updateShare(shareId, { reorderPolicy: 'owner' });
   await anna.updateMember(shareId, carlaIn.id, { canReorder: true });
-  await soon(() => expect([bruno, carla].map((phone) => phone.entry(listId)?.canReorder)).toEqual([false, true]));
+  await vi.waitFor(() => expect([bruno, carla].map((phone) => phone.entry(listId)?.canReorder)).toEqual([false, true]));
   const place = (phone: Phone, sortKey: string) =>
     phone.dispatch({ type: 'tasks/setTaskSortKey', payload: { id: taskId, dateString: TODAY, sortKey } });
   expect(place(bruno, 'a7')).toBeUndefined();
   place(carla, 'a8');
-  await soon(() => expect(anna.tasks().find(({ id }) => id === taskId)?.sortKey).toBe('a8'));
+  await vi.waitFor(() => expect(anna.tasks().find(({ id }) => id === taskId)?.sortKey).toBe('a8'));
 
   await bruno.removeMember(bruno.entry(listId)!.shareId, bruno.entry(listId)!.memberId);
   await Promise.all([bruno.refetchChangedSharing(), bruno.forceFullRepull()]);
   await hasNothingLeft(bruno);
-  await soon(() => expect(anna.getState().sharing.ownedShares[0].members[0]).toMatchObject({ status: 'left' }));
+  await vi.waitFor(() => expect(anna.getState().sharing.ownedShares[0].members[0]).toMatchObject({ status: 'left' }));
   await anna.removeMember(shareId, carlaIn.id);
   await hasNothingLeft(carla);
   expect(brunoIn.id).not.toBe(carlaIn.id);
@@ -136,7 +135,7 @@ test('a deleted list leaves every phone', async () => {
   anna.dispatch({ type: 'lists/deleteList', payload: { id: listId, mode: 'deleteTasks' } });
   for (const phone of [bruno, carla]) {
     await hasNothingLeft(phone);
-    await soon(() => expect(phone.role(listId)).toBeUndefined());
+    await vi.waitFor(() => expect(phone.role(listId)).toBeUndefined());
   }
 });
 
@@ -149,14 +148,14 @@ test('a right taken away while the phone is still fetching what changed before i
   await control('answers', { answers: [{ path: '/shares/mine', hold: true }] });
   await anna.updateMember(shareId, id, { role: 'editor' });
   await control('held', { path: '/shares/mine' });
-  await soon(async () => {
+  await vi.waitFor(async () => {
     const { data } = await request(service.port, 'GET', '/__test/requests');
     expect(data.map(({ path }: { path: string }) => path)).toContain('/shares/shared-with-me');
   });
   await anna.updateMember(shareId, id, { role: 'viewer' });
   await control('release');
-  await soon(() => expect(carla.getState().sharing.status).toBe('ready'));
-  await soon(() => expect(carla.role(listId)).toBe('viewer'));
+  await vi.waitFor(() => expect(carla.getState().sharing.status).toBe('ready'));
+  await vi.waitFor(() => expect(carla.role(listId)).toBe('viewer'));
 });
 
 test('a right given while the phone had no connection is there once it has one again', async () => {
@@ -164,7 +163,7 @@ test('a right given while the phone had no connection is there once it has one a
   line.cut();
   await anna.updateMember(shareId, id, { role: 'editor' });
   line.mend();
-  await soon(() => expect(carla.role(listId)).toBe('editor'));
+  await vi.waitFor(() => expect(carla.role(listId)).toBe('editor'));
 });
 
 describe('everything that changes a list', () => {
@@ -254,7 +253,7 @@ describe('everything that changes a list', () => {
     [noteId, bookmarkId] = [newId(), newId()];
     anna.dispatch({ type: 'notes/addNote', payload: { ...note(), title: 'Colours', listId } });
     anna.dispatch({ type: 'bookmarks/addBookmark', payload: { ...bookmark(), label: 'Later', listId } });
-    await soon(async () => expect((await heldBy(carla)).map((rows) => rows.length)).toEqual([1, 1, 1, 1]));
+    await vi.waitFor(async () => expect((await heldBy(carla)).map((rows) => rows.length)).toEqual([1, 1, 1, 1]));
   });
 
   test('is tried here', () => {
@@ -269,7 +268,7 @@ describe('everything that changes a list', () => {
     const [theirs, { id }] = [await TestDevice.signIn(service.port, `anna${round}`), await memberNamed('carla')];
     if (!isTold) {
       await anna.updateMember(shareId, id, { role: 'editor' });
-      await soon(() => expect(carla.role(listId)).toBe('editor'));
+      await vi.waitFor(() => expect(carla.role(listId)).toBe('editor'));
     }
     const unaware = carla.getState().sharing;
     carla.stop();

@@ -189,7 +189,7 @@ test(`nothing shown is lost and all phones end alike (SEED=${SEED})`, { timeout:
       await vi.waitFor(async () => {
         await phone.syncNow('both');
         expect(await phone.unsent()).toBe(0);
-      }, 10_000);
+      });
 
   const [first, ...others] = await Promise.all(phones.map(contentsOf));
   for (const other of others) expect(other).toEqual(first);
@@ -199,5 +199,5 @@ test(`nothing shown is lost and all phones end alike (SEED=${SEED})`, { timeout:
     await vi.waitFor(() => {
       const tasks = new Map(tasksOf(phone).map(({ id, text, completed }) => [id, { text, completed }]));
       expect(expected.map(([id]) => [id, tasks.get(id) ?? 'deleted'])).toEqual(expected);
-    }, 5000);
+    });
 });

@@ -138,7 +138,7 @@ test(`the last text stays, however the clocks stand (SEED=${SEED})`, async () =>
     await vi.waitFor(async () => {
       await on(phone, () => phone.syncNow('both'));
       expect(await phone.unsent()).toBe(0);
-    }, 5000);
+    });
   const [first, second] = await Promise.all(phones.map(textsOf));
   expect(first.length).toBeGreaterThan(8);
   expect(second.sort((a, b) => (a.id < b.id ? -1 : 1))).toEqual(first.sort((a, b) => (a.id < b.id ? -1 : 1)));

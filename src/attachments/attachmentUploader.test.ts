@@ -90,7 +90,7 @@ async function addPhoto(): Promise<string> {
 }
 
 const soon = (id: string, fields: object) =>
-  vi.waitFor(async () => expect(await getAttachmentById(id)).toMatchObject(fields), { timeout: 15_000 });
+  vi.waitFor(async () => expect(await getAttachmentById(id)).toMatchObject(fields));
 const shown = () => selectAttachmentsForTask(app.getState(), taskId);
 const listed = async () =>
   (await (await TestDevice.signIn(service.port, name)).call('GET', `/attachments/${taskId}`)).data;
@@ -159,13 +159,10 @@ describe('a photo without a connection', () => {
     ).length;
   let before: number;
   const failed = (id: string, times: number) =>
-    vi.waitFor(
-      async () => {
-        expect((await announced()) - before).toBe(times);
-        expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'pending' });
-      },
-      { timeout: 15_000 },
-    );
+    vi.waitFor(async () => {
+      expect((await announced()) - before).toBe(times);
+      expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'pending' });
+    });
   beforeEach(async () => {
     await signUp();
     before = await announced();
@@ -301,7 +298,7 @@ test('the photos of two phones stand in one order on both', async () => {
   await other.call('POST', '/attachments/confirm', { attachmentId: grant.attachmentId });
   await listRemoteAttachmentsAnew(taskId);
   enqueue(own);
-  await vi.waitFor(() => expect(shown().map(({ id }) => id)).toEqual([grant.attachmentId, own]), 5000);
+  await vi.waitFor(() => expect(shown().map(({ id }) => id)).toEqual([grant.attachmentId, own]));
   expect((await app.rows('SELECT id FROM attachments ORDER BY sortOrder')).map(({ id }) => id)).toEqual([
     grant.attachmentId,
     own,

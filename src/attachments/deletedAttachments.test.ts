@@ -31,7 +31,7 @@ let taskId: string;
 let toast: ToastRecord;
 
 const plan = (...answers: unknown[]) => request(service.port, 'POST', '/__test/answers', { answers });
-const soon = <Result>(check: () => Result) => vi.waitFor(check, 15_000);
+const soon = <Result>(check: () => Result) => vi.waitFor(check);
 
 beforeAll(requestAsPhonesDo);
 beforeEach(async () => {

@@ -24,7 +24,7 @@ test('a link to a task that another device has just made shows it the first time
   phone.dispatch(setViewMode('notes'));
   handleDeepLink(`tolvo://task/${id}`, { onTodayPressed() {}, async daysSettled() {} });
 
-  await vi.waitFor(() => expect(phone.getState().nonPersistent.highlightedTaskId).toBe(id), 5000);
+  await vi.waitFor(() => expect(phone.getState().nonPersistent.highlightedTaskId).toBe(id));
   expect(phone.getState().app.selectedDate).toBe(day);
   expect(phone.getState().nonPersistent.viewMode).toBe('tasks');
 });

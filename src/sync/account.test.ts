@@ -47,9 +47,6 @@ const hold = async (path: string) => {
 };
 const release = () => control('release', {});
 
-/** A busy machine is no failure. */
-const until = <Result>(check: () => Result) => vi.waitFor(check, { timeout: 30_000 });
-
 const signUp = () =>
   app.dispatch(registerUser({ email: `${name}@example.com`, password: PASSWORD, username: name })).unwrap();
 
@@ -94,7 +91,7 @@ test('what was made before the sign-up goes to the account, and what another dev
     changeOf('task', task(2), 'insert', taskPayload({ text: 'From the other', dateString: DAY, firstDueDate: DAY })),
   );
   await syncNow('pull');
-  await until(() => expect(texts()).toEqual(['Before the account', 'From the other']));
+  await vi.waitFor(() => expect(texts()).toEqual(['Before the account', 'From the other']));
 });
 
 test('a push whose answer was lost is sent again and counts once', async () => {
@@ -125,7 +122,9 @@ test('two devices that change different things of one task both win', async () =
   const completed = { completed: true, completedDate: at, completedUpdatedAt: at, updatedDate: at };
   await other.push(changeOf('task', task(1), 'update', { ...stored.payload, ...completed }, at));
   await syncNow('both');
-  await until(() => expect(app.getState().tasks.tasks[DAY]).toMatchObject([{ text: 'Oat milk', completed: true }]));
+  await vi.waitFor(() =>
+    expect(app.getState().tasks.tasks[DAY]).toMatchObject([{ text: 'Oat milk', completed: true }]),
+  );
   expect(await other.pull()).toMatchObject([{ payload: { text: 'Oat milk', completed: true } }]);
 });
 
@@ -147,7 +146,7 @@ describe('a session that the service ended', () => {
     await syncNow('push');
     await control('expire-tokens', { email: `${name}@example.com`, sessions: true });
     await syncNow('pull');
-    await until(() => expect(app.getState().auth.isAuthenticated).toBe(false));
+    await vi.waitFor(() => expect(app.getState().auth.isAuthenticated).toBe(false));
     expect(texts()).toEqual([]);
     expect(app.device.seen.alerts.at(-1)?.title).toBe('Signed out');
   });
@@ -157,7 +156,7 @@ describe('a session that the service ended', () => {
     await signUp();
     await control('expire-tokens', { email: `${name}@example.com`, sessions: true });
     await syncNow('both');
-    await until(() => expect(app.getState().auth.isAuthenticated).toBe(false));
+    await vi.waitFor(() => expect(app.getState().auth.isAuthenticated).toBe(false));
     expect(texts()).toEqual(['Mine']);
     expect(await app.row('tasks', task(1))).toMatchObject({ text: 'Mine' });
   });
@@ -166,7 +165,7 @@ describe('a session that the service ended', () => {
 describe('signing in where the account already has data', () => {
   /** An account does not keep what every phone starts with, yet each phone goes on having it. */
   const expectSeeds = () =>
-    until(() => {
+    vi.waitFor(() => {
       expect(app.getState().schedule.scheduleOptions).toHaveLength(7);
       const keys = app.getState().lists.lists.map(({ translationKey }) => translationKey);
       expect(keys.sort()).toEqual(['groceries', 'personal', 'work']);
@@ -185,9 +184,9 @@ describe('signing in where the account already has data', () => {
 
   test('Merge keeps both', async () => {
     const pass = signInWithBoth();
-    await until(() => app.device.act.answerAlert('Merge'));
+    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
     await await pass;
-    await until(() => expect(texts()).toEqual(['Mine', 'Theirs']));
+    await vi.waitFor(() => expect(texts()).toEqual(['Mine', 'Theirs']));
     await expectSeeds();
   });
 
@@ -199,12 +198,12 @@ describe('signing in where the account already has data', () => {
     const photo = '/files/attachments/a.jpg';
     files.set(photo, '40x30');
     const pass = signInWithBoth();
-    await until(() => app.device.act.answerAlert('Use account data'));
-    await until(() => expect(app.device.seen.alerts).toHaveLength(2));
+    await vi.waitFor(() => app.device.act.answerAlert('Use account data'));
+    await vi.waitFor(() => expect(app.device.seen.alerts).toHaveLength(2));
     expect([texts(), files.has(photo)]).toEqual([['Mine'], true]);
     app.device.act.answerAlert('Delete and use account data');
     await await pass;
-    await until(() => expect(texts()).toEqual(['Theirs']));
+    await vi.waitFor(() => expect(texts()).toEqual(['Theirs']));
     expect(files.has(photo)).toBe(false);
     await expectSeeds();
     const kept = { themeMode: 'dark', soundEnabled: 0, language: 'lt', editOnTap: 1 };
@@ -218,10 +217,10 @@ describe('signing in where the account already has data', () => {
     await other.push(changeOf('settings', '1', 'update', theirs, at));
     app.dispatch(setFirstDayOfTheWeek(6));
     const pass = signInWithBoth();
-    await until(() => app.device.act.answerAlert('Merge'));
+    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
     await pass;
     const expected = { language: 'lt', firstDayOfTheWeek: 6, dailyNotificationEnabled: true };
-    await until(() => expect(app.getState().settings).toMatchObject(expected));
+    await vi.waitFor(() => expect(app.getState().settings).toMatchObject(expected));
     await syncNow('push');
     expect((await other.pull()).find(({ entityType }) => entityType === 'settings')?.payload).toMatchObject(expected);
   });
@@ -235,7 +234,7 @@ describe('signing in where the account already has data', () => {
     app.dispatch(addBookmark({ id: task(3), label: 'Here', dateString: DAY, listId: personal }));
     await app.dispatch(loginUser({ email: `${name}@example.com`, password: PASSWORD })).unwrap();
     const pass = syncAndRehydrate();
-    await until(() => app.device.act.answerAlert('Merge'));
+    await vi.waitFor(() => app.device.act.answerAlert('Merge'));
     await pass;
     await syncNow('push');
 
@@ -257,13 +256,13 @@ describe('signing in where the account already has data', () => {
     write(task(1), 'Mine');
     await release();
     await pass;
-    await until(() => expect(texts()).toEqual(['Mine', 'Theirs']));
+    await vi.waitFor(() => expect(texts()).toEqual(['Mine', 'Theirs']));
     expect(app.device.seen.alerts).toEqual([]);
   });
 
   test('an answer given after the service has ended the session deletes nothing', async () => {
     const pass = signInWithBoth();
-    await until(() => expect(app.device.seen.alerts).toHaveLength(1));
+    await vi.waitFor(() => expect(app.device.seen.alerts).toHaveLength(1));
     await control('expire-tokens', { email: `${name}@example.com`, sessions: true });
     await app.dispatch(fetchAccount());
     expect(app.getState().auth.isAuthenticated).toBe(false);
@@ -275,7 +274,7 @@ describe('signing in where the account already has data', () => {
 
   test('Sign out leaves everything as it was', async () => {
     const pass = signInWithBoth();
-    await until(() => app.device.act.answerAlert('Sign out'));
+    await vi.waitFor(() => app.device.act.answerAlert('Sign out'));
     await await pass;
     expect(app.getState().auth.isAuthenticated).toBe(false);
     expect(texts()).toEqual(['Mine']);
@@ -315,7 +314,7 @@ describe('what a user made of the first lists before signing in', () => {
       ['Personal', '#7BA5FF', true],
       ['Office', '#43CFB7', false],
     ];
-    await until(() => expect(shownLists()).toEqual(expected));
+    await vi.waitFor(() => expect(shownLists()).toEqual(expected));
     expect(await listsElsewhere()).toEqual(expected);
   });
 
@@ -333,7 +332,7 @@ describe('what a user made of the first lists before signing in', () => {
       ['Work', '#43CFB7', false],
       ['Groceries', '#FCBB2C', false],
     ];
-    await until(() => expect(shownLists()).toEqual(expected));
+    await vi.waitFor(() => expect(shownLists()).toEqual(expected));
     expect(await listsElsewhere()).toEqual(expected);
   });
 });
@@ -349,7 +348,7 @@ test('signing out sends what is left, then empties the phone', async () => {
     if (!texts().length) setTimeout(() => (signedInWhenEmpty ??= app.getState().auth.isAuthenticated));
   });
   await app.dispatch(logoutUser()).unwrap();
-  await until(() => expect(signedInWhenEmpty).toBe(false));
+  await vi.waitFor(() => expect(signedInWhenEmpty).toBe(false));
   unsubscribe();
   expect(texts()).toEqual([]);
   expect((await getSyncMeta())?.lastSyncedCursor).toBeNull();

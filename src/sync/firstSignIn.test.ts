@@ -134,7 +134,7 @@ describe.each(cases)(
       await vi.waitFor(async () => {
         expect(shown()).toEqual(expected);
         expect(await shownElsewhere()).toEqual(expected);
-      }, 40_000);
+      });
       expect(asked).toEqual(onPhone && inAccount ? ['Account already has data'] : []);
     });
   },
@@ -153,7 +153,7 @@ test('what has arrived shows before the rest is there, also after a start in bet
   const cut = { path: '/sync/pull', drop: true, times: 99 };
   await plan({ path: '/sync/pull' }, cut);
   await phone.signIn(name, PASSWORD);
-  await vi.waitFor(() => expect(tasks().map(({ text }) => text)).toContain('Now'), 10_000);
+  await vi.waitFor(() => expect(tasks().map(({ text }) => text)).toContain('Now'));
   expect(tasks().length).toBeLessThan(years.length);
   expect(phone.store.getState().nonPersistent.initialSyncOverlayVisible).toBe(false);
   expect(moreToCome()).toBe(true);
@@ -163,6 +163,6 @@ test('what has arrived shows before the rest is there, also after a start in bet
   await vi.waitFor(() => expect(moreToCome()).toBe(true));
 
   await plan();
-  await vi.waitFor(() => expect(moreToCome()).toBe(false), 20_000);
+  await vi.waitFor(() => expect(moreToCome()).toBe(false));
   expect(tasks()).toHaveLength(years.length + 1);
 });

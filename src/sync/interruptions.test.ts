@@ -49,9 +49,6 @@ function write(id: string, text: string, listId: string | null = null): void {
   else app.dispatch(addTask({ id, text, dateString: DAY, listId }));
 }
 
-/** A busy machine takes its time. */
-const soon = <Result>(check: () => Result) => vi.waitFor(check, 15_000);
-
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${DAY}T10:00:00Z`) });
   // The engine reports every disturbance.
@@ -83,7 +80,7 @@ describe('an edit made while the service answers', () => {
     write(id, 'First');
     await plan({ path: '/sync/push', delayMs: 150 });
     const push = syncNow('push');
-    await soon(async () => expect(await countUnsyncedChanges()).toBe(1));
+    await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(1));
     await new Promise((done) => setTimeout(done, 50));
     write(id, 'Second');
     await push;
@@ -123,7 +120,7 @@ test('a push that the service could not take is tried again by itself', async ()
   await plan({ path: '/sync/push', status: 503 });
   await syncNow('push');
   expect(await countUnsyncedChanges()).toBe(1);
-  await soon(async () => expect(await countUnsyncedChanges()).toBe(0));
+  await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(0));
 });
 
 test.each([
@@ -201,7 +198,7 @@ test('a token that expires between two pages of a push costs none of them', asyn
   await whenWritesSettled();
   await plan({ path: '/sync/push', delayMs: 1 }, { path: '/sync/push', delayMs: 300 });
   const push = syncNow('push');
-  await soon(async () => expect(await countUnsyncedChanges()).toBe(100));
+  await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(100));
   await request(service.port, 'POST', '/__test/expire-tokens', { email: `${name}@example.com` });
   await push;
   expect(await countUnsyncedChanges()).toBe(0);
@@ -276,7 +273,7 @@ test('more rows than a page holds arrive completely, also when one page breaks o
   await plan({ path: '/sync/pull', delayMs: 1 }, { path: '/sync/pull', drop: true });
   await syncNow('pull');
   await syncNow('pull');
-  await soon(() => expect(tasks()).toHaveLength(1100));
+  await vi.waitFor(() => expect(tasks()).toHaveLength(1100));
 });
 
 test('a full pull that broke off begins anew, so that what the service no longer has goes', async () => {
@@ -288,7 +285,7 @@ test('a full pull that broke off begins anew, so that what the service no longer
   await forceFullRepull();
   expect(texts()).toEqual(['Not mine any more']);
   await syncNow('both');
-  await soon(() => expect(texts()).toEqual([]));
+  await vi.waitFor(() => expect(texts()).toEqual([]));
 });
 
 test('an answer that arrives after the sign-out does not reach the next user', async () => {
@@ -324,15 +321,15 @@ test('a change that the service refuses gives way to its version, and its words 
   await signUp();
   await owner.share(listId, await otherDevice(), 'viewer');
   await syncAndRehydrate();
-  await soon(() => expect(texts()).toEqual(['Theirs']));
+  await vi.waitFor(() => expect(texts()).toEqual(['Theirs']));
 
   // The phone has not heard yet that it may only look.
   vi.setSystemTime(Date.now() + 1000);
   app.dispatch(updateTask({ id, dateString: DAY, text: 'Changed', listId }));
   await syncNow('both');
-  await soon(() => expect(texts()).toEqual(['Changed', 'Theirs']));
+  await vi.waitFor(() => expect(texts()).toEqual(['Changed', 'Theirs']));
   expect(await app.row('tasks', id)).toMatchObject({ text: 'Theirs', listId });
-  await soon(async () => expect(await countUnsyncedChanges()).toBe(0));
+  await vi.waitFor(async () => expect(await countUnsyncedChanges()).toBe(0));
 });
 
 describe('a list that was deleted and taken back', () => {

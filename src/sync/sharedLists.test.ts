@@ -64,7 +64,7 @@ afterEach(() => phone.stop());
 
 test('a member edits, may only look from then on, and is removed', async () => {
   edit('Edited by a member');
-  await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }), 3000);
+  await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }));
 
   await owner.call('PATCH', member(), { role: 'viewer' });
   await vi.waitFor(() => expect(phone.getState().sharing.roleByResourceId[listId]).toBe('viewer'));
@@ -90,10 +90,10 @@ test('a share that begins, changes or ends lets nobody pull everything again', a
   );
   await owner.share(secondId, await TestDevice.signIn(service.port, `member${people}`), 'editor');
   const texts = () => (phone.getState().tasks.tasks[TODAY] ?? []).map(({ text }) => text);
-  await vi.waitFor(() => expect(texts()).toContain('Also theirs'), 5000);
+  await vi.waitFor(() => expect(texts()).toContain('Also theirs'));
   await owner.call('PATCH', member(), { role: 'viewer' });
   await owner.call('DELETE', member());
-  await vi.waitFor(() => expect(listIds()).not.toContain(listId), 5000);
+  await vi.waitFor(() => expect(listIds()).not.toContain(listId));
   expect(listIds()).toContain(secondId);
 
   const { data } = await request(service.port, 'GET', '/__test/requests');
@@ -106,11 +106,11 @@ test('a member’s own look of the list goes with the member, and the owner’s 
   const tablet = await TestDevice.signIn(service.port, `member${people}`);
   const prefs = async () => (await tablet.call('GET', '/shares/shared-with-me')).listPrefs;
   phone.dispatch(setListUserPrefs({ id: listId, color: '#61BD65' }));
-  await vi.waitFor(async () => expect(await prefs()).toMatchObject([{ listId, color: '#61BD65' }]), 3000);
+  await vi.waitFor(async () => expect(await prefs()).toMatchObject([{ listId, color: '#61BD65' }]));
 
   await tablet.call('PATCH', `/lists/${listId}/prefs`, { color: null, hiddenFromAll: true });
   const list = () => phone.getState().lists.lists.find(({ id }) => id === listId);
-  await vi.waitFor(() => expect(list()).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true }), 3000);
+  await vi.waitFor(() => expect(list()).toMatchObject({ color: '#7BA5FF', hiddenFromAll: true }));
 });
 
 test.each([403, 404])('a look that something else than the service refuses with %i is sent again', async (status) => {
@@ -122,33 +122,33 @@ test.each([403, 404])('a look that something else than the service refuses with 
     (await request(service.port, 'GET', '/__test/requests')).data.filter(
       (seen: { path: string }) => seen.path === path,
     );
-  await vi.waitFor(async () => expect(await asked()).toMatchObject([{ status }]), 3000);
+  await vi.waitFor(async () => expect(await asked()).toMatchObject([{ status }]));
   await vi.waitFor(async () => {
     await pushDirtyListPrefs();
     const { listPrefs } = await tablet.call('GET', '/shares/shared-with-me');
     expect(listPrefs).toMatchObject([{ listId, color: '#61BD65' }]);
-  }, 3000);
+  });
 });
 
 test('what is changed or read on another phone shows without a touch', async () => {
   const tablet = await TestDevice.signIn(service.port, `member${people}`);
   const color = () => phone.getState().lists.lists.find(({ id }) => id === listId)?.color;
   await tablet.call('PATCH', `/lists/${listId}/prefs`, { color: '#61BD65' });
-  await vi.waitFor(() => expect(color()).toBe('#61BD65'), 3000);
+  await vi.waitFor(() => expect(color()).toBe('#61BD65'));
 
   await tablet.call('PATCH', '/account', { displayName: 'Rūta' });
-  await vi.waitFor(() => expect(phone.getState().auth.user?.displayName).toBe('Rūta'), 3000);
+  await vi.waitFor(() => expect(phone.getState().auth.user?.displayName).toBe('Rūta'));
   await owner.call('PATCH', '/account', { displayName: 'Jonas' });
   const ownersName = () => phone.getState().sharing.sharedWithMe[0].owner.displayName;
-  await vi.waitFor(() => expect(ownersName()).toBe('Jonas'), 3000);
+  await vi.waitFor(() => expect(ownersName()).toBe('Jonas'));
 
   await refetchNotifications();
   const unread = () => phone.getState().notifications.unreadCount;
   const assigned = { assigneeUserIds: [tablet.user.id], assigneesUpdatedAt: new Date().toISOString() };
   await owner.push(changeOf('task', taskId, 'update', taskPayload({ listId, ...assigned })));
-  await vi.waitFor(() => expect(unread()).toBe(1), 3000);
+  await vi.waitFor(() => expect(unread()).toBe(1));
   await tablet.call('POST', '/notifications/read', { all: true });
-  await vi.waitFor(() => expect(unread()).toBe(0), 3000);
+  await vi.waitFor(() => expect(unread()).toBe(0));
 });
 
 test('what another member adds is new until the user has seen it, on whichever phone', async () => {
