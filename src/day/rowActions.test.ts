@@ -145,6 +145,26 @@ describe('a drop', () => {
     expect(shownOrder()).toBe('ABCDE');
   });
 
+  test('moves the user’s own task past those whose order others keep', async () => {
+    becomeViewerOf('home');
+    actions.commitOrder([...'BACDE'], 'B');
+
+    expect((await query('SELECT id FROM tasks ORDER BY sortKey')).map(({ id }) => id).join('')).toBe('BACDE');
+    expect(storedTask('A')?.sortKey).toBe('a0');
+  });
+
+  test('that is refused, since the task has come into a list of others meanwhile, leaves every row as it was', async () => {
+    const old = drawnPage();
+    app.dispatch(updateTask({ ...rowOf('B'), listId: 'home' }));
+    becomeViewerOf('home');
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const before = await query('SELECT id, sortKey FROM tasks ORDER BY sortKey');
+    createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() }).commitOrder([...'BACDE'], 'B');
+
+    expect(await query('SELECT id, sortKey FROM tasks ORDER BY sortKey')).toEqual(before);
+    expect(storedTask('B')?.sortKey).toBe('a1');
+  });
+
   test('moves notes and bookmarks as well', async () => {
     app.dispatch(addNote({ id: 'N', title: 'Note', dateString: DAY, sortKey: 'a5' }));
     app.dispatch(addBookmark({ id: 'M', label: 'Mark', dateString: DAY, sortKey: 'a6' }));
@@ -234,15 +254,19 @@ test('a deleted task comes back whole', async () => {
   expect(await query("SELECT deletedAt FROM tasks WHERE id = 'B'")).toEqual([{ deletedAt: null }]);
 });
 
-test('a viewer changes nothing and is promised nothing', () => {
+function becomeViewerOf(resourceId: string): void {
   const owner = { userId: 'u1', displayName: 'Ona' };
   app.dispatch(
     setSharingState({
-      sharedWithMe: [{ shareId: 's', resourceType: 'list', resourceId: 'home', role: 'viewer', owner, members: [] }],
+      sharedWithMe: [{ shareId: 's', resourceType: 'list', resourceId, role: 'viewer', owner, members: [] }],
       ownedShares: [],
       invites: [],
     } as any),
   );
+}
+
+test('a viewer changes nothing and is promised nothing', () => {
+  becomeViewerOf('home');
   actions.onToggleComplete(rowOf('A'));
   actions.commitRowDelete(rowOf('A'));
   actions.answerRowLongPress(rowOf('A'));
