@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { withDbTransaction } from '../db/queue';
 import { notificationsSeam } from '../seams/notifications';
 import { scheduleTaskNotification } from '../store/reminders';
 import { beginEdit, endSession } from '../store/sessionSlice';
 import { setDefaultNotifyBefore } from '../store/settingsSlice';
-import { addTask, setTaskCompleted } from '../store/tasksSlice';
+import { addTask, setTaskCompleted, updateTask } from '../store/tasksSlice';
 import { AuthManager } from '../sync/authManager';
 import { reconcileReminders, scheduleReminder } from './reminderReconcile';
 import { forgetReminderWatch, unwatchReminder, updateReminderWatch } from './reminderWatch';
@@ -66,6 +67,20 @@ test('what another device changed of the row being edited reaches its alarm when
   expect(alarms()).toEqual(['moved 12:00']);
   app.dispatch(endSession());
   await vi.waitFor(() => expect(alarms()).toEqual(['moved 10:00']));
+});
+
+test('a reminder that the user moves while a sync holds back the write keeps its new time', async () => {
+  plan('milk', '10:00');
+  const [task] = app.getState().tasks.tasks[DAY];
+  let reconciled: Promise<void> | undefined;
+  await withDbTransaction(async () => {
+    reconciled = reconcileReminders('pull');
+    app.dispatch(updateTask({ ...task, time: at('11:00') }));
+    scheduleTaskNotification('milk', 'milk', at('11:00'));
+    await new Promise((done) => setTimeout(done));
+  });
+  await reconciled;
+  expect(alarms()).toEqual(['milk 11:00']);
 });
 
 test('another advance notice moves every alarm', async () => {
