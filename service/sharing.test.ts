@@ -49,3 +49,27 @@ test('what was told of a share stays new only as long as it holds', async () => 
   await ona.push(changeOf('list', listId, 'insert', payload));
   expect(await newest(jonas)).toEqual(['share_removed', 'stopped', 0]);
 });
+
+test('only who is invited answers an invitation, and only the owner puts others out', async () => {
+  const [ona, jonas, rasa] = await Promise.all(
+    ['ona', 'jonas', 'rasa'].map((name) => TestDevice.signIn(service.port, name)),
+  );
+  const listId = randomUUID();
+  await ona.push(changeOf('list', listId, 'insert', { list: 'Garden', color: '#7BA5FF', sortKey: 'a6' }));
+  const { shareId } = await ona.share(listId, rasa, 'editor');
+  const invited = await ona.call('POST', `/shares/${shareId}/members`, { userId: jonas.user.id, role: 'editor' });
+  const member = `/shares/${shareId}/members/${invited.data.id}`;
+  const statuses = async () =>
+    (await ona.call('GET', '/shares/mine')).data.at(-1).members.map((one: any) => one.status);
+
+  for (const other of [ona, rasa])
+    for (const answer of ['accept', 'decline'])
+      expect((await other.call('POST', `/shares/invites/${invited.data.id}/${answer}`)).status).toBe(404);
+  expect(await statuses()).toEqual(['accepted', 'pending']);
+
+  await jonas.call('POST', `/shares/invites/${invited.data.id}/accept`);
+  expect((await rasa.call('DELETE', member)).status).toBe(404);
+  expect(await statuses()).toEqual(['accepted', 'accepted']);
+  await ona.call('DELETE', member);
+  expect(await statuses()).toEqual(['accepted', 'revoked']);
+});
