@@ -96,20 +96,23 @@ export async function keepWithAuthor(
   const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
   const list: string | null = rows[0]?.list ?? null;
   // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
-  if (operation === 'insert' && list !== null && !(await isKnownToService(kind, row))) {
+  const isNew = operation === 'insert' && !(await isKnownToService(kind, row));
+  if (isNew && list !== null) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
-  if (changes && !WORDS[kind].some((field) => field in changes.fields)) return null;
+  if (!isNew) {
+    const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
+    if (changes && !WORDS[kind].some((field) => field in changes.fields)) return null;
+  }
   await keepCopy(kind, row);
   return { list, isCopy: true };
 }
 
 /**
  * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; a list of somebody
- * else that is deleted may only have stopped being shared, and its rows can follow in later pages. Gives the names of such
- * lists.
+ * else that is deleted may only have stopped being shared, and its rows can follow in later pages. So may a note that was
+ * shared by itself. Gives the names of such lists.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete').map(({ entityId }) => entityId);
@@ -119,9 +122,10 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
     const { rows } = await getDb().run(
       `SELECT item.id, MAX(log.operation = 'insert') AS isNew FROM change_log AS log
        JOIN ${tableOf(kind)} AS item ON item.id = log.entityId AND item.deletedAt IS NULL
-       JOIN lists ON lists.id = item.listId AND lists.ownerId IS NOT NULL
-         AND (lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?)))
-       WHERE log.entityType = ? AND log.synced = 0 GROUP BY item.id`,
+       LEFT JOIN lists ON lists.id = item.listId
+       WHERE COALESCE(lists.ownerId, item.ownerId) IS NOT NULL
+         AND (lists.deletedAt IS NOT NULL OR COALESCE(lists.id, item.id) IN (SELECT value FROM json_each(?)))
+         AND log.entityType = ? AND log.synced = 0 GROUP BY item.id`,
       [JSON.stringify(deleted), kind],
     );
     for (const { id, isNew } of rows) {

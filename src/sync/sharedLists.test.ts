@@ -251,6 +251,33 @@ test.each([
   expect(toasts).toEqual(['You can no longer write in “Home”']);
 });
 
+test.each([
+  { written: 'title', right: 'is to view only', end: (path: string) => owner.call('PATCH', path, { role: 'viewer' }) },
+  { written: 'text', right: 'has ended', end: (path: string) => owner.call('DELETE', path) },
+])('the $written that was written offline in a note of others whose right $right stays', async ({ written, end }) => {
+  const id = newId();
+  const at = new Date().toISOString();
+  const row = { id, dateString: TODAY, title: 'Plan', body: '<p>one</p>', createdDate: at, updatedDate: at };
+  await owner.push(changeOf('note', id, 'insert', row));
+  const { data } = await owner.call('POST', '/shares', { resourceType: 'note', resourceId: id });
+  const member = await TestDevice.signIn(service.port, `member${people}`);
+  const members = `/shares/${data.share.id}/members`;
+  const invited = await owner.call('POST', members, { userId: member.user.id, role: 'editor' });
+  await member.call('POST', `/shares/invites/${invited.data.id}/accept`);
+  const notes = () => phone.getState().notes.notes[TODAY] ?? [];
+  await vi.waitFor(() => expect(notes()).toMatchObject([{ id }]));
+  phone.stop();
+  if (written === 'title') phone.dispatch({ type: 'notes/updateNoteTitle', payload: { ...row, title: 'Mine' } });
+  else phone.dispatch({ type: 'notes/updateNoteBody', payload: { ...row, body: '<p>Mine</p>', bodyCrdt: '' } });
+  await end(`${members}/${invited.data.id}`);
+  await phone.syncNow('both');
+
+  const own = await phone.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(own).toEqual([
+    written === 'title' ? { title: 'Mine', body: row.body } : { title: 'Plan', body: '<p>Mine</p>' },
+  ]);
+});
+
 test('a list that never reached the service goes there with the task that names it', async () => {
   phone.stop();
   const [id, own] = [newId(), newId()];
