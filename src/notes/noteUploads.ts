@@ -15,6 +15,7 @@ import { getState } from '../store/access';
 import { findLiveNote } from '../store/rowReveal';
 import { AuthManager } from '../sync/authManager';
 import { isEmailGated } from '../sync/emailGate';
+import { makeNoteCopy } from './noteCopies';
 import type { NoteMediaKind } from './noteErrors';
 import {
   cancelNoteImageUpload,
@@ -26,7 +27,10 @@ import {
 // Brings the attachments of notes to the service, however often that is interrupted and whether their notes are open or
 // not. What is still to be sent is stored; it is tried again after a while, after a sync, a sign-in and a start.
 
-/** So long an attachment that its note no longer names is kept for: a change of another phone may bring it back. */
+/**
+ * So long an attachment that its note no longer names is kept for: a change of another phone may bring it back. So long one
+ * that was pasted from another note is looked for.
+ */
 const UNNAMED_FOR_MS = 7 * 24 * 60 * 60 * 1000;
 
 interface Failure {
@@ -114,6 +118,12 @@ export function keepNoteUpload(noteId: string, media: NoteMediaFile, kind: NoteM
   return upload;
 }
 
+/** Gives what was pasted from another note its own file, for which no connection is needed if the other's is here. */
+export async function finishNoteCopy(copy: NoteUpload): Promise<{ media: NoteMediaFile; upload: NoteUpload } | null> {
+  const made = await makeNoteCopy(copy);
+  return made && { media: made.media, upload: keepNoteUpload(copy.noteId, made.media, made.kind) };
+}
+
 /** Rejects when the try fails; the upload stays for the next one. */
 export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
   // Without an account there is nowhere to send it yet.
@@ -124,13 +134,18 @@ export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
   await own;
 }
 
+const tellWaiting =
+  ({ id }: NoteUpload) =>
+  (error: unknown) =>
+    console.info(`[noteUploads] ${id} waits:`, (error as Error | null)?.message);
+
 const isNamed = ({ id, noteId }: NoteUpload) => !!findLiveNote(getState(), noteId)?.body.includes(id);
 
 /** Forgets what nobody misses any more. */
 async function isWanted(upload: NoteUpload): Promise<boolean> {
-  const isThere = await device().utils.fsExists(photoPath(upload.fileName));
+  const isThere = !upload.copyOf && (await device().utils.fsExists(photoPath(upload.fileName)));
   if (isThere && isNamed(upload)) return true;
-  if (!isThere || Date.now() - upload.addedAt > UNNAMED_FOR_MS) await forgetNoteUpload(upload.id);
+  if (!(isThere || upload.copyOf) || Date.now() - upload.addedAt > UNNAMED_FOR_MS) await forgetNoteUpload(upload.id);
   return false;
 }
 
@@ -142,12 +157,14 @@ export async function waitingNoteUploads(): Promise<NoteUpload[]> {
 type IsDue = (failure: Failure) => boolean;
 
 async function sendWhatWaits(isDue: IsDue): Promise<void> {
+  const copies = (await loadNoteUploads()).filter(({ copyOf }) => copyOf);
+  await Promise.all(copies.map((copy) => finishNoteCopy(copy).catch(tellWaiting(copy))));
   const uploads = await loadNoteUploads();
   if (!uploads.length || !(await maySend())) return;
   for (const upload of uploads) {
     const failure = failures.get(upload.id);
     if ((failure && !isDue(failure)) || !(await isWanted(upload))) continue;
-    await sendNoteUpload(upload).catch((error) => console.info(`[noteUploads] ${upload.id} waits:`, error?.message));
+    await sendNoteUpload(upload).catch(tellWaiting(upload));
     // The others would fare no better.
     if (failures.get(upload.id)?.isOffline) return;
   }
