@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import * as Y from 'yjs';
+import type { NoteBlock } from '../../src/notes/noteDoc';
 import { toHtml } from '../../src/notes/noteHtml';
 import { writeState } from '../../src/notes/storedState';
 import { keptPair, showScreen } from './accounts';
@@ -321,6 +322,39 @@ test('a word that an input method composes takes a mark once it is whole', async
   await keyboard.send('Input.insertText', { text: 'hello' });
   await page.keyboard.type(' 👩‍🌾');
   await soon(async () => (await storedNote(page, 'n7'))?.body).toBe('<p>日本he<strong>llo 👩‍🌾</strong></p>');
+});
+
+test('a backspace of a phone’s keyboard joins lines, and selects a photo, below which what is written then stands', async () => {
+  const page = await onePhone();
+  const keyboard = await page.context().newCDPSession(page);
+  /** Such a keyboard does not say which key it was. */
+  const backspaceBefore = async (text: string) => {
+    await page.getByText(text, { exact: true }).click();
+    await press(page, 'Home');
+    await page.waitForTimeout(300);
+    const key = { windowsVirtualKeyCode: 229, commands: ['DeleteBackward'] };
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  };
+  const photo: NoteBlock = { type: 'image', attachmentId: randomUUID() };
+  const line = (text: string): NoteBlock => ({ type: 'paragraph', inline: [{ text, marks: [] }] });
+  const list = (...words: string[]): NoteBlock => ({
+    type: 'checkList',
+    items: words.map((text) => ({ checked: false, inline: [{ text, marks: [] }] })),
+  });
+  await addNote(page, 'n12', { body: toHtml([line('above'), photo, line('below'), list('milk', 'eggs')]) });
+  await openNote(page, 'n12');
+  const stored = async () => (await storedNote(page, 'n12'))?.body;
+
+  await backspaceBefore('eggs');
+  await soon(stored).toBe(toHtml([line('above'), photo, line('below'), list('milkeggs')]));
+  await backspaceBefore('below');
+  await keyboard.send('Input.imeSetComposition', { text: 'ne', selectionStart: 2, selectionEnd: 2 });
+  await keyboard.send('Input.insertText', { text: 'next' });
+  await soon(stored).toBe(toHtml([line('above'), photo, line('next'), line('below'), list('milkeggs')]));
+  await backspaceBefore('next');
+  await page.keyboard.type('first');
+  await soon(stored).toContain('<p>first</p><p>next</p>');
+  expect(await stored()).toContain('<p>above</p><img');
 });
 
 test('who may only view a note reads it and changes nothing; a note that goes away takes no more text', async () => {
