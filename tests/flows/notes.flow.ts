@@ -328,13 +328,14 @@ test('a backspace of a phone’s keyboard joins lines, and selects a photo, belo
   const page = await onePhone();
   const keyboard = await page.context().newCDPSession(page);
   /** Such a keyboard does not say which key it was. */
-  const backspaceBefore = async (text: string) => {
+  const pressAt = async (text: string, end: 'Home' | 'End', command: string) => {
     await page.getByText(text, { exact: true }).click();
-    await press(page, 'Home');
+    await press(page, end);
     await page.waitForTimeout(300);
-    const key = { windowsVirtualKeyCode: 229, commands: ['DeleteBackward'] };
+    const key = { windowsVirtualKeyCode: 229, commands: [command] };
     await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
   };
+  const backspaceBefore = (text: string) => pressAt(text, 'Home', 'DeleteBackward');
   const photo: NoteBlock = { type: 'image', attachmentId: randomUUID() };
   const line = (text: string): NoteBlock => ({ type: 'paragraph', inline: [{ text, marks: [] }] });
   const list = (...words: string[]): NoteBlock => ({
@@ -345,6 +346,10 @@ test('a backspace of a phone’s keyboard joins lines, and selects a photo, belo
   await openNote(page, 'n12');
   const stored = async () => (await storedNote(page, 'n12'))?.body;
 
+  // The browser moves a line's text about.
+  await pressAt('milk', 'End', 'DeleteForward');
+  await page.waitForTimeout(300);
+  expect(await page.getByRole('checkbox').count()).toBe(2);
   await backspaceBefore('eggs');
   await soon(stored).toBe(toHtml([line('above'), photo, line('below'), list('milkeggs')]));
   await backspaceBefore('below');
