@@ -210,6 +210,7 @@ class NoteInserts {
     if (this.options().isViewer) return 0;
     const items = await readClipboardMedia().catch((error) => {
       warn('clipboard read failed', error);
+      this.options().onError(error);
       return [];
     });
     if (items.length) return this.commitBatch(items);
