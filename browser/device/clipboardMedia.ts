@@ -1,7 +1,10 @@
 import { storeFile } from './files';
+import { typingField } from './typingField';
 
 /** A paste hands its files over in its event only, and the app asks for them right after it. */
 const PASTE_FRESH_MS = 2000;
+
+const OPEN_NOTE = '[contenteditable="true"]';
 
 interface PastedFile {
   name: string | null;
@@ -17,6 +20,41 @@ export function rememberPastes(): void {
     ({ clipboardData }) => {
       pasted = [...(clipboardData?.files ?? [])].map((file) => ({ name: file.name, content: file }));
       pastedAt = performance.now();
+    },
+    true,
+  );
+}
+
+/** The open note around the place, else the field that is being written in. */
+function fieldAround(place: Element): HTMLElement | null {
+  for (let part: Element | null = place; part; part = part.parentElement) {
+    const note = part.closest<HTMLElement>(OPEN_NOTE) ?? part.querySelector<HTMLElement>(OPEN_NOTE);
+    if (note) return note;
+  }
+  return typingField();
+}
+
+/** The browser would leave the app for a file that is dropped on it. A field takes it as a paste. */
+export function takeDrops(): void {
+  document.addEventListener('dragover', (event) => {
+    if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+  });
+  document.addEventListener(
+    'drop',
+    (event) => {
+      const files = event.dataTransfer?.files;
+      if (!files?.length) return;
+      event.preventDefault();
+      event.stopPropagation();
+      const clipboardData = new DataTransfer();
+      for (const file of files) clipboardData.items.add(file);
+      const field = fieldAround(event.target as Element);
+      const place = document.caretPositionFromPoint?.(event.clientX, event.clientY);
+      if (field?.matches(OPEN_NOTE) && place && field.contains(place.offsetNode)) {
+        field.focus();
+        getSelection()?.collapse(place.offsetNode, place.offset);
+      }
+      field?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
     },
     true,
   );
