@@ -15,7 +15,6 @@ import { getState } from '../store/access';
 import { findLiveNote } from '../store/rowReveal';
 import { AuthManager } from '../sync/authManager';
 import { isEmailGated } from '../sync/emailGate';
-import { makeNoteCopy } from './noteCopies';
 import type { NoteMediaKind } from './noteErrors';
 import {
   cancelNoteImageUpload,
@@ -120,6 +119,8 @@ export function keepNoteUpload(noteId: string, media: NoteMediaFile, kind: NoteM
 
 /** Gives what was pasted from another note its own file, for which no connection is needed if the other's is here. */
 export async function finishNoteCopy(copy: NoteUpload): Promise<{ media: NoteMediaFile; upload: NoteUpload } | null> {
+  // It comes with the editor, and a start does without it.
+  const { makeNoteCopy } = await import('./noteCopies');
   const made = await makeNoteCopy(copy);
   return made && { media: made.media, upload: keepNoteUpload(copy.noteId, made.media, made.kind) };
 }
