@@ -9,7 +9,7 @@ import { attachmentKindOf, VIDEO } from '../db/attachmentKinds';
 import { type NoteUpload, putNoteUpload } from '../db/noteUploads';
 import type { PastedAttachment } from '../platform/noteEditorView';
 import type { NoteMediaKind } from './noteErrors';
-import { localNoteFile } from './noteFiles';
+import { localNoteFile, resolveNoteAttachment } from './noteFiles';
 import { isAttachmentId } from './noteVideos';
 
 // What is pasted into a note from another one. The service hands an attachment out with the note alone that it was added
@@ -54,8 +54,9 @@ export interface NoteCopy {
   kind: NoteMediaKind;
 }
 
-async function sourceOf({ copyOf, fileName }: NoteUpload): Promise<string | null> {
+async function sourceOf({ copyOf, kind, fileName }: NoteUpload): Promise<string | null> {
   const { id, noteId } = copyOf!;
+  if (kind === 'image') return resolveNoteAttachment(noteId, id, null, { isImage: true });
   const local = await localNoteFile(id, fileName);
   if (local) return local;
   const ticket = await getNoteDownloadUrls(noteId, id).catch(() => null);

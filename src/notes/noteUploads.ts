@@ -135,19 +135,24 @@ export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
   await own;
 }
 
-const tellWaiting =
-  ({ id }: NoteUpload) =>
-  (error: unknown) =>
-    console.info(`[noteUploads] ${id} waits:`, (error as Error | null)?.message);
-
 const isNamed = ({ id, noteId }: NoteUpload) => !!findLiveNote(getState(), noteId)?.body.includes(id);
 
 /** Forgets what nobody misses any more. */
 async function isWanted(upload: NoteUpload): Promise<boolean> {
-  const isThere = !upload.copyOf && (await device().utils.fsExists(photoPath(upload.fileName)));
+  const isThere = await device().utils.fsExists(photoPath(upload.fileName));
   if (isThere && isNamed(upload)) return true;
-  if (!(isThere || upload.copyOf) || Date.now() - upload.addedAt > UNNAMED_FOR_MS) await forgetNoteUpload(upload.id);
+  const isLost = !isThere && !upload.copyOf;
+  if (isLost || Date.now() - upload.addedAt > UNNAMED_FOR_MS) await forgetNoteUpload(upload.id);
   return false;
+}
+
+async function withOwnFile(upload: NoteUpload): Promise<NoteUpload> {
+  if (!upload.copyOf) return upload;
+  const made = await finishNoteCopy(upload).catch((error) => {
+    console.warn(`[noteUploads] ${upload.id} not copied`, error);
+    return null;
+  });
+  return made?.upload ?? upload;
 }
 
 /** What stands in a note and is still to be sent. */
@@ -158,14 +163,12 @@ export async function waitingNoteUploads(): Promise<NoteUpload[]> {
 type IsDue = (failure: Failure) => boolean;
 
 async function sendWhatWaits(isDue: IsDue): Promise<void> {
-  const copies = (await loadNoteUploads()).filter(({ copyOf }) => copyOf);
-  await Promise.all(copies.map((copy) => finishNoteCopy(copy).catch(tellWaiting(copy))));
-  const uploads = await loadNoteUploads();
+  const uploads = await Promise.all((await loadNoteUploads()).map(withOwnFile));
   if (!uploads.length || !(await maySend())) return;
   for (const upload of uploads) {
     const failure = failures.get(upload.id);
     if ((failure && !isDue(failure)) || !(await isWanted(upload))) continue;
-    await sendNoteUpload(upload).catch(tellWaiting(upload));
+    await sendNoteUpload(upload).catch((error) => console.info(`[noteUploads] ${upload.id} waits:`, error?.message));
     // The others would fare no better.
     if (failures.get(upload.id)?.isOffline) return;
   }

@@ -127,7 +127,7 @@ export class NoteText implements NoteEditorCommands {
         handleKeyPress: () => this.leaveFile(),
         handleDOMEvents: {
           compositionstart: () => this.leaveFile(),
-          beforeinput: (_view, event) => this.isAboutToChange(event),
+          beforeinput: (_view, event) => this.aboutToChange(event),
           focus: () => {
             this.hasHadFocus = true;
             this.isWriting = true;
@@ -353,27 +353,25 @@ export class NoteText implements NoteEditorCommands {
   }
 
   /** What is typed on a selected picture or file gets a line below it. */
-  private leaveFile(): boolean {
+  private leaveFile(): void {
     const { selection, tr } = this.view.state;
-    if (!(selection instanceof NodeSelection) || !selection.node.isAtom) return false;
+    if (!(selection instanceof NodeSelection) || !selection.node.isAtom) return;
     const { $to } = selection;
     const isFree = $to.nodeAfter?.isTextblock && !$to.nodeAfter.content.size;
     this.view.dispatch(tr.setSelection(isFree ? TextSelection.create(tr.doc, $to.pos + 1) : new GapCursor($to)));
-    return false;
   }
 
   /**
    * The keyboards of phones tell no keys, only what is about to happen. Where no letter stands before the caret, the browser
    * would take out more than the backspace key does.
    */
-  private isAboutToChange(event: InputEvent): boolean {
-    if (event.inputType === 'insertText') return this.leaveFile();
+  private aboutToChange(event: InputEvent): void {
+    if (event.inputType === 'insertText') this.leaveFile();
     const { empty, $from } = this.view.state.selection;
     const isBehindLetter = empty && $from.parent.isTextblock && $from.parentOffset > 0;
-    if (event.inputType !== 'deleteContentBackward' || !event.cancelable || isBehindLetter) return false;
+    if (event.inputType !== 'deleteContentBackward' || !event.cancelable || isBehindLetter) return;
     event.preventDefault();
     this.run(keys.Backspace);
-    return true;
   }
 
   /** Text copied from an office program comes with a picture of itself: with plain text there, the text is meant. */
