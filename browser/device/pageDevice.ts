@@ -9,7 +9,7 @@ import { createAccountChooser } from './accountChooser';
 import { createAlerts } from './alerts';
 import { createBackButton } from './backButton';
 import { camera } from './camera/camera';
-import { readClipboardMedia, rememberPastes } from './clipboardMedia';
+import { readClipboardMedia, rememberPastes, takeDrops } from './clipboardMedia';
 import { composerField } from './composerField';
 import { createDeviceInfo } from './deviceInfo';
 import { documents } from './documents';
@@ -44,6 +44,7 @@ function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
   const notices = createNotices(createPageNotices(openLink));
   const { startRinging, ...reminders } = createReminders(notices);
   rememberPastes();
+  takeDrops();
   return {
     ...fileCalls,
     ...reminders,

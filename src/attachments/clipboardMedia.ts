@@ -30,16 +30,10 @@ function itemOf(entry: any): ClipboardMediaItem[] {
   ];
 }
 
-/** Copies of what lies on the clipboard; empty when it holds no media or cannot be read. */
+/** Copies of what lies on the clipboard; empty when it holds no media. Rejects when they cannot be made, as on a full phone. */
 export async function readClipboardMedia(): Promise<ClipboardMediaItem[]> {
   await ensureAttachmentDirs();
-  let answer: string;
-  try {
-    answer = await device().utils.readClipboardMedia(getPendingDir());
-  } catch (error) {
-    console.warn('[attachmentStorage] readClipboardMedia failed', error);
-    return [];
-  }
+  const answer = await device().utils.readClipboardMedia(getPendingDir());
   try {
     const entries: unknown = JSON.parse(answer || '[]');
     return Array.isArray(entries) ? entries.flatMap(itemOf) : [];

@@ -1,8 +1,11 @@
+import type { NoteUpload } from '../db/noteUploads';
 import { newId } from '../lib/ids';
 import { device } from '../platform/device';
+import { seedCacheFromLocalFile } from './attachmentCache';
 import {
   checkFileSize,
   ensureAttachmentDirs,
+  extractExtension,
   isTooLarge,
   moveFile,
   noteVideoPosterPath,
@@ -17,7 +20,7 @@ import {
   videoName,
 } from './attachmentFiles';
 import { type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
-import { mintNoteAttachmentId } from './noteMediaMeta';
+import { type MintedNoteId, mintNoteAttachmentId } from './noteMediaMeta';
 import { compressFromPending } from './photoFiles';
 import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
@@ -56,9 +59,11 @@ async function orRemove<T>(paths: string[], work: () => Promise<T>): Promise<T> 
   }
 }
 
-export async function commitNoteImageCapture({ capturedPath }: { capturedPath: string }): Promise<NoteMediaFile> {
+export async function commitNoteImageCapture(
+  { capturedPath }: { capturedPath: string },
+  { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId(),
+): Promise<NoteMediaFile> {
   await ensureAttachmentDirs();
-  const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
   const name = pictureName(id);
   const [source, photoFile, thumbFile] = [pendingPath(name), photoPath(name), thumbPath(name)];
   await moveFile(capturedPath, source, `[attachmentStorage] failed to move note image into _pending: ${capturedPath}`);
@@ -70,16 +75,14 @@ export async function commitNoteImageCapture({ capturedPath }: { capturedPath: s
   });
 }
 
-export async function commitNoteFile(file: {
-  srcPath: string;
-  originalName?: string | null;
-  mimeType?: string | null;
-}): Promise<NoteMediaFile> {
+export async function commitNoteFile(
+  file: { srcPath: string; originalName?: string | null; mimeType?: string | null },
+  { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId(),
+): Promise<NoteMediaFile> {
   const { srcPath, originalName, mimeType } = file;
   await ensureAttachmentDirs();
   const fileSize = await sizeOf(srcPath);
   checkFileSize(fileSize);
-  const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
   const fileName = storedFileName(id, originalName, srcPath);
   const photoFile = photoPath(fileName);
   const failure = `[attachmentStorage] failed to move pasted note file into attachments: ${srcPath}`;
@@ -123,12 +126,14 @@ async function posterFor(id: string, take: CapturedNoteVideo) {
   return info;
 }
 
-export async function commitNoteVideo(take: CapturedNoteVideo): Promise<NoteMediaFile> {
+export async function commitNoteVideo(
+  take: CapturedNoteVideo,
+  { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId(),
+): Promise<NoteMediaFile> {
   const { capturedPath, recordedAt } = take;
   await ensureAttachmentDirs();
   const fileSize = await sizeOf(capturedPath);
   checkFileSize(fileSize);
-  const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
   const [photoFile, thumbFile] = [videoFinalPath(id), noteVideoPosterPath(id)];
   const failure = `[attachmentStorage] failed to move a note's take into attachments: ${capturedPath}`;
   await moveFile(capturedPath, photoFile, failure);
@@ -144,6 +149,35 @@ export async function commitNoteVideo(take: CapturedNoteVideo): Promise<NoteMedi
     mimeType: VIDEO_MIME,
     originalName: videoFileName(recordedAt == null ? null : new Date(recordedAt)),
   }));
+}
+
+export interface CopiedFile {
+  path: string;
+  kind: NoteUpload['kind'];
+  originalName?: string | null;
+  mimeType?: string | null;
+  /** Epoch milliseconds. */
+  recordedAt?: number | null;
+}
+
+/** For a file that stays where it is. */
+export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Promise<NoteMediaFile> {
+  const { path, kind, originalName, mimeType, recordedAt } = file;
+  const { fsCopyFile, fsDeleteFile } = device().utils;
+  await ensureAttachmentDirs();
+  const copy = pendingPath(storedFileName(newId(), path));
+  if (!(await fsCopyFile(path, copy))) throw new Error(`[attachmentStorage] could not copy ${path}`);
+  try {
+    if (kind === 'image') return await commitNoteImageCapture({ capturedPath: copy }, own);
+    if (kind === 'video') return await commitNoteVideo({ capturedPath: copy, recordedAt }, own);
+    const media = await commitNoteFile({ srcPath: copy, originalName, mimeType }, own);
+    // So that it opens here without a download. The file itself stays on this device in any case.
+    seedCacheFromLocalFile(media.id, media.photoFile, extractExtension(media.fileName)).catch(() => {});
+    return media;
+  } catch (error) {
+    await fsDeleteFile(copy);
+    throw error;
+  }
 }
 
 export async function pickAndCommitNoteGalleryImage(): Promise<NoteMediaFile | null> {

@@ -55,6 +55,12 @@ test('text without media goes into the field after all', async () => {
   expect([added(), told()]).toEqual([[], []]);
 });
 
+test('what a full phone cannot take is named, and text that came with it goes into the field', async () => {
+  app.device.utils.readClipboardMedia = () => Promise.reject(new DOMException('', 'QuotaExceededError'));
+  await paste('Milk');
+  expect([recover.mock.calls.length, told()]).toEqual([1, ["Couldn't attach pasted item"]]);
+});
+
 test.each([
   { room: 5, contents: ['40x30', 'text'], adds: ['image ready', 'file ready'], says: [] },
   {

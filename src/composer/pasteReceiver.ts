@@ -35,15 +35,6 @@ const drop = ({ path }: ClipboardMediaItem) =>
       // What stays is removed at the next start.
     });
 
-async function readItems(): Promise<ClipboardMediaItem[]> {
-  try {
-    return await readClipboardMedia();
-  } catch (error) {
-    console.warn('[useTaskPaste] clipboard read failed', error);
-    return [];
-  }
-}
-
 async function commit(item: ClipboardMediaItem, taskId: string, onStaged: (attachment: AttachmentRecord) => void) {
   const { path, originalName, mimeType, isImage, sizeBytes } = item;
   if (!isImage) return commitPastedFile({ taskId, srcPath: path, originalName, mimeType, onStaged });
@@ -58,6 +49,15 @@ function tellFailure(error: unknown): void {
   }
   console.error('[useTaskPaste] paste commit failed', error);
   toast.error(i18n.t('attachments.pasteAttachFailed'));
+}
+
+async function readItems(): Promise<ClipboardMediaItem[]> {
+  try {
+    return await readClipboardMedia();
+  } catch (error) {
+    tellFailure(error);
+    return [];
+  }
 }
 
 /** Whether the item became an attachment; if not, nothing of it stays. */

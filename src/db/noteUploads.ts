@@ -25,6 +25,8 @@ export interface NoteUpload {
   durationMs?: number | null;
   /** Epoch milliseconds. */
   addedAt: number;
+  /** Another note's attachment, of which this one has yet to get its copy. */
+  copyOf?: { id: string; noteId: string };
   /** The service may have the file already. */
   isBegun?: boolean;
 }

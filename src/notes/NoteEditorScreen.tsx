@@ -343,6 +343,7 @@ export default function NoteEditorScreen() {
               onSelectionChange={onSelectionChange}
               onAttachmentTap={media.onAttachmentTap}
               onPasteMedia={(paste) => void inserts.handlePaste(paste)}
+              onPasteAttachment={inserts.ownIdOf}
               onFocus={() => setBodyFocused(true)}
               onBlur={() => setBodyFocused(false)}
             />

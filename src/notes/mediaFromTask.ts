@@ -1,17 +1,8 @@
-import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
-import {
-  deleteAttachmentFiles,
-  extractExtension,
-  pendingPath,
-  pictureName,
-  storedFileName,
-} from '../attachments/attachmentFiles';
+import { deleteAttachmentFiles, pictureName } from '../attachments/attachmentFiles';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
-import { commitNoteFile, commitNoteImageCapture, commitNoteVideo, type NoteMediaFile } from '../attachments/noteMedia';
+import { commitNoteCopy, type NoteMediaFile } from '../attachments/noteMedia';
 import { locateAttachmentFile } from '../attachments/openAttachmentFile';
 import { isPhoto, isVideo } from '../db/attachmentKinds';
-import { newId } from '../lib/ids';
-import { device } from '../platform/device';
 import { mediaBlockOf } from './mediaBlock';
 import { openBody } from './noteBinding';
 import { emptyDoc } from './noteDoc';
@@ -26,24 +17,10 @@ interface Piece {
 }
 
 async function pieceOf(attachment: AttachmentRecord, path: string): Promise<Piece> {
-  const { fsCopyFile, fsDeleteFile } = device().utils;
   const { originalName, mimeType, createdDate } = attachment;
-  const copy = pendingPath(storedFileName(newId(), path));
-  if (!(await fsCopyFile(path, copy))) throw new Error(`[mediaFromTask] could not copy ${path}`);
-  try {
-    if (isPhoto(attachment)) return { kind: 'image', media: await commitNoteImageCapture({ capturedPath: copy }) };
-    if (isVideo(attachment)) {
-      const recordedAt = Date.parse(createdDate);
-      return { kind: 'video', media: await commitNoteVideo({ capturedPath: copy, recordedAt }) };
-    }
-    const media = await commitNoteFile({ srcPath: copy, originalName, mimeType });
-    // So that it opens here without a download. The file itself stays on this device in any case.
-    seedCacheFromLocalFile(media.id, media.photoFile, extractExtension(media.fileName)).catch(() => {});
-    return { kind: 'file', media };
-  } catch (error) {
-    await fsDeleteFile(copy);
-    throw error;
-  }
+  const kind = isPhoto(attachment) ? 'image' : isVideo(attachment) ? 'video' : 'file';
+  const recordedAt = Date.parse(createdDate);
+  return { kind, media: await commitNoteCopy({ path, kind, originalName, mimeType, recordedAt }) };
 }
 
 async function drop(pieces: readonly Piece[]): Promise<void> {

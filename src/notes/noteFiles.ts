@@ -28,6 +28,12 @@ async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: 
   }
 }
 
+/** Null when it has to be downloaded. A file added here outlives its copy among the downloads, also when it never got further. */
+export async function localNoteFile(attachmentId: string, name: string | null | undefined): Promise<string | null> {
+  const cached = await getCachedAttachmentUri(attachmentId).catch(() => null);
+  return cached ?? localFileUri(photoPath(storedFileName(attachmentId, name)));
+}
+
 /** A file on this device, downloaded if need be; null when it cannot be had. */
 export async function resolveNoteAttachment(
   noteId: string,
@@ -96,9 +102,7 @@ export async function openNoteChip({ attachmentId, fileName, mimeType }: NoteChi
     name,
     mimeType: mimeType ?? null,
     locate: async () => {
-      const local =
-        (await getCachedAttachmentUri(attachmentId).catch(() => null)) ??
-        (await localFileUri(photoPath(storedFileName(attachmentId, fileName))));
+      const local = await localNoteFile(attachmentId, fileName);
       return local ? posixPath(local) : whileDownloading(() => downloadChip(noteId, attachmentId, name));
     },
   });

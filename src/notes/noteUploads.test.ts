@@ -5,18 +5,20 @@ import { requestAsPhonesDo } from '../../browser/device/network';
 import { PASSWORD, request, TestDevice } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { videoFinalPath } from '../attachments/attachmentFiles';
 import { commitNoteFile, commitNoteImageCapture, commitNoteVideo } from '../attachments/noteMedia';
 import { loadNoteUploads } from '../db/noteUploads';
 import { whenWritesSettled } from '../db/queue';
 import { getTodayString } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { provideDevice } from '../platform/device';
-import { addNote, updateNoteBody } from '../store/notesSlice';
+import { addNote, removeNote, updateNoteBody } from '../store/notesSlice';
 import { registerUser } from '../sync/account';
 import { syncAndRehydrate } from '../sync/foregroundPass';
 import { clearSignOutLatch } from '../sync/sessionEvents';
 import { addToClosedNote } from './closedNote';
 import { mediaBlockOf } from './mediaBlock';
+import { keepNoteCopy, rememberHomes } from './noteCopies';
 import { dropNoteUploads, keepNoteUpload, resumeNoteUploads, waitingNoteUploads } from './noteUploads';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
 import { type NoteInsertOptions, useNoteImageInsert } from './useNoteImageInsert';
@@ -70,9 +72,9 @@ const restart = async () => {
 };
 
 /** What another phone of the user gets. */
-const ticketFor = async (id: string) => {
+const ticketFor = async (id: string, of = noteId) => {
   const other = await TestDevice.signIn(service.port, name);
-  return other.call('GET', `/attachments/note/${noteId}/${id}/download`);
+  return other.call('GET', `/attachments/note/${of}/${id}/download`);
 };
 const isThere = async (id: string) => (await ticketFor(id)).status === 200;
 
@@ -133,6 +135,63 @@ test.each([
     expect(announced).toHaveLength(step.includes('confirmation') ? 0 : 1);
   },
 );
+
+const asPasted = {
+  image: {},
+  file: { fileName: 'list.txt', fileMime: 'text/plain' },
+  video: { fileName: 'film.mp4', fileMime: 'video/mp4' },
+};
+
+/** Pastes it into a new note, as the editor does. */
+function pasteElsewhere(id: string, kind: keyof typeof takes): { album: string; copy: string } {
+  const album = newId();
+  app.dispatch(addNote({ id: album, dateString: DAY, title: 'Album' }));
+  rememberHomes(noteId, [id]);
+  const copy = keepNoteCopy(album, { attachmentId: id, ...asPasted[kind] })!.id;
+  app.dispatch(
+    updateNoteBody({ id: album, dateString: DAY, body: `<img data-attachment-id="${copy}">`, bodyCrdt: '' }),
+  );
+  return { album, copy };
+}
+
+test.each([
+  { kind: 'image', content: '2048x1536 at 75' },
+  { kind: 'video', content: 'film' },
+  { kind: 'file', content: 'Milk' },
+] as const)('what is pasted into another note is there without the first one: $kind', async ({ kind, content }) => {
+  app.device.utils.videoPoster = async (_film, poster) => {
+    await app.device.utils.fsWriteFile(poster, SMALL_PICTURE);
+    return JSON.stringify({ width: 360, height: 640, durationMs: 3000 });
+  };
+  await signUp();
+  // It was cut before it was sent.
+  const id = await add(kind);
+  app.dispatch(removeNote({ id: noteId, dateString: DAY }));
+  const { album, copy } = pasteElsewhere(id, kind);
+  await syncAndRehydrate();
+  await resumeNoteUploads();
+  const { data } = await ticketFor(copy, album);
+  expect(await (await fetch(data.downloadUrl)).text()).toBe(content);
+  if (kind === 'video') expect(data.thumbnailUrl).toBeTruthy();
+  expect(await waitingNoteUploads()).toEqual([]);
+});
+
+test('what only the service has is copied once it can be had, and what comes back into its own note stays itself', async () => {
+  await signUp();
+  const id = await add('video');
+  await syncAndRehydrate();
+  await resumeNoteUploads();
+  await app.device.utils.fsDeleteFile(videoFinalPath(id));
+  await plan({ path: `/attachments/note/${noteId}/${id}/download`, drop: true });
+  const { album, copy } = pasteElsewhere(id, 'video');
+  await syncAndRehydrate();
+  await resumeNoteUploads();
+  expect(await waitingNoteUploads()).toMatchObject([{ id: copy, kind: 'video' }]);
+  await restart();
+  expect((await ticketFor(copy, album)).status).toBe(200);
+  expect(await waitingNoteUploads()).toEqual([]);
+  expect(keepNoteCopy(noteId, { attachmentId: id, ...asPasted.video })).toBe(null);
+});
 
 test('a photo that was taken out of its note is not sent, and forgotten after a while', async () => {
   await signUp();

@@ -26,7 +26,10 @@ import {
 // Brings the attachments of notes to the service, however often that is interrupted and whether their notes are open or
 // not. What is still to be sent is stored; it is tried again after a while, after a sync, a sign-in and a start.
 
-/** So long an attachment that its note no longer names is kept for: a change of another phone may bring it back. */
+/**
+ * So long an attachment that its note no longer names is kept for: a change of another phone may bring it back. So long one
+ * that was pasted from another note is looked for.
+ */
 const UNNAMED_FOR_MS = 7 * 24 * 60 * 60 * 1000;
 
 interface Failure {
@@ -114,6 +117,14 @@ export function keepNoteUpload(noteId: string, media: NoteMediaFile, kind: NoteM
   return upload;
 }
 
+/** Gives what was pasted from another note its own file, for which no connection is needed if the other's is here. */
+export async function finishNoteCopy(copy: NoteUpload): Promise<{ media: NoteMediaFile; upload: NoteUpload } | null> {
+  // It comes with the editor, and a start does without it.
+  const { makeNoteCopy } = await import('./noteCopies');
+  const made = await makeNoteCopy(copy);
+  return made && { media: made.media, upload: keepNoteUpload(copy.noteId, made.media, made.kind) };
+}
+
 /** Rejects when the try fails; the upload stays for the next one. */
 export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
   // Without an account there is nowhere to send it yet.
@@ -130,8 +141,18 @@ const isNamed = ({ id, noteId }: NoteUpload) => !!findLiveNote(getState(), noteI
 async function isWanted(upload: NoteUpload): Promise<boolean> {
   const isThere = await device().utils.fsExists(photoPath(upload.fileName));
   if (isThere && isNamed(upload)) return true;
-  if (!isThere || Date.now() - upload.addedAt > UNNAMED_FOR_MS) await forgetNoteUpload(upload.id);
+  const isLost = !isThere && !upload.copyOf;
+  if (isLost || Date.now() - upload.addedAt > UNNAMED_FOR_MS) await forgetNoteUpload(upload.id);
   return false;
+}
+
+async function withOwnFile(upload: NoteUpload): Promise<NoteUpload> {
+  if (!upload.copyOf) return upload;
+  const made = await finishNoteCopy(upload).catch((error) => {
+    console.warn(`[noteUploads] ${upload.id} not copied`, error);
+    return null;
+  });
+  return made?.upload ?? upload;
 }
 
 /** What stands in a note and is still to be sent. */
@@ -142,7 +163,7 @@ export async function waitingNoteUploads(): Promise<NoteUpload[]> {
 type IsDue = (failure: Failure) => boolean;
 
 async function sendWhatWaits(isDue: IsDue): Promise<void> {
-  const uploads = await loadNoteUploads();
+  const uploads = await Promise.all((await loadNoteUploads()).map(withOwnFile));
   if (!uploads.length || !(await maySend())) return;
   for (const upload of uploads) {
     const failure = failures.get(upload.id);

@@ -14,13 +14,16 @@ import {
 } from '../attachments/noteMedia';
 import type { NoteMediaEntry } from '../attachments/noteMediaMeta';
 import { storageRefusalKind } from '../attachments/storageQuota';
+import type { NoteUpload } from '../db/noteUploads';
 import { device } from '../platform/device';
+import type { PastedAttachment } from '../platform/noteEditorView';
 import { refetchSharingState } from '../sharing/sharingState';
 import { addToClosedNote } from './closedNote';
 import { mediaBlockOf } from './mediaBlock';
+import { keepNoteCopy } from './noteCopies';
 import type { NoteMediaKind } from './noteErrors';
 import { isTerminalNoteUploadFailure } from './noteUpload';
-import { forgetNoteUpload, keepNoteUpload, sendNoteUpload } from './noteUploads';
+import { finishNoteCopy, forgetNoteUpload, keepNoteUpload, sendNoteUpload } from './noteUploads';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
 
 export interface NoteInsertOptions {
@@ -74,9 +77,9 @@ class NoteInserts {
     }
   }
 
-  /** False when the note takes nothing any more. */
-  private show(media: NoteMediaFile, kind: NoteMediaKind): boolean {
-    const { noteId, editorRef, registerLocalUri, registerLocalMeta, save } = this.options();
+  /** From now on the editor draws what this device has. */
+  private register(media: NoteMediaFile, kind: NoteMediaKind): void {
+    const { registerLocalUri, registerLocalMeta } = this.options();
     const { id, photoFile, thumbFile, fileName } = media;
     if (kind !== 'video') {
       const extension = fileName.includes('.') ? fileName.split('.').at(-1) : null;
@@ -89,6 +92,13 @@ class NoteInserts {
       if (thumbFile) registerLocalUri(id, fileUri(thumbFile));
       registerLocalMeta(id, media);
     }
+  }
+
+  /** False when the note takes nothing any more. */
+  private show(media: NoteMediaFile, kind: NoteMediaKind): boolean {
+    const { noteId, editorRef, save } = this.options();
+    const { id } = media;
+    this.register(media, kind);
     const block = mediaBlockOf(media, kind);
     const editor = editorRef.current;
     // Preparing a photo takes its time, and the user may have left meanwhile.
@@ -117,11 +127,34 @@ class NoteInserts {
       editorRef.current?.removeAttachmentBlock(media.id);
       return;
     }
+    await this.send(upload);
+  }
+
+  private async send(upload: NoteUpload): Promise<void> {
     try {
       await sendNoteUpload(upload);
     } catch (error) {
-      warn(FAILED[kind], error);
-      this.settleFailure(error, media.id, kind);
+      warn(FAILED[upload.kind], error);
+      this.settleFailure(error, upload.id, upload.kind);
+    }
+  }
+
+  /** Gives the id under which what is pasted stands in this note. */
+  readonly ownIdOf = (pasted: PastedAttachment): string => {
+    const copy = keepNoteCopy(this.options().noteId, pasted);
+    if (copy) void this.bringCopy(copy);
+    return copy?.id ?? pasted.attachmentId;
+  };
+
+  private async bringCopy(copy: NoteUpload): Promise<void> {
+    try {
+      const made = await finishNoteCopy(copy);
+      if (!made) return;
+      this.register(made.media, made.upload.kind);
+      await this.send(made.upload);
+    } catch (error) {
+      warn('copy failed', error);
+      this.options().onError(error, copy.kind);
     }
   }
 
@@ -177,6 +210,7 @@ class NoteInserts {
     if (this.options().isViewer) return 0;
     const items = await readClipboardMedia().catch((error) => {
       warn('clipboard read failed', error);
+      this.options().onError(error);
       return [];
     });
     if (items.length) return this.commitBatch(items);

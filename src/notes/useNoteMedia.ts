@@ -7,6 +7,7 @@ import { hapticImpact } from '../ui/haptics';
 import { SCREEN_HEIGHT } from '../ui/uiConstants';
 import { parseImageBoxes, visibleBand } from './mediaFrames';
 import type { LightboxRequest } from './NoteLightbox';
+import { rememberHomes } from './noteCopies';
 import { collectAttachmentIds, type NoteDoc } from './noteDoc';
 import { reportNoteMediaError } from './noteErrors';
 import { fileChipOf, openNoteChip } from './noteFiles';
@@ -75,9 +76,10 @@ export function useNoteMedia({ noteId, isViewer, editor, save, lendKeyboard }: N
   const bodyChanged = useCallback(() => {
     version.current++;
     const now = editor.current?.binding.doc() ?? null;
+    rememberHomes(noteId, collectAttachmentIds(now));
     // At most keys the note keeps its attachments, and the screen need not be drawn anew.
     setDoc((old) => (old && collectAttachmentIds(old).join() === collectAttachmentIds(now).join() ? old : now));
-  }, [editor]);
+  }, [editor, noteId]);
 
   const openLightbox = (tap: AttachmentTap, thumbUri: string | null) => {
     hapticImpact('light');

@@ -43,6 +43,13 @@ export interface AttachmentTap {
   viewportHeight: number;
 }
 
+/** A picture has an id alone. */
+export interface PastedAttachment {
+  attachmentId: string;
+  fileName?: string;
+  fileMime?: string;
+}
+
 export interface NoteEditorEvents {
   /**
    * The whole document after each change that the user or a command made, and after no other. `caret` counts what stands
@@ -56,6 +63,8 @@ export interface NoteEditorEvents {
   /** The height of the content, which may be less than the view's. */
   onContentSizeChange(event: { height: number }): void;
   onPasteMedia(event: { suppressedText: boolean }): void;
+  /** Asked for each picture and file in pasted text, before that is put in. Gives the id under which it stands in this note. */
+  onPasteAttachment(event: PastedAttachment): string;
 }
 
 export interface NoteEditorProps extends NoteEditorEvents {

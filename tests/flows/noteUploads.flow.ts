@@ -5,7 +5,7 @@ import { request } from '../../service/testDevice';
 import { button, look, shown, showScreen, signIn, signUp } from './accounts';
 import { composer, flowServer, newHome } from './browser';
 import { closeNote, namedPhotos, pastePhotos, shownPhotos } from './notePhotos';
-import { addNote, body, openNote, soon, storedNote } from './noteScreens';
+import { addNote, body, openNote, press, soon, storedNote } from './noteScreens';
 
 const server = flowServer();
 
@@ -90,6 +90,26 @@ test.each([
     await put(page, noteId);
     await expectElsewhere(noteId);
     expect(await page.getByText('Image upload failed').count()).toBe(0);
+  },
+  PATIENCE_MS,
+);
+
+test(
+  'a photo that was cut out of one note and pasted into another reaches the other phone',
+  async () => {
+    const page = await newPhone();
+    const [from, to] = [randomUUID(), randomUUID()];
+    await signUp(page, 'anna');
+    await putPhotoInto(page, from);
+    await press(page, 'ArrowUp', 'Control+x');
+    await soon(() => shownPhotos(page)).toBe(0);
+    await closeNote(page);
+    await addNote(page, to, { title: 'Album' });
+    await openNote(page, to);
+    await body(page).click();
+    await press(page, 'Control+v');
+    await soon(() => shownPhotos(page)).toBe(1);
+    await expectElsewhere(to);
   },
   PATIENCE_MS,
 );

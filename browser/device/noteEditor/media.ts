@@ -153,6 +153,6 @@ export class CheckItemView implements NodeView {
     return true;
   }
 
-  ignoreMutation = (change: { target: globalThis.Node; type: string }) =>
-    change.type !== 'selection' && !this.contentDOM.contains(change.target);
+  /** How it looks is ours alone. The browser may move its text anywhere, as at a Backspace on a phone's keyboard. */
+  ignoreMutation = ({ type }: { type: string }) => type === 'attributes';
 }

@@ -1,0 +1,91 @@
+import { ensureCachedAttachment } from '../attachments/attachmentCache';
+import { pictureName, posixPath, storedFileName, videoName } from '../attachments/attachmentFiles';
+import { getNoteDownloadUrls } from '../attachments/attachmentsApi';
+import { UNKNOWN_MIME } from '../attachments/clipboardMedia';
+import { extensionOf } from '../attachments/fileNames';
+import { commitNoteCopy, type NoteMediaFile } from '../attachments/noteMedia';
+import { mintNoteAttachmentId } from '../attachments/noteMediaMeta';
+import { attachmentKindOf, VIDEO } from '../db/attachmentKinds';
+import { type NoteUpload, putNoteUpload } from '../db/noteUploads';
+import type { PastedAttachment } from '../platform/noteEditorView';
+import type { NoteMediaKind } from './noteErrors';
+import { localNoteFile, resolveNoteAttachment } from './noteFiles';
+import { isAttachmentId } from './noteVideos';
+
+// What is pasted into a note from another one. The service hands an attachment out with the note alone that it was added
+// to, and lets it go with that note, so the other one gets a copy of its own.
+
+/** The note in which each attachment was first seen in this run of the app. */
+const homes = new Map<string, string>();
+
+/** To be told of all that an open note names. */
+export function rememberHomes(noteId: string, attachmentIds: readonly string[]): void {
+  for (const id of attachmentIds) if (!homes.has(id)) homes.set(id, noteId);
+}
+
+const kindOf = ({ fileMime }: PastedAttachment): NoteMediaKind => {
+  if (fileMime === undefined) return 'image';
+  return attachmentKindOf(fileMime) === VIDEO ? 'video' : 'file';
+};
+
+/** The copy waits among the uploads until it is made. Null for what belongs to this note. */
+export function keepNoteCopy(noteId: string, pasted: PastedAttachment): NoteUpload | null {
+  const { attachmentId, fileName, fileMime } = pasted;
+  const home = homes.get(attachmentId);
+  if (home === noteId || !isAttachmentId(attachmentId)) return null;
+  const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
+  const kind = kindOf(pasted);
+  const copy: NoteUpload = {
+    ...{ id, attachmentIdSeed, noteId, kind },
+    // What was copied before the last start may have been this note's own.
+    copyOf: { id: attachmentId, noteId: home ?? noteId },
+    fileName: { image: pictureName(id), video: videoName(id), file: storedFileName(id, fileName) }[kind],
+    originalName: fileName,
+    mimeType: fileMime || UNKNOWN_MIME,
+    ...{ fileSize: null, thumbSize: null, width: null, height: null },
+    addedAt: Date.now(),
+  };
+  void putNoteUpload(copy);
+  return copy;
+}
+
+export interface NoteCopy {
+  media: NoteMediaFile;
+  kind: NoteMediaKind;
+}
+
+async function sourceOf({ copyOf, kind, fileName }: NoteUpload): Promise<string | null> {
+  const { id, noteId } = copyOf!;
+  if (kind === 'image') return resolveNoteAttachment(noteId, id, null, { isImage: true });
+  const local = await localNoteFile(id, fileName);
+  if (local) return local;
+  const ticket = await getNoteDownloadUrls(noteId, id).catch(() => null);
+  return ensureCachedAttachment(id, ticket?.downloadUrl, extensionOf(fileName));
+}
+
+async function copy(upload: NoteUpload): Promise<NoteCopy | null> {
+  const { id: attachmentId, attachmentIdSeed, kind, originalName, mimeType } = upload;
+  const uri = await sourceOf(upload);
+  if (!uri) return null;
+  const copyAs = async (as: NoteMediaKind): Promise<NoteCopy> => {
+    const file = { path: posixPath(uri), kind: as, originalName, mimeType };
+    return { kind: as, media: await commitNoteCopy(file, { attachmentId, attachmentIdSeed }) };
+  };
+  // A film that this device cannot play was added as a file.
+  return copyAs(kind).catch((error) => (kind === 'video' ? copyAs('file') : Promise.reject(error)));
+}
+
+const copies = new Map<string, Promise<NoteCopy | null>>();
+
+/** Whoever asks again gets the same file. Null as long as the other note's cannot be had. */
+export async function makeNoteCopy(upload: NoteUpload): Promise<NoteCopy | null> {
+  const { id } = upload;
+  const running = copies.get(id) ?? copy(upload);
+  copies.set(id, running);
+  const made = await running.catch((error) => {
+    copies.delete(id);
+    throw error;
+  });
+  if (!made) copies.delete(id);
+  return made;
+}
