@@ -140,6 +140,34 @@ test('a list deleted elsewhere while the task is written gives way to the first 
   expect(session().activeFilterId).toBe('home');
 });
 
+test('what is written under All stays out of the lists of others, also by who has no other', async () => {
+  const shared = { ...sharing(undefined, { type: '' }), roleByResourceId: { home: 'editor' } } as RootState['sharing'];
+  const mark = { id: 'mark', label: 'Later', dateString: DAY, sortKey: 'a1', createdDate: NOW, updatedDate: NOW };
+  await open({ bookmarks: [mark] }, { sharing: shared });
+  const [first] = app.getState().lists.lists.filter(({ id }) => id !== 'home');
+  expect(await app.row('tasks', write('A ring'))).toMatchObject({ listId: first.id });
+
+  app.dispatch(setLists(app.getState().lists.lists.filter(({ id }) => id === 'home')));
+  draft.beginComposerSession();
+  app.dispatch(armDraftBookmark('mark'));
+  const id = session().tempTask.id as string;
+  draft.submit('A card');
+  const task = await app.row('tasks', id);
+  expect(task.listId).toBeNull();
+  expect(task.sortKey! > 'a1').toBe(true);
+  expect(session().activeFilterId).toBeNull();
+});
+
+test('the return key that comes before the session has opened files under what is shown, not where the last task went', async () => {
+  await open();
+  app.dispatch(setActiveFilter('shop'));
+  write('Bread');
+  app.dispatch(setActiveFilter(null));
+  const { id } = session().tempTask;
+  draft.submit('Call Ona');
+  expect(await app.row('tasks', id as string)).toMatchObject({ listId: 'home' });
+});
+
 test('the attachments go with the task, and the next draft starts without them', async () => {
   await open();
   draft.beginComposerSession();

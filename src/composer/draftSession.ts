@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { moveDraftAttachmentsToTask, selectDraftAttachments } from '../attachments/attachmentsSlice';
 import { enqueue } from '../attachments/attachmentUploader';
-import { draftBookmarkOf } from '../day/bookmarkReach';
+import { draftBookmarkOf, draftTaskListOf } from '../day/bookmarkReach';
 import { newRowDay, newRowSortKey, rowsBeside, sectionSortKey } from '../day/rowPlacement';
 import { announceArrival } from '../daylist/rowArrivals';
 import type { NewTaskPosition } from '../db/records';
@@ -110,7 +110,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
 
   const id = draft.id || newId();
   const time = reminderTimeOf(draft, shown);
-  const listId = listStillThere(state, draft.listId || selectFallbackList(shown)?.id);
+  const listId = listStillThere(state, draftTaskListOf(state, selectFallbackList(shown)?.id ?? null));
   const day = newRowDay(selectedDate, state.app.todayDate);
 
   const sectionKey = keyUnderBookmark(state, listId, day, position);

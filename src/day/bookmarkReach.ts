@@ -65,8 +65,8 @@ function drawnUnder(
   bookmark: Bookmark | null | undefined,
   listId: string | null | undefined,
 ): boolean {
-  if (!bookmark || !listId) return false;
-  return bookmark.listId ? bookmark.listId === listId : showsInAll(state.lists.lists, listId);
+  if (!bookmark) return false;
+  return bookmark.listId ? bookmark.listId === listId : !listId || showsInAll(state.lists.lists, listId);
 }
 
 const bookmarkOn = (state: RootState, day: string, bookmarkId: string) =>

@@ -51,7 +51,12 @@ test('a new list goes after all others, by the keys that show', () => {
   expect(sortKeyAtEnd([{ sortKey: 'a1' }, { sortKey: 'z' }]) > 'a1').toBe(true);
 });
 
-test('new items go to the first list that the user may write to', () => {
-  expect(firstWritableList(lists, { a: 'viewer', b: 'editor' })?.id).toBe('b');
-  expect(firstWritableList(lists.slice(0, 1), { a: 'viewer' })).toBeNull();
+test.each([
+  { lists: 'their own', roles: {}, goesTo: 'a' },
+  { lists: 'somebody else’s in front', roles: { a: 'editor', b: 'viewer' }, goesTo: 'c' },
+  { lists: 'somebody else’s that no role tells of yet', owners: { a: 'ona' }, roles: {}, goesTo: 'b' },
+  { lists: 'none of their own', roles: { a: 'editor', b: 'editor', c: 'viewer' }, goesTo: undefined },
+])('what has no chosen list, of who has $lists, goes to $goesTo', ({ roles, owners = {}, goesTo }) => {
+  const owned = lists.map((list) => ({ ...list, ownerId: (owners as Record<string, string>)[list.id] }));
+  expect(firstWritableList(owned, roles)?.id).toBe(goesTo);
 });

@@ -28,12 +28,20 @@ export function isListSharedWithMe(
   return !!list && (!!list.ownerId || !!roleByResourceId[list.id]);
 }
 
-/** The first list in display order that the user may write to. */
-export function firstWritableList<L extends Keyed & { id: string }>(
+/** In display order. */
+export function ownLists<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
+  lists: readonly L[],
+  roleByResourceId: RoleMap,
+): L[] {
+  return lists.filter((list) => !isListSharedWithMe(list, roleByResourceId)).sort(compareListSortKeys);
+}
+
+/** Where an item goes for which nobody has chosen a list: never into somebody else's, whose members would all read it. */
+export function firstWritableList<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
   lists: readonly L[],
   roleByResourceId: RoleMap,
 ): L | null {
-  return [...lists].sort(compareListSortKeys).find(({ id }) => roleByResourceId[id] !== 'viewer') ?? null;
+  return ownLists(lists, roleByResourceId)[0] ?? null;
 }
 
 export function sortKeyAtEnd(lists: readonly Keyed[]): string {

@@ -140,6 +140,11 @@ test('a destination that a sync took away gives place to the first other own lis
   await runListDelete(home, 'move', garden, {});
 
   expect(await places()).toEqual(everywhere({ open: 'Shed', done: 'Shed', note: 'Shed', mark: null }));
+
+  // Nor does a deletion that names none.
+  app.dispatch(deleteList('Shed'));
+  await whenWritesSettled();
+  expect(await rows("SELECT listId FROM tasks WHERE id = 'open'")).toEqual([{ listId: null }]);
 });
 
 test('a task is sent with the time of its move, also when it was changed before the store knew of that', async () => {

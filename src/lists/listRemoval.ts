@@ -1,6 +1,6 @@
 import { captureListDeleteSnapshot, showListDeleteUndoToast } from '../daylist/undoStack';
 import { dropLeftListLocally } from '../db/fullPullRepairs';
-import { compareListSortKeys, isListSharedWithMe } from '../db/listOrder';
+import { ownLists } from '../db/listOrder';
 import type { List } from '../db/records';
 import { getIncompleteTaskCountForList } from '../db/taskRows';
 import i18n from '../i18n/i18n';
@@ -39,11 +39,8 @@ const nameOf = (list: List) => listDisplayName(list, i18n.t);
 const labelOf = (person: Person | null | undefined) => displayLabel(person) || i18n.t('sharing.attribution.someone');
 
 /** Where the items of a deleted list may go: never into somebody else's list. */
-function otherOwnLists(listId: string, { lists, sharing }: RootState): List[] {
-  return lists.lists
-    .filter((list) => list.id !== listId && !isListSharedWithMe(list, sharing.roleByResourceId))
-    .sort(compareListSortKeys);
-}
+const otherOwnLists = (listId: string, { lists, sharing }: RootState): List[] =>
+  ownLists(lists.lists, sharing.roleByResourceId).filter(({ id }) => id !== listId);
 
 /** Who loses the list with its owner; empty when nobody does. */
 export function sharedWarningLine(listId: string, state: RootState): string {

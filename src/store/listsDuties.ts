@@ -1,5 +1,5 @@
 import { logListChange } from '../db/changeLog';
-import { compareListSortKeys } from '../db/listOrder';
+import { firstWritableList } from '../db/listOrder';
 import { normalizeListPrefsWrite } from '../db/listPrefRules';
 import {
   addListToDatabase,
@@ -43,11 +43,11 @@ function changedGroups(before: List, after: List): ListFieldGroup[] {
 }
 
 /** Where the items of a deleted list go; null when its tasks are deleted with it. */
-function destinationOf(deletion: Exclude<ListDeletion, string>, lists: readonly List[]): string | null {
+function destinationOf(deletion: Exclude<ListDeletion, string>, { lists, sharing }: RootState): string | null {
   if (deletion.mode === 'deleteTasks') return null;
-  const others = lists.filter(({ id }) => id !== deletion.id);
+  const others = lists.lists.filter(({ id }) => id !== deletion.id);
   const chosen = others.find(({ id }) => id === deletion.destinationId);
-  return (chosen ?? [...others].sort(compareListSortKeys)[0])?.id ?? null;
+  return (chosen ?? firstWritableList(others, sharing.roleByResourceId))?.id ?? null;
 }
 
 export const listsDuties = dutiesOf(lists, {
@@ -83,7 +83,7 @@ export const listsDuties = dutiesOf(lists, {
       if (before.lists.lists.length <= 1) return;
       const deletion = typeof payload === 'string' ? { id: payload } : payload;
       const mode = deletion.mode ?? 'move';
-      void removeListFromDatabase(deletion.id, { mode, destListId: destinationOf(deletion, before.lists.lists) });
+      void removeListFromDatabase(deletion.id, { mode, destListId: destinationOf(deletion, before) });
       reloadWidgets();
     },
     sends: 'push',

@@ -166,7 +166,7 @@ export const {
   setListSortMode,
 } = lists.actions;
 
-/** Where new items go that have no chosen list: the first list that the user may write to. */
+/** Where new items go that have no chosen list; null when the user has no list of their own. */
 export const selectFallbackList: (state: RootState) => List | null = createSelector(
   [(state: RootState) => state.lists.lists, (state: RootState) => state.sharing.roleByResourceId],
   (all, roles) => firstWritableList(all, roles),
