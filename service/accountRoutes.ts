@@ -76,12 +76,11 @@ export function accountRoutes(services: Services) {
 
   api.get('/account/export', (c) => {
     const { id } = c.get('account');
-    const records = [...tables.records(id).values()].map(({ entityType, entityId, payload, deletedAt }) => ({
-      type: entityType,
-      id: entityId,
-      ...payload,
-      deletedAt,
-    }));
+    const records = [...tables.records(id).values()].map(({ entityType, entityId, payload, deletedAt }) => {
+      // A reminder preset has a type of its own.
+      const { type: presetType, ...fields } = payload;
+      return { type: entityType, id: entityId, ...fields, presetType, deletedAt };
+    });
     return answer(c, {
       exportedAt: new Date().toISOString(),
       account: accounts.profileOf(c.get('account')),

@@ -192,6 +192,15 @@ test('default lists come with the first pull, each only where no list has its na
   expect((await other.call('GET', '/sync/account-status')).data).toEqual({ hasExistingData: false });
 });
 
+test('an export tells reminder presets from other records, and what kind of preset each is', async () => {
+  const device = await TestDevice.signIn(service.port, 'exporting');
+  const id = randomUUID();
+  const preset = { text: 'In an hour', type: 'offset', offset: 3600, time: null, sortKey: 'a0' };
+  await device.push(changeOf('schedule_option', id, 'insert', preset));
+  const { records } = (await device.call('GET', '/account/export')).data;
+  expect(records).toMatchObject([{ type: 'schedule_option', id, presetType: 'offset', text: 'In an hour' }]);
+});
+
 describe('rights of a shared list', () => {
   const setUp = async (role: 'viewer' | 'editor') => {
     const [owner, member] = [await newUser(), await newUser()];
