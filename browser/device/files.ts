@@ -124,8 +124,22 @@ async function succeeds(what: string, work: () => Promise<void>): Promise<boolea
   }
 }
 
+const WRITTEN_AT_ONCE = 1_000_000;
+
+/** Each write takes its time, however little it writes. */
+function* joined(pieces: Iterable<string>): Generator<string> {
+  let text = '';
+  for (const piece of pieces) {
+    text += piece;
+    if (text.length < WRITTEN_AT_ONCE) continue;
+    yield text;
+    text = '';
+  }
+  yield text;
+}
+
 function streamOf(pieces: Iterable<string>): ReadableStream<Uint8Array> {
-  const rest = pieces[Symbol.iterator]();
+  const rest = joined(pieces);
   return new ReadableStream<string>({
     pull(stream) {
       const { done, value } = rest.next();
