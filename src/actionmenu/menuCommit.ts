@@ -1,6 +1,6 @@
 import type { CommittedRef } from '../composer/actionHandlers';
 import { showMovedTask } from '../daylist/movedTask';
-import { changeTask, editedTask } from '../store/editedRow';
+import { bringBackEdited, changeTask, editedTask } from '../store/editedRow';
 import type { TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { type MenuOpenings, reminderOf, setItem } from './menuState';
@@ -18,6 +18,7 @@ export function commitMenu({ store, openings, committedRef, closeAndRefocus }: H
   const item = store.getState().nonPersistent.tempTask;
   if (!item.type) return;
   if (item.type === 'draft') store.dispatch(setItem({ dayBeforePreset: null }));
+  if (item.gone && item.time !== item.gone.time) bringBackEdited(store);
   const task = editedTask(store.getState());
   const editBaseline = openings.editBaseline();
   const reminder = reminderOf(item);

@@ -4,8 +4,6 @@ import { calendarHoleCellForRow } from '../calendar/calendarHole';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
-import { updateBookmark } from '../store/bookmarksSlice';
-import { changeTask, findEditedRow, storedEditTextOf } from '../store/editedRow';
 import { countGesture, GESTURE } from '../store/gestures';
 import {
   afterHeldRender,
@@ -15,7 +13,6 @@ import {
   whenSessionRenders,
 } from '../store/heldView';
 import { selectFallbackList } from '../store/listsSlice';
-import { updateNote } from '../store/notesSlice';
 import refs from '../store/refManager';
 import {
   EDIT_TEXT_FIELD,
@@ -30,6 +27,7 @@ import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { COMPOSER_FIELD_FLAP, FLAP_LEADS, fieldTakesFocus, flapRestsOn } from '../ui/sessionMotion';
 import { barPickSV, calendarHoleAheadSV, editSurfacesFor, pillWashSV, sheetFillSV } from '../ui/sessionSurfaces';
+import { saveWords } from './editedWords';
 import { armEditStart, EDIT_BEGUN_BY_KEYBOARD, EDIT_BEGUN_BY_WAIT, EDIT_FOCUS_WAIT_MS } from './editStartGate';
 
 const SAVE_DELAY_MS = 300;
@@ -60,13 +58,6 @@ export interface EditSessionHost {
 
 function capitalizeFor(kind: RowKind): Capitalize {
   return kind === 'bookmark' ? 'characters' : 'sentences';
-}
-
-function saveText(store: TolvoStore, kind: RowKind, row: SessionRow, text: string): void {
-  const ref = { id: row.id, dateString: row.dateString ?? '' };
-  if (kind === 'note') store.dispatch(updateNote({ ...ref, title: text }));
-  else if (kind === 'bookmark') store.dispatch(updateBookmark({ ...ref, label: text }));
-  else changeTask(store, row.id, { text });
 }
 
 /**
@@ -102,12 +93,11 @@ export function createEditSession(host: () => EditSessionHost) {
     const field = EDIT_TEXT_FIELD[kind];
     const known = copy[field] ?? '';
     const saved = savedTextFor(kind, text, copy.originalText ?? known);
-    const row = findEditedRow(store.getState(), copy);
-    const { id } = copy;
+    const edited = copy;
+    const { id } = edited;
     ownSessionDispatches(() => {
       // Without a change of the user's own, a text that came from elsewhere meanwhile stays.
-      if (row && saved !== known && saved !== storedEditTextOf(store.getState(), copy ?? row))
-        saveText(store, kind, row, saved);
+      if (saved !== known) saveWords(store, edited, saved);
       if (store.getState().nonPersistent.currentlyEditingTaskId === id)
         store.dispatch(setTempTaskProps([{ key: field, value: saved }]));
     });
@@ -148,7 +138,10 @@ export function createEditSession(host: () => EditSessionHost) {
   function followStore(store: TolvoStore): void {
     const { currentlyEditingTaskId, tempTask } = store.getState().nonPersistent;
     if (currentlyEditingTaskId === editingId) {
-      if (editingId) copy = tempTask;
+      if (!editingId) return;
+      // What was written in it has gone with the row. The end of the edit saves it once more.
+      if (tempTask.gone && !copy?.gone) pending ??= copy?.[EDIT_TEXT_FIELD[editKindOf(copy)]] ?? null;
+      copy = tempTask;
       return;
     }
     const preparedId = armedAheadId;

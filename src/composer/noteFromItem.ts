@@ -16,7 +16,13 @@ import { findEditedRow } from '../store/editedRow';
 import { listStillThere } from '../store/listsSlice';
 import { addNote } from '../store/notesSlice';
 import refs from '../store/refManager';
-import { endSession, setComposerMenuVisible, setScheduleMenuVisible, type TempTask } from '../store/sessionSlice';
+import {
+  endSession,
+  followEditedRow,
+  setComposerMenuVisible,
+  setScheduleMenuVisible,
+  type TempTask,
+} from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { removeTask } from '../store/tasksSlice';
 import { toast } from '../ui/toast';
@@ -78,6 +84,8 @@ function addNoteOf(store: TolvoStore, item: Item, typed: string | null, committe
     dispatch(setComposerMenuVisible(false));
   } else {
     if (task?.dateString) dispatch(removeTask({ id: item.id, dateString: task.dateString }));
+    // Its words are in the note now, and need not bring it back.
+    else dispatch(followEditedRow({ id: item.id, fields: { gone: null } }));
     dispatch(endSession());
   }
   dispatch(setScheduleMenuVisible(false));

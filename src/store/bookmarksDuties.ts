@@ -40,6 +40,7 @@ const writing = (
 export const bookmarksDuties = dutiesOf(bookmarkSlice, {
   addBookmark: writing(ADDS, insertBookmarkIntoDatabase, 'insert'),
   updateBookmark: writing(CHANGES, updateBookmarkInDatabase),
+  restoreBookmark: writing(ADDS, updateBookmarkInDatabase, 'insert'),
   setBookmarkSortKey: writing({ ...CHANGES, places: placeOf('bookmarks') }, ({ id, sortKey, sortKeyUpdatedAt }) =>
     DBUpdateBookmarkSortKey(id, sortKey!, sortKeyUpdatedAt!),
   ),

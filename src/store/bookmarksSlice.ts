@@ -92,6 +92,11 @@ export const bookmarkSlice = createSlice({
     removeBookmark(state, { payload }: PayloadAction<RowRef>) {
       takeFromDay(state.bookmarks, payload);
     },
+
+    restoreBookmark(state, { payload }: PayloadAction<Bookmark>) {
+      takeFromDay(state.bookmarks, payload);
+      bucketOf(state.bookmarks, payload.dateString).push({ ...payload, updatedDate: stampAfter(payload.updatedDate) });
+    },
   },
 });
 
@@ -104,6 +109,7 @@ export const {
   updateBookmark,
   setBookmarkSortKey,
   removeBookmark,
+  restoreBookmark,
 } = bookmarkSlice.actions;
 
 const NO_BOOKMARKS: Bookmark[] = [];

@@ -1,10 +1,12 @@
-import type { DayBuckets, Task } from '../db/records';
+import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
+import { restoreBookmark } from './bookmarksSlice';
+import { restoreNote } from './notesSlice';
 import { cancelTaskNotification, scheduleTaskNotification } from './reminders';
 import { findLiveTask } from './rowReveal';
 import { EDIT_TEXT_FIELD, editKindOf, type SessionRow } from './sessionSelectors';
 import { followEditedRow, type TempTask } from './sessionSlice';
 import type { RootState, TolvoStore } from './state';
-import { updateTask } from './tasksSlice';
+import { restoreTask, updateTask } from './tasksSlice';
 
 // An open edit holds a copy of its row, while other phones, midnight and the user's own other screens go on changing the
 // row itself. So whoever acts from an edit reads the row here, and writes no more than what was changed in the edit.
@@ -49,13 +51,38 @@ export function sessionItem(state: RootState): TempTask {
 const changedFields = (before: SessionRow | undefined, after: Partial<SessionRow>): Partial<SessionRow> =>
   Object.fromEntries(Object.entries(after).filter(([field, value]) => before?.[field as keyof SessionRow] !== value));
 
+/** What was written in the edit has gone with the row, so the text that the field began with is the stored one again. */
+function rememberGone({ dispatch, getState }: TolvoStore, gone: SessionRow): void {
+  const { tempTask } = getState().nonPersistent;
+  const field = EDIT_TEXT_FIELD[editKindOf(tempTask)];
+  dispatch(followEditedRow({ id: gone.id, fields: { gone, [field]: tempTask.originalText } }));
+}
+
+const RESTORE = { task: restoreTask, note: restoreNote, bookmark: restoreBookmark };
+
+/**
+ * Others have taken the row away since the edit began. A change brings it back, as one from another phone would; where the
+ * list is no longer shared, the service leaves it with its writer.
+ */
+export function bringBackEdited(store: TolvoStore, copy: TempTask = store.getState().nonPersistent.tempTask): void {
+  const { dispatch, getState } = store;
+  const { gone } = copy;
+  if (!gone || findEditedRow(getState(), copy)) return;
+  dispatch(RESTORE[editKindOf(copy)](gone as Task & Note & Bookmark));
+  dispatch(followEditedRow({ id: gone.id, fields: { gone: null } }));
+  // Its alarm went with it.
+  changeTask(store, gone.id, { time: gone.time });
+}
+
 /**
  * Brings an open edit's copy in step with its row after a reload of the store. Its text stays: that is what the field
  * began with. So does a reminder that the user has changed in the sheet, which is not stored before Done.
  */
-export function followStoredRow({ dispatch, getState }: TolvoStore, before: SessionRow | undefined): void {
+export function followStoredRow(store: TolvoStore, before: SessionRow | undefined): void {
+  const { dispatch, getState } = store;
   const { currentlyEditingTaskId: id, tempTask } = getState().nonPersistent;
   const row = id ? findEditedRow(getState()) : undefined;
+  if (id && !row && before) rememberGone(store, before);
   if (!id || !row || (row === before && row.dateString === tempTask.dateString)) return;
   const { [EDIT_TEXT_FIELD[editKindOf(tempTask)]]: _text, dateString, time, scheduleOptionId, ...rest } = row;
   const isLeftAlone = (tempTask.time ?? null) === (before?.time ?? null);
@@ -63,6 +90,7 @@ export function followStoredRow({ dispatch, getState }: TolvoStore, before: Sess
     followEditedRow({
       id,
       fields: {
+        gone: null,
         ...changedFields(before, rest),
         ...(dateString !== tempTask.dateString && { dateString }),
         ...(time !== before?.time && isLeftAlone && { time, scheduleOptionId }),

@@ -13,6 +13,8 @@ export type TempTask = Partial<Omit<Task & Note & Bookmark, 'deletedAt'>> & {
   type?: 'draft' | 'edit';
   /** The row's text from before the edit. */
   originalText?: string;
+  /** The edited row as it was last seen, when others have taken it away since. */
+  gone?: SessionRow | null;
   _kind?: string;
   /** The draft's list was picked for it, and not only taken from the filter. */
   isListChosen?: boolean;

@@ -179,6 +179,7 @@ const STEPS: Array<[type: string, payload: unknown]> = [
   ['tasks/setTasksForDate', { dateString: DAY, tasks: [task], logReorder: true }],
   ['tasks/removeListTasks', { listId: 'l1' }],
   ['notes/restoreNote', { ...row, id: 'n1', title: 'Note', body: 'Text', sortKey: 'a3', listId: 'l1' }],
+  ['bookmarks/restoreBookmark', { ...row, id: 'b1', label: 'Later', sortKey: 'a5', listId: 'l1' }],
   ['lists/deleteList', { id: 'l1', mode: 'deleteTasks' }],
   ['lists/forgetList', 'l1'],
   ['lists/restoreList', { id: 'l3', list: 'Deleted', color: '#445566', sortKey: 'a3' }],
