@@ -5,16 +5,14 @@ import { bellWaiting } from '../notifications/bell';
 import { selectWaiting } from '../notifications/useBell';
 import { displayLabel } from '../sharing/people';
 import { selectFallbackList } from '../store/listsSlice';
-import { draftOf, draftSessionOf } from '../store/sessionSelectors';
+import { draftOf, draftSessionOf, writtenListId } from '../store/sessionSelectors';
 import { selectIsViewerForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { LIST_FILTER_ALL } from '../ui/uiConstants';
 
-/** The list in the filter when the user may only view it. */
+/** The list that is written in when the user may only view it. That can change while a draft is open. */
 function selectLockedList(state: RootState): string | null {
-  const { activeFilterId } = state.nonPersistent;
-  const listId = activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
-  return listId && selectIsViewerForResource(state, listId) ? listId : null;
+  const listId = writtenListId(state.nonPersistent);
+  return selectIsViewerForResource(state, listId) ? listId : null;
 }
 
 function selectOwnerName(state: RootState): string {

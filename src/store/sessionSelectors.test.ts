@@ -2,8 +2,14 @@ import { expect, test } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
 import { scheduleMenuOpenRequestSV } from '../ui/sessionMotion';
 import { storedEditTextOf } from './editedRow';
-import { isRowsOwnDay } from './sessionSelectors';
-import { setScheduleMenuVisible } from './sessionSlice';
+import { isRowsOwnDay, writtenListId } from './sessionSelectors';
+import {
+  beginEdit,
+  setActiveFilter,
+  setComposerMenuVisible,
+  setScheduleMenuVisible,
+  setTempTaskProps,
+} from './sessionSlice';
 
 const [MONDAY, TUESDAY] = ['2026-03-09', '2026-03-10'].map((dateString) => ({ dateString }));
 
@@ -32,4 +38,16 @@ test('the stored text of an edit is that of its kind of row, on whatever day it 
   const copy = { ...MONDAY, id: 'idea', title: 'Plan' };
   expect(storedEditTextOf(getState(), { ...copy, _kind: 'note' })).toBe('Idea');
   expect(storedEditTextOf(getState(), copy)).toBeUndefined();
+});
+
+test('a draft is written in the list that was picked for it, whatever the filter shows', async () => {
+  const { dispatch, getState } = await openTestApp();
+  const written = () => writtenListId(getState().nonPersistent);
+  dispatch(setActiveFilter('read only'));
+  dispatch(setTempTaskProps([{ key: 'listId', value: 'own' }]));
+  expect(written()).toBe('read only');
+  dispatch(setComposerMenuVisible(true));
+  expect(written()).toBe('own');
+  dispatch(beginEdit({ item: { id: 'row', listId: 'other' } }));
+  expect(written()).toBe('read only');
 });

@@ -63,6 +63,10 @@ export function isRowsOwnDay(
 const filterListId = (activeFilterId: SessionState['activeFilterId']) =>
   activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
 
+/** Where the user is about to write: in the draft's list, and without a draft in that of the filter. */
+export const writtenListId = (state: SessionState): string | null =>
+  draftSessionOf(state) ? (state.tempTask.listId ?? null) : filterListId(state.activeFilterId);
+
 /** Whoever is assigned is a member of the draft's list. */
 const keepsList = ({ type, isListChosen, time, scheduleOptionId, assigneeUserIds }: TempTask) =>
   type === 'draft' && !!(isListChosen || time || scheduleOptionId || assigneeUserIds?.length);
