@@ -217,6 +217,12 @@ describe('everything that changes a list', () => {
     'bookmarks/setBookmarkSortKey': () => ({ ...bookmark(), sortKey: 'a0V' }),
     'bookmarks/returnListBookmarks': () => ({ listId, ids: [bookmarkId] }),
     'bookmarks/removeBookmark': bookmark,
+    'bookmarks/restoreBookmark': () => ({
+      ...Object.values(carla.getState().bookmarks.bookmarks)
+        .flat()
+        .find(({ id }) => id === bookmarkId),
+      label: 'Mine',
+    }),
     'lists/addList': null,
     'lists/updateList': () => ({ id: listId, list: 'Mine', color: '#000001' }),
     'lists/deleteList': () => ({ id: listId, mode: 'deleteTasks' }),

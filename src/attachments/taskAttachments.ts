@@ -1,4 +1,5 @@
 import { FILE, PHOTO, VIDEO } from '../db/attachmentKinds';
+import { bringBackTask } from '../db/attachmentOwners';
 import {
   getNextAttachmentSortOrder,
   insertAttachmentPending,
@@ -9,6 +10,10 @@ import {
 import { getCurrentDateTimeString } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { device } from '../platform/device';
+import { syncSeam } from '../seams/sync';
+import { getStore } from '../store/access';
+import { findLiveTask } from '../store/rowReveal';
+import { rehydrateFromDatabase } from '../sync/rehydrate';
 import {
   checkFileSize,
   ensureAttachmentDirs,
@@ -41,7 +46,16 @@ type OnStaged = (placeholder: AttachmentRecord) => void;
 
 type Staged = Pick<AttachmentRecord, 'id' | 'taskId' | 'sortOrder'>;
 
+/** Others may have deleted the task while the user was choosing or taking the picture. */
+async function keepTask(taskId: string): Promise<void> {
+  const store = getStore();
+  if (!store || findLiveTask(store.getState(), taskId) || !(await bringBackTask(taskId))) return;
+  syncSeam.call.schedulePush();
+  await rehydrateFromDatabase(store);
+}
+
 async function beginFor(taskId: string): Promise<Staged> {
+  await keepTask(taskId);
   const id = newId();
   noteOwnAttachment(id);
   return { id, taskId, sortOrder: await getNextAttachmentSortOrder(taskId) };

@@ -14,8 +14,8 @@ import { tellEndedLists } from '../sync/refusals';
 // write there.
 
 /** The task in which the words for somebody else's stay with their writer. It bears the date of that one. */
-function ownTaskAfter({ getState }: TolvoStore, theirs: SessionRow | null | undefined): Task | undefined {
-  if (!theirs?.ownerId) return undefined;
+function ownTaskAfter({ getState }: TolvoStore, theirs: SessionRow): Task | undefined {
+  if (!theirs.ownerId) return undefined;
   const tasks = Object.values(getState().tasks.tasks).flat();
   return tasks.find(({ ownerId, createdDate }) => !ownerId && createdDate === theirs.createdDate);
 }
@@ -30,16 +30,17 @@ function keepAsOwn({ dispatch, getState }: TolvoStore, theirs: SessionRow, text:
 export function saveWords(store: TolvoStore, copy: TempTask, text: string): void {
   const { dispatch, getState } = store;
   const kind = editKindOf(copy);
-  const stored = findEditedRow(getState(), copy);
-  if (kind === 'task') {
-    const isReadOnly = selectIsViewerForItem(getState(), stored);
-    const own = stored && !isReadOnly ? undefined : ownTaskAfter(store, stored ?? copy.gone);
+  const seen = findEditedRow(getState(), copy) ?? copy.gone;
+  if (seen && kind === 'task') {
+    const isReadOnly = selectIsViewerForItem(getState(), seen);
+    const hasList = getState().lists.lists.some(({ id }) => id === seen.listId);
+    const own = isReadOnly || !hasList ? ownTaskAfter(store, seen) : undefined;
     if (own) changeTask(store, own.id, { text });
-    else if (stored && isReadOnly) keepAsOwn(store, stored, text);
+    else if (isReadOnly) keepAsOwn(store, seen, text);
     if (own || isReadOnly) return;
   }
 
-  if (!stored) bringBackEdited(store, copy);
+  bringBackEdited(store, copy);
   const row = findEditedRow(getState(), copy);
   if (!row || text === storedEditTextOf(getState(), copy)) return;
   const ref = { id: row.id, dateString: row.dateString ?? '' };

@@ -1,7 +1,9 @@
 import { ATTACHMENT_COLUMNS } from './attachmentRows';
 import { getDb } from './connection';
-import { whenWritesSettled } from './queue';
+import { updateAndLog } from './loggedUpdate';
+import { submitWriter, whenWritesSettled } from './queue';
 import type { Attachment } from './records';
+import { stampAfter } from './values';
 
 // What becomes of files whose owner has gone. All of it reads after the user's writes: an undo that is still on its way
 // to the database has brought the owner back already.
@@ -22,12 +24,13 @@ export type LeftAttachment = Attachment & {
   isUnsent: 0 | 1;
 };
 
+const ENTRIES = "FROM change_log WHERE entityType = 'task' AND entityId = t.id";
+const IS_DELETED_HERE = `(SELECT operation ${ENTRIES} ORDER BY id DESC LIMIT 1) IS 'delete'`;
+
 export function loadAttachmentsOfDeletedTasks(): Promise<LeftAttachment[]> {
-  const entries = "SELECT %s FROM change_log WHERE entityType = 'task' AND entityId = t.id";
   return read(
-    `SELECT ${COLUMNS}, t.deletedAt AS taskDeletedAt,
-       (${entries.replace('%s', 'operation')} ORDER BY id DESC LIMIT 1) IS 'delete' AS deletedHere,
-       EXISTS (${entries.replace('%s', '1')} AND synced = 0) AS isUnsent
+    `SELECT ${COLUMNS}, t.deletedAt AS taskDeletedAt, ${IS_DELETED_HERE} AS deletedHere,
+       EXISTS (SELECT 1 ${ENTRIES} AND synced = 0) AS isUnsent
      FROM attachments a JOIN tasks t ON t.id = a.taskId WHERE a.deletedAt IS NULL AND t.deletedAt IS NOT NULL`,
   );
 }
@@ -35,6 +38,28 @@ export function loadAttachmentsOfDeletedTasks(): Promise<LeftAttachment[]> {
 /** The attachments of drafts: those that are still being written, and those that nobody can go on with. */
 export function loadAttachmentsWithoutTask(): Promise<Attachment[]> {
   return read(`SELECT ${COLUMNS} FROM attachments a WHERE taskId NOT IN (SELECT id FROM tasks)`);
+}
+
+/**
+ * A photo that is added to a task brings it back when somebody else has deleted it meanwhile, as new words do. False when
+ * there is nothing to bring back, or the user has deleted it.
+ */
+export async function bringBackTask(id: string): Promise<boolean> {
+  const isBack = await submitWriter(async () => {
+    const { rows } = await getDb().run(
+      `SELECT deletedAt FROM tasks t WHERE id = ? AND deletedAt IS NOT NULL AND NOT ${IS_DELETED_HERE}`,
+      [id],
+    );
+    if (!rows.length) return false;
+    const stamp = stampAfter(rows[0].deletedAt);
+    return updateAndLog(getDb(), 'task', id, {
+      columns: { deletedAt: null },
+      stamp,
+      operation: 'insert',
+      isWhole: true,
+    });
+  });
+  return isBack ?? false;
 }
 
 const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;

@@ -159,7 +159,8 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
   try {
     const edited = findEditedRow(store.getState());
     dispatchRehydrate(store, { data, touched });
-    followStoredRow(store, edited);
+    // What the phone was emptied of is nobody's here any more.
+    followStoredRow(store, isEmptied() ? undefined : edited);
     completed = true;
   } finally {
     settle(completed);

@@ -3,6 +3,7 @@ import { WebSocket } from 'ws';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openSyncedPhone, type SyncedPhone } from '../../tests/syncedPhone';
+import { saveWords } from '../composer/editedWords';
 import { logListChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
 import type { Task } from '../db/records';
@@ -11,6 +12,7 @@ import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
 import { pushDirtyListPrefs } from '../sharing/listPrefsSync';
 import { setListUserPrefs } from '../store/listsSlice';
+import { beginEdit } from '../store/sessionSlice';
 import { setTaskAssignees, setTaskSortKey, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 
@@ -78,6 +80,30 @@ test('a member edits, may only look from then on, and is removed', async () => {
     expect(phone.getState().lists.lists.map(({ id }) => id)).not.toContain(listId);
   });
 });
+
+test.each(['removed', 'viewer'])(
+  'a member who is %s while writing in a task goes on in one of their own',
+  async (end) => {
+    const item = () => phone.getState().nonPersistent.tempTask;
+    phone.dispatch(beginEdit({ item: sharedTask()! }));
+    if (end === 'removed') await owner.call('DELETE', member());
+    else await owner.call('PATCH', member(), { role: 'viewer' });
+    const { getState } = phone;
+    await vi.waitFor(() =>
+      expect(getState().sharing.roleByResourceId[listId]).toBe(end === 'viewer' ? end : undefined),
+    );
+    await vi.waitFor(() => expect(!!sharedTask()).toBe(end === 'viewer'));
+
+    const ownTasks = () => getState().tasks.tasks[TODAY].filter(({ id }) => id !== taskId);
+    for (const text of ['Theirs and', 'Theirs and mine']) {
+      saveWords(phone.store, item(), text);
+      await vi.waitFor(() => expect(ownTasks()).toMatchObject([{ text, listId: null }]), 5000);
+      await vi.waitFor(async () => expect(await phone.unsent()).toBe(0), 5000);
+    }
+    expect(toasts.filter((title) => title.startsWith('You can no longer write'))).toHaveLength(1);
+    expect(await ownersVersion()).toMatchObject({ text: 'Theirs' });
+  },
+);
 
 test('a share that begins, changes or ends lets nobody pull everything again', async () => {
   await request(service.port, 'DELETE', '/__test/requests');
