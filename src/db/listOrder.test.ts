@@ -51,12 +51,14 @@ test('a new list goes after all others, by the keys that show', () => {
   expect(sortKeyAtEnd([{ sortKey: 'a1' }, { sortKey: 'z' }]) > 'a1').toBe(true);
 });
 
-test.each([
+type People = Record<string, string>;
+
+test.each<{ lists: string; roles: People; owners?: People; goesTo?: string }>([
   { lists: 'their own', roles: {}, goesTo: 'a' },
   { lists: 'somebody else’s in front', roles: { a: 'editor', b: 'viewer' }, goesTo: 'c' },
   { lists: 'somebody else’s that no role tells of yet', owners: { a: 'ona' }, roles: {}, goesTo: 'b' },
-  { lists: 'none of their own', roles: { a: 'editor', b: 'editor', c: 'viewer' }, goesTo: undefined },
+  { lists: 'none of their own', roles: { a: 'editor', b: 'editor', c: 'viewer' } },
 ])('what has no chosen list, of who has $lists, goes to $goesTo', ({ roles, owners = {}, goesTo }) => {
-  const owned = lists.map((list) => ({ ...list, ownerId: (owners as Record<string, string>)[list.id] }));
+  const owned = lists.map((list) => ({ ...list, ownerId: owners[list.id] }));
   expect(firstWritableList(owned, roles)?.id).toBe(goesTo);
 });
