@@ -89,7 +89,7 @@ test('a list is shared by name and by address, and each does what its owner allo
   await look(carla, 'viewerBlocked');
   expect(await box(carla, 'Paint the door').isChecked()).toBe(true);
 
-  // While Bruno writes he loses the right to.
+  // While Bruno writes he loses the right to, and keeps his words.
   await hold(await bruno.context().newCDPSession(bruno), box(bruno, 'Paint the door'));
   await bruno.keyboard.press('End');
   await bruno.keyboard.type(' red');
@@ -100,9 +100,9 @@ test('a list is shared by name and by address, and each does what its owner allo
   await look(bruno, 'editing');
   await bruno.keyboard.type(' and blue');
   await bruno.keyboard.press('Enter');
-  await shown(bruno, 'This is read-only — you have view access.');
+  await shown(bruno, 'You can no longer write in “Home”');
   await look(bruno, 'editingEnded');
-  await soon(() => tasks(bruno)).toEqual(['Paint the door red']);
+  await soon(() => tasks(bruno)).toEqual(['Paint the door red', 'Paint the door red and blue']);
 
   await showScreen(carla, 'SharedWithMe');
   await look(carla, 'sharedWithMe');
@@ -118,7 +118,7 @@ test('a list is shared by name and by address, and each does what its owner allo
   await button(anna, 'Remove, bruno').tap();
   await look(anna, 'remove');
   await inAlert(anna, 'Remove').tap();
-  await soon(() => tasks(bruno)).toEqual([]);
+  await soon(() => tasks(bruno)).toEqual(['Paint the door red and blue']);
   await soon(() => pill(bruno, 'Home').count()).toBe(0);
   await look(bruno, 'removed');
   await button(anna, 'Stop sharing').tap();
