@@ -97,8 +97,8 @@ test.each(['removed', 'viewer'])(
     const ownTasks = () => getState().tasks.tasks[TODAY].filter(({ id }) => id !== taskId);
     for (const text of ['Theirs and', 'Theirs and mine']) {
       saveWords(phone.store, item(), text);
-      await vi.waitFor(() => expect(ownTasks()).toMatchObject([{ text, listId: null }]), 5000);
-      await vi.waitFor(async () => expect(await phone.unsent()).toBe(0), 5000);
+      await vi.waitFor(() => expect(ownTasks()).toMatchObject([{ text, listId: null }]));
+      await vi.waitFor(async () => expect(await phone.unsent()).toBe(0));
     }
     expect(toasts.filter((title) => title.startsWith('You can no longer write'))).toHaveLength(1);
     expect(await ownersVersion()).toMatchObject({ text: 'Theirs' });
