@@ -7,6 +7,7 @@ import { commitNoteCopy, type NoteMediaFile } from '../attachments/noteMedia';
 import { mintNoteAttachmentId } from '../attachments/noteMediaMeta';
 import { attachmentKindOf, VIDEO } from '../db/attachmentKinds';
 import { type NoteUpload, putNoteUpload } from '../db/noteUploads';
+import { serialChain } from '../lib/serialChain';
 import type { PastedAttachment } from '../platform/noteEditorView';
 import type { NoteMediaKind } from './noteErrors';
 import { localNoteFile, resolveNoteAttachment } from './noteFiles';
@@ -63,13 +64,16 @@ async function sourceOf({ copyOf, kind, fileName }: NoteUpload): Promise<string 
   return ensureCachedAttachment(id, ticket?.downloadUrl, extensionOf(fileName));
 }
 
+/** All photos of a long note at once would take more memory than a phone has. */
+const inTurn = serialChain();
+
 async function copy(upload: NoteUpload): Promise<NoteCopy | null> {
   const { id: attachmentId, attachmentIdSeed, kind, originalName, mimeType } = upload;
   const uri = await sourceOf(upload);
   if (!uri) return null;
   const copyAs = async (as: NoteMediaKind): Promise<NoteCopy> => {
     const file = { path: posixPath(uri), kind: as, originalName, mimeType };
-    return { kind: as, media: await commitNoteCopy(file, { attachmentId, attachmentIdSeed }) };
+    return { kind: as, media: await inTurn(() => commitNoteCopy(file, { attachmentId, attachmentIdSeed })) };
   };
   // A film that this device cannot play was added as a file.
   return copyAs(kind).catch((error) => (kind === 'video' ? copyAs('file') : Promise.reject(error)));

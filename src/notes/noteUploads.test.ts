@@ -4,6 +4,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { requestAsPhonesDo } from '../../browser/device/network';
 import { PASSWORD, request, TestDevice } from '../../service/testDevice';
 import { testService } from '../../service/testService';
+import type { MemoryPictures } from '../../tests/memoryPictures';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { videoFinalPath } from '../attachments/attachmentFiles';
 import { commitNoteFile, commitNoteImageCapture, commitNoteVideo } from '../attachments/noteMedia';
@@ -191,6 +192,20 @@ test('what only the service has is copied once it can be had, and what comes bac
   expect((await ticketFor(copy, album)).status).toBe(200);
   expect(await waitingNoteUploads()).toEqual([]);
   expect(keepNoteCopy(noteId, { attachmentId: id, ...asPasted.video })).toBe(null);
+});
+
+test('of several pasted photos a phone works on one at a time', async () => {
+  const photos = [await addPhoto(), await addPhoto()];
+  const pictures = app.device.pictures as MemoryPictures;
+  const { load } = pictures;
+  const held: number[] = [];
+  pictures.load = (path) => {
+    held.push(pictures.held);
+    return load(path);
+  };
+  for (const id of photos) pasteElsewhere(id, 'image');
+  await resumeNoteUploads();
+  expect(held).toEqual([0, 0]);
 });
 
 test('a photo that was taken out of its note is not sent, and forgotten after a while', async () => {
