@@ -287,6 +287,14 @@ test('a file that is dropped on a note stands where it was dropped, and one that
   await addNote(page, 'n13', { body: '<p>first</p><p>second</p>' });
   await openNote(page, 'n13');
   const line = (await page.getByText('first', { exact: true }).boundingBox())!;
+  // In Firefox an event that is made by a page brings no files.
+  await page.evaluate(() => {
+    const Own = ClipboardEvent;
+    window.ClipboardEvent = function (type: string, { clipboardData: _, ...init }: ClipboardEventInit) {
+      window.ClipboardEvent = Own;
+      return new Own(type, init);
+    } as never;
+  });
   await drop(line.x + line.width - 10, line.y + line.height / 2);
   await soon(async () => (await storedNote(page, 'n13'))?.body).toMatch(/^<p>first<\/p>.*list\.txt.*<p>second<\/p>$/);
   expect(page.context().pages()).toHaveLength(pages);
