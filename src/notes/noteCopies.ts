@@ -9,6 +9,7 @@ import { attachmentKindOf, VIDEO } from '../db/attachmentKinds';
 import { type NoteUpload, putNoteUpload } from '../db/noteUploads';
 import { serialChain } from '../lib/serialChain';
 import type { PastedAttachment } from '../platform/noteEditorView';
+import { getState } from '../store/access';
 import type { NoteMediaKind } from './noteErrors';
 import { localNoteFile, resolveNoteAttachment } from './noteFiles';
 import { isAttachmentId } from './noteVideos';
@@ -24,6 +25,13 @@ export function rememberHomes(noteId: string, attachmentIds: readonly string[]):
   for (const id of attachmentIds) if (!homes.has(id)) homes.set(id, noteId);
 }
 
+/** After a new start, what was copied before it is looked for in the notes that still name it. */
+const homeOf = (attachmentId: string): string | undefined =>
+  homes.get(attachmentId) ??
+  Object.values(getState().notes.notes)
+    .flat()
+    .find(({ body }) => body.includes(attachmentId))?.id;
+
 const kindOf = ({ fileMime }: PastedAttachment): NoteMediaKind => {
   if (fileMime === undefined) return 'image';
   return attachmentKindOf(fileMime) === VIDEO ? 'video' : 'file';
@@ -32,13 +40,14 @@ const kindOf = ({ fileMime }: PastedAttachment): NoteMediaKind => {
 /** The copy waits among the uploads until it is made. Null for what belongs to this note. */
 export function keepNoteCopy(noteId: string, pasted: PastedAttachment): NoteUpload | null {
   const { attachmentId, fileName, fileMime } = pasted;
-  const home = homes.get(attachmentId);
-  if (home === noteId || !isAttachmentId(attachmentId)) return null;
+  if (!isAttachmentId(attachmentId)) return null;
+  const home = homeOf(attachmentId);
+  if (home === noteId) return null;
   const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
   const kind = kindOf(pasted);
   const copy: NoteUpload = {
     ...{ id, attachmentIdSeed, noteId, kind },
-    // What was copied before the last start may have been this note's own.
+    // What was cut before the last start may have been this note's own.
     copyOf: { id: attachmentId, noteId: home ?? noteId },
     fileName: { image: pictureName(id), video: videoName(id), file: storedFileName(id, fileName) }[kind],
     originalName: fileName,

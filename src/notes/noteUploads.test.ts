@@ -147,7 +147,6 @@ const asPasted = {
 function pasteElsewhere(id: string, kind: keyof typeof takes): { album: string; copy: string } {
   const album = newId();
   app.dispatch(addNote({ id: album, dateString: DAY, title: 'Album' }));
-  rememberHomes(noteId, [id]);
   const copy = keepNoteCopy(album, { attachmentId: id, ...asPasted[kind] })!.id;
   app.dispatch(
     updateNoteBody({ id: album, dateString: DAY, body: `<img data-attachment-id="${copy}">`, bodyCrdt: '' }),
@@ -167,6 +166,7 @@ test.each([
   await signUp();
   // It was cut before it was sent.
   const id = await add(kind);
+  rememberHomes(noteId, [id]);
   app.dispatch(removeNote({ id: noteId, dateString: DAY }));
   const { album, copy } = pasteElsewhere(id, kind);
   await syncAndRehydrate();
