@@ -290,10 +290,12 @@ test('a file that is dropped on a note stands where it was dropped, and one that
   // In Firefox an event that is made by a page brings no files.
   await page.evaluate(() => {
     const Own = ClipboardEvent;
-    window.ClipboardEvent = function (type: string, { clipboardData: _, ...init }: ClipboardEventInit) {
-      window.ClipboardEvent = Own;
-      return new Own(type, init);
-    } as never;
+    window.ClipboardEvent = class extends Own {
+      constructor(type: string, { clipboardData: _, ...init }: ClipboardEventInit = {}) {
+        super(type, init);
+        window.ClipboardEvent = Own;
+      }
+    };
   });
   await drop(line.x + line.width - 10, line.y + line.height / 2);
   await soon(async () => (await storedNote(page, 'n13'))?.body).toMatch(/^<p>first<\/p>.*list\.txt.*<p>second<\/p>$/);
@@ -391,6 +393,9 @@ test('a backspace of a phone’s keyboard joins lines, and selects a photo, belo
   await backspaceBefore('next');
   await page.keyboard.type('first');
   await soon(stored).toContain('<p>first</p><p>next</p>');
+  await backspaceBefore('first');
+  await paste(page, { 'text/plain': 'pasted' });
+  await soon(stored).toContain('<p>pasted</p><p>first</p>');
   expect(await stored()).toContain('<p>above</p><img');
 });
 
