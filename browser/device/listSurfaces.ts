@@ -27,7 +27,7 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   let scroller: HTMLElement | null = null;
   const ending = new AbortController();
   const { signal } = ending;
-  let pointer: number | null = null;
+  const fingers = new Set<number>();
   let isHeld = false;
   /** The finger that has just left had been held. */
   let wasHeld = false;
@@ -37,17 +37,16 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
 
   const touchAt = (event: PointerEvent): SurfaceTouch => {
     const { x, y, width } = view.getBoundingClientRect();
-    const { clientX, clientY, timeStamp: time } = event;
-    return { x: clientX - x, y: clientY - y, windowX: clientX, windowY: clientY, width, time };
+    const { pointerId: finger, clientX, clientY, timeStamp: time } = event;
+    return { finger, x: clientX - x, y: clientY - y, windowX: clientX, windowY: clientY, width, time };
   };
-  const letGo = () => {
-    pointer = null;
+  const letGo = (finger: number) => {
+    fingers.delete(finger);
     wasHeld = isHeld;
     isHeld = false;
   };
-  const cancel = (event: PointerEvent) => {
-    if (event.pointerId !== pointer) return;
-    letGo();
+  const cancel = () => {
+    fingers.forEach(letGo);
     handlers.onCancel();
   };
 
@@ -61,27 +60,25 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
     hasScrolled = false;
     // Such a touch means the page, not the row that happens to pass by.
     if (stopsGlide) return;
-    if (event.button !== 0 || (pointer !== null && isHeld && !event.isPrimary)) return;
-    // A second finger ends what the first had begun, and so does a first one whose forerunner was never seen to leave.
-    if (pointer !== null) {
-      letGo();
-      handlers.onCancel();
-    }
-    if (!event.isPrimary) return;
-    pointer = event.pointerId;
+    if (event.button !== 0 || (!event.isPrimary && (isHeld || !fingers.size))) return;
+    // A forerunner was never seen to leave.
+    if (event.isPrimary && fingers.size) cancel();
+    fingers.add(event.pointerId);
     handlers.onDown(touchAt(event), partsUnder(event.target, view));
   });
   listen('pointermove', (event) => {
-    if (event.pointerId !== pointer) return;
+    if (!fingers.has(event.pointerId)) return;
     if (isHeld) event.stopPropagation();
     handlers.onMove(touchAt(event));
   });
   listen('pointerup', (event) => {
-    if (event.pointerId !== pointer) return;
-    letGo();
+    if (!fingers.has(event.pointerId)) return;
+    letGo(event.pointerId);
     handlers.onUp(touchAt(event));
   });
-  listen('pointercancel', cancel);
+  listen('pointercancel', ({ pointerId }) => {
+    if (fingers.has(pointerId)) cancel();
+  });
   // The browser asks here whether the finger may scroll; once it does, nobody is asked again.
   listen('touchmove', (event) => {
     if (isHeld && event.cancelable) event.preventDefault();
@@ -162,10 +159,11 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
       found?.scrollBy({ top: offset - found.scrollTop, behavior: animated ? 'smooth' : 'instant' });
     },
     holdTouch: () => {
-      if (pointer === null) return;
+      const [finger] = fingers;
+      if (finger === undefined) return;
       isHeld = true;
       // The gestures around lose the finger, and it stays ours when the row under it is drawn anew.
-      view.setPointerCapture(pointer);
+      view.setPointerCapture(finger);
     },
     remove: () => {
       ending.abort();

@@ -17,9 +17,9 @@ const settings: TouchSettings = {
   onDragStart: ({ id }) => heard.push(`lift ${id}`),
   onReorder: ({ order }) => heard.push(order.join(' ')),
 };
-const touchAt = (row: number, x = WIDTH - 20, time = 0): SurfaceTouch => {
+const touchAt = (row: number, x = WIDTH - 20, time = 0, finger = 1): SurfaceTouch => {
   const y = (row + 0.5) * ROW_HEIGHT;
-  return { x, y, windowX: x, windowY: y, width: WIDTH, time };
+  return { finger, x, y, windowX: x, windowY: y, width: WIDTH, time };
 };
 
 let touches: RowTouches;
@@ -64,4 +64,29 @@ test('a press shows while it may still become a tap', () => {
   expect(tint.get()).toBe(0);
   touches.onUp(touchAt(0, 100, 500));
   expect(heard).toEqual(['hold a']);
+});
+
+test('two thumbs tap two rows at a time; a second finger on the same row, or one that moves, taps nothing more', () => {
+  const [first, second] = [1, 2].map((finger) => (row: number) => touchAt(row, 100, 30, finger));
+  touches.onDown(first(0), []);
+  touches.onDown(second(1), []);
+  touches.onUp(second(1));
+  touches.onUp(first(0));
+  expect(heard).toEqual(['complete b', 'complete a']);
+
+  heard.length = 0;
+  touches.onDown(first(2), []);
+  touches.onDown(second(2), []);
+  touches.onUp(first(2));
+  touches.onUp(second(2));
+  expect(heard).toEqual(['complete c']);
+
+  heard.length = 0;
+  touches.onDown(first(0), []);
+  touches.onDown(second(1), []);
+  touches.onMove(second(2));
+  touches.onUp(first(0));
+  touches.onUp(second(2));
+  vi.advanceTimersByTime(1000);
+  expect(heard).toEqual([]);
 });

@@ -84,7 +84,7 @@ export interface RowTouches extends SurfaceHandlers {
   cancel(): void;
 }
 
-/** One finger on the list: a tap, a hold or a drag. */
+/** Fingers on the list: taps, or a hold or drag of one that is alone. */
 export function createRowTouches(
   stage: RowStage,
   feedback: PressFeedback,
@@ -92,7 +92,8 @@ export function createRowTouches(
   settings: () => TouchSettings,
 ): RowTouches {
   const drag = createRowDrag(stage, surface, settings);
-  let press: Press | null = null;
+  /** By finger: two thumbs may tap two rows at a time. */
+  const presses = new Map<number, Press>();
   let isDragging = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -104,10 +105,12 @@ export function createRowTouches(
     }
   }
 
-  function letGo(): void {
+  /** Of one finger, or of all. */
+  function letGo(finger?: number): void {
     clearTimeout(timer);
-    if (!press) return;
-    press = null;
+    if (!presses.size) return;
+    if (finger === undefined) presses.clear();
+    else presses.delete(finger);
     feedback.pressTintSV.set(withTiming(0, tintOut));
     feedback.togglePressSV.set(withTiming(0, togglePress));
   }
@@ -135,9 +138,8 @@ export function createRowTouches(
     }
   }
 
-  function beginDrag(): void {
-    if (!press || !drag.begin(press.id, press.start)) return;
-    const { id } = press;
+  function beginDrag({ id, start }: Press): void {
+    if (!drag.begin(id, start)) return;
     letGo();
     isDragging = true;
     surface()?.holdTouch();
@@ -150,8 +152,7 @@ export function createRowTouches(
     if (drop) settings().onReorder(drop);
   }
 
-  function handleRowLongPress(): void {
-    if (!press) return;
+  function handleRowLongPress(press: Press): void {
     press.isSpent = true;
     surface()?.holdTouch();
     settings().onRowLongPress({ id: press.id });
@@ -160,21 +161,28 @@ export function createRowTouches(
   const touches: RowTouches = {
     onScroll: drag.remeasure,
     onDown(touch, parts) {
-      touches.cancel();
+      const isAlone = !presses.size;
+      if (isAlone) touches.cancel();
+      else clearTimeout(timer);
       const drawn = stage.rowAt(touch.y);
-      if (!drawn) return;
+      if (!drawn || [...presses.values()].some(({ id }) => id === drawn.row.id)) return;
       const { row, motion } = drawn;
       const isOnCheckbox = isCheckboxHit(touch.x, touch.y - motion.y.get(), ROW_HEIGHT, CHECKBOX_SIZE);
-      press = { id: row.id, start: touch, parts, isOnCheckbox, isSpent: false };
+      const press: Press = { id: row.id, start: touch, parts, isOnCheckbox, isSpent: false };
+      presses.set(touch.finger, press);
       showPress(drawn);
+      if (!isAlone) return;
 
       const { dragEnabled, editingId } = settings();
       const isOnStrip = touch.x >= touch.width - DRAG_HANDLE_STRIP_WIDTH;
-      if (dragEnabled && isOnStrip && row.dr && row.id !== editingId) timer = setTimeout(beginDrag, DRAG_HOLD_MS);
-      else if (row.k !== 'toggle') timer = setTimeout(handleRowLongPress, LONG_PRESS_MS);
+      if (dragEnabled && isOnStrip && row.dr && row.id !== editingId)
+        timer = setTimeout(beginDrag, DRAG_HOLD_MS, press);
+      else if (row.k !== 'toggle') timer = setTimeout(handleRowLongPress, LONG_PRESS_MS, press);
     },
     onMove(touch) {
+      const press = presses.get(touch.finger);
       if (isDragging) drag.move(touch);
+      // Two that move scroll or pinch, and neither taps.
       else if (press && isFar(touch, press)) letGo();
     },
     onUp(touch) {
@@ -182,8 +190,8 @@ export function createRowTouches(
         endDrag();
         return;
       }
-      const tapped = press;
-      letGo();
+      const tapped = presses.get(touch.finger);
+      letGo(touch.finger);
       if (!tapped || tapped.isSpent || isFar(touch, tapped) || touch.time - tapped.start.time > TAP_MAX_MS) return;
       handleRowTap(tapped.id, tapped.parts, tapped.isOnCheckbox);
     },

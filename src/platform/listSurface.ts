@@ -5,6 +5,8 @@ import type { Subscription } from './utils';
 // finger before the views around it, and can keep one from them.
 
 export interface SurfaceTouch {
+  /** Which of the fingers that are down. */
+  finger: number;
   /** Points from the view's top left corner. */
   x: number;
   y: number;

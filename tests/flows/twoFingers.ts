@@ -27,3 +27,14 @@ export function twoFingers(session: CDPSession, [x, y]: [x: number, y: number]) 
     up: () => send('touchEnd'),
   };
 }
+
+/** Two thumbs that tap two places, one a moment after the other. */
+export async function tapTogether(session: CDPSession, places: Array<[x: number, y: number]>): Promise<void> {
+  const touchPoints = places.map(([x, y], id) => ({ x, y, id }));
+  const send = (type: 'touchStart' | 'touchEnd', down: typeof touchPoints) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: down });
+  await send('touchStart', touchPoints.slice(0, 1));
+  await send('touchStart', touchPoints);
+  await send('touchEnd', touchPoints.slice(1));
+  await send('touchEnd', []);
+}
