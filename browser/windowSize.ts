@@ -12,13 +12,17 @@ const TEXT_FIELD = 'textarea, input:is([type=text], [type=email], [type=password
 /** A draft that waits in the composer outlives a new start. */
 const outlivesStart = (field: Element) => !!field.closest('[data-resting]') && !field.closest('[data-covered]');
 
+/** The field of an edit that has ended stays in the page with the last text. */
+const isClear = (part: Element | null): boolean =>
+  !!part && (getComputedStyle(part).opacity === '0' || isClear(part.parentElement));
+
 /** A new start would lose what waits in a field, and what a camera has taken. */
 function holdsWork(): boolean {
   const fields = [...document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXT_FIELD)];
   return (
     !!document.querySelector('video') ||
     !!document.activeElement?.matches('[contenteditable]') ||
-    fields.some((field) => field.value && isSeen(field) && !outlivesStart(field))
+    fields.some((field) => field.value && isSeen(field) && !isClear(field) && !outlivesStart(field))
   );
 }
 
