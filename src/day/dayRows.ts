@@ -23,10 +23,11 @@ import { hidesCompletedOn } from '../store/completedHiding';
 import { selectActiveSortMode } from '../store/listsSlice';
 import { selectNotesAcrossDays, selectNotesByDate } from '../store/notesSlice';
 import refs, { NOTES_VIEW_SORT_KEY } from '../store/refManager';
+import { leadsBackToToday } from '../store/sessionSelectors';
 import type { RootState, TolvoStore } from '../store/state';
 import { selectTasksByDate } from '../store/tasksSlice';
 import type { Theme } from '../ui/colorThemes';
-import { COMPOSER_DOCK_CLEARANCE, LIST_FILTER_ALL } from '../ui/uiConstants';
+import { COMPOSER_DOCK_CLEARANCE, LIST_FILTER_ALL, TODAY_ROW_HEIGHT } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
 import { sortTasksByMode } from './rowOrder';
 import { allClearRow, useAllClear } from './useAllClear';
@@ -249,8 +250,11 @@ function usePageReferences(taskDate: string) {
   };
 }
 
-function useBottomChrome() {
-  const bottomChromeHeight = useSafeAreaInsets().bottom + COMPOSER_DOCK_CLEARANCE;
+/** The composer stands over the last row, and so may the button back to today. What an empty page says stays in the middle. */
+function useBottomChrome(day: string, hasRows: boolean) {
+  const hasButton = useSelector((state: RootState) => hasRows && leadsBackToToday(state, day));
+  const dock = useSafeAreaInsets().bottom + COMPOSER_DOCK_CLEARANCE;
+  const bottomChromeHeight = hasButton ? dock + TODAY_ROW_HEIGHT : dock;
   const bottomChromeSV = useSharedValue(bottomChromeHeight);
   useEffect(() => bottomChromeSV.set(bottomChromeHeight), [bottomChromeHeight, bottomChromeSV]);
   return { bottomChromeHeight, bottomChromeSV };
@@ -412,7 +416,7 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
   const openRows = visibleRows.filter(({ completed }) => !completed);
   return {
     ...references,
-    ...useBottomChrome(),
+    ...useBottomChrome(taskDate, shownRows.length > 0),
     theme,
     dispatch,
     page,

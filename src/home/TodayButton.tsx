@@ -12,13 +12,12 @@ import { ReturnToTodayIcon } from '../ui/icons';
 import { Portal } from '../ui/portal';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
-import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
+import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT, TODAY_ROW_HEIGHT } from '../ui/uiConstants';
 import { composerGrowthSV, keyboardHeightSV } from '../ui/uiSharedValues';
 import { useTheme } from '../ui/useTheme';
 import { selectComposerSession, selectTodayButtonShows } from './homeSessionSelectors';
 
 export const EDITING_OVERLAY = 'editing-overlay';
-const TODAY_ROW_HEIGHT = MIN_WRAPPER_HEIGHT + 10;
 const FACE_SIZE = MIN_WRAPPER_HEIGHT - 10;
 const SIDE_INSET = 20;
 /** The face comes up from this far below its place. */

@@ -1,4 +1,4 @@
-import { composerSessionOf, draftSessionOf } from '../store/sessionSelectors';
+import { composerSessionOf, draftSessionOf, leadsBackToToday } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 
 export const selectComposerSession = (state: RootState) => composerSessionOf(state.nonPersistent);
@@ -7,5 +7,4 @@ export const selectCalendarBlocked = (state: RootState) =>
   selectComposerSession(state) && !state.nonPersistent.calendarPickMode;
 
 export const selectTodayButtonShows = (state: RootState) =>
-  !selectComposerSession(state) &&
-  (state.nonPersistent.currentPageIndex !== 0 || state.app.selectedDate !== state.app.todayDate);
+  !selectComposerSession(state) && leadsBackToToday(state, state.app.selectedDate);

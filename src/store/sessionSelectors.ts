@@ -23,6 +23,10 @@ export const draftSessionOf = (state: Omit<Flags, 'scheduleMenuVisible'>) =>
   state.composerMenuVisible && !editSessionOf(state);
 
 /** The draft: while a row is edited it is the one set aside, if any. */
+/** Whether a way back to today is offered beside that day's rows: the day is another one, or the calendar shows another month. */
+export const leadsBackToToday = ({ app, nonPersistent }: RootState, day: string) =>
+  nonPersistent.currentPageIndex !== 0 || day !== app.todayDate;
+
 export function draftOf(
   state: Pick<SessionState, 'currentlyEditingTaskId' | 'parkedDraft' | 'tempTask'>,
 ): TempTask | undefined {

@@ -28,6 +28,8 @@ export const ESTIMATED_KEYBOARD_HEIGHT = 300;
 export const MIN_WRAPPER_HEIGHT = 50;
 /** The room that the docked pill takes above the bottom inset; lists keep it clear. */
 export const COMPOSER_DOCK_CLEARANCE = MIN_WRAPPER_HEIGHT + 24;
+/** Above the composer, where the button back to today stands. */
+export const TODAY_ROW_HEIGHT = MIN_WRAPPER_HEIGHT + 10;
 /** The block at the top of the composer's panel: 8 above the bar, the bar's 5, and 2 below. */
 export const GRABBER_BLOCK_HEIGHT = 15;
 /** From the panel's top edge to the middle of the bar. */
