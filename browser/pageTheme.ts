@@ -1,4 +1,5 @@
 import { getStore } from '../src/store/access';
+import { keepTheme } from './lastTheme';
 
 /** What the page itself draws, such as its dialogs and notices, has the theme that the user chose in the app. */
 export function followChosenTheme(): void {
@@ -12,7 +13,7 @@ export function followChosenTheme(): void {
     if (themeMode === shown) return;
     shown = themeMode;
     const theme = themeMode ?? 'light';
-    document.documentElement.dataset.theme = theme;
+    keepTheme(theme);
     // The browser's own bar takes the first of the two where the system is light, else the second.
     bars[0].content = theme === 'dark' ? dark : light;
     bars[1].content = theme === 'light' ? light : dark;

@@ -1,3 +1,5 @@
+import { showLastTheme } from './lastTheme';
+
 // The app is made for a phone's screen. On a wide one it runs in an inner document of that size.
 const WIDEST_PHONE = 500;
 
@@ -8,6 +10,8 @@ export const isPhone = () =>
 export const needsPhoneFrame = () => self === top && innerWidth > WIDEST_PHONE && !isPhone();
 
 export function showPhoneFrame(): void {
+  // The app inside has chosen another theme.
+  addEventListener('storage', showLastTheme);
   const frame = document.createElement('iframe');
   frame.title = 'Tolvo';
   frame.src = location.href;
