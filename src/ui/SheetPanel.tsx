@@ -64,7 +64,7 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
     const timer = setTimeout(() => reportPresented.current?.(), OPEN_MS);
     return () => clearTimeout(timer);
   }, []);
-  const [openedAt] = useState(() => monotonicNow());
+  const [openedAt] = useState(monotonicNow);
   const closeByPress = () => {
     if (monotonicNow() - openedAt > CLOSABLE_AFTER_MS) onClose();
   };

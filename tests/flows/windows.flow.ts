@@ -3,8 +3,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { button, showScreen } from './accounts';
 import { appShown, atRest, composer, flowServer, newProfile, openHome, startPhone } from './browser';
 import { expectWhole, LOW, type LowWindow, openIn } from './lowWindows';
+import { addTask } from './media';
 import { body } from './noteScreens';
-import { isCircled, middleOf, soon, swipe } from './planPage';
+import { hold, isCircled, middleOf, soon, swipe } from './planPage';
 
 const server = flowServer();
 
@@ -105,7 +106,7 @@ test.each([
 });
 
 test('a phone that is turned shows the same day and screen, also with a draft', async () => {
-  const { page } = await openIn(server.address, LOW[0]);
+  const { phone, page } = await openIn(server.address, LOW[0]);
   const { width, height } = LOW[0];
   const tomorrow = new Date();
   tomorrow.setDate(tomorrow.getDate() + 1);
@@ -115,6 +116,13 @@ test('a phone that is turned shows the same day and screen, also with a draft', 
   };
   const chosen = () =>
     page.evaluate(() => (globalThis as any).__tolvoTest.getStore()?.getState().app.selectedDate).catch(() => null);
+
+  // The field of an edit that has ended keeps its text.
+  await addTask(page, 'Pay the rent');
+  await hold(await phone.context.newCDPSession(page), page.getByRole('listitem', { name: 'Pay the rent' }));
+  await atRest(page);
+  await page.keyboard.press('Escape');
+  await atRest(page);
 
   await page.evaluate((day) => {
     (globalThis as any).__tolvoTest.getStore().dispatch({ type: 'app/setSelectedDate', payload: day });
