@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type SharedValue, useSharedValue, withDelay, withSequence, withTiming } from 'react-native-reanimated';
 import type { Task } from '../db/records';
 import { playDayCompleteHaptic, playListCompleteHaptic } from './dayCompleteHaptics';
@@ -78,6 +78,14 @@ export function useDayCompleteCelebration(): DayCompleteCelebration {
   const [check] = useState(createCompletionCheck);
   const dayProgress = useSharedValue(0);
   const listProgress = useSharedValue(0);
+  // A page that falls asleep leaves its motions where they are: the chip would still stand there when the page wakes.
+  useEffect(
+    () => () => {
+      dayProgress.set(0);
+      listProgress.set(0);
+    },
+    [dayProgress, listProgress],
+  );
   const { current: showChip } = useRef((scope: CompletionScope) => {
     if (scope === 'day') dayProgress.set(chipSequence());
     else if (scope === 'list') listProgress.set(chipSequence());
