@@ -22,11 +22,11 @@ export const sessionLiveOf = (state: Flags) => composerSessionOf(state) || state
 export const draftSessionOf = (state: Omit<Flags, 'scheduleMenuVisible'>) =>
   state.composerMenuVisible && !editSessionOf(state);
 
-/** The draft: while a row is edited it is the one set aside, if any. */
 /** Whether a way back to today is offered beside that day's rows: the day is another one, or the calendar shows another month. */
 export const leadsBackToToday = ({ app, nonPersistent }: RootState, day: string) =>
   nonPersistent.currentPageIndex !== 0 || day !== app.todayDate;
 
+/** The draft: while a row is edited it is the one set aside, if any. */
 export function draftOf(
   state: Pick<SessionState, 'currentlyEditingTaskId' | 'parkedDraft' | 'tempTask'>,
 ): TempTask | undefined {
