@@ -14,8 +14,9 @@ import { logoutUser } from '../sync/account';
 import { cancelPendingPush, holdSyncs } from '../sync/syncEngine';
 import { WebSocketClient } from '../sync/webSocketClient';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
+import { bindAttachmentFetcher, ensureRemoteAttachmentsListed } from './attachmentFetcher';
 import { finalizeAttachment, insertAttachment, selectAttachmentsForTask } from './attachmentsSlice';
-import { bindAttachmentUploader } from './attachmentUploader';
+import { bindAttachmentUploader, recoverPendingUploads } from './attachmentUploader';
 import { finishDeletions, followSync, settleDeletedTasks } from './deletedAttachments';
 import { sendDeletions } from './sentDeletions';
 import { commitPastedFile } from './taskAttachments';
@@ -44,6 +45,7 @@ beforeEach(async () => {
   phone = await openSyncedPhone(`http://localhost:${service.port}/api/v1`);
   attachmentsSeam.join({ ...attachmentsSeam.call, followSync, finishDeletions });
   bindAttachmentUploader(phone.store);
+  bindAttachmentFetcher(phone.store);
   name = `deleter${++users}`;
   await phone.signUp(name, PASSWORD);
   taskId = newId();
@@ -148,7 +150,7 @@ test('who signs out while a delete can still be undone has deleted the file', as
 });
 
 describe('the files of a deleted task', () => {
-  test('stay while it can come back, and go everywhere afterwards', async () => {
+  test('stay here while an undo can come, and at the service for who goes on with it', async () => {
     await sent(await addFile());
     deleteTask();
     await phone.syncNow('both');
@@ -162,8 +164,36 @@ describe('the files of a deleted task', () => {
     deleteTask();
     await phone.syncNow('both');
     toast.onHide!();
-    await soon(async () => expect([await atService(), filesHere(), shown().length]).toEqual([0, 0, 0]));
+    await soon(async () => expect([await atService(), filesHere(), shown().length]).toEqual([1, 0, 0]));
   });
+
+  test.each([{ isSent: true }, { isSent: false }])(
+    'come back with it when somebody who was offline has gone on with it (sent: $isSent)',
+    async ({ isSent }) => {
+      if (!isSent) await plan({ path: '/attachments/upload-url', drop: true });
+      const id = await addFile();
+      if (isSent) await sent(id);
+      else
+        await soon(async () => expect(await getAttachmentById(id)).toMatchObject({ uploadError: expect.any(String) }));
+      const other = await TestDevice.signIn(service.port, name);
+      await other.pull();
+      deleteTask();
+      toast.onHide!();
+      await phone.syncNow('both');
+      await settleDeletedTasks({ isStart: true });
+      expect(filesHere()).toBe(isSent ? 0 : 1);
+
+      const at = new Date(Date.now() + 60_000).toISOString();
+      await other.push(
+        changeOf('task', taskId, 'update', taskPayload({ text: 'Print two', dateString: TODAY, at }), at),
+      );
+      await phone.syncNow('both');
+      await soon(() => expect(findLiveTask(phone.getState(), taskId)).toMatchObject({ text: 'Print two' }));
+      await ensureRemoteAttachmentsListed(taskId);
+      await recoverPendingUploads();
+      await soon(async () => expect([await atService(), shown().length]).toEqual([1, 1]));
+    },
+  );
 
   test('stay when the service keeps the task, since somebody has gone on with it', async () => {
     await sent(await addFile());

@@ -47,11 +47,13 @@ export function keepFilesOf(taskIds: readonly string[]): () => void {
   };
 }
 
-const DAY_MS = 86_400_000;
+/** So long the service keeps the files of a deleted task as well: a phone that was offline may bring the task back. */
+const KEPT_FOR_MS = 30 * 86_400_000;
 
 /**
- * The files of tasks that were deleted here go everywhere, once the service has accepted the delete: somebody's later edit
- * may have kept the task. At a start those of tasks that went otherwise leave this phone, where nobody sees them any more.
+ * The files of deleted tasks leave this phone, where nobody sees them any more: those of tasks deleted here once the service
+ * has accepted the delete, the others at a start. What only this phone has stays for as long as somebody's later edit can
+ * bring the task back; without an account nobody's can.
  */
 async function settle(isStart: boolean): Promise<void> {
   const left = await loadAttachmentsOfDeletedTasks();
@@ -59,10 +61,13 @@ async function settle(isStart: boolean): Promise<void> {
   const isSignedIn = await AuthManager.isAuthenticated();
   for (const { taskDeletedAt, deletedHere, isUnsent, ...row } of left) {
     if (undoable.has(row.taskId) || findLiveTask(getState(), row.taskId)) continue;
+    if (!isSignedIn && deletedHere) {
+      await deleteForGood(row.id);
+      continue;
+    }
     const isElsewhere = row.uploadStatus === 'confirmed' || row.uploadStatus === 'remote';
-    if (deletedHere) {
-      if (!isUnsent || !isSignedIn) await deleteForGood(row.id);
-    } else if (isStart && (isElsewhere || Date.parse(taskDeletedAt) < Date.now() - DAY_MS)) await removeFromPhone(row);
+    const isOver = isElsewhere || Date.parse(taskDeletedAt) < Date.now() - KEPT_FOR_MS;
+    if (isOver && (deletedHere ? !isUnsent : isStart)) await removeFromPhone(row);
   }
 }
 
