@@ -37,10 +37,13 @@ async function deleteRemoteIfConfirmed({ id, taskId, remoteUrl }: Attachment): P
     await deleteRemoteAttachment(taskId, remoteUrl!);
   } catch (error) {
     console.info(`${TAG} ${id} refused:`, error);
-    if (attachmentWriteReject(error) === 'READ_ONLY' && !(await isTaskDeleted(taskId))) {
-      notifyWriteRejected('READ_ONLY');
-      // It stays for everybody, so it comes back here. A deleted row would keep the listing from bringing it.
+    const rejected = attachmentWriteReject(error);
+    if (rejected) {
+      // It stays for everybody, so it comes back here, be it with a later right. A deleted row would keep the listing from
+      // bringing it.
       await hardDeleteAttachment(id);
+      if (await isTaskDeleted(taskId)) return true;
+      notifyWriteRejected(rejected);
       await ensureRemoteAttachmentsListed(taskId);
       return true;
     }
