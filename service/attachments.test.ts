@@ -5,8 +5,8 @@ import { testService } from './testService';
 
 const service = testService();
 
-async function upload(device: TestDevice, taskId: string) {
-  const file = { taskId, fileName: 'receipt.txt', mimeType: 'text/plain', sizeBytes: 5 };
+async function upload(device: TestDevice, taskId: string, mimeType = 'text/plain') {
+  const file = { taskId, fileName: 'receipt.txt', mimeType, sizeBytes: 5 };
   const grant = await device.call('POST', '/attachments/upload-url', file);
   if (!grant.success) return grant;
   const { attachmentId, uploadUrl } = grant.data;
@@ -43,6 +43,17 @@ describe('a file of a shared task', () => {
     const removed = added.attachmentId ? `/attachments/${task.entityId}/${added.attachmentId}` : path;
     expect((await member.call('DELETE', removed)).status).toBe(status);
     expect(await filesSeenBy(owner)).toBe(1);
+  });
+
+  test.each([
+    { type: 'text/plain', served: 'text/plain' },
+    { type: 'text/plain\r\nx: y', served: 'application/octet-stream' },
+    { type: 'tekstas/žodžiai', served: 'application/octet-stream' },
+  ])('is served as $served when it was announced as "$type"', async ({ type, served }) => {
+    const { attachmentId, data } = await upload(owner, task.entityId, type);
+    const answer = await fetch(data.downloadUrl);
+    expect([answer.headers.get('content-type'), await answer.text()]).toEqual([served, 'Bread']);
+    await owner.call('DELETE', `/attachments/${task.entityId}/${attachmentId}`);
   });
 
   test('is said to be deleted to who could see it, which one that was never there is not', async () => {

@@ -7,6 +7,9 @@ import { notFound } from './refusal';
 import type { Services } from './services';
 import { expired } from './uploads';
 
+/** What no header can carry is a type that nobody knows. */
+const headerTypeOf = (mimeType: string) => (/^[ -~]+$/.test(mimeType) ? mimeType : 'application/octet-stream');
+
 /** The bytes themselves: whoever has the address may use it, as with storage outside the service. */
 export function storageRoutes({ files, seals, uploads }: Services) {
   const api = routes();
@@ -25,7 +28,7 @@ export function storageRoutes({ files, seals, uploads }: Services) {
       path: files.pathOf(ticket.name),
       onFound: () => {
         // Files come from other people and must not run as a page of the app.
-        c.header('Content-Type', ticket.mimeType);
+        c.header('Content-Type', headerTypeOf(ticket.mimeType));
         c.header('X-Content-Type-Options', 'nosniff');
         c.header('Content-Security-Policy', "default-src 'none'; sandbox");
       },
