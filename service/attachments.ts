@@ -48,7 +48,8 @@ export class Attachments {
 
     const id = entityType === 'note' ? noteAttachmentId(request) : randomUUID();
     const before = this.tables.attachments.get(id);
-    if (before && (before.uploaderId !== accountId || before.entityId !== entityId))
+    // What never got confirmed may belong to a note that its uploader had to leave.
+    if (before && (before.uploaderId !== accountId || (before.confirmed && before.entityId !== entityId)))
       throw new Refusal(409, 'ATTACHMENT_EXISTS', 'The attachment belongs to something else');
     const thumbnailMimeType = optionalText(request, 'thumbnailMimeType', 100);
     this.tables.attachments.put(id, {

@@ -137,7 +137,8 @@ function mirror({ id, taskId }: Attachment, fields: Partial<AttachmentRecord>): 
 
 async function flipStatus(row: Attachment, uploadStatus: string, change: StatusChange = {}): Promise<void> {
   const { countAttempt, ...told } = change;
-  await setAttachmentUploadStatus({ id: row.id, uploadStatus, ...told, bumpAttempts: countAttempt });
+  const { id, taskId } = row;
+  await setAttachmentUploadStatus({ id, taskId, uploadStatus, ...told, bumpAttempts: countAttempt });
   mirror(row, { uploadStatus, ...told });
 }
 

@@ -11,6 +11,7 @@ import {
   updateAttachmentReady,
   upsertRemoteAttachment,
 } from './attachmentRows';
+import { moveUnsentFiles } from './unsentFiles';
 
 let db: TestDatabase;
 beforeEach(async () => {
@@ -107,4 +108,12 @@ test('a deleted attachment does not come back with the next listing', async () =
   await softDeleteAttachment('local');
   expect(await upsertRemoteAttachment(listed)).toBeNull();
   expect(await db.rows('SELECT id FROM attachments')).toEqual([{ id: 'local' }]);
+});
+
+test('how an upload ends says nothing of a file that has gone to another task meanwhile', async () => {
+  await addFile('a');
+  await setAttachmentUploadStatus({ id: 'a', taskId: 't', uploadStatus: 'uploading' });
+  await moveUnsentFiles('task', 't', 'own');
+  await setAttachmentUploadStatus({ id: 'a', taskId: 't', uploadStatus: 'confirmed' });
+  expect(await loadUnsentAttachments()).toMatchObject([{ id: 'a', taskId: 'own', uploadStatus: null }]);
 });

@@ -145,6 +145,8 @@ export function updateAttachmentFailed(id: string): Promise<void> {
 
 export interface UploadStatusWrite {
   id: string;
+  /** To which it was sent. Once it has gone to another one, that says nothing of it. */
+  taskId?: string;
   uploadStatus: string;
   /** Null keeps the stored time. */
   uploadedAt?: string | null;
@@ -163,8 +165,15 @@ export function setAttachmentUploadStatus(write: UploadStatusWrite): Promise<voi
   return writeOrLog(
     'setAttachmentUploadStatus',
     `UPDATE attachments SET uploadStatus = ?, uploadedAt = COALESCE(?, uploadedAt), uploadError = ?,
-     uploadAttempts = ${attempts}, updatedDate = ? WHERE id = ?`,
-    [write.uploadStatus, write.uploadedAt ?? null, write.uploadError ?? null, getCurrentDateTimeString(), write.id],
+     uploadAttempts = ${attempts}, updatedDate = ? WHERE id = ? AND taskId = COALESCE(?, taskId)`,
+    [
+      write.uploadStatus,
+      write.uploadedAt ?? null,
+      write.uploadError ?? null,
+      getCurrentDateTimeString(),
+      write.id,
+      write.taskId ?? null,
+    ],
   );
 }
 
@@ -243,13 +252,13 @@ export function loadUnsentAttachments(): Promise<Attachment[]> {
   );
 }
 
-/** The same with those that are still being prepared or whose upload was given up. */
+/** Also those that are still being prepared or whose upload was given up. */
+export const UNSHARED_ATTACHMENTS = `attachments WHERE deletedAt IS NULL AND status IN ('pending', 'ready')
+  AND uploadStatus IS NOT 'confirmed'`;
+
+/** What the service does not have, oldest first. */
 export function loadUnsharedAttachments(): Promise<Attachment[]> {
-  return readAll(
-    'loadUnsharedAttachments',
-    `SELECT ${COLUMNS} FROM attachments WHERE deletedAt IS NULL AND status IN ('pending', 'ready')
-     AND uploadStatus IS NOT 'confirmed' ORDER BY createdDate`,
-  );
+  return readAll('loadUnsharedAttachments', `SELECT ${COLUMNS} FROM ${UNSHARED_ATTACHMENTS} ORDER BY createdDate`);
 }
 
 /** The upload status of a deleted row whose file the service has deleted as well. */

@@ -5,8 +5,8 @@ import { submitWrite } from './queue';
 // service has confirmed its file.
 
 const PREFIX = 'noteUpload:';
-/** Right after all keys that begin so. */
-const PREFIX_END = 'noteUpload;';
+/** The entries; the second text comes right after all keys that begin like the first. */
+export const NOTE_UPLOADS = `feed_meta WHERE key > '${PREFIX}' AND key < 'noteUpload;'`;
 
 export interface NoteUpload {
   /** The note attachment id, and the seed that proves it. */
@@ -52,8 +52,7 @@ export async function deleteNoteUpload(id: string): Promise<void> {
 /** Oldest first. */
 export async function loadNoteUploads(): Promise<NoteUpload[]> {
   const { rows } = await getDb().run<{ value: string }>(
-    "SELECT value FROM feed_meta WHERE key > ? AND key < ? ORDER BY json_extract(value, '$.addedAt')",
-    [PREFIX, PREFIX_END],
+    `SELECT value FROM ${NOTE_UPLOADS} ORDER BY json_extract(value, '$.addedAt')`,
   );
   return rows.map(({ value }) => JSON.parse(value));
 }

@@ -10,6 +10,7 @@ import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
 import { DAY_ENTITIES, type DayEntity } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
+import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { LONG_AGO, stampAfter } from './values';
 
 // What becomes of a row when the service refuses a change of it. All of this is part of the transaction that notes the
@@ -61,7 +62,7 @@ async function isKnownToService(kind: DayEntity, { id, authorUserId }: SqlRow): 
   return (await getDb().run(deleted, [kind, id])).rows.length > 0;
 }
 
-/** The words of a row that belongs to others, as a row of the user's own. */
+/** The words of a row that belongs to others, and the files that these have not got, as a row of the user's own. */
 async function keepCopy(kind: DayEntity, row: SqlRow): Promise<void> {
   const stamp = getCurrentDateTimeString();
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
@@ -69,6 +70,7 @@ async function keepCopy(kind: DayEntity, row: SqlRow): Promise<void> {
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   await getDb().run(...fullRowInsert(tableOf(kind), copy));
   await getDb().run(...changeEntry(kind, copy.id as string, 'insert', payloadOf(kind, copy), stamp));
+  await moveUnsentFiles(kind, row.id, copy.id as string);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run(`UPDATE ${tableOf(kind)} SET updatedDate = ? WHERE id = ?`, [LONG_AGO, row.id]);
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, row.id]);
@@ -103,7 +105,8 @@ export async function keepWithAuthor(
   }
   if (!isNew) {
     const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
-    if (changes && !WORDS[kind].some((field) => field in changes.fields)) return null;
+    const isWritten = !changes || WORDS[kind].some((field) => field in changes.fields);
+    if (!isWritten && !(await holdsUnsentFiles(kind, id))) return null;
   }
   await keepCopy(kind, row);
   return { list, isCopy: true };
@@ -120,12 +123,15 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
   if (!deleted.length) return names;
   for (const kind of DAY_ENTITIES) {
     const { rows } = await getDb().run(
-      `SELECT item.id, MAX(log.operation = 'insert') AS isNew FROM change_log AS log
-       JOIN ${tableOf(kind)} AS item ON item.id = log.entityId AND item.deletedAt IS NULL
-       LEFT JOIN lists ON lists.id = item.listId
-       WHERE COALESCE(lists.ownerId, item.ownerId) IS NOT NULL
-         AND (lists.deletedAt IS NOT NULL OR COALESCE(lists.id, item.id) IN (SELECT value FROM json_each(?)))
-         AND log.entityType = ? AND log.synced = 0 GROUP BY item.id`,
+      `SELECT item.id, EXISTS (
+         SELECT 1 FROM change_log WHERE entityType = ?2 AND entityId = item.id AND synced = 0 AND operation = 'insert'
+       ) AS isNew
+       FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = item.listId
+       WHERE item.deletedAt IS NULL AND item.id IN (
+           SELECT entityId FROM change_log WHERE entityType = ?2 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
+         )
+         AND COALESCE(lists.ownerId, item.ownerId) IS NOT NULL
+         AND (lists.deletedAt IS NOT NULL OR COALESCE(lists.id, item.id) IN (SELECT value FROM json_each(?1)))`,
       [JSON.stringify(deleted), kind],
     );
     for (const { id, isNew } of rows) {
