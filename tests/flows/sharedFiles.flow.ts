@@ -122,7 +122,7 @@ test('a photo that was deleted without a connection goes from the service and th
   expect(await picture(other.page, 'Print').count()).toBe(0);
 }, 180_000);
 
-test('the photo of a deleted task comes back with an undo, and goes everywhere without one', async () => {
+test('the photo of a deleted task comes back with an undo, and with who goes on with the task', async () => {
   const [own, other] = await openBoth();
   const newFiles = await countNewFiles(own.page);
   const taskId = await addTaskWithPhoto(own.page, other.page, 'Frame');
@@ -138,8 +138,10 @@ test('the photo of a deleted task comes back with an undo, and goes everywhere w
   for (const { page } of [own, other]) await picture(page, 'Frame').waitFor({ state: 'attached' });
 
   await remove();
-  await soon(() => filesAtService(taskId)).toEqual([]);
   await soon(newFiles).toBe(0);
+  const device = await TestDevice.signIn(server.port, user);
+  await device.push(changeOf('task', taskId, 'update', taskPayload({ text: 'Frame it', dateString: TODAY })));
+  for (const { page } of [own, other]) await picture(page, 'Frame it').waitFor({ state: 'attached' });
 }, 180_000);
 
 test('"Delete photo?" is left with Back and with Escape, and the photo stays', async () => {
