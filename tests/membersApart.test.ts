@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { Task } from '../src/db/records';
+import { AddedFiles } from './phoneFiles';
 import { type Line, onEachNet, PEOPLE, type Phone, type PhoneNet } from './phonesApart';
 
 // Anna lets Bruno into a list, takes the right to write there away and gives it back, while both write there on phones
@@ -60,6 +61,7 @@ const tasksOf = (phone: Phone): Task[] =>
     .toSorted((one, other) => (one.id < other.id ? -1 : 1));
 
 async function change(phone: Phone, listId: string, words: Words): Promise<void> {
+  if (!phone.store.getState().lists.lists.some(({ id }) => id === listId)) return;
   const tasks = tasksOf(phone).filter((task) => task.listId === listId);
   const text = `text ${++made}`;
   if (tasks.length < 3 || below(4) === 0) {
@@ -82,6 +84,14 @@ async function change(phone: Phone, listId: string, words: Words): Promise<void>
   await phone.dispatch('tasks/removeTask', { id, dateString });
   if (below(2)) await phone.dispatch('tasks/restoreTask', task);
   else words.remove(id);
+}
+
+async function changeFiles(phone: Phone, listId: string, files: AddedFiles): Promise<void> {
+  const tasks = tasksOf(phone).filter((task) => task.listId === listId);
+  if (!tasks.length) return;
+  const { id } = pick(tasks);
+  if (below(3)) await files.add(phone, id);
+  else await files.remove(phone, id, { undo: below(2) === 0 });
 }
 
 async function storedIn(phone: Phone, where = '') {
@@ -108,27 +118,32 @@ test.each(SEEDS)('what a member writes is never lost (SEED=%i)', async (seed) =>
   };
 
   const words = new Words();
+  const files = new AddedFiles();
   for (let round = 0; round < ROUNDS; round++) {
-    net.setRole(listId, 'editor');
+    const isIn = below(3) > 0;
+    net.setRole(listId, isIn ? 'editor' : null);
     await settle();
-    const held = await Promise.all(phones.map((phone) => storedIn(phone, `AND listId = '${listId}'`)));
+    const inside = phones.filter(({ session }) => isIn || session.accountId === PEOPLE.anna);
+    const held = await Promise.all(inside.map((phone) => storedIn(phone, `AND listId = '${listId}'`)));
     for (const other of held) expect(other).toEqual(held[0]);
     const everywhere = (
       await Promise.all(phones.map((phone) => phone.db.rows('SELECT text FROM tasks WHERE deletedAt IS NULL')))
     ).flat();
     words.expectIn(new Set(everywhere.map(({ text }) => text)));
+    await files.expectKept(phones);
 
     for (const phone of phones) phone.line = (): Line => (below(4) ? 'open' : pick(['cut', 'answer lost']));
     for (let step = 0; step < STEPS; step++) {
       net.now += 1 + below(3000);
       const phone = pick(phones);
-      const what = below(20);
-      if (what < 12) await change(phone, listId, words);
+      const what = below(24);
+      if (what >= 20) await changeFiles(phone, listId, files);
+      else if (what < 12) await change(phone, listId, words);
       else if (what < 17) {
         if (below(2)) phone.meanwhile = { steps: below(40), act: () => change(phone, listId, words) };
         await phone.sync('push', 'pull');
         phone.meanwhile = null;
-      } else if (what < 18) await phone.show();
+      } else if (what < 18) await pick([() => phone.show(), () => phone.restart(), () => phone.signInAnew()])();
       else net.setRole(listId, pick(['editor', 'viewer', null]));
     }
   }
@@ -241,5 +256,47 @@ describe('what a member writes stays', () => {
     bruno.line = () => 'open';
     await bruno.sync('push', 'pull');
     expect(await textsOf(bruno)).toContain('Varnish twice');
+  });
+
+  test.each([
+    { added: 'beside new words', text: 'Red' },
+    { added: 'to a task that he left as it was', text: task.text },
+  ])('with the file that was added $added while the right ended', async ({ text }) => {
+    const [anna, bruno] = await meet();
+    const files = new AddedFiles();
+    bruno.line = () => 'cut';
+    if (text !== task.text) await bruno.dispatch('tasks/updateTask', { ...task, listId, text });
+    await files.add(bruno, task.id);
+    net.setRole(listId, null);
+    bruno.line = () => 'open';
+    await bruno.sync('push', 'pull');
+    await files.expectKept([anna, bruno]);
+    expect(await textsOf(bruno)).toEqual([text]);
+  });
+
+  test.each([
+    { sent: 'nothing of it', requests: 0 },
+    { sent: 'the text', requests: 2 },
+    { sent: 'all but the last word of it', requests: 5 },
+  ])('with the file that was added to a note while the right ended, when $sent had been sent', async ({ requests }) => {
+    const [anna, bruno] = await meet();
+    const files = new AddedFiles();
+    const note = { id: nextId(), dateString: DAY };
+    await anna.dispatch('notes/addNote', { ...note, title: 'Colours', listId });
+    await anna.sync('push');
+    await bruno.sync('pull');
+    await bruno.show();
+    bruno.line = () => 'cut';
+    const id = await files.addToNote(bruno, note.id);
+    bruno.line = cutAfter(requests);
+    net.now += 60_000;
+    await bruno.sync('push');
+    net.setRole(listId, null);
+    bruno.line = () => 'open';
+    await bruno.sync('push', 'pull', 'push');
+    await files.expectKept([bruno]);
+    expect(await bruno.db.rows(`SELECT body FROM notes WHERE deletedAt IS NULL AND body LIKE '%${id}%'`)).toHaveLength(
+      1,
+    );
   });
 });
