@@ -250,10 +250,11 @@ describe('a row that somebody deletes while it is edited', () => {
     expect(parts ?? null).toEqual(expected && expect.objectContaining({ text: expected, dateString: DAY }));
   });
 
-  test('a sign-out during the edit leaves nothing of it', async () => {
+  test.each([false, true])('a sign-out during the edit leaves nothing of it, deleted before: %s', async (isDeleted) => {
     edit('milk');
     type('oat milk');
     session.flush();
+    if (isDeleted) await deleteElsewhere('task', 'milk');
     vi.useRealTimers();
     await clearLocalDataOnLogout();
     await rehydrateFromDatabase(app.store);

@@ -62,14 +62,31 @@ async function isKnownToService(kind: DayEntity, { id, authorUserId }: SqlRow): 
   return (await getDb().run(deleted, [kind, id])).rows.length > 0;
 }
 
-/** The words of a row that belongs to others, and the files that these have not got, as a row of the user's own. */
-async function keepCopy(kind: DayEntity, row: SqlRow): Promise<void> {
+/**
+ * As soon as the right has ended, an open edit goes on in a task of the user's own. That can be before the refusal, whose
+ * words it then holds already.
+ */
+async function ownTaskWith({ id, createdDate, text }: SqlRow): Promise<string | undefined> {
+  const { rows } = await getDb().run(
+    `SELECT id FROM tasks WHERE createdDate = ? AND id <> ? AND ownerId IS NULL AND deletedAt IS NULL AND instr(text, ?)`,
+    [createdDate, id, text],
+  );
+  return rows[0]?.id;
+}
+
+/**
+ * The words of a row that belongs to others, and the files that these have not got, as a row of the user's own. `ownId` is
+ * one that has the words already.
+ */
+async function keepCopy(kind: DayEntity, row: SqlRow, ownId?: string): Promise<void> {
   const stamp = getCurrentDateTimeString();
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
-  const copy: Columns = { ...row, ...others, id: newId(), updatedDate: stamp };
+  const copy: Columns = { ...row, ...others, id: ownId ?? newId(), updatedDate: stamp };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
-  await getDb().run(...fullRowInsert(tableOf(kind), copy));
-  await getDb().run(...changeEntry(kind, copy.id as string, 'insert', payloadOf(kind, copy), stamp));
+  if (!ownId) {
+    await getDb().run(...fullRowInsert(tableOf(kind), copy));
+    await getDb().run(...changeEntry(kind, copy.id as string, 'insert', payloadOf(kind, copy), stamp));
+  }
   await moveUnsentFiles(kind, row.id, copy.id as string);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run(`UPDATE ${tableOf(kind)} SET updatedDate = ? WHERE id = ?`, [LONG_AGO, row.id]);
@@ -77,7 +94,7 @@ async function keepCopy(kind: DayEntity, row: SqlRow): Promise<void> {
 }
 
 export interface Kept {
-  /** The name of the list; null when the row had been taken out of it before. */
+  /** The name of the list; null when the row had been taken out of it before, or the user has been told. */
   list: string | null;
   /** The row itself belongs to others. */
   isCopy: boolean;
@@ -108,8 +125,9 @@ export async function keepWithAuthor(
     const isWritten = !changes || WORDS[kind].some((field) => field in changes.fields);
     if (!isWritten && !(await holdsUnsentFiles(kind, id))) return null;
   }
-  await keepCopy(kind, row);
-  return { list, isCopy: true };
+  const ownId = kind === 'task' ? await ownTaskWith(row) : undefined;
+  await keepCopy(kind, row, ownId);
+  return { list: ownId ? null : list, isCopy: true };
 }
 
 /**

@@ -48,14 +48,14 @@ export function sessionItem(state: RootState): TempTask {
   return row ? { ...item, ...row } : item;
 }
 
-const changedFields = (before: SessionRow | undefined, after: Partial<SessionRow>): Partial<SessionRow> =>
+const changedFields = (before: SessionRow | null | undefined, after: Partial<SessionRow>): Partial<SessionRow> =>
   Object.fromEntries(Object.entries(after).filter(([field, value]) => before?.[field as keyof SessionRow] !== value));
 
 /** What was written in the edit has gone with the row, so the text that the field began with is the stored one again. */
-function rememberGone({ dispatch, getState }: TolvoStore, gone: SessionRow): void {
+function rememberGone({ dispatch, getState }: TolvoStore, id: string, gone: SessionRow | null): void {
   const { tempTask } = getState().nonPersistent;
   const field = EDIT_TEXT_FIELD[editKindOf(tempTask)];
-  dispatch(followEditedRow({ id: gone.id, fields: { gone, [field]: tempTask.originalText } }));
+  dispatch(followEditedRow({ id, fields: { gone, [field]: tempTask.originalText } }));
 }
 
 const RESTORE = { task: restoreTask, note: restoreNote, bookmark: restoreBookmark };
@@ -76,13 +76,14 @@ export function bringBackEdited(store: TolvoStore, copy: TempTask = store.getSta
 
 /**
  * Brings an open edit's copy in step with its row after a reload of the store. Its text stays: that is what the field
- * began with. So does a reminder that the user has changed in the sheet, which is not stored before Done.
+ * began with. So does a reminder that the user has changed in the sheet, which is not stored before Done. `before` is null
+ * when the phone was emptied: then nothing brings the row back.
  */
-export function followStoredRow(store: TolvoStore, before: SessionRow | undefined): void {
+export function followStoredRow(store: TolvoStore, before: SessionRow | null | undefined): void {
   const { dispatch, getState } = store;
   const { currentlyEditingTaskId: id, tempTask } = getState().nonPersistent;
   const row = id ? findEditedRow(getState()) : undefined;
-  if (id && !row && before) rememberGone(store, before);
+  if (id && !row && before !== undefined) rememberGone(store, id, before);
   if (!id || !row || (row === before && row.dateString === tempTask.dateString)) return;
   const { [EDIT_TEXT_FIELD[editKindOf(tempTask)]]: _text, dateString, time, scheduleOptionId, ...rest } = row;
   const isLeftAlone = (tempTask.time ?? null) === (before?.time ?? null);

@@ -159,8 +159,7 @@ export async function rehydrateFromDatabase(store: TolvoStore, options: { arriva
   try {
     const edited = findEditedRow(store.getState());
     dispatchRehydrate(store, { data, touched });
-    // What the phone was emptied of is nobody's here any more.
-    followStoredRow(store, isEmptied() ? undefined : edited);
+    followStoredRow(store, isEmptied() ? null : edited);
     completed = true;
   } finally {
     settle(completed);

@@ -11,6 +11,7 @@ import { newId } from '../lib/ids';
 import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
 import { pushDirtyListPrefs } from '../sharing/listPrefsSync';
+import { refetchSharingState } from '../sharing/sharingState';
 import { setListUserPrefs } from '../store/listsSlice';
 import { beginEdit } from '../store/sessionSlice';
 import { setTaskAssignees, setTaskSortKey, updateTask } from '../store/tasksSlice';
@@ -104,6 +105,21 @@ test.each(['removed', 'viewer'])(
     expect(await ownersVersion()).toMatchObject({ text: 'Theirs' });
   },
 );
+
+test('words of an edit that were on their way when the right ended are kept once', async () => {
+  const item = () => phone.getState().nonPersistent.tempTask;
+  phone.dispatch(beginEdit({ item: sharedTask()! }));
+  phone.stop();
+  saveWords(phone.store, item(), 'Theirs and');
+  await owner.call('PATCH', member(), { role: 'viewer' });
+  await refetchSharingState();
+  saveWords(phone.store, item(), 'Theirs and mine');
+  await phone.syncNow('both');
+  const own = await phone.rows('SELECT text, listId FROM tasks WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(own).toEqual([{ text: 'Theirs and mine', listId: null }]);
+  expect(await phone.rows('SELECT text FROM tasks WHERE ownerId IS NOT NULL')).toEqual([{ text: 'Theirs' }]);
+  expect(toasts).toEqual(['You can no longer write in “Home”']);
+});
 
 test('a share that begins, changes or ends lets nobody pull everything again', async () => {
   await request(service.port, 'DELETE', '/__test/requests');
