@@ -92,6 +92,27 @@ test('a full disk keeps nobody from reading or signing in, and tells nobody what
   expect(await tasksOf(tablet)).toContain(refused.entityId);
 });
 
+test('a phone stays signed in that renews its tokens while the disk is full, also when the service starts anew', async () => {
+  const phone = await signIn();
+  const renew = async () => {
+    const { refreshToken } = phone.tokens;
+    const { status, data } = await request(service.port, 'POST', '/auth/refresh', { refreshToken });
+    if (data) phone.tokens = data;
+    return status;
+  };
+  disk.isFull = true;
+  for (const isStartedAnew of [false, false, true, true]) {
+    if (isStartedAnew) await restart();
+    expect(await renew()).toBe(200);
+    Object.assign(phone, { port: service.port });
+    expect((await phone.call('GET', '/account')).data).toMatchObject({ email: 'anna@example.com' });
+  }
+  disk.isFull = false;
+  for (let times = 0; times < 2; times++) expect(await renew()).toBe(200);
+  await restart();
+  expect(await renew()).toBe(200);
+});
+
 test('who cannot sign up while the disk is full can do so afterwards', async () => {
   const signUp = async () => {
     const login = { email: 'ona@example.com', username: 'ona', password: PASSWORD };

@@ -31,7 +31,7 @@ export function openServices(dataDir: string) {
   const seals = new Seals(tables.key);
   const files = new Files(join(dataDir, 'files'), seals);
   const accounts = new Accounts(tables);
-  const sessions = new Sessions(tables, seals);
+  const sessions = new Sessions(store, tables, seals);
   const live = new LiveChannel(store, tables, sessions);
   const rights = new Rights(tables);
   const feeds = new Feeds(store, tables);

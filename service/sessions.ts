@@ -2,6 +2,7 @@ import { createHash, randomBytes, randomUUID, timingSafeEqual } from 'node:crypt
 import { type Fields, optionalText } from './fields';
 import { Refusal } from './refusal';
 import type { Seals } from './seals';
+import type { Store } from './store';
 import type { Account, Session, Tables } from './tables';
 
 const ACCESS_LIFETIME_MS = 15 * 60 * 1000;
@@ -26,6 +27,7 @@ const refused = () => new Refusal(401, 'INVALID_REFRESH_TOKEN', 'The session has
 /** Short-lived access tokens and the refresh tokens that renew them; of the latter only hashes are kept. */
 export class Sessions {
   constructor(
+    private readonly store: Store,
     private readonly tables: Tables,
     private readonly seals: Seals,
   ) {}
@@ -65,7 +67,17 @@ export class Sessions {
     const isOver =
       !session || session.expiresAt < new Date().toISOString() || !this.tables.accounts.get(session.accountId);
     if (isOver) throw refused();
-    return this.#issue({ ...session, previousRefreshHash: hashOf(refreshToken) });
+    const renewed = this.#issue({ ...session, previousRefreshHash: hashOf(refreshToken) });
+    try {
+      this.store.commit();
+      return renewed;
+    } catch (error) {
+      if (!this.store.isFull) throw error;
+      // A service that starts anew would not know the new token, and the phone would empty itself with all that is unsent.
+      this.tables.sessions.put(session.id, session);
+      // With an access token older than the newest pair, the refresh token that the phone keeps stays good.
+      return { accessToken: this.#accessTo({ session: session.id, rotation: session.rotation - 1 }), refreshToken };
+    }
   }
 
   /** Gives back the session that was ended, if the token named one. */
@@ -104,7 +116,10 @@ export class Sessions {
       refreshHash: hashOf(refreshToken),
       expiresAt: new Date(Date.now() + SESSION_LIFETIME_MS).toISOString(),
     });
-    const claims: AccessClaims = { session: session.id, rotation };
-    return { accessToken: this.seals.seal('access', claims, ACCESS_LIFETIME_MS), refreshToken };
+    return { accessToken: this.#accessTo({ session: session.id, rotation }), refreshToken };
+  }
+
+  #accessTo(claims: AccessClaims): string {
+    return this.seals.seal('access', claims, ACCESS_LIFETIME_MS);
   }
 }
