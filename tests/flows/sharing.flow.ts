@@ -70,12 +70,14 @@ test('a list is shared by name and by address, and each does what its owner allo
   await button(anna, 'Viewer, carla').waitFor();
 
   await showScreen(bruno, 'Settings');
+  await atRest(bruno);
   await button(bruno, /^Invitations/).tap();
   await look(bruno, 'invitations');
   await button(bruno, 'Accept').tap();
   await shown(bruno, 'Invitation accepted');
   await shown(bruno, 'No pending invitations');
   await showScreen(carla, 'Notifications');
+  await atRest(carla);
   await look(carla, 'notifications');
   await button(carla, 'Accept').tap();
   await shown(carla, 'Invitation accepted');
@@ -105,6 +107,7 @@ test('a list is shared by name and by address, and each does what its owner allo
   await soon(() => tasks(bruno)).toEqual(['Paint the door red', 'Paint the door red and blue']);
 
   await showScreen(carla, 'SharedWithMe');
+  await atRest(carla);
   await look(carla, 'sharedWithMe');
   await button(carla, /^Home/).last().tap();
   await look(carla, 'member');
