@@ -1,6 +1,7 @@
 import { FILE, PHOTO, VIDEO } from '../db/attachmentKinds';
 import { bringBackTask } from '../db/attachmentOwners';
 import {
+  getAttachmentById,
   getNextAttachmentSortOrder,
   insertAttachmentPending,
   insertFileAttachmentReady,
@@ -29,7 +30,7 @@ import {
   videoName,
   videoPendingPath,
 } from './attachmentFiles';
-import type { AttachmentRecord } from './attachmentsSlice';
+import { type AttachmentRecord, removeAttachmentPlaceholder } from './attachmentsSlice';
 import { UNKNOWN_MIME } from './clipboardMedia';
 import { noteOwnAttachment, notePreparing } from './ownRun';
 import { compressFromPending, makeSquareThumb, type ReadyMeta, using } from './photoFiles';
@@ -93,6 +94,16 @@ async function finishing<T>(what: string, id: string, work: () => Promise<T>): P
   }
 }
 
+/** A file that is still being prepared may go along to another task, where nothing stands in for it yet. */
+async function followToTask({ id, taskId, sortOrder }: Staged): Promise<Staged> {
+  const row = await getAttachmentById(id);
+  const store = getStore();
+  if (!store || !row || row.taskId === taskId) return { id, taskId, sortOrder };
+  store.dispatch(removeAttachmentPlaceholder({ id, ownerId: taskId }));
+  await rehydrateFromDatabase(store);
+  return { id, taskId: row.taskId, sortOrder };
+}
+
 // Photos
 
 export async function stageCapture({
@@ -122,9 +133,10 @@ async function makePhoto(id: string): Promise<ReadyMeta> {
   return meta;
 }
 
-export async function finishCapture({ id, taskId, sortOrder }: Staged): Promise<AttachmentRecord> {
+export async function finishCapture(staged: Staged): Promise<AttachmentRecord> {
+  const { id } = staged;
   const meta = await finishing('[finishCapture] compress', id, () => makePhoto(id));
-  return recordOf({ id, taskId, sortOrder }, { kind: PHOTO, status: 'ready', ...meta });
+  return recordOf(await followToTask(staged), { kind: PHOTO, status: 'ready', ...meta });
 }
 
 export async function commitCapture(capture: {
@@ -211,9 +223,9 @@ async function makeVideo(id: string, originalName: string) {
 export async function finishVideo(
   of: Staged & Pick<Partial<AttachmentRecord>, 'originalName'>,
 ): Promise<AttachmentRecord> {
-  const { id, taskId, sortOrder, originalName } = of;
+  const { id, originalName } = of;
   const meta = await finishing('[finishVideo]', id, () => makeVideo(id, originalName || videoFileName()));
-  return recordOf({ id, taskId, sortOrder }, { kind: VIDEO, status: 'ready', ...meta });
+  return recordOf(await followToTask(of), { kind: VIDEO, status: 'ready', ...meta });
 }
 
 // Files of any kind

@@ -3,6 +3,8 @@ import { WebSocket } from 'ws';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openSyncedPhone, type SyncedPhone } from '../../tests/syncedPhone';
+import { finalizeAttachment, insertAttachment } from '../attachments/attachmentsSlice';
+import { commitCapture, finishCapture, stageCapture } from '../attachments/taskAttachments';
 import { saveWords } from '../composer/editedWords';
 import { logListChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
@@ -119,6 +121,25 @@ test('words of an edit that were on their way when the right ended are kept once
   expect(own).toEqual([{ text: 'Theirs and mine', listId: null }]);
   expect(await phone.rows('SELECT text FROM tasks WHERE ownerId IS NOT NULL')).toEqual([{ text: 'Theirs' }]);
   expect(toasts).toEqual(['You can no longer write in “Home”']);
+});
+
+test('a photo for a task goes with its words when the member had to leave the list', async () => {
+  const { getState, device } = phone;
+  const ownTasks = () => getState().tasks.tasks[TODAY].filter(({ id }) => id !== taskId);
+  const photosShown = () => getState().attachments.byTaskId;
+  for (const name of ['early', 'late']) await device.utils.fsWriteFile(`/files/${name}`, '40x30');
+  const early = await stageCapture({ taskId, capturedPath: '/files/early' });
+  phone.dispatch(insertAttachment(early));
+  await Promise.all([owner.call('DELETE', member()), edit('Theirs and mine')]);
+  await vi.waitFor(() => expect(ownTasks()).toMatchObject([{ text: 'Theirs and mine' }]));
+
+  const [{ id: ownId }] = ownTasks();
+  phone.dispatch(finalizeAttachment({ attachment: await finishCapture(early) }));
+  expect(photosShown()).toEqual({ [ownId]: [expect.objectContaining({ id: early.id, status: 'ready' })] });
+  // The edit is still open, so one can be added to the task that has gone.
+  const { id } = await commitCapture({ taskId, capturedPath: '/files/late' });
+  await vi.waitFor(() => expect(photosShown()[ownId]).toMatchObject([{ id: early.id }, { id }]));
+  expect(ownTasks()).toHaveLength(1);
 });
 
 test('a share that begins, changes or ends lets nobody pull everything again', async () => {
