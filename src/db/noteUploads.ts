@@ -31,11 +31,13 @@ export interface NoteUpload {
   isBegun?: boolean;
 }
 
+/** An entry stays with the note that it has gone to while its file was being prepared. */
 export async function putNoteUpload(upload: NoteUpload): Promise<void> {
-  await submitWrite('INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)', [
-    PREFIX + upload.id,
-    JSON.stringify(upload),
-  ]);
+  await submitWrite(
+    `INSERT INTO feed_meta (key, value) VALUES (?, ?)
+     ON CONFLICT (key) DO UPDATE SET value = json_set(excluded.value, '$.noteId', value ->> '$.noteId')`,
+    [PREFIX + upload.id, JSON.stringify(upload)],
+  );
 }
 
 /** Does nothing for an entry that has gone: it may have been that of a user who has left. */

@@ -10,6 +10,7 @@ import { videoFinalPath } from '../attachments/attachmentFiles';
 import { commitNoteFile, commitNoteImageCapture, commitNoteVideo } from '../attachments/noteMedia';
 import { loadNoteUploads } from '../db/noteUploads';
 import { whenWritesSettled } from '../db/queue';
+import { moveUnsentFiles } from '../db/unsentFiles';
 import { getTodayString } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { provideDevice } from '../platform/device';
@@ -20,7 +21,7 @@ import { clearSignOutLatch } from '../sync/sessionEvents';
 import { addToClosedNote } from './closedNote';
 import { mediaBlockOf } from './mediaBlock';
 import { keepNoteCopy, rememberHomes } from './noteCopies';
-import { dropNoteUploads, keepNoteUpload, resumeNoteUploads, waitingNoteUploads } from './noteUploads';
+import { dropNoteUploads, finishNoteCopy, keepNoteUpload, resumeNoteUploads, waitingNoteUploads } from './noteUploads';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
 import { type NoteInsertOptions, useNoteImageInsert } from './useNoteImageInsert';
 
@@ -219,6 +220,32 @@ test('a photo that was taken out of its note is not sent, and forgotten after a 
   await resumeNoteUploads();
   vi.useRealTimers();
   expect(await loadNoteUploads()).toEqual([]);
+});
+
+test('a photo that its note may not have any more is sent at once for the one that it has gone to', async () => {
+  await signUp();
+  const id = await addPhoto();
+  await syncAndRehydrate();
+  await plan({ path: '/attachments/note/upload-url', status: 403, body: { code: 'NOT_SHARED' } });
+  await resumeNoteUploads();
+  const ownId = newId();
+  app.dispatch(addNote({ id: ownId, dateString: DAY, body: `<img data-attachment-id="${id}">` }));
+  await whenWritesSettled();
+  await moveUnsentFiles('note', noteId, ownId);
+  await syncAndRehydrate();
+  await resumeNoteUploads();
+  expect((await ticketFor(id, ownId)).status).toBe(200);
+});
+
+test('a pasted photo stays with the note that it has gone to while it was copied', async () => {
+  const { album, copy } = pasteElsewhere(await addPhoto(), 'image');
+  const upload = (await loadNoteUploads()).find(({ id }) => id === copy)!;
+  await moveUnsentFiles('note', album, 'own');
+  await finishNoteCopy(upload);
+  await whenWritesSettled();
+  const stored = (await loadNoteUploads()).find(({ id }) => id === copy);
+  expect(stored).toMatchObject({ noteId: 'own', width: 2048 });
+  expect(stored).not.toHaveProperty('copyOf');
 });
 
 let inserts: ReturnType<typeof useNoteImageInsert>;

@@ -33,6 +33,8 @@ import {
 const UNNAMED_FOR_MS = 7 * 24 * 60 * 60 * 1000;
 
 interface Failure {
+  /** Once the attachment has gone to another note, that one's failure says nothing of it. */
+  noteId: string;
   at: number;
   tries: number;
   /** The connection failed, so it is worth a try as soon as there is one. */
@@ -76,11 +78,11 @@ const maySend = async () =>
 
 const waitAfter = ({ tries }: Failure) => RETRY_AFTER_MS[Math.min(tries, RETRY_AFTER_MS.length) - 1];
 
-function noteFailure(id: string, error: unknown): void {
+function noteFailure({ id, noteId }: NoteUpload, error: unknown): void {
   if ((error as Error | null)?.name === 'AbortError') return;
   // What was refused is refused again until the user has made room for it, say.
   const tries = isTerminalNoteUploadFailure(error) ? RETRY_AFTER_MS.length : (failures.get(id)?.tries ?? 0) + 1;
-  const failure = { at: Date.now(), tries, isOffline: uploadRetryFor(error) === 'offline' };
+  const failure = { noteId, at: Date.now(), tries, isOffline: uploadRetryFor(error) === 'offline' };
   failures.set(id, failure);
   setTimeout(() => void resumeNoteUploads(), waitAfter(failure));
 }
@@ -95,7 +97,7 @@ async function attempt(upload: NoteUpload): Promise<void> {
       await uploadNoteImage(requestOf(upload));
     }
   } catch (error) {
-    noteFailure(id, error);
+    noteFailure(upload, error);
     throw error;
   }
   await forgetNoteUpload(id);
@@ -167,7 +169,8 @@ async function sendWhatWaits(isDue: IsDue): Promise<void> {
   if (!uploads.length || !(await maySend())) return;
   for (const upload of uploads) {
     const failure = failures.get(upload.id);
-    if ((failure && !isDue(failure)) || !(await isWanted(upload))) continue;
+    const hasToWait = failure?.noteId === upload.noteId && !isDue(failure);
+    if (hasToWait || !(await isWanted(upload))) continue;
     await sendNoteUpload(upload).catch((error) => console.info(`[noteUploads] ${upload.id} waits:`, error?.message));
     // The others would fare no better.
     if (failures.get(upload.id)?.isOffline) return;
