@@ -571,6 +571,15 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'a delete is undone on a phone that has moved the task later than others wrote in it',
+      act: async (_a, b) => {
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', newDateString: NEXT });
+        await b.sync('pull');
+        await undoDelete(b, async () => {});
+        expect(await b.db.row('tasks', ref.id)).toMatchObject({ text: 'Call home', dateString: NEXT });
+      },
+    },
+    {
       story: 'a time is set on a phone that has yet to show one with a preset',
       act: async (a, b) => {
         const time = `${DAY}T12:00:00.000Z`;
@@ -667,6 +676,26 @@ describe('two phones change one row apart', () => {
         await b.dispatch('notes/removeNote', note);
         await b.dispatch('notes/restoreNote', shown);
         expect(await b.db.row('notes', note.id)).toMatchObject({ body: 'Bread' });
+      },
+    },
+    {
+      story: 'a delete of a plain note is undone on a phone that has renamed it later than others wrote in it',
+      act: async (a, b) => {
+        const note = { id: nextId(), dateString: DAY };
+        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.show();
+        net.now += 1000;
+        await a.dispatch('notes/updateNoteBody', { ...note, body: 'Bread' });
+        await a.sync('push');
+        net.now += 1000;
+        await b.dispatch('notes/updateNoteTitle', { ...note, title: 'Today' });
+        await b.sync('pull');
+        const shown = find(b, 'notes', note.id);
+        await b.dispatch('notes/removeNote', note);
+        await b.dispatch('notes/restoreNote', shown);
+        expect(await b.db.row('notes', note.id)).toMatchObject({ title: 'Today', body: 'Bread' });
       },
     },
     {

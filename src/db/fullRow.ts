@@ -35,29 +35,30 @@ const FINISHED: Record<string, [isFinished: string, stamp: string]> = {
 /**
  * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
  * store has yet to follow a pull. `stampOf` names the clock of such columns: a value whose given clock is older than the
- * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. `since`
- * is the row's clock when the record was read, and does the same for the columns that follow it. What somebody has finished
- * since then stays on the day of that, which has no stamp.
+ * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. With
+ * `isUndo` the record is as the user deleted it, and the row has kept what has no stamp, or holds what others have made of
+ * it since; so it does when somebody has finished it on another day.
  */
 export function fullRowUpdate(
   table: string,
   id: string,
   columns: Columns,
   stampOf: Record<string, string>,
-  since?: string,
+  isUndo = false,
 ): SqlStatement {
   const assignments: string[] = [];
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
-    const clock = stampOf[column] ?? 'updatedDate';
-    // What was never changed apart is older than any stamp.
-    const stamp = clock !== 'updatedDate' ? (columns[clock] ?? '') : since;
+    const clock = stampOf[column];
+    if (isUndo && !clock && column !== 'updatedDate') continue;
     const stays: string[] = [];
-    if (column !== 'updatedDate' && stamp !== undefined && stamp !== columns.updatedDate) {
+    // What was never changed apart is older than any stamp.
+    const stamp = clock ? (columns[clock] ?? '') : columns.updatedDate;
+    if (stamp !== columns.updatedDate) {
       stays.push(`${clock} > ?`);
       params.push(stamp);
     }
-    if (column === 'dateString' && since && FINISHED[table]) {
+    if (column === 'dateString' && isUndo && FINISHED[table]) {
       const [isFinished, finishStamp] = FINISHED[table];
       stays.push(`(${isFinished} AND ${finishStamp} > ?)`);
       params.push(columns[finishStamp] ?? '');

@@ -64,11 +64,12 @@ export async function updateNoteInDatabase(note: Note, before?: Note | null): Pr
   }
 }
 
-/** Brings a deleted note back as `copy` has kept it, apart from what others have changed since. */
-export async function reviveNoteInDatabase(note: Note, copy: Note): Promise<void> {
+/** Brings a deleted note back as it was, apart from what others have changed since. */
+export async function reviveNoteInDatabase(note: Note): Promise<void> {
+  const { body, ...columns } = noteColumns(note);
   // A body without a document has no stamp to go by.
-  const stampOf = note.bodyCrdt ? STAMP_OF : { ...STAMP_OF, body: 'updatedDate' };
-  await submitWrite(...fullRowUpdate('notes', note.id, noteColumns(note), stampOf, copy.updatedDate));
+  const written = note.bodyCrdt ? { ...columns, body } : columns;
+  await submitWrite(...fullRowUpdate('notes', note.id, written, STAMP_OF, true));
 }
 
 export async function returnNotesInDatabase(notes: readonly Note[]): Promise<void> {

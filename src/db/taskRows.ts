@@ -84,7 +84,7 @@ const updatedColumns = (task: Task): Columns => ({
   completedDate: task.completedDate || null,
 });
 
-async function updateTask(task: Task, before?: Task | null, since?: string): Promise<void> {
+async function updateTask(task: Task, before?: Task | null, isUndo = false): Promise<void> {
   const columns = updatedColumns(task);
   // A record without a first due day never blanks the stored one.
   if (task.firstDueDate) columns.firstDueDate = task.firstDueDate;
@@ -92,7 +92,7 @@ async function updateTask(task: Task, before?: Task | null, since?: string): Pro
   if (before) {
     const old = { ...updatedColumns(before), firstDueDate: before.firstDueDate ?? null };
     await writeChanged('task', task, columns, old);
-  } else await getDb().run(...fullRowUpdate('tasks', task.id, columns, STAMP_OF, since));
+  } else await getDb().run(...fullRowUpdate('tasks', task.id, columns, STAMP_OF, isUndo));
   logInDevelopment('[SQL][UPDATE] Done');
 }
 
@@ -101,9 +101,9 @@ export async function updateTaskInDatabase(task: Task, before?: Task | null): Pr
   await submitWriter(() => timedDb('updateTaskInDatabase', () => updateTask(task, before)));
 }
 
-/** Brings a deleted task back as `copy` has kept it, apart from what others have changed since. */
-export async function reviveTaskInDatabase(task: Task, copy: Task): Promise<void> {
-  await submitWriter(() => updateTask(task, null, copy.updatedDate));
+/** Brings a deleted task back as it was, apart from what others have changed since. */
+export async function reviveTaskInDatabase(task: Task): Promise<void> {
+  await submitWriter(() => updateTask(task, null, true));
 }
 
 /** With the people that the task loses. */
