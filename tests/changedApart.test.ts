@@ -699,6 +699,28 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'one deletes a list and moves what is in it, while a fast clock has the other go on writing there',
+      act: async (a) => {
+        const fast = await net.addPhone(180_000);
+        phones.push(fast);
+        const [gone, stays] = [nextId(), nextId()];
+        for (const id of [gone, stays])
+          await a.dispatch('lists/addList', { id, list: text(), color: '#7BA5FF', sortKey: sortKey() });
+        await a.dispatch('tasks/setTaskList', { ...ref, listId: gone });
+        await settle();
+        await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon', listId: gone });
+        await fast.sync('push');
+        net.now += 1000;
+        await a.act(() => removeListFromDatabase(gone, { destListId: stays }));
+        a.line = once('answer lost');
+        await a.sync('push');
+        await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call at one', listId: gone });
+        await fast.sync('pull');
+        await settle();
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call at one', listId: stays });
+      },
+    },
+    {
       story: 'one moves a task out of a list that the other has deleted without having seen the task there',
       act: async (a, b) => {
         const [gone, stays] = [nextId(), nextId()];

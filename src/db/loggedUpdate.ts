@@ -4,7 +4,8 @@ import { type Columns, changedColumns, fullRowUpdate } from './fullRow';
 import { bookmarkToPayload, noteToPayload, taskToPayload } from './payloads';
 import { submitWriter } from './queue';
 import type { Bookmark, ChangePayload, EntityType, Note, Operation, Task } from './records';
-import { changesOf, type DayEntity, isDayEntity, unseenChange, withCompanions } from './rowChanges';
+import { changesOf, type DayEntity, isDayEntity, type RowChanges, unseenChange, withCompanions } from './rowChanges';
+import { LONG_AGO } from './values';
 
 const KINDS: Record<DayEntity, { table: 'tasks' | 'notes' | 'bookmarks'; toPayload: (row: any) => ChangePayload }> = {
   task: { table: 'tasks', toPayload: taskToPayload },
@@ -126,6 +127,8 @@ export interface LoggedUpdate {
   operation?: Operation;
   /** For a row that the service may lack: all of it is sent, not only what changed. */
   isWhole?: boolean;
+  /** For what the app does by itself: any change that somebody has made on purpose is later. */
+  givesWay?: boolean;
 }
 
 async function isUnsent(db: SqlConnection, kind: DayEntity, id: string): Promise<boolean> {
@@ -141,7 +144,7 @@ export async function updateAndLog(
   db: SqlConnection,
   kind: DayEntity,
   id: string,
-  { columns, stamp, operation = 'update', isWhole = false }: LoggedUpdate,
+  { columns, stamp, operation = 'update', isWhole = false, givesWay = false }: LoggedUpdate,
 ): Promise<boolean> {
   const { table } = KINDS[kind];
   const names = Object.keys(columns);
@@ -157,6 +160,7 @@ export async function updateAndLog(
 
   const [row] = rows;
   const payload = updatePayload(kind, row, isWhole ? null : { ...row, ...old.rows[0] });
+  if (givesWay) for (const change of Object.values((payload.changed as RowChanges).fields)) change.at = LONG_AGO;
   // A note's document is large, and this entry needs it only to stand for an earlier one that has yet to bring it.
   if (kind === 'note' && !isWhole && !(await isUnsent(db, kind, id))) {
     delete payload.bodyCrdt;

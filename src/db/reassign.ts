@@ -6,7 +6,7 @@ import { stampAfter } from './values';
 
 // Moving what a list holds to another list, or to none. Each moved row gets its entry in the change log.
 
-/** A move without a time gives way to any that somebody has made on purpose: it is no later than the row. */
+/** A move without a time gives way to any that somebody has made on purpose, and leaves the row's clock alone. */
 type Reassign = (
   db: SqlConnection,
   fromListId: string,
@@ -30,7 +30,7 @@ export const reassignTasksAndLog: Reassign = async (db, fromListId, toListId, mo
       assigneeUserIds: null,
       assigneesUpdatedAt: hadAssignees ? stampOf(assigneesUpdatedAt, movedAt) : assigneesUpdatedAt,
     };
-    await updateAndLog(db, 'task', id, { columns, stamp });
+    await updateAndLog(db, 'task', id, { columns, stamp, givesWay: !movedAt });
   }
 };
 
@@ -39,7 +39,7 @@ const reassignKind =
   async (db, fromListId, toListId, movedAt) => {
     for (const { id, updatedDate } of await liveRows(db, kind, 'id, updatedDate', fromListId)) {
       const stamp = stampOf(updatedDate, movedAt);
-      await updateAndLog(db, kind, id, { columns: { listId: toListId }, stamp });
+      await updateAndLog(db, kind, id, { columns: { listId: toListId }, stamp, givesWay: !movedAt });
     }
   };
 
