@@ -51,8 +51,8 @@ const dayValue = (dateString: string) => JSON.stringify([dateString, null]);
 
 const isFinished = (row: Row) => !!row.completed || !!row.archivedDate;
 /** The day on which a row was finished is a change of its day, also when it lay there already. */
-const doneOn = (dateString: string) => `${dayValue(dateString)} done`;
-const dayIn = (version: string): string => JSON.parse(version.replace(' done', ''))[0];
+const doneOn = (dateString: string, finishedAt: unknown) => `${dayValue(dateString)} done ${finishedAt}`;
+const dayIn = (version: string): string => JSON.parse(version.split(' done')[0])[0];
 
 /** The versions of one field. Who changes it replaces the version that their phone shows; two may do so apart. */
 class Versions {
@@ -102,8 +102,11 @@ class RowModel {
     const days = this.fields.get('dateString');
     // An open row of today may have got there by itself.
     if (!days || (!isFinished(row) && row.dateString === today)) return;
-    const [done, plain] = [doneOn(row.dateString), dayValue(row.dateString)];
-    const seen = days.has(done) && (isFinished(row) || this.seenDay.get(phone) === done) ? done : plain;
+    const plain = dayValue(row.dateString);
+    const done = doneOn(row.dateString, row.completedDate || row.archivedDate);
+    // Once it is open again, the phone has still seen it finished.
+    if (!isFinished(row) && this.seenDay.get(phone)?.startsWith(`${plain} done`)) return;
+    const seen = isFinished(row) && days.has(done) ? done : plain;
     if (days.has(seen)) this.seenDay.set(phone, seen);
   }
 
@@ -120,10 +123,10 @@ class RowModel {
       }
       const isDoneHere = isFinished(after) && !isFinished(before);
       const shown = this.seenDay.get(phone) ?? valueIn(this.first, field);
-      if (was !== is || isDoneHere) versions.change(shown, isDoneHere ? doneOn(after.dateString) : is);
-      // It had been opened again on a past day, and may have gone on to today without this phone showing it yet.
       const doneAt = after.completedDate || after.archivedDate;
-      if (isDoneHere && after.dateString < doneAt!) versions.change(shown, doneOn(doneAt!.slice(0, 10)));
+      if (was !== is || isDoneHere) versions.change(shown, isDoneHere ? doneOn(after.dateString, doneAt) : is);
+      // It had been opened again on a past day, and may have gone on to today without this phone showing it yet.
+      if (isDoneHere && after.dateString < doneAt!) versions.change(shown, doneOn(doneAt!.slice(0, 10), doneAt));
     }
     for (const [field, stampName] of STAMPED) {
       const stamp = (after[stampName] as string) ?? '';
