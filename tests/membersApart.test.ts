@@ -274,6 +274,25 @@ describe('what a member writes stays', () => {
     expect(await textsOf(bruno)).toEqual([text]);
   });
 
+  test('in a copy alone when the list is given back before all of it had gone', async () => {
+    const [anna, bruno] = await meet();
+    const last = tasks.at(-1)!;
+    const files = new AddedFiles();
+    bruno.line = () => 'cut';
+    await bruno.dispatch('tasks/setTaskCompleted', { ...last, completed: true });
+    await files.add(bruno, last.id);
+    net.setRole(listId, null);
+    bruno.line = cutAfter(1);
+    await bruno.sync('pull');
+    net.setRole(listId, 'editor');
+    bruno.line = () => 'open';
+    await bruno.sync('pull', 'push');
+    await anna.sync('pull');
+    await files.expectKept([anna, bruno]);
+    const rows = await Promise.all([anna, bruno].map((phone) => phone.db.row('tasks', last.id)));
+    expect(rows[1]).toMatchObject({ text: last.text, completed: rows[0]!.completed, deletedAt: null });
+  });
+
   test.each([
     { sent: 'nothing of it', requests: 0 },
     { sent: 'the text', requests: 2 },
