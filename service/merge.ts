@@ -93,10 +93,22 @@ export function mergeChange(
   const stamps = { ...stored?.stamps };
   const clock = instantOf(change.updatedDate) === null ? changedAt : change.updatedDate;
 
-  if (shape.hasRowClock) mergeRow(entityType, payload, change, clock, shape.fields);
+  if (shape.hasRowClock) mergeRow(entityType, payload, change, clock, shape);
   else mergeFields(payload, stamps, change, changedAt, shape.fields);
   for (const group of shape.groups) mergeGroup(payload, change, clock, group);
   return { payload, stamps };
+}
+
+const FINISHES = new Set(['completed', 'archivedDate']);
+
+/**
+ * A device tells of a new row once more when the answer got lost, and may have taken it on to another day meanwhile. What
+ * somebody has finished since then stays on the day of that, which does not move the row's clock.
+ */
+function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
+  const isFinished = ({ field, stamp }: FieldGroup) =>
+    FINISHES.has(field) && !!payload[field] && stamp in change && !isNewer(change[stamp], payload[stamp]);
+  return instantOf(clock) === instantOf(payload.updatedDate) && groups.some(isFinished);
 }
 
 function mergeRow(
@@ -104,10 +116,12 @@ function mergeRow(
   payload: ChangePayload,
   change: ChangePayload,
   clock: unknown,
-  fields: readonly string[],
+  { fields, groups }: Shape,
 ): void {
   const wins = isNewer(clock, payload.updatedDate);
+  const keepsDay = isFinishedSince(groups, payload, change, clock);
   for (const field of fields) {
+    if (field === 'dateString' && keepsDay) continue;
     const isNeeded = NEEDED.has(field);
     const takes = isNeeded ? change[field] && (wins || !payload[field]) : field in change && wins;
     if (takes) payload[field] = change[field];

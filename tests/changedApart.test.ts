@@ -661,6 +661,28 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'one has finished a new row whose answer got lost before the other tells of it again on the next day',
+      act: async (a, b) => {
+        const row = { id: nextId(), dateString: DAY };
+        const note = { id: nextId(), dateString: DAY };
+        b.line = () => 'answer lost';
+        await b.dispatch('tasks/addTask', { ...row, text: 'New' });
+        await b.dispatch('notes/addNote', { ...note, title: 'New' });
+        await b.sync('push');
+        await a.sync('pull');
+        await a.show();
+        await a.dispatch('tasks/setTaskCompleted', { ...row, completed: true });
+        await a.dispatch('notes/setNoteArchived', { ...note, archived: true });
+        await a.sync('push');
+        net.now += DAY_MS;
+        await b.moveForward();
+        b.line = () => 'open';
+        await b.sync('push');
+        expect(net.recordOf('task', row.id)?.payload).toMatchObject({ dateString: DAY, completed: true });
+        expect(net.recordOf('note', note.id)?.payload).toMatchObject({ dateString: DAY });
+      },
+    },
+    {
       story: 'a delete of a plain note is undone on a phone that has yet to show its new text',
       act: async (a, b) => {
         const note = { id: nextId(), dateString: DAY };
