@@ -781,6 +781,24 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'one deletes tasks at any step of a sync that tells of its edits, and changes from a fast clock keep some',
+      act: async (a, b) => {
+        const rows = Array.from({ length: 30 }, () => ({ id: nextId(), dateString: DAY }));
+        for (const row of rows) await a.dispatch('tasks/addTask', { ...row, text: 'New' });
+        await settle();
+        for (const [steps, row] of rows.entries()) {
+          await b.dispatch('tasks/updateTask', { ...row, text: 'Newer' });
+          net.now += 10_000;
+          await a.dispatch('tasks/updateTask', { ...row, text: 'New', newDateString: NEXT });
+          await a.sync('push');
+          net.now -= 9000;
+          b.meanwhile = { steps, act: () => b.dispatch('tasks/removeTask', row) };
+          await b.sync('pull', 'push');
+          b.meanwhile = null;
+        }
+      },
+    },
+    {
       story: 'two edits, with a delete by somebody else between them',
       act: async (a, b) => {
         const time = '2026-03-10T12:00:00.000Z';

@@ -282,7 +282,8 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   const stored = await readLocal(table, entityId);
   let merged = await mergeInto(stored, sentIds);
   const { local } = stored;
-  if (local?.deletedAt && !merged.deletedAt) {
+  // With its answer to a delete the service can keep the record, whatever clock it has here.
+  if (local?.deletedAt && (!merged.deletedAt || sentIds.length)) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
       // The edits before the delete were never sent: their stamps must not stand against the version that all others have.
