@@ -36,8 +36,8 @@ const FINISHED: Record<string, [isFinished: string, stamp: string]> = {
  * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
  * store has yet to follow a pull. `stampOf` names the clock of such columns: a value whose given clock is older than the
  * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. With
- * `isUndo` the record is as the user deleted it, and the row has kept what has no stamp, or holds what others have made of
- * it since; so it does when somebody has finished it on another day.
+ * `isUndo` the record is as the user deleted it. The row has kept what has no stamp, or holds what others have made of it,
+ * and what somebody has finished since then stays on the day of that.
  */
 export function fullRowUpdate(
   table: string,
