@@ -799,6 +799,25 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'finished rows are opened again on a phone that has yet to show an earlier day',
+      act: async (a, b) => {
+        const note = { id: nextId(), dateString: NEXT };
+        const task = { id: nextId(), dateString: NEXT };
+        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
+        await a.dispatch('tasks/addTask', { ...task, text: 'Paint' });
+        await a.dispatch('notes/setNoteArchived', { ...note, archived: true });
+        await a.dispatch('tasks/setTaskCompleted', { ...task, completed: true });
+        await settle();
+        await a.dispatch('notes/moveNote', { ...note, newDateString: DAY });
+        await a.dispatch('tasks/updateTask', { ...task, text: 'Paint', newDateString: DAY });
+        await a.sync('push');
+        // From the second pull on the service counts on this phone to know what the first one brought.
+        await b.sync('pull', 'pull');
+        await b.dispatch('notes/setNoteArchived', { ...note, archived: false });
+        await b.dispatch('tasks/setTaskCompleted', { ...task, completed: false });
+      },
+    },
+    {
       story: 'two edits, with a delete by somebody else between them',
       act: async (a, b) => {
         const time = '2026-03-10T12:00:00.000Z';

@@ -84,7 +84,7 @@ export async function DBUpdateNoteArchived(note: ArchivedNote): Promise<void> {
   await submitWrite(`UPDATE notes SET archivedDate = ?, archivedUpdatedAt = ?, ${ON_SHOWN_DAY} WHERE ${IS_GIVEN_ROW}`, [
     note.archivedDate ?? null,
     note.archivedUpdatedAt ?? null,
-    note.dateString ?? null,
+    note.archivedDate ? note.dateString : null,
     note.id,
   ]);
 }

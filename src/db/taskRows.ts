@@ -135,7 +135,7 @@ export async function updateCompletedTaskInDatabase(task: Task): Promise<void> {
       flag(task.completed),
       task.completedDate || null,
       task.completedUpdatedAt || task.updatedDate || null,
-      task.dateString ?? null,
+      task.completed ? task.dateString : null,
       task.id,
     ],
   );
