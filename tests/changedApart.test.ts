@@ -428,6 +428,19 @@ describe('two phones change one row apart', () => {
     await phone.dispatch('tasks/restoreTask', kept);
   };
 
+  /** A plain note that the second phone shows as it was before the first one wrote in it. */
+  async function writeInShownNote(a: Phone, b: Phone) {
+    const note = { id: nextId(), dateString: DAY };
+    await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
+    await a.sync('push');
+    await b.sync('pull');
+    await b.show();
+    net.now += 1000;
+    await a.dispatch('notes/updateNoteBody', { ...note, body: 'Bread' });
+    await a.sync('push');
+    return note;
+  }
+
   test.each<{ story: string; act: (a: Phone, b: Phone) => Promise<void> }>([
     { story: 'a delete that was sent is undone', act: (_a, b) => undoDelete(b, () => b.sync('push', 'pull')) },
     {
@@ -685,14 +698,7 @@ describe('two phones change one row apart', () => {
     {
       story: 'a delete of a plain note is undone on a phone that has yet to show its new text',
       act: async (a, b) => {
-        const note = { id: nextId(), dateString: DAY };
-        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
-        await a.sync('push');
-        await b.sync('pull');
-        await b.show();
-        net.now += 1000;
-        await a.dispatch('notes/updateNoteBody', { ...note, body: 'Bread' });
-        await a.sync('push');
+        const note = await writeInShownNote(a, b);
         await b.sync('pull');
         const shown = find(b, 'notes', note.id);
         await b.dispatch('notes/removeNote', note);
@@ -703,14 +709,7 @@ describe('two phones change one row apart', () => {
     {
       story: 'a delete of a plain note is undone on a phone that has renamed it later than others wrote in it',
       act: async (a, b) => {
-        const note = { id: nextId(), dateString: DAY };
-        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
-        await a.sync('push');
-        await b.sync('pull');
-        await b.show();
-        net.now += 1000;
-        await a.dispatch('notes/updateNoteBody', { ...note, body: 'Bread' });
-        await a.sync('push');
+        const note = await writeInShownNote(a, b);
         net.now += 1000;
         await b.dispatch('notes/updateNoteTitle', { ...note, title: 'Today' });
         await b.sync('pull');

@@ -2,7 +2,7 @@
 // nothing to do with the app: that is what a limit grows with.
 
 /** What the bare work took there. */
-const USUAL_MS = 7;
+const USUAL_MS = 5;
 const RUNS = 15;
 
 const records = Array.from({ length: 4000 }, (_, index) => ({
@@ -23,8 +23,9 @@ export function slowness(): number {
     const start = performance.now();
     bareWork();
     return performance.now() - start;
-  }).sort((a, b) => a - b);
-  const factor = Math.max(1, times[Math.floor(RUNS / 2)] / USUAL_MS);
+  });
+  // The fastest: the first ones run code that is still to be compiled.
+  const factor = Math.max(1, Math.min(...times) / USUAL_MS);
   if (factor > 1) console.log(`this machine is ${factor.toFixed(2)} times slower than the one of the limits`);
   return factor;
 }
