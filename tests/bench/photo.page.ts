@@ -146,7 +146,7 @@ test('photos of 12 megapixels are attached while the page goes on', async () => 
         `shown after ${of('stagedMs').toFixed(0)} ms, ${picture}ready after ${of('readyMs').toFixed(0)} ms`,
     );
   }
-  expect(median(runs.chosen.map(({ longestMs }) => longestMs))).toBeLessThan(LONGEST_MS * slowness());
+  expect(median(runs.chosen.map(({ longestMs }) => longestMs))).toBeLessThan(LONGEST_MS);
   for (const measured of Object.values(runs))
     expect(median(measured.map(({ stagedMs }) => stagedMs))).toBeLessThan(SHOWN_MS * slowness());
 }, 240_000);
