@@ -104,7 +104,7 @@ export class Changes {
     // Whoever has only the note does not know the list it lies in.
     const payload =
       before && this.#seesNoList(before, writer.accountId) ? { ...given, listId: before.payload.listId } : given;
-    const merged = mergeChange(entityType, before, payload, clientTimestamp);
+    const merged = mergeChange(entityType, before, payload, change);
     // A change of a list that never arrived here, such as a seeded one: without its name it makes no list.
     if (entityType === 'list' && !before && !merged.payload.list) return { differs: false };
     const isNewRow = entityType === 'task' || entityType === 'note' || entityType === 'bookmark';

@@ -1,6 +1,6 @@
 import { normalizeAssigneeIds } from '../src/db/assignees';
 import { UNSTAMPED } from '../src/db/payloads';
-import type { ChangePayload, EntityType } from '../src/db/records';
+import type { ChangePayload, EntityType, SyncChange } from '../src/db/records';
 import { clockedFields, type DayEntity } from '../src/db/rowChanges';
 import { parseUtcMillis } from '../src/db/values';
 
@@ -80,21 +80,24 @@ export interface Mergeable {
   stamps: Record<string, string>;
 }
 
-/** `changedAt` is the device's time of the change. The stored record stays as it is. */
+/** The device's time of the change, and of its fields where that differs. */
+export type ChangeTimes = Pick<SyncChange, 'clientTimestamp' | 'fieldTimes'>;
+
+/** The stored record stays as it is. */
 export function mergeChange(
   entityType: EntityType,
   stored: Mergeable | undefined,
   change: ChangePayload,
-  changedAt: string,
+  times: ChangeTimes,
 ): Mergeable {
-  if (entityType === 'settings') return mergeSettings(stored, change, changedAt);
+  if (entityType === 'settings') return mergeSettings(stored, change, times);
   const shape = SHAPES[entityType];
   const payload: ChangePayload = { ...stored?.payload };
   const stamps = { ...stored?.stamps };
-  const clock = instantOf(change.updatedDate) === null ? changedAt : change.updatedDate;
+  const clock = instantOf(change.updatedDate) === null ? times.clientTimestamp : change.updatedDate;
 
   if (shape.hasRowClock) mergeRow(entityType, payload, change, clock, shape);
-  else mergeFields(payload, stamps, change, changedAt, shape.fields);
+  else mergeFields(payload, stamps, change, times, shape.fields);
   for (const group of shape.groups) mergeGroup(payload, change, clock, group);
   return { payload, stamps };
 }
@@ -141,10 +144,12 @@ function mergeFields(
   payload: ChangePayload,
   stamps: Record<string, string>,
   change: ChangePayload,
-  changedAt: string,
+  { clientTimestamp, fieldTimes }: ChangeTimes,
   fields: readonly string[],
 ): void {
   for (const field of fields) {
+    const time = fieldTimes?.[field];
+    const changedAt = instantOf(time) === null ? clientTimestamp : time!;
     // A value that is told once more, since its answer got lost, is no later change.
     if (!(field in change) || change[field] === payload[field] || !isNewer(changedAt, stamps[field])) continue;
     payload[field] = change[field];
@@ -167,13 +172,13 @@ function mergeGroup(
 
 const SETTING_NAME = /^[a-zA-Z]\w{0,60}$/;
 
-function mergeSettings(stored: Mergeable | undefined, change: ChangePayload, changedAt: string): Mergeable {
+function mergeSettings(stored: Mergeable | undefined, change: ChangePayload, times: ChangeTimes): Mergeable {
   const { updatedAt, updatedDate, ...settings } = change;
-  const clock = [updatedAt, updatedDate].find((stamp) => instantOf(stamp) !== null) ?? changedAt;
+  const clock = [updatedAt, updatedDate].find((stamp) => instantOf(stamp) !== null) ?? times.clientTimestamp;
   const payload: ChangePayload = { ...stored?.payload };
   const stamps = { ...stored?.stamps };
   const names = Object.keys(settings).filter((name) => SETTING_NAME.test(name));
-  mergeFields(payload, stamps, settings, clock as string, names);
+  mergeFields(payload, stamps, settings, { ...times, clientTimestamp: clock as string }, names);
   if (isNewer(clock, payload.updatedAt)) payload.updatedAt = clock;
   return { payload, stamps };
 }

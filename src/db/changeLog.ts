@@ -7,7 +7,7 @@ import { STORED_TASK_PAYLOAD } from './payloads';
 import { submitWriter } from './queue';
 import type { AppSettings, ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
-import { LONG_AGO, parseUtcMillis, toIsoUtc } from './values';
+import { LONG_AGO, parseUtcMillis, stampPast } from './values';
 
 // The outbox of the sync: one row for each change of the user, kept until a push has covered it.
 
@@ -39,15 +39,15 @@ const LATEST_UNSTAMPED = 'latestUnstamped';
 
 /**
  * Lists and presets bear no stamp of their last change. So the time of the latest one that came here or has left the log is
- * noted: the next ones made here must not look earlier, or they would vanish with the next sync. Clocks can be fast, and
- * can be set back.
+ * noted: the next ones made here must look later, or they would vanish with the next sync, or when the change before them is
+ * told once more. Clocks can be fast, and can be set back.
  */
 export async function noteUnstamped(changedAt: string | null): Promise<void> {
   if (Number.isNaN(parseUtcMillis(changedAt))) return;
   await getDb().run(
     `INSERT INTO feed_meta (key, value) VALUES (?, ?)
      ON CONFLICT (key) DO UPDATE SET value = MAX(COALESCE(value, ''), excluded.value)`,
-    [LATEST_UNSTAMPED, toIsoUtc(changedAt)],
+    [LATEST_UNSTAMPED, stampPast(changedAt, LONG_AGO)],
   );
 }
 

@@ -4,7 +4,7 @@ import { readRows } from './bulkRead';
 import { getDb } from './connection';
 import { payloadOf, tableOf } from './loggedUpdate';
 import { changedValues, parsePayload } from './payloads';
-import type { ChangePayload, EntityType, Operation, PendingChange } from './records';
+import type { ChangeLogRow, ChangePayload, EntityType, Operation, PendingChange, SyncChange } from './records';
 import { changedParts, DAY_ENTITIES, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
 import { TABLES } from './schema';
 import { changesToSend, latestClock, readUnsentChanges } from './unsentChanges';
@@ -87,15 +87,30 @@ function operationOf({ operation, hasInsert }: PendingGroup): Operation {
   return hasInsert ? 'insert' : operation;
 }
 
-/** Of lists, presets and settings only what was changed is sent, so that the change is the union of all rows. */
-async function unionPayload({ entityType, entityId, maxId }: PendingGroup): Promise<ChangePayload | null> {
+/**
+ * Of lists, presets and settings only what was changed is sent, so that the change is the union of all rows. What arrived
+ * without an answer goes once more, and must not look as new as the rest: somebody may have changed it since.
+ */
+async function unionOf({
+  entityType,
+  entityId,
+  maxId,
+}: PendingGroup): Promise<Pick<SyncChange, 'payload' | 'fieldTimes'>> {
   // Up to the newest row that the grouping saw: a later one goes with the next push.
-  const { rows } = await getDb().run<{ payload: string | null }>(
-    'SELECT payload FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0 AND id <= ? ORDER BY id',
+  const { rows } = await getDb().run<Pick<ChangeLogRow, 'payload' | 'clientTimestamp'>>(
+    `SELECT payload, clientTimestamp FROM change_log
+     WHERE entityType = ? AND entityId = ? AND synced = 0 AND id <= ? ORDER BY id`,
     [entityType, entityId, maxId],
   );
-  const payloads = rows.map(({ payload }) => parsePayload(payload)).filter((payload) => payload !== null);
-  return payloads.length ? Object.assign({}, ...payloads.map(changedValues)) : null;
+  const union: ChangePayload = {};
+  const fieldTimes: Record<string, string> = {};
+  for (const { payload, clientTimestamp } of rows) {
+    const values = changedValues(parsePayload(payload) ?? {});
+    Object.assign(union, values);
+    for (const field of Object.keys(values)) fieldTimes[field] = clientTimestamp;
+  }
+  if (!Object.keys(union).length) return { payload: null };
+  return rows.length > 1 ? { payload: union, fieldTimes } : { payload: union };
 }
 
 /**
@@ -136,25 +151,27 @@ async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: Pen
   return [{ ...row, updatedDate: clock }, ...changedParts(kind, row, changes)];
 }
 
-async function partsOf(group: PendingGroup): Promise<Array<ChangePayload | null>> {
+async function contentOf(group: PendingGroup): Promise<Pick<PendingChange, 'payload' | 'fieldTimes' | 'earlier'>> {
   const { entityType, operation, payload: logged } = group;
-  if (!logged || operation === 'delete') return [logged];
-  if (isDayEntity(entityType)) return rowParts(entityType, group, logged);
-  if (entityType !== 'schedule_option' || (await areAccountPresetsJoined())) return [await unionPayload(group)];
+  if (!logged || operation === 'delete') return { payload: logged };
+  if (isDayEntity(entityType)) {
+    const parts: ChangePayload[] = await rowParts(entityType, group, logged);
+    const payload = parts.pop()!;
+    return parts.length ? { payload, earlier: parts } : { payload };
+  }
+  if (entityType !== 'schedule_option' || (await areAccountPresetsJoined())) return unionOf(group);
   const { changed: _, ...preset } = logged;
-  return [preset];
+  return { payload: preset };
 }
 
 async function toPendingChange(group: PendingGroup): Promise<PendingChange> {
   const { entityType, entityId, maxId, clientTimestamp } = group;
-  const parts = await partsOf(group);
   return {
     id: maxId,
     entityType,
     entityId,
     operation: operationOf(group),
-    payload: parts.at(-1)!,
-    ...(parts.length > 1 && { earlier: parts.slice(0, -1) as ChangePayload[] }),
+    ...(await contentOf(group)),
     clientTimestamp,
     coveredIds: group.coveredIds.split(',').map(Number),
   };

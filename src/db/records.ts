@@ -186,6 +186,8 @@ export interface SyncChange {
   operation: Operation;
   payload: ChangePayload | null;
   clientTimestamp: string;
+  /** The time of each field, where they were changed one after the other. */
+  fieldTimes?: Record<string, string>;
 }
 
 /** The one change that a push sends for a record. */

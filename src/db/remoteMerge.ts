@@ -9,7 +9,7 @@ import type { Columns } from './fullRow';
 import { changeEntry, payloadOf } from './loggedUpdate';
 import { mergeBookmark, mergeList, mergeNote, mergeScheduleOption, mergeTask } from './mergeRecords';
 import { type LocalRow, rowClockOf } from './mergeRules';
-import { changedValues, parsePayload, UNSTAMPED } from './payloads';
+import { changedValues, parsePayload } from './payloads';
 import type { ChangePayload, EntityType, SyncChange } from './records';
 import { mergeSettings } from './remoteSettings';
 import { changesAgainst, changesThatStay, type DayEntity, isDayEntity, type RowChanges } from './rowChanges';
@@ -200,16 +200,15 @@ async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local:
 /**
  * What the user has changed here and the service has not heard of stays: the answer to the push tells which change counts.
  */
-async function withoutUnsentFields(change: SyncChange, names: readonly string[]): Promise<SyncChange> {
+async function withoutUnsentFields(change: SyncChange): Promise<SyncChange> {
   const { entityType, entityId, payload } = change;
   const { rows } = await getDb().run(
     "SELECT payload FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0 AND operation <> 'delete'",
     [entityType, entityId],
   );
   const unsent = new Set(rows.flatMap((row) => Object.keys(changedValues(parsePayload(row.payload) ?? {}))));
-  const kept = { ...payload };
-  for (const name of names) if (unsent.has(name)) delete kept[name];
-  return { ...change, payload: kept };
+  const kept = Object.entries(payload!).filter(([name]) => name === 'deletedAt' || !unsent.has(name));
+  return { ...change, payload: Object.fromEntries(kept) };
 }
 
 /** Clocks, and what each device works out by itself. The service may write the times of others in another form. */
@@ -274,11 +273,11 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   if (entityType === 'settings') return mergeSettings(received);
   const table = TABLES.get(entityType);
   if (!table || !entityId) return;
-  const unstamped = entityType === 'list' || entityType === 'schedule_option' ? UNSTAMPED[entityType] : null;
-  if (unstamped) await noteUnstamped(received.clientTimestamp);
-  const change = unstamped ? await withoutUnsentFields(received, unstamped) : received;
+  const hasClock = isDayEntity(entityType);
+  if (!hasClock) await noteUnstamped(received.clientTimestamp);
+  const change = hasClock ? received : await withoutUnsentFields(received);
   const mergeInto = async (stored: Stored, sent: readonly number[], news = change) =>
-    isDayEntity(entityType) ? mergeRow(entityType, news, stored, sent) : table.merge(news, stored.local, NONE);
+    hasClock ? mergeRow(entityType, news, stored, sent) : table.merge(news, stored.local, NONE);
   const stored = await readLocal(table, entityId);
   let merged = await mergeInto(stored, sentIds);
   const { local } = stored;

@@ -11,6 +11,14 @@ interface LoggedChange {
 
 const field = (name: string) => `CASE WHEN json_valid(payload) THEN json_extract(payload, '$.${name}') END`;
 
+/**
+ * The day on which a row was finished is told like a new one. Once the row is open again, that has come to nothing: it goes
+ * on to today by itself, and must not take along what somebody else finishes.
+ */
+function forgetFinishedDay(changed: RowChanges | null, day: unknown): void {
+  if (changed?.fields.dateString?.from.every((was) => was === day)) delete changed.fields.dateString;
+}
+
 /** Oldest first. A change that was just sent counts as long as its answer is being read. */
 export async function readUnsentChanges(
   kind: DayEntity,
@@ -18,12 +26,18 @@ export async function readUnsentChanges(
   { upTo = Number.MAX_SAFE_INTEGER, sentIds = [] }: { upTo?: number; sentIds?: readonly number[] } = {},
 ): Promise<LoggedChange[]> {
   const { rows } = await getDb().run(
-    `SELECT operation, ${field('changed')} AS changed, ${field('updatedDate')} AS clock FROM change_log
+    `SELECT operation, ${field('changed')} AS changed, ${field('updatedDate')} AS clock, ${field('dateString')} AS day,
+       COALESCE(${field('archivedDate')}, NULLIF(${field('completed')}, 0)) IS NULL AS isOpen FROM change_log
      WHERE entityType = ? AND entityId = ? AND id <= ? AND (synced = 0 OR id IN (SELECT value FROM json_each(?)))
      ORDER BY id`,
     [kind, id, upTo, JSON.stringify(sentIds)],
   );
-  return rows.map(({ operation, changed, clock }) => ({ operation, changed: JSON.parse(changed ?? 'null'), clock }));
+  const isOpen = rows.at(-1)?.isOpen;
+  return rows.map(({ operation, changed: json, clock, day }) => {
+    const changed: RowChanges | null = JSON.parse(json ?? 'null');
+    if (isOpen) forgetFinishedDay(changed, day);
+    return { operation, changed, clock };
+  });
 }
 
 /** The store can be behind the row's clock, and log a later change with an earlier one. */

@@ -30,10 +30,8 @@ function logPending(pending: PendingChange[]): void {
 
 const keyOf = ({ entityType, entityId }: Pick<SyncChange, 'entityType' | 'entityId'>) => `${entityType}:${entityId}`;
 
-const partsOf = ({ entityType, entityId, operation, clientTimestamp, payload, earlier = [] }: PendingChange) =>
-  [...earlier, payload].map(
-    (part): SyncChange => ({ entityType, entityId, operation, payload: part, clientTimestamp }),
-  );
+const partsOf = ({ earlier = [], payload, id: _, coveredIds: __, ...change }: PendingChange) =>
+  [...earlier, payload].map((part): SyncChange => ({ ...change, payload: part }));
 
 /** As many changes as one request takes with all their parts. Lists are never left out: other changes may name them. */
 function fitIntoRequest(pending: PendingChange[]): PendingChange[] {
