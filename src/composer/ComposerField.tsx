@@ -1,8 +1,11 @@
 import { type RefObject, useCallback, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { Text, useWindowDimensions, View } from 'react-native';
 import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
+import { MAX_ROW_TEXT } from '../db/fieldForms';
+import i18n from '../i18n/i18n';
 import type { ComposerFieldCommands } from '../platform/composerField';
 import { device } from '../platform/device';
+import { toast } from '../ui/toast';
 import { userText } from '../ui/typography';
 import { FieldKeyboardProbe } from './FieldKeyboardProbe';
 import { composerFieldAvailable } from './fieldContract';
@@ -165,6 +168,8 @@ function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isPr
       nativeID={props.nativeID}
       accessibilityLabel={props.accessibilityLabel}
       onFieldChange={({ text, start, end }) => {
+        if (text.length === MAX_ROW_TEXT && textRef.current.length < MAX_ROW_TEXT)
+          toast.info(i18n.t('composer.textFull', { limit: MAX_ROW_TEXT.toLocaleString(i18n.language) }));
         textRef.current = text;
         noteFieldHand('change', { pill, text, start, end });
         props.onChangeText(text);

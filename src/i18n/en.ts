@@ -303,6 +303,7 @@ export const enTranslation = {
     placeholder: 'New task',
     placeholderDay: 'New task {{when}}',
     placeholderBookmark: 'New task under {{label}}',
+    textFull: 'Only the first {{limit}} characters fit',
     day: {
       tomorrow: 'tomorrow',
       yesterday: 'yesterday',

@@ -312,6 +312,7 @@ export const ltTranslation = {
     placeholder: 'Pridėti naują',
     placeholderDay: 'Pridėti naują · {{when}}',
     placeholderBookmark: 'Pridėti po „{{label}}“',
+    textFull: 'Telpa tik pirmieji {{limit}} ženklų',
     day: {
       tomorrow: 'rytoj',
       yesterday: 'vakar',
