@@ -214,10 +214,9 @@ function changeMeanwhile(phone: Phone): void {
 }
 
 const COLUMNS: Record<Kind, string> = {
-  tasks: `text, dateString, listId, time, scheduleOptionId, completed, completedDate, pinned, sortKey, assigneeUserIds,
-    updatedDate`,
-  notes: `title, body, bodyCrdt, dateString, listId, pinned, sortKey, archivedDate, updatedDate`,
-  bookmarks: `label, dateString, listId, sortKey, updatedDate`,
+  tasks: `text, dateString, listId, time, scheduleOptionId, completed, completedDate, pinned, sortKey, assigneeUserIds`,
+  notes: `title, body, bodyCrdt, dateString, listId, pinned, sortKey, archivedDate`,
+  bookmarks: `label, dateString, listId, sortKey`,
   lists: `list, color, hiddenFromAll, sortKey, sortMode`,
   schedule_options: `text, type, offset, time, sortKey`,
 };
@@ -234,7 +233,15 @@ async function expectAlike(): Promise<void> {
   };
   const [first, ...others] = await Promise.all(phones.map(read));
   for (const other of others) expect(other).toEqual(first);
-  for (const table of ['tasks', 'notes', 'bookmarks']) {
+  for (const [table, kind] of [
+    ['tasks', 'task'],
+    ['notes', 'note'],
+    ['bookmarks', 'bookmark'],
+  ] as const) {
+    // A row with a later clock than the service's would not take in what others write next.
+    for (const phone of phones)
+      for (const { id, updatedDate } of await phone.db.rows(`SELECT * FROM ${table} WHERE deletedAt IS NULL`))
+        expect(updatedDate <= net.recordOf(kind, id)!.payload.updatedDate!, `clock of ${kind} ${id}`).toBe(true);
     const gone = 'SELECT id FROM lists WHERE deletedAt IS NOT NULL';
     expect(await phones[0].db.rows(`SELECT id FROM ${table} WHERE deletedAt IS NULL AND listId IN (${gone})`)).toEqual(
       [],
@@ -274,8 +281,11 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
     for (let step = 0; step < STEPS; step++) {
       net.now += 1 + below(3000);
       const phone = pick(phones);
-      const what = below(withOldPhone ? 20 : 23);
-      if (what >= 20) await changes.follow(phone, () => changeFiles(phone));
+      const what = below(withOldPhone ? 20 : 24);
+      if (what === 23) {
+        undos.set(phone, []);
+        await (below(3) ? phone.restart() : phone.signInAnew());
+      } else if (what >= 20) await changes.follow(phone, () => changeFiles(phone));
       else if (what < 13) await changes.follow(phone, () => change(phone));
       else if (what < 17) {
         if (!withOldPhone && below(2)) changeMeanwhile(phone);
