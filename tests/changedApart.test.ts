@@ -706,6 +706,89 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story:
+        'one reorders a new preset whose answer got lost, and the other, whose clock is behind, has changed its time',
+      act: async (a, b) => {
+        const preset = { id: nextId(), text: 'Noon', type: 'atTime', sortKey: 'a9' };
+        b.line = once('answer lost');
+        await b.dispatch('schedule/addScheduleOption', { ...preset, time: '12:00' });
+        await b.sync('push');
+        await a.sync('pull');
+        await a.show();
+        net.now -= 10_000;
+        await a.dispatch('schedule/updateScheduleOption', { ...preset, time: '13:00' });
+        await a.sync('push');
+        net.now += 20_000;
+        await b.dispatch('schedule/moveScheduleOption', { id: preset.id, sortKey: 'aA' });
+        await b.sync('push');
+        expect(net.recordOf('schedule_option', preset.id)?.payload).toMatchObject({ time: '13:00', sortKey: 'aA' });
+      },
+    },
+    {
+      story: 'both move a list that a phone with a fast clock has moved before',
+      act: async (a, b) => {
+        const id = nextId();
+        await a.dispatch('lists/addList', { id, list: 'Home', color: '#7BA5FF', sortKey: 'a9' });
+        net.now += 180_000;
+        await a.dispatch('lists/moveList', { id, sortKey: 'aA' });
+        await settle();
+        net.now -= 180_000;
+        await a.dispatch('lists/moveList', { id, sortKey: 'aB' });
+        await b.dispatch('lists/moveList', { id, sortKey: 'aC' });
+        await a.sync('push');
+        await b.sync('pull', 'push');
+      },
+    },
+    {
+      story: 'one finishes what the other has finished, opened again and taken on to the next day',
+      act: async (a, b) => {
+        const task = { id: nextId(), dateString: DAY };
+        const note = { id: nextId(), dateString: DAY };
+        await a.dispatch('tasks/addTask', { ...task, text: 'Paint' });
+        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
+        await settle();
+        for (const isDone of [true, false]) {
+          net.now += 1000;
+          await a.dispatch('tasks/setTaskCompleted', { ...task, completed: isDone });
+          await a.dispatch('notes/setNoteArchived', { ...note, archived: isDone });
+        }
+        net.now += 1000;
+        await b.dispatch('tasks/setTaskCompleted', { ...task, completed: true });
+        await b.dispatch('notes/setNoteArchived', { ...note, archived: true });
+        net.now += DAY_MS;
+        await a.moveForward();
+        await a.sync('push');
+        await b.sync('push');
+        expect(net.recordOf('task', task.id)?.payload).toMatchObject({ dateString: DAY, completed: true });
+        expect(net.recordOf('note', note.id)?.payload).toMatchObject({ dateString: DAY });
+      },
+    },
+    {
+      story: 'one deletes an edited task and takes that back at any step of a sync, and the service keeps it',
+      act: async (a, b) => {
+        const rows = Array.from({ length: 30 }, () => ({ id: nextId(), dateString: DAY }));
+        for (const row of rows) await a.dispatch('tasks/addTask', { ...row, text: 'New' });
+        await settle();
+        for (const [steps, row] of rows.entries()) {
+          await b.dispatch('tasks/updateTask', { ...row, text: 'Newer' });
+          net.now += 10_000;
+          await a.dispatch('tasks/updateTask', { ...row, text: 'New', newDateString: NEXT });
+          await a.sync('push');
+          net.now -= 9000;
+          const shown = find(b, 'tasks', row.id);
+          const act = async () => {
+            await b.dispatch('tasks/removeTask', row);
+            await b.dispatch('tasks/restoreTask', shown);
+          };
+          b.meanwhile = { steps, act };
+          await b.sync('pull', 'push');
+          b.meanwhile = null;
+          await b.sync('push');
+          expect(net.recordOf('task', row.id)?.payload, `${steps} steps`).toMatchObject({ text: 'Newer' });
+        }
+      },
+    },
+    {
       story: 'a delete of a plain note is undone on a phone that has yet to show its new text',
       act: async (a, b) => {
         const note = await writeInShownNote(a, b);

@@ -62,10 +62,9 @@ const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   getDb().run(
     `UPDATE change_log SET payload = json_remove(payload, '$.changed')
      WHERE ${which} AND operation = 'insert' AND json_valid(payload) AND json_type(payload, '$.changed') = 'object'
-       AND NOT EXISTS (
-         SELECT 1 FROM change_log AS gone WHERE gone.entityType = change_log.entityType
-           AND gone.entityId = change_log.entityId AND gone.operation = 'delete' AND gone.synced = 0
-           AND gone.id < change_log.id
+       AND 1 = (
+         SELECT MIN(synced) FROM change_log AS gone WHERE gone.entityType = change_log.entityType
+           AND gone.entityId = change_log.entityId AND gone.operation = 'delete' AND gone.id < change_log.id
        )`,
     params,
   );
@@ -177,6 +176,13 @@ export function logSettingsChange(changed: ChangePayload): void {
     ...Object.fromEntries(synced),
     updatedAt: getCurrentDateTimeString(),
   });
+}
+
+/** The service has kept the record, so there was no delete. An undo made meanwhile must not speak for the whole row. */
+export async function forgetRefusedDeletes(ids: readonly number[]): Promise<void> {
+  await getDb().run("DELETE FROM change_log WHERE operation = 'delete' AND id IN (SELECT value FROM json_each(?))", [
+    JSON.stringify(ids),
+  ]);
 }
 
 export async function markChangesSynced(ids: readonly number[] | null | undefined): Promise<void> {
