@@ -736,7 +736,9 @@ describe('two phones change one row apart', () => {
         await a.dispatch('lists/moveList', { id, sortKey: 'aB' });
         await b.dispatch('lists/moveList', { id, sortKey: 'aC' });
         await a.sync('push');
-        await b.sync('pull', 'push');
+        await b.sync('pull', 'pull');
+        net.now += 5000;
+        await b.sync('push');
       },
     },
     {
@@ -747,6 +749,9 @@ describe('two phones change one row apart', () => {
         await a.dispatch('tasks/addTask', { ...task, text: 'Paint' });
         await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
         await settle();
+        net.now += 1000;
+        await a.dispatch('tasks/updateTask', { ...task, text: 'Paint the door' });
+        await a.dispatch('notes/updateNoteTitle', { ...note, title: 'To buy' });
         for (const isDone of [true, false]) {
           net.now += 1000;
           await a.dispatch('tasks/setTaskCompleted', { ...task, completed: isDone });
