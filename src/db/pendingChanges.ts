@@ -102,14 +102,15 @@ async function unionOf({
      WHERE entityType = ? AND entityId = ? AND synced = 0 AND id <= ? ORDER BY id`,
     [entityType, entityId, maxId],
   );
-  const union: ChangePayload = {};
+  let union: ChangePayload | null = null;
   const fieldTimes: Record<string, string> = {};
-  for (const { payload, clientTimestamp } of rows) {
-    const values = changedValues(parsePayload(payload) ?? {});
-    Object.assign(union, values);
+  for (const { payload: text, clientTimestamp } of rows) {
+    const payload = parsePayload(text);
+    if (!payload) continue;
+    const values = changedValues(payload);
+    union = Object.assign(union ?? {}, values);
     for (const field of Object.keys(values)) fieldTimes[field] = clientTimestamp;
   }
-  if (!Object.keys(union).length) return { payload: null };
   return rows.length > 1 ? { payload: union, fieldTimes } : { payload: union };
 }
 

@@ -30,8 +30,11 @@ function logPending(pending: PendingChange[]): void {
 
 const keyOf = ({ entityType, entityId }: Pick<SyncChange, 'entityType' | 'entityId'>) => `${entityType}:${entityId}`;
 
-const partsOf = ({ earlier = [], payload, id: _, coveredIds: __, ...change }: PendingChange) =>
-  [...earlier, payload].map((part): SyncChange => ({ ...change, payload: part }));
+function partsOf({ earlier = [], payload, ...change }: PendingChange): SyncChange[] {
+  const { entityType, entityId, operation, clientTimestamp, fieldTimes } = change;
+  const about = { entityType, entityId, operation, clientTimestamp, ...(fieldTimes && { fieldTimes }) };
+  return [...earlier, payload].map((part) => ({ ...about, payload: part }));
+}
 
 /** As many changes as one request takes with all their parts. Lists are never left out: other changes may name them. */
 function fitIntoRequest(pending: PendingChange[]): PendingChange[] {
