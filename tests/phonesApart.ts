@@ -10,7 +10,12 @@ import { bindAttachmentFetcher, clearTaskUrlCache } from '../src/attachments/att
 import { deleteAllAttachmentFiles } from '../src/attachments/attachmentFiles';
 import { removeLeftovers } from '../src/attachments/attachmentLeftovers';
 import { recoverAttachments } from '../src/attachments/attachmentRecovery';
-import { bindAttachmentUploader, recoverPendingUploads, sendAllUploads } from '../src/attachments/attachmentUploader';
+import {
+  bindAttachmentUploader,
+  recoverPendingUploads,
+  retryFailedUploads,
+  sendAllUploads,
+} from '../src/attachments/attachmentUploader';
 import { finishDeletions, followSync, settleDeletedTasks } from '../src/attachments/deletedAttachments';
 import { sendDeletions } from '../src/attachments/sentDeletions';
 import { joinAccountPresets } from '../src/db/accountPresets';
@@ -38,9 +43,11 @@ import { pushLocalChanges } from '../src/sync/push';
 import { rehydrateFromDatabase } from '../src/sync/rehydrate';
 import { syncApi } from '../src/sync/syncApi';
 import { newRun } from '../src/sync/syncRun';
+import { fileService } from './fileService';
 import { type NodeDevice, nodeDevice } from './nodeDevice';
-import { fileService } from './phoneFiles';
+import type { FileUser } from './phoneFiles';
 import { openTestDatabase, type TestDatabase } from './testDatabase';
+import * as userFiles from './userFiles';
 
 // Several phones of one user in a single process, with the real store, database, push and pull, and the service's own
 // code behind them. Everything happens one after another at a clock that the test moves, so a run is the same each time.
@@ -59,9 +66,13 @@ export interface Interruption {
   act(): Promise<unknown>;
 }
 
+/** The longest wait of an upload that has failed. */
+const PATIENCE_MS = 31 * 60_000;
+
 const copy = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
 
-export class Phone {
+export class Phone implements FileUser {
+  readonly files = userFiles;
   /** Asked anew for each request. */
   line: () => Line = () => 'open';
   /** Runs the version before: each change moves the clock of the row and counts for all of it. */
@@ -205,6 +216,20 @@ export class Phone {
       this.session = this.net.addSession(this.session.accountId, (await getSyncMeta())!.clientId);
     });
     await this.meetAccount();
+  }
+
+  async sendFiles(): Promise<void> {
+    await this.show();
+    await this.act(async () => {
+      await this.net.letPass(PATIENCE_MS);
+      retryFailedUploads(Object.values(this.store.getState().attachments.byTaskId).flat());
+    });
+    await this.sync('push', 'pull');
+    await this.show();
+  }
+
+  rows(sql: string) {
+    return this.db.rows(sql);
   }
 
   show(): Promise<void> {

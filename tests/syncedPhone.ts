@@ -1,3 +1,6 @@
+import { bindAttachmentFetcher } from '../src/attachments/attachmentFetcher';
+import { bindAttachmentUploader } from '../src/attachments/attachmentUploader';
+import { finishDeletions, followSync } from '../src/attachments/deletedAttachments';
 import { countUnsyncedChanges } from '../src/db/changeLog';
 import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
@@ -5,12 +8,14 @@ import { initI18n } from '../src/i18n/i18n';
 import { receiveFeedEntry, receiveNotification, refetchNotifications } from '../src/notifications/notificationFeed';
 import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
+import { attachmentsSeam } from '../src/seams/attachments';
 import { notesSeam } from '../src/seams/notes';
 import { notificationsSeam } from '../src/seams/notifications';
 import { sharingSeam } from '../src/seams/sharing';
 import { syncSeam } from '../src/seams/sync';
 import { noteLocalListPrefWrite } from '../src/sharing/listPrefsSync';
 import { forceFullRepull, refetchChangedSharing, refetchSharingState } from '../src/sharing/sharingState';
+import { getStore } from '../src/store/access';
 import { initializeAuth, loginUser, registerUser } from '../src/sync/account';
 import { endSessionLocally } from '../src/sync/endedSession';
 import { handleSynced, pullIntoStore, syncAndRehydrate } from '../src/sync/foregroundPass';
@@ -22,6 +27,9 @@ import { openTestApp, startTestApp } from './testApp';
 
 /** What the root of the app joins and listens to. */
 function followAccount(): void {
+  bindAttachmentUploader(getStore()!);
+  bindAttachmentFetcher(getStore()!);
+  attachmentsSeam.join({ ...attachmentsSeam.call, followSync, finishDeletions });
   sharingSeam.join({
     ...sharingSeam.call,
     refetchSharingState,
