@@ -7,7 +7,7 @@ import { getAttachmentById, softDeleteAttachment } from '../db/attachmentRows';
 import { initI18n } from '../i18n/i18n';
 import { newId } from '../lib/ids';
 import { provideDevice } from '../platform/device';
-import { addTask } from '../store/tasksSlice';
+import { addTask, removeTask } from '../store/tasksSlice';
 import { loginUser, registerUser } from '../sync/account';
 import { AuthManager } from '../sync/authManager';
 import { followEmailGate } from '../sync/emailGate';
@@ -197,6 +197,16 @@ test('the confirmation waits for the push that brings the task', async () => {
   await signUp();
   await plan({ path: '/attachments/confirm', ...refusal(400, 'ITEM_NOT_FOUND', 'Task not found'), times: 2 });
   await soon(await addPhoto(), { uploadStatus: 'confirmed', uploadAttempts: 0 });
+});
+
+// Else it waits for nearly ten seconds.
+test('the confirmation does not wait for a task that is deleted meanwhile', { timeout: 5000 }, async () => {
+  await signUp();
+  await plan({ path: '/attachments/confirm', ...refusal(400, 'ITEM_NOT_FOUND', 'Task not found'), times: 7 });
+  const id = await addPhoto();
+  await soon(id, { uploadStatus: 'uploaded' });
+  app.dispatch(removeTask({ id: taskId, dateString: '2026-12-22' }));
+  await soon(id, { uploadStatus: 'pending' });
 });
 
 test('photos of somebody without an account are sent after the sign-up; those of drafts wait for their task', async () => {

@@ -158,7 +158,7 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
   });
 }
 
-async function confirmWithBackoff(remoteId: string, signal: AbortSignal): Promise<void> {
+async function confirmWithBackoff(taskId: string, remoteId: string, signal: AbortSignal): Promise<void> {
   for (const wait of [...CONFIRM_AGAIN_MS, null]) {
     if (signal.aborted) throw abortError();
     try {
@@ -166,7 +166,8 @@ async function confirmWithBackoff(remoteId: string, signal: AbortSignal): Promis
       if (signal.aborted) throw abortError();
       return;
     } catch (error) {
-      if (wait === null || !isTaskNotYetSynced(error)) throw error;
+      // Others may have deleted the task meanwhile, and the next files wait for this one.
+      if (wait === null || !isTaskNotYetSynced(error) || (await isTaskDeleted(taskId))) throw error;
       await pause(wait, signal);
     }
   }
@@ -231,7 +232,7 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
     thumbnailSizeBytes && thumbName && grant.thumbnailUploadUrl && sendThumb(grant.thumbnailUploadUrl, thumbName),
   ]);
   await flipStatus(row, 'uploaded');
-  await confirmWithBackoff(grant.attachmentId, signal);
+  await confirmWithBackoff(row.taskId, grant.attachmentId, signal);
 }
 
 /** The service counts what the user has deleted here until it hears of that, which it does when no undo can come any more. */
