@@ -118,7 +118,7 @@ test.each(SEEDS)('what a member writes is never lost (SEED=%i)', async (seed) =>
   };
 
   const words = new Words();
-  const files = new AddedFiles();
+  const files = new AddedFiles(true);
   for (let round = 0; round < ROUNDS; round++) {
     const isIn = below(3) > 0;
     net.setRole(listId, isIn ? 'editor' : null);
@@ -263,7 +263,7 @@ describe('what a member writes stays', () => {
     { added: 'to a task that he left as it was', text: task.text },
   ])('with the file that was added $added while the right ended', async ({ text }) => {
     const [anna, bruno] = await meet();
-    const files = new AddedFiles();
+    const files = new AddedFiles(true);
     bruno.line = () => 'cut';
     if (text !== task.text) await bruno.dispatch('tasks/updateTask', { ...task, listId, text });
     await files.add(bruno, task.id);
@@ -277,7 +277,7 @@ describe('what a member writes stays', () => {
   test('in a copy alone when the list is given back before all of it had gone', async () => {
     const [anna, bruno] = await meet();
     const last = tasks.at(-1)!;
-    const files = new AddedFiles();
+    const files = new AddedFiles(true);
     bruno.line = () => 'cut';
     await bruno.dispatch('tasks/setTaskCompleted', { ...last, completed: true });
     await files.add(bruno, last.id);
@@ -299,7 +299,7 @@ describe('what a member writes stays', () => {
     { sent: 'all but the last word of it', requests: 5 },
   ])('with the file that was added to a note while the right ended, when $sent had been sent', async ({ requests }) => {
     const [anna, bruno] = await meet();
-    const files = new AddedFiles();
+    const files = new AddedFiles(true);
     const note = { id: nextId(), dateString: DAY };
     await anna.dispatch('notes/addNote', { ...note, title: 'Colours', listId });
     await anna.sync('push');

@@ -23,6 +23,9 @@ export class AddedFiles {
   private readonly deleted = new Set<string>();
   private readonly inNotes: string[] = [];
 
+  /** Who loses the right to write in a task of somebody else keeps what was added there in a copy of it. */
+  constructor(private readonly mayBeCopied = false) {}
+
   async add(phone: FileUser, taskId: string): Promise<void> {
     // What goes on a task that was just taken away goes with it, before the screen has followed.
     if ((await phone.rows(`SELECT deletedAt FROM tasks WHERE id = '${taskId}'`))[0].deletedAt) return;
@@ -42,7 +45,7 @@ export class AddedFiles {
   /** The first of a task, if there is one. With `undo` it comes back. */
   async remove(phone: FileUser, taskId: string, { undo }: { undo: boolean }): Promise<void> {
     await phone.use(async () => {
-      const [file] = phone.files.filesOf(taskId);
+      const [file] = await phone.files.lookAtFilesOf(taskId);
       const text = file && (await phone.files.textOf(file));
       if (!text) return;
       if (!undo) this.deleted.add(text);
@@ -53,21 +56,19 @@ export class AddedFiles {
   /** Once everything has been sent. */
   async expectKept(phones: readonly FileUser[]): Promise<void> {
     for (const phone of phones) await phone.sendFiles();
-    const tasks = new Map<string, string>();
-    const everywhere = new Set<string>();
+    const tasks = new Map<string, string[]>();
     for (const phone of phones)
       await phone.use(async () => {
         for (const [taskId, texts] of await phone.files.shownFiles()) {
-          const told = texts.join();
-          expect(told, `files of ${taskId}`).toBe(tasks.get(taskId) ?? told);
-          tasks.set(taskId, told);
-          for (const text of texts) everywhere.add(text);
+          expect(texts, `files of ${taskId}`).toEqual(tasks.get(taskId) ?? texts);
+          tasks.set(taskId, texts);
         }
         expect(await phone.files.lostFromNotes(this.inNotes)).toEqual([]);
       });
+    const everywhere = [...tasks.values()].flat();
     for (const [text, { taskId, phone }] of this.added) {
       const isGone = this.deleted.has(text) || !tasks.has(taskId) || (await hasDeleted(phone, taskId));
-      if (!isGone) expect([...everywhere], `${text} of ${taskId}`).toContain(text);
+      if (!isGone) expect(this.mayBeCopied ? everywhere : tasks.get(taskId), `${text} of ${taskId}`).toContain(text);
     }
   }
 }

@@ -1,10 +1,11 @@
 import { bindAttachmentFetcher } from '../src/attachments/attachmentFetcher';
-import { bindAttachmentUploader } from '../src/attachments/attachmentUploader';
+import { bindAttachmentUploader, sendAllUploads } from '../src/attachments/attachmentUploader';
 import { finishDeletions, followSync } from '../src/attachments/deletedAttachments';
 import { countUnsyncedChanges } from '../src/db/changeLog';
 import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
+import { sendAllNoteUploads } from '../src/notes/noteUploads';
 import { receiveFeedEntry, receiveNotification, refetchNotifications } from '../src/notifications/notificationFeed';
 import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
@@ -24,6 +25,7 @@ import { cancelPendingPush, onSynced, schedulePush, syncNow } from '../src/sync/
 import { WebSocketClient } from '../src/sync/webSocketClient';
 import type { NodeDevice } from './nodeDevice';
 import { openTestApp, startTestApp } from './testApp';
+import * as files from './userFiles';
 
 /** What the root of the app joins and listens to. */
 function followAccount(): void {
@@ -108,6 +110,15 @@ export async function openSyncedPhone(serviceUrl: string) {
     async signIn(name: string, password: string) {
       await app.dispatch(loginUser({ email: `${name}@example.com`, password })).unwrap();
       await startSyncing();
+    },
+    files,
+    use: (work: () => Promise<void>) => work(),
+    /** As a sign-out does, and then shows what there is. */
+    async sendFiles() {
+      await finishDeletions();
+      await sendAllUploads();
+      await sendAllNoteUploads();
+      await pullIntoStore();
     },
     async unsent() {
       await whenWritesSettled();

@@ -1,10 +1,14 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { requestAsPhonesDo } from '../browser/device/network';
 import { PASSWORD, request, TestDevice } from '../service/testDevice';
 import { testService } from '../service/testService';
 import type { Task } from '../src/db/records';
 import { newId } from '../src/lib/ids';
 import { openLine } from './cuttableLine';
+import { AddedFiles } from './phoneFiles';
+import { seededPicks } from './seededPicks';
 
 // Three people with a phone each plan on one list. Whatever its owner allows or takes away reaches the others by itself,
 // and what they may not do leaves no trace, on their phone or at the service.
@@ -72,6 +76,7 @@ const hasNothingLeft = (phone: Phone) => vi.waitFor(async () => expect(await lef
 
 beforeAll(async () => {
   vi.stubGlobal('WebSocket', WebSocket);
+  requestAsPhonesDo();
   line = await openLine(() => service.port);
 });
 afterAll(async () => {
@@ -164,6 +169,45 @@ test('a right given while the phone had no connection is there once it has one a
   await anna.updateMember(shareId, id, { role: 'editor' });
   line.mend();
   await vi.waitFor(() => expect(carla.role(listId)).toBe('editor'));
+});
+
+/** Repeats what is done in a run that failed; when the connection breaks is never quite the same. */
+const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e6));
+const EDITING_MS = Number(process.env.EDITING_MS ?? 1500);
+
+test(`whoever sees a task has all of its files, whoever added them (SEED=${SEED})`, async () => {
+  const { below, pick } = seededPicks(SEED);
+  const phones = [anna, bruno, carla];
+  const files = new AddedFiles(true);
+  const { id: carlaId } = await memberNamed('carla');
+
+  for (const end = Date.now() + EDITING_MS; Date.now() < end; await wait(2 + below(12))) {
+    const phone = pick(phones);
+    const what = below(40);
+    if (what === 0) line.cut();
+    else if (what < 3) line.mend();
+    else if (what < 5) await anna.updateMember(shareId, carlaId, { role: pick(['editor', 'editor', 'viewer']) });
+    else if (what < 7) void phone.sendFiles();
+    if (what < 7 || phone.role(listId) === 'viewer') continue;
+
+    const tasks = phone.tasks().filter((task) => task.listId === listId);
+    const { id, dateString } = tasks.length ? pick(tasks) : { id: '', dateString: TODAY };
+    const text = `Text ${below(1000)}`;
+    if (tasks.length < 4) phone.dispatch({ type: 'tasks/addTask', payload: { id: newId(), text, dateString, listId } });
+    else if (what < 9) phone.dispatch({ type: 'tasks/removeTask', payload: { id, dateString } });
+    else if (what < 20) phone.dispatch({ type: 'tasks/updateTask', payload: { id, dateString, text, listId } });
+    else if (what < 34) await files.add(phone, id);
+    else await files.remove(phone, id, { undo: below(2) === 0 });
+  }
+
+  line.mend();
+  for (let pass = 0; pass < 2; pass++)
+    for (const phone of phones)
+      await vi.waitFor(async () => {
+        await phone.syncNow('both');
+        expect(await phone.unsent()).toBe(0);
+      });
+  await files.expectKept(phones);
 });
 
 describe('everything that changes a list', () => {

@@ -1,29 +1,26 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { requestAsPhonesDo } from '../browser/device/network';
 import { ServiceProcess } from '../service/serviceProcess';
 import { PASSWORD } from '../service/testDevice';
 import type { Task } from '../src/db/records';
 import { generateDay } from '../src/lib/dates';
 import { newId } from '../src/lib/ids';
 import { openLine } from './cuttableLine';
+import { AddedFiles } from './phoneFiles';
+import { seededPicks } from './seededPicks';
 import type { SyncedPhone } from './syncedPhone';
 
 // Three phones of one user edit at random while their connections break and the service dies and comes back. Whatever a
-// phone showed stays, unless a later edit replaced it, and in the end all hold the same rows. SEED repeats the edits of a
-// run that failed, EDITING_MS makes it longer; when the connections break is never quite the same.
+// phone showed stays, unless a later edit replaced it, and in the end all hold the same rows and files. SEED repeats the
+// edits of a run that failed, EDITING_MS makes it longer; when the connections break is never quite the same.
 
 const EDITING_MS = Number(process.env.EDITING_MS ?? 3000);
 const TODAY = new Date().toLocaleDateString('sv');
 const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e6));
 
-let state = SEED;
-/** A number from 0 up to `limit`, the same ones for the same seed. */
-function below(limit: number): number {
-  state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff;
-  return Math.floor((state / 2 ** 31) * limit);
-}
-const pick = <Item>(items: readonly Item[]): Item => items[below(items.length)];
+const { below, pick } = seededPicks(SEED);
 
 let service: ServiceProcess;
 let lines: Array<Awaited<ReturnType<typeof openLine>>>;
@@ -114,8 +111,19 @@ function editNote(phone: SyncedPhone): void {
   phone.dispatch({ type: `notes/${action}`, payload: { ...ref, ...changed } });
 }
 
+const files = new AddedFiles();
+
+async function editFiles(phone: SyncedPhone): Promise<void> {
+  const notes = Object.values(phone.getState().notes.notes).flat();
+  const what = below(6);
+  if (what === 0 && notes.length) await files.addToNote(phone, pick(notes).id);
+  else if (what < 4) await files.add(phone, pick(tasksOf(phone)).id);
+  else await files.remove(phone, pick(tasksOf(phone)).id, { undo: below(2) === 0 });
+}
+
 beforeAll(async () => {
   vi.stubGlobal('WebSocket', WebSocket);
+  requestAsPhonesDo();
   // The engine tells of every disturbance.
   for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   service = await ServiceProcess.build();
@@ -152,9 +160,11 @@ async function editUntil(end: number): Promise<void> {
     const what = below(100);
     if (what < 3) lines[at].cut();
     else if (what < 8) lines[at].mend();
-    else if (what < 12) void phones[at].syncNow('both');
+    else if (what < 11) void phones[at].syncNow('both');
+    else if (what < 12) void phones[at].sendFiles();
     else if (what < 20) await editList(phones[at]);
     else if (what < 35) editNote(phones[at]);
+    else if (what < 45 && tasksOf(phones[at]).length) await editFiles(phones[at]);
     else editTask(phones[at]);
     // No two edits in one millisecond, or neither is the later one.
     await wait(2 + below(12));
@@ -200,4 +210,5 @@ test(`nothing shown is lost and all phones end alike (SEED=${SEED})`, { timeout:
       const tasks = new Map(tasksOf(phone).map(({ id, text, completed }) => [id, { text, completed }]));
       expect(expected.map(([id]) => [id, tasks.get(id) ?? 'deleted'])).toEqual(expected);
     });
+  await files.expectKept(phones);
 });

@@ -55,6 +55,12 @@ export function deleteFile(attachment: AttachmentRecord, { undo }: { undo: boole
 
 export const filesOf = (taskId: string) => selectAttachmentsForTask(getState(), taskId);
 
+/** Also those that others have added. */
+export async function lookAtFilesOf(taskId: string): Promise<AttachmentRecord[]> {
+  await ensureRemoteAttachmentsListed(taskId);
+  return filesOf(taskId);
+}
+
 /** Undefined when it cannot be had just now. */
 export async function textOf({ taskId, id, remoteUrl, fileName }: AttachmentRecord): Promise<string | undefined> {
   const { texts } = (device() as NodeDevice).files;
@@ -67,8 +73,8 @@ export async function textOf({ taskId, id, remoteUrl, fileName }: AttachmentReco
 export async function shownFiles(): Promise<Map<string, string[]>> {
   const shown = new Map<string, string[]>();
   for (const { id } of Object.values(getState().tasks.tasks).flat()) {
-    await ensureRemoteAttachmentsListed(id);
-    const texts = await Promise.all(filesOf(id).map(async (file) => (await textOf(file)) ?? `${file.id} is lost`));
+    const files = await lookAtFilesOf(id);
+    const texts = await Promise.all(files.map(async (file) => (await textOf(file)) ?? `${file.id} is lost`));
     shown.set(id, texts.sort());
   }
   return shown;
