@@ -115,6 +115,19 @@ describe('merging', () => {
     expect(versionIn(await phone.pull(), id)).toMatchObject({ text: 'Newer text', completed: true });
   });
 
+  test('what a device did not get through comes back with what later parts of its change did', async () => {
+    const phone = await newUser();
+    const id = randomUUID();
+    const [before, now] = [minutesAgo(9), minutesAgo(1)];
+    const { conflicts } = await phone.push(
+      changeOf('task', id, 'insert', taskPayload({ at: minutesAgo(5) })),
+      changeOf('task', id, 'update', { text: 'Older text', updatedDate: before }),
+      changeOf('task', id, 'update', { dateString: '2026-12-24', updatedDate: now }),
+    );
+    const payload = { text: 'Water the plants', dateString: '2026-12-24', updatedDate: now };
+    expect(conflicts).toMatchObject([{ serverVersion: { payload } }]);
+  });
+
   test('list changes bring only what changed, and the whole list goes out', async () => {
     const phone = await newUser();
     const id = randomUUID();

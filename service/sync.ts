@@ -7,7 +7,7 @@ import type { Fields } from './fields';
 import { limits } from './limits';
 import { hasRowClock, instantOf } from './merge';
 import type { News } from './news';
-import { type FeedEntry, lengthOf, recordKey, SETTINGS_ID, type Session, type Tables } from './tables';
+import { type FeedEntry, lengthOf, recordKey, SETTINGS_ID, type Session, type SyncRecord, type Tables } from './tables';
 
 const ENTITY_TYPES: readonly EntityType[] = ['task', 'list', 'note', 'bookmark', 'schedule_option', 'settings'];
 const OPERATIONS = ['insert', 'update', 'delete'];
@@ -55,7 +55,7 @@ export class Sync {
 
   push(session: Session, clientId: string, changes: Fields[]) {
     const accepted: Array<{ entityType: EntityType; entityId: string }> = [];
-    const conflicts: Array<{ serverVersion: SyncChange }> = [];
+    const kept: SyncRecord[] = [];
     const rejected: Array<Refused & { entityType: EntityType; entityId: string }> = [];
     const failed: typeof rejected = [];
     const applied: Applied[] = [];
@@ -68,12 +68,23 @@ export class Sync {
         continue;
       }
       applied.push(result);
-      if (result.after && (result.differs || this.#mayHoldOlderValue(session, change)))
-        conflicts.push({ serverVersion: this.changes.versionFor(session.accountId, result.after) });
+      if (result.after && (result.differs || this.#mayHoldOlderValue(session, change))) kept.push(result.after);
       else accepted.push({ entityType, entityId });
     }
     this.news.spread(session.accountId, clientId, applied);
+    const conflicts = kept.map((record) => ({
+      serverVersion: this.changes.versionFor(session.accountId, this.#afterPush(record)),
+    }));
     return { accepted, conflicts, rejected, failed, ...this.#cursorAfterPush(session, clientId) };
+  }
+
+  /**
+   * A device sends a record in parts, and a later one may have changed what an earlier one met. That an earlier one met
+   * a deleted record the device has to hear: it sends all of it again.
+   */
+  #afterPush(record: SyncRecord): SyncRecord {
+    const { ownerId, entityType, entityId, deletedAt } = record;
+    return (!deletedAt && this.tables.records(ownerId).get(recordKey(entityType, entityId))) || record;
   }
 
   import(session: Session, clientId: string, entities: Record<ImportKind, Fields[]>) {
