@@ -200,6 +200,8 @@ test(`whoever sees a task has all of its files, whoever added them (SEED=${SEED}
     else await files.remove(phone, id, { undo: below(2) === 0 });
   }
 
+  // What a viewer could not send any more waits for the right to do so.
+  await anna.updateMember(shareId, carlaId, { role: 'editor' });
   line.mend();
   for (let pass = 0; pass < 2; pass++)
     for (const phone of phones)
