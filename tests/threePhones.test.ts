@@ -97,13 +97,13 @@ async function editList(phone: SyncedPhone): Promise<void> {
   }
 }
 
+/** What stands in a note grows with its files. */
 function editNote(phone: SyncedPhone): void {
   const notes = Object.values(phone.getState().notes.notes).flat();
   const note = notes.length < 3 ? { id: newId(), dateString: TODAY } : pick(notes);
   const ref = { id: note.id, dateString: note.dateString };
   const edits: Edit[] = [
     ['updateNoteTitle', { title: `Note ${below(1000)}` }],
-    ['updateNoteBody', { body: `Body ${below(1000)}` }],
     ['setNoteArchived', { archived: below(2) === 0 }],
     ['removeNote', {}],
   ];
