@@ -62,9 +62,10 @@ const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   getDb().run(
     `UPDATE change_log SET payload = json_remove(payload, '$.changed')
      WHERE ${which} AND operation = 'insert' AND json_valid(payload) AND json_type(payload, '$.changed') = 'object'
-       AND 1 = (
-         SELECT MIN(synced) FROM change_log AS gone WHERE gone.entityType = change_log.entityType
-           AND gone.entityId = change_log.entityId AND gone.operation = 'delete' AND gone.id < change_log.id
+       AND NOT EXISTS (
+         SELECT 1 FROM change_log AS gone WHERE gone.entityType = change_log.entityType
+           AND gone.entityId = change_log.entityId AND gone.operation = 'delete' AND gone.synced = 0
+           AND gone.id < change_log.id
        )`,
     params,
   );
@@ -178,11 +179,13 @@ export function logSettingsChange(changed: ChangePayload): void {
   });
 }
 
-/** The service has kept the record, so there was no delete. An undo made meanwhile must not speak for the whole row. */
-export async function forgetRefusedDeletes(ids: readonly number[]): Promise<void> {
-  await getDb().run("DELETE FROM change_log WHERE operation = 'delete' AND id IN (SELECT value FROM json_each(?))", [
-    JSON.stringify(ids),
-  ]);
+/** The service has kept these records: an undo made meanwhile is a change like others, and does not speak for all of one. */
+export async function noteRefusedDeletes(ids: readonly string[]): Promise<void> {
+  await getDb().run(
+    `UPDATE change_log SET operation = 'update' WHERE synced = 0 AND operation = 'insert' AND json_valid(payload)
+     AND json_type(payload, '$.changed') = 'object' AND entityId IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(ids)],
+  );
 }
 
 export async function markChangesSynced(ids: readonly number[] | null | undefined): Promise<void> {

@@ -1,4 +1,4 @@
-import { deleteSyncedChangesOlderThan, forgetRefusedDeletes, markChangesSynced } from '../db/changeLog';
+import { deleteSyncedChangesOlderThan, markChangesSynced, noteRefusedDeletes } from '../db/changeLog';
 import { promoteFirstLists } from '../db/defaultLists';
 import { followFoldedLists } from '../db/listFolding';
 import { readyForNotes } from '../db/noteBodies';
@@ -131,7 +131,7 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
       const again = await dropRefusedParts(refused);
       for (const change of pending) if (revived.has(keyOf(change))) again.add(change);
       const isKept = (change: PendingChange) => change.operation === 'delete' && versions.get(keyOf(change))?.payload;
-      await forgetRefusedDeletes(pending.filter(isKept).flatMap(({ coveredIds }) => coveredIds));
+      await noteRefusedDeletes(pending.filter(isKept).map(({ entityId }) => entityId));
       const isSettled = await markSettled(pending, result.failed ?? [], again);
       for (const [key, version] of versions) await applyRemoteChange(version, sentIds.get(key));
       const settled = await settleRefusals(refused.filter(({ change }) => !again.has(change)));
