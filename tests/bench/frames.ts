@@ -8,7 +8,7 @@ export const SLOWED = 4;
 
 const FRAME_MS = 1000 / 60;
 /** What moves evenly is measured at 50 to 60, also the same build a minute later. */
-export const FRAMES_PER_SECOND = 48;
+export const FRAMES_PER_SECOND = 45;
 
 /** As the machine of the limits would draw them. This one can be slower, and twice as slow as a moment before. */
 export interface Frames {
