@@ -56,25 +56,32 @@ export async function swipe(
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
+/** What `work` gives, and how many times slower than on the machine of the limits the slowed page was meanwhile. */
+export async function withPace<Given>(page: Page, work: () => Promise<Given>): Promise<[Given, slower: number]> {
+  const before = await pageSlowness(page);
+  const given = await work();
+  return [given, Math.max(1, (before + (await pageSlowness(page))) / 2 / SLOWED)];
+}
+
 /** The frames that the page draws while `work` runs. */
 export async function countFrames(page: Page, work: () => Promise<void>): Promise<Frames> {
-  const slownessBefore = await pageSlowness(page);
-  await page.evaluate(() => {
-    const frames: number[] = [];
-    Object.assign(globalThis, { benchFrames: frames });
-    const note = (at: number) => {
-      frames.push(at);
-      if ((globalThis as any).benchFrames === frames) requestAnimationFrame(note);
-    };
-    requestAnimationFrame(note);
+  const [frames, slower] = await withPace(page, async (): Promise<number[]> => {
+    await page.evaluate(() => {
+      const drawn: number[] = [];
+      Object.assign(globalThis, { benchFrames: drawn });
+      const note = (at: number) => {
+        drawn.push(at);
+        if ((globalThis as any).benchFrames === drawn) requestAnimationFrame(note);
+      };
+      requestAnimationFrame(note);
+    });
+    await work();
+    return page.evaluate(() => {
+      const taken = (globalThis as any).benchFrames;
+      (globalThis as any).benchFrames = null;
+      return taken;
+    });
   });
-  await work();
-  const frames: number[] = await page.evaluate(() => {
-    const taken = (globalThis as any).benchFrames;
-    (globalThis as any).benchFrames = null;
-    return taken;
-  });
-  const slower = Math.max(1, (slownessBefore + (await pageSlowness(page))) / 2 / SLOWED);
   const gaps = frames.slice(1).map((at, index) => {
     const gap = at - frames[index];
     return Math.max(Math.min(gap, FRAME_MS), gap / slower);

@@ -39,5 +39,5 @@ test('a note of 2,000 paragraphs opens quickly and takes its letters', async () 
   console.log(`${TEXT.length} keys in it, processor slowed ${SLOWED} times`);
   const median = report('from a key to the frame with its letter', toFrame);
   expect(opened).toBeLessThan(OPEN_MS * slowness());
-  expect(median).toBeLessThan(KEY_MS * slowness());
+  expect(median).toBeLessThan(KEY_MS);
 });

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { appShown } from '../flows/browser';
 import { fillDays, SLOWED, slowDown, startBench } from './frames';
 import { report, typeText } from './keyTimes';
-import { slowness } from './machinePace';
 
 const FRAME_MS = 16.7;
 const TASKS = 200;
@@ -23,5 +22,5 @@ test('the next frame after a key has its letter', async () => {
   const median = report('from a key to the frame with its letter', toFrame);
   report('until that frame is painted', toPaint);
   expect(toPaint).toHaveLength(TEXT.length);
-  expect(median).toBeLessThan(FRAME_MS * slowness());
+  expect(median).toBeLessThan(FRAME_MS);
 });
