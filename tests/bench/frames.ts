@@ -56,11 +56,15 @@ export async function swipe(
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
-/** What `work` gives, and how many times slower than on the machine of the limits the slowed page was meanwhile. */
-export async function withPace<Given>(page: Page, work: () => Promise<Given>): Promise<[Given, slower: number]> {
+/** What `work` gives, and how many times slower than on the machine of the limits the page was meanwhile. */
+export async function withPace<Given>(
+  page: Page,
+  work: () => Promise<Given>,
+  slowed = SLOWED,
+): Promise<[Given, slower: number]> {
   const before = await pageSlowness(page);
   const given = await work();
-  return [given, Math.max(1, (before + (await pageSlowness(page))) / 2 / SLOWED)];
+  return [given, Math.max(1, (before + (await pageSlowness(page))) / 2 / slowed)];
 }
 
 /** The frames that the page draws while `work` runs. */
