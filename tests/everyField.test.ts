@@ -99,7 +99,7 @@ let other: Phone;
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.spyOn(console, 'info').mockImplementation(() => {});
-  notesSeam.join({ loadMerge: async () => mergeBodies });
+  notesSeam.join({ ...notesSeam.call, loadMerge: async () => mergeBodies });
   net = new PhoneNet();
   phone = await net.addPhone();
   other = await net.addPhone();

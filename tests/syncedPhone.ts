@@ -47,7 +47,10 @@ function followAccount(): void {
     refetchUnseen,
     clearUnseenState,
   });
-  notesSeam.join({ loadMerge: async () => (await import('../src/notes/storedState')).mergeBodies });
+  notesSeam.join({
+    loadMerge: async () => (await import('../src/notes/storedState')).mergeBodies,
+    loadOwnFiles: async () => (await import('../src/notes/ownFiles')).giveOwnFiles,
+  });
   syncSeam.join({ ...syncSeam.call, schedulePush });
   onSessionRefused(() => endSessionLocally({ tokensMustClear: true }));
   onSynced(handleSynced);

@@ -132,7 +132,10 @@ export function joinSubsystems(): void {
     clearFeedOutbox,
     recordGreetedDay: recordDayJournal,
   });
-  notesSeam.join({ loadMerge: async () => (await import('../notes/storedState')).mergeBodies });
+  notesSeam.join({
+    loadMerge: async () => (await import('../notes/storedState')).mergeBodies,
+    loadOwnFiles: async () => (await import('../notes/ownFiles')).giveOwnFiles,
+  });
   mediaViewerSeam.join({ Lightbox: SheetLightbox, playsVideos: videoViewAvailable, openFile, whileDownloading });
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }

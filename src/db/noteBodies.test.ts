@@ -44,7 +44,7 @@ async function texts() {
 }
 
 beforeEach(async () => {
-  notesSeam.join({ loadMerge: async () => mergeBodies });
+  notesSeam.join({ ...notesSeam.call, loadMerge: async () => mergeBodies });
   app = await openTestApp();
   first = written({ body: '<p>milk</p>', bodyCrdt: '' }, 'bread');
   app.dispatch(addNote({ ...REF, title: 'List', ...first }));

@@ -32,12 +32,14 @@ export interface NoteUpload {
 }
 
 /** An entry stays with the note that it has gone to while its file was being prepared. */
+export const noteUploadEntry = (upload: NoteUpload): [sql: string, params: string[]] => [
+  `INSERT INTO feed_meta (key, value) VALUES (?, ?)
+   ON CONFLICT (key) DO UPDATE SET value = json_set(excluded.value, '$.noteId', value ->> '$.noteId')`,
+  [PREFIX + upload.id, JSON.stringify(upload)],
+];
+
 export async function putNoteUpload(upload: NoteUpload): Promise<void> {
-  await submitWrite(
-    `INSERT INTO feed_meta (key, value) VALUES (?, ?)
-     ON CONFLICT (key) DO UPDATE SET value = json_set(excluded.value, '$.noteId', value ->> '$.noteId')`,
-    [PREFIX + upload.id, JSON.stringify(upload)],
-  );
+  await submitWrite(...noteUploadEntry(upload));
 }
 
 /** Does nothing for an entry that has gone: it may have been that of a user who has left. */

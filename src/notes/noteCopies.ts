@@ -37,24 +37,28 @@ const kindOf = ({ fileMime }: PastedAttachment): NoteMediaKind => {
   return attachmentKindOf(fileMime) === VIDEO ? 'video' : 'file';
 };
 
-/** The copy waits among the uploads until it is made. Null for what belongs to this note. */
-export function keepNoteCopy(noteId: string, pasted: PastedAttachment): NoteUpload | null {
-  const { attachmentId, fileName, fileMime } = pasted;
-  if (!isAttachmentId(attachmentId)) return null;
-  const home = homeOf(attachmentId);
-  if (home === noteId) return null;
+/** What note `to` is to have in place of an attachment of note `from`. */
+export function copyFor(to: string, from: string, { attachmentId, fileName, fileMime }: PastedAttachment): NoteUpload {
   const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
-  const kind = kindOf(pasted);
-  const copy: NoteUpload = {
-    ...{ id, attachmentIdSeed, noteId, kind },
-    // What was cut before the last start may have been this note's own.
-    copyOf: { id: attachmentId, noteId: home ?? noteId },
+  const kind = kindOf({ attachmentId, fileMime });
+  return {
+    ...{ id, attachmentIdSeed, noteId: to, kind },
+    copyOf: { id: attachmentId, noteId: from },
     fileName: { image: pictureName(id), video: videoName(id), file: storedFileName(id, fileName) }[kind],
     originalName: fileName,
     mimeType: fileMime || UNKNOWN_MIME,
     ...{ fileSize: null, thumbSize: null, width: null, height: null },
     addedAt: Date.now(),
   };
+}
+
+/** The copy waits among the uploads until it is made. Null for what belongs to this note. */
+export function keepNoteCopy(noteId: string, pasted: PastedAttachment): NoteUpload | null {
+  if (!isAttachmentId(pasted.attachmentId)) return null;
+  const home = homeOf(pasted.attachmentId);
+  if (home === noteId) return null;
+  // What was cut before the last start may have been this note's own.
+  const copy = copyFor(noteId, home ?? noteId, pasted);
   void putNoteUpload(copy);
   return copy;
 }

@@ -1,9 +1,15 @@
+import type { GiveOwnFiles } from '../notes/ownFiles';
 import type { MergeBodies } from '../notes/storedState';
 import { seamOf } from './seam';
 
 interface Notes {
   /** The engine of the documents is large and seldom needed, so it is loaded when two of them meet. */
   loadMerge(): Promise<MergeBodies>;
+  /** For the copy of a note that names files. */
+  loadOwnFiles(): Promise<GiveOwnFiles>;
 }
 
-export const notesSeam = seamOf<Notes>({ loadMerge: () => Promise.reject(new Error('No notes to merge')) });
+export const notesSeam = seamOf<Notes>({
+  loadMerge: () => Promise.reject(new Error('No notes to merge')),
+  loadOwnFiles: () => Promise.reject(new Error('No notes to copy')),
+});

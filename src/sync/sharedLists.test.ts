@@ -8,8 +8,10 @@ import { commitCapture, finishCapture, stageCapture } from '../attachments/taskA
 import { saveWords } from '../composer/editedWords';
 import { logListChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
+import { loadNoteUploads } from '../db/noteUploads';
 import type { Task } from '../db/records';
 import { newId } from '../lib/ids';
+import { openBody } from '../notes/noteBinding';
 import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
 import { pushDirtyListPrefs } from '../sharing/listPrefsSync';
@@ -339,6 +341,36 @@ test.each([
   expect(own).toEqual([
     written === 'title' ? { title: 'Mine', body: row.body } : { title: 'Plan', body: '<p>Mine</p>' },
   ]);
+});
+
+test('the pictures of a note of others go with what was written there too late, also to other phones', async () => {
+  const id = newId();
+  const at = new Date().toISOString();
+  await owner.push(
+    changeOf('note', id, 'insert', { ...{ id, dateString: TODAY, listId }, createdDate: at, updatedDate: at }),
+  );
+  const notes = () => phone.getState().notes.notes[TODAY] ?? [];
+  await vi.waitFor(() => expect(notes()).toMatchObject([{ id }]));
+  await phone.files.addFileToNote(id, 'sent');
+  await phone.syncNow('both');
+  await phone.sendFiles();
+  phone.stop();
+  await phone.files.addFileToNote(id, 'unsent');
+  phone.dispatch({ type: 'notes/updateNoteTitle', payload: { id, dateString: TODAY, title: 'Mine' } });
+  await owner.call('DELETE', member());
+  await phone.syncNow('both');
+  await phone.sendFiles();
+
+  const tablet = await TestDevice.signIn(service.port, `member${people}`);
+  const own = (await tablet.pull()).find(({ payload }) => payload?.title === 'Mine')!;
+  const { body, bodyCrdt } = own.payload as Record<string, string>;
+  expect(openBody(bodyCrdt, '').toHtml()).toBe(body);
+  const texts = [...body.matchAll(/data-attachment-id="([^"]+)"/g)].map(async ([, file]) => {
+    const { data } = await tablet.call('GET', `/attachments/note/${own.entityId}/${file}/download`);
+    return data && (await fetch(data.downloadUrl)).text();
+  });
+  expect(await Promise.all(texts)).toEqual(['sent', 'unsent']);
+  expect(await loadNoteUploads()).toEqual([]);
 });
 
 test('a list that never reached the service goes there with the task that names it', async () => {
