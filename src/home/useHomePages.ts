@@ -39,6 +39,8 @@ const newBooks = () => ({
   dayPageChanged: null as string | null,
   /** The month that the month pager shows, counted through. */
   currentPageMonth: monthOfDay(getState().app.todayDate),
+  /** The user has turned to it, and selected no day since. */
+  isMonthLookedAt: false,
   todayAtSelectedEffect: null as string | null,
   lastTodaySeen: getState().app.todayDate,
 });
@@ -80,16 +82,18 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
   /** From the year view, which gives the sight free at once: the month is drawn by then. */
   const openMonth = useCallback(
     (index: number, month: Date) => {
+      books.isMonthLookedAt = true;
       setCurrentPageMonthAndIndex(index, month);
       monthPagerRef.current?.drawPage(index);
     },
-    [setCurrentPageMonthAndIndex],
+    [books, setCurrentPageMonthAndIndex],
   );
 
   const onMonthPageChange = useCallback(
-    (index: number) => {
+    (index: number, movedBy: PageMover) => {
       const { todayDate: today, firstDay: first } = latest.current;
       const month = monthOfDay(today) + index;
+      books.isMonthLookedAt ||= movedBy === 'finger';
       books.currentPageMonth = month;
       dispatch(setCurrentPageIndex(index));
       hapticImpact('light');
@@ -119,6 +123,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
 
   /** A month that was only looked at folds onto one of its weeks; the strip goes on there. */
   const onFold = useCallback(() => {
+    if (!books.isMonthLookedAt) return;
     const { todayDate: today, firstDay: first } = latest.current;
     const strip = addDays(startOfWeek(fromMarkingFormat(today), first), 7 * (books.lastWeekPage ?? 0));
     const months = [strip, addDays(strip, 6)].map(monthOfDate);
@@ -205,6 +210,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       const keepsWeek = isFromPager && books.weekPageChanged;
       books.dayPageChanged = null;
       books.weekPageChanged = false;
+      books.isMonthLookedAt = false;
 
       const selected = fromMarkingFormat(selectedDate);
       const dayIndex = daysBetween(now, selected);

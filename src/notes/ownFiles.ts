@@ -13,7 +13,8 @@ function renameFiles(state: string | null, ids: ReadonlyMap<unknown, string>): s
   for (const item of [...ydoc.store.clients.values()].flat()) {
     if (!(item instanceof Y.Item) || item.deleted || item.parentSub !== 'attachmentId') continue;
     const id = ids.get(item.content.getContent()[0]);
-    if (id) (item.parent as Y.Map<unknown>).set('attachmentId', id);
+    // Somebody else's document can hold anything.
+    if (id && item.parent instanceof Y.Map) item.parent.set('attachmentId', id);
   }
   const renamed = writeState(ydoc);
   ydoc.destroy();

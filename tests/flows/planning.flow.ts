@@ -101,6 +101,15 @@ test('a month that was only looked at folds onto its first week', async () => {
   await swipe(finger, [195, 280], [0, -220]);
   await soon(() => day(page, '23').count()).toBe(0);
   await pickDay(page, '1', '2027-01-01');
+
+  // A day that is chosen as the calendar begins to fold takes it to its own week, before its month has slid in.
+  await swipe(finger, [195, WEEK_Y], [0, 220]);
+  await atRest(page);
+  const folded = swipe(finger, [195, 280], [0, -220], 0, 0);
+  await dispatch(page, 'app/setSelectedDate', '2027-06-16');
+  await folded;
+  await atRest(page);
+  await day(page, '16').waitFor();
 });
 
 test('a press right after a turned page counts', async () => {
