@@ -148,7 +148,7 @@ async function settleLists(meeting: FirstMeeting): Promise<boolean> {
 /** What had to wait for the account's lists and presets. True when rows were written. */
 export async function finishFirstMeeting(): Promise<boolean> {
   const meta = await getSyncMeta();
-  if (!meta?.initialUploadCompleted || meta.lastSyncedCursor === null || (await isPullOpen())) return false;
+  if (!meta || (await isFirstUploadDue()) || meta.lastSyncedCursor === null || (await isPullOpen())) return false;
   const meeting = await getFirstMeeting();
   const isFirst = meeting?.isOver === false;
   const settled = isFirst && (await settleLists(meeting));
