@@ -6,6 +6,7 @@ import {
   type FirstMeeting,
   getFirstMeeting,
   joinFirstLists,
+  leaveSettingsToAccount,
 } from '../db/firstMeeting';
 import { getSyncMeta, isFirstUploadDue, isPullOpen } from '../db/syncMeta';
 import { clearLocalDataForAccount } from '../db/wipe';
@@ -126,6 +127,9 @@ export async function settleFirstSignIn(): Promise<boolean> {
     }
   }
   if (status?.hasExistingData) clearFilter();
+  // The phone held nothing that anybody would merge.
+  const meeting = await meetingWithAccount();
+  if (meeting && status?.hasExistingData !== false) await leaveSettingsToAccount(meeting);
   await beginFirstMeeting(accountId, status?.hasExistingData === false);
   return true;
 }
