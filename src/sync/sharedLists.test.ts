@@ -69,6 +69,19 @@ beforeEach(async () => {
 });
 afterEach(() => phone.stop());
 
+test('the phone on which a shared row was written or edited names its user', async () => {
+  const { id: self } = phone.getState().auth.user!;
+  edit('Edited by a member');
+  await vi.waitFor(() => expect(sharedTask()).toMatchObject({ text: 'Edited by a member', lastEditedByUserId: self }));
+  const note = { id: newId(), dateString: TODAY, listId };
+  phone.dispatch({ type: 'notes/addNote', payload: { ...note, title: 'New', body: '' } });
+  await vi.waitFor(() => {
+    const [added] = phone.getState().notes.notes[TODAY];
+    expect(added).toMatchObject({ authorUserId: self, lastEditedByUserId: self });
+  });
+  expect(await phone.unsent()).toBe(0);
+});
+
 test('a member edits, may only look from then on, and is removed', async () => {
   edit('Edited by a member');
   await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }));

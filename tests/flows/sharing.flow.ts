@@ -279,6 +279,7 @@ test('a note is shared by itself, and goes while the other still writes in it', 
   await bruno.keyboard.press('End');
   await bruno.keyboard.type(' and blue');
   await soon(() => textOf(anna)).toBe('<p>red and blue</p>');
+  await shown(bruno, 'Last edited by you');
 
   await button(anna, 'Editor, bruno.k').tap();
   await shown(bruno, 'You have view-only access to this note.');
