@@ -36,7 +36,7 @@ export class Sessions {
    * `hints` are the fields by which a client describes itself. Fails when the session cannot be stored: a service that
    * starts anew would not know it, and the phone would empty itself with all that is unsent.
    */
-  start(account: Account, hints: Fields): TokenPair {
+  start(account: Account, hints: Fields, language: string | null = null): TokenPair {
     const id = randomUUID();
     const tokens = this.#issue({
       id,
@@ -44,6 +44,7 @@ export class Sessions {
       clientType: optionalText(hints, 'clientType', 100),
       deviceName: optionalText(hints, 'deviceName', 200),
       appVersion: optionalText(hints, 'appVersion', 100),
+      language,
       clientId: null,
       createdAt: new Date().toISOString(),
       expiresAt: '',

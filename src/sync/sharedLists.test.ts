@@ -222,11 +222,18 @@ test('what is changed or read on another phone shows without a touch', async () 
 
   await refetchNotifications();
   const unread = () => phone.getState().notifications.unreadCount;
-  const assigned = { assigneeUserIds: [tablet.user.id], assigneesUpdatedAt: new Date().toISOString() };
-  await owner.push(changeOf('task', taskId, 'update', taskPayload({ listId, ...assigned })));
+  const assignTo = (...assigneeUserIds: string[]) => {
+    const assigned = { assigneeUserIds, assigneesUpdatedAt: new Date().toISOString() };
+    return owner.push(changeOf('task', taskId, 'update', taskPayload({ listId, ...assigned })));
+  };
+  await assignTo(tablet.user.id);
   await vi.waitFor(() => expect(unread()).toBe(1));
   await tablet.call('POST', '/notifications/read', { all: true });
   await vi.waitFor(() => expect(unread()).toBe(0));
+  const told = () => phone.getState().notifications.items.map(({ type }) => type);
+  expect(told()).toContain('task_assigned');
+  await assignTo();
+  await vi.waitFor(() => expect(told()).not.toContain('task_assigned'));
 });
 
 test('what another member adds is new until the user has seen it, on whichever phone', async () => {
