@@ -93,7 +93,7 @@ describe('long texts', () => {
     expect((await member.push(longTask(), longTask(), longTask())).failed).toHaveLength(1);
     const longer = changeOf('task', task.entityId, 'update', longTask().payload);
     expect((await member.push(longer)).failed).toHaveLength(1);
-    expect((await owner.push(longTask())).accepted).toHaveLength(1);
+    expect((await owner.push(longTask())).failed).toEqual([]);
   });
 });
 

@@ -111,7 +111,10 @@ export class Sharing {
     const how = lastEditedByUserId === ownerId ? 'stopped' : null;
     for (const member of this.rights.membersOf(share.id))
       if (deletedAt) this.#tellEnd(share, member, how);
-      else if (member.status === 'accepted') this.#settle('share_removed', share, member.accountId!);
+      else if (member.status === 'accepted')
+        this.notifications.correct(member.accountId!, (told) =>
+          told.type === 'share_removed' && told.entityId === entityId ? null : told,
+        );
   }
 
   invite(caller: Caller, shareId: string, target: Target, role: Role) {
@@ -178,7 +181,7 @@ export class Sharing {
     const records = this.rights.recordsUnder(share);
     this.tables.members.put(memberId, { ...member, status: isLeaving ? 'left' : 'revoked' });
     this.#putOut(share, member, records, isLeaving ? null : 'removed');
-    if (isLeaving) this.#tellOwner(share, member, 'share_left', 'left');
+    if (isLeaving) this.#tellOwner(share, member, 'left');
   }
 
   answer(caller: Caller, memberId: string, status: 'accepted' | 'declined'): void {
@@ -193,7 +196,7 @@ export class Sharing {
     if (status === 'accepted') {
       for (const record of this.rights.recordsUnder(share)) this.feeds.tell(caller.accountId, record, null);
     }
-    this.#tellOwner(share, member, `share_${status}`, status === 'accepted' ? 'joined' : 'declined to join');
+    this.#tellOwner(share, member, status === 'accepted' ? 'joined' : 'declined');
     this.#tellChange(caller, share);
   }
 
@@ -327,11 +330,10 @@ export class Sharing {
     if (!accountId) return;
     if (status === 'pending') this.#settle('share_invite', share, accountId);
     if (!how || status !== 'accepted') return;
-    const owner = this.accounts.nameOf(this.accounts.get(share.ownerId));
     const resourceName = this.#nameOf(share);
     this.notifications.tell(accountId, {
       type: 'share_removed',
-      title: how === 'stopped' ? `${owner} stopped sharing` : `${owner} removed you`,
+      deed: how,
       body: resourceName ?? '',
       actorId: share.ownerId,
       entityType: share.resourceType,
@@ -349,7 +351,7 @@ export class Sharing {
     const resourceName = this.#nameOf(share);
     this.notifications.tell(accountId!, {
       type: 'share_invite',
-      title: `${this.accounts.nameOf(this.accounts.get(share.ownerId))} invited you`,
+      deed: 'invited',
       body: resourceName ?? '',
       actorId: share.ownerId,
       entityType: share.resourceType,
@@ -358,13 +360,13 @@ export class Sharing {
     });
   }
 
-  #tellOwner(share: Share, { accountId }: Member, type: string, did: string): void {
+  #tellOwner(share: Share, { accountId }: Member, deed: 'joined' | 'declined' | 'left'): void {
     const resourceName = this.#nameOf(share);
     this.notifications.tell(share.ownerId, {
-      type,
-      title: `${this.accounts.nameOf(this.accounts.get(accountId!))} ${did}`,
+      type: deed === 'joined' ? 'share_accepted' : `share_${deed}`,
+      deed,
       body: resourceName ?? '',
-      actorId: accountId,
+      actorId: accountId!,
       entityType: share.resourceType,
       entityId: share.resourceId,
       data: { resourceType: share.resourceType, resourceName },
