@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type RunningService, startService } from './startService';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from './testDevice';
 
-const disk = vi.hoisted(() => ({ isFull: false }));
+const disk = vi.hoisted(() => ({ isFull: false, holdsLongFiles: false }));
 
 vi.mock('node:fs', async (importOriginal) => {
   const real = await importOriginal<typeof import('node:fs')>();
@@ -19,7 +19,12 @@ vi.mock('node:fs', async (importOriginal) => {
     if (disk.isFull) throw noRoom();
     return real.writeSync(file, bytes, from);
   };
-  return { ...real, writeSync };
+  const readFileSync: typeof real.readFileSync = (path: fs.PathOrFileDescriptor, options?: never) => {
+    if (disk.holdsLongFiles)
+      throw Object.assign(new RangeError('greater than 2 GiB'), { code: 'ERR_FS_FILE_TOO_LARGE' });
+    return real.readFileSync(path, options);
+  };
+  return { ...real, writeSync, readFileSync };
 });
 
 const APP_PAGE = '<title>The app</title>';
@@ -42,7 +47,7 @@ beforeEach(async () => {
   await start();
 });
 afterEach(async () => {
-  disk.isFull = false;
+  Object.assign(disk, { isFull: false, holdsLongFiles: false });
   await service.close();
   for (const folder of [dataDir, appDir]) fs.rmSync(folder, { recursive: true });
 });
@@ -140,6 +145,14 @@ test('who cannot sign up while the disk is full can do so afterwards', async () 
   expect(await signUp()).toBe(500);
   disk.isFull = false;
   expect(await signUp()).toBe(200);
+});
+
+test('a log is read that is too long to be read at one go', async () => {
+  const { task } = await push(await signIn());
+  disk.holdsLongFiles = true;
+  await restart();
+  disk.holdsLongFiles = false;
+  expect(await tasksOf(await signIn())).toEqual([task.entityId]);
 });
 
 test('a log with gaps from before is read around them', async () => {

@@ -20,6 +20,7 @@ export interface Caller {
 export type Target = { accountId: string } | { email: string };
 
 const isActive = ({ status }: Member) => status === 'pending' || status === 'accepted';
+const MAX_NAME_LENGTH = 500;
 const LIST_PREF_FIELDS: ListPrefField[] = ['sortKey', 'color', 'hiddenFromAll', 'sortMode'];
 
 /** Shares of lists and notes, the people in them, and each member's own preferences for a shared list. */
@@ -270,9 +271,11 @@ export class Sharing {
     return this.tables.records(ownerId).get(recordKey(resourceType, resourceId));
   }
 
+  /** Its beginning, as it is told to people who never asked for it. */
   #nameOf(share: Share): string | null {
     const payload = this.#resourceOf(share)?.payload;
-    return ((share.resourceType === 'list' ? payload?.list : payload?.title) as string | null | undefined) ?? null;
+    const name = (share.resourceType === 'list' ? payload?.list : payload?.title) as string | null | undefined;
+    return name?.slice(0, MAX_NAME_LENGTH) ?? null;
   }
 
   #membershipsOf(accountId: string, status: Member['status']): Array<{ share: Share; member: Member }> {
