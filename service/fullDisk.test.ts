@@ -19,10 +19,10 @@ vi.mock('node:fs', async (importOriginal) => {
     if (disk.isFull) throw noRoom();
     return real.writeSync(file, bytes, from);
   };
-  const readFileSync: typeof real.readFileSync = (path: fs.PathOrFileDescriptor, options?: never) => {
+  const readFileSync = (...file: Parameters<typeof real.readFileSync>) => {
     if (disk.holdsLongFiles)
       throw Object.assign(new RangeError('greater than 2 GiB'), { code: 'ERR_FS_FILE_TOO_LARGE' });
-    return real.readFileSync(path, options);
+    return real.readFileSync(...file);
   };
   return { ...real, writeSync, readFileSync };
 });
