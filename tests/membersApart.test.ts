@@ -243,6 +243,18 @@ describe('what a member writes stays', () => {
     expect(await textsOf(bruno)).toEqual(expect.arrayContaining(tasks.map(({ text }) => `${text} red`)));
   });
 
+  test('while the list is taken away, to be given back before the words have gone', async () => {
+    const [, bruno] = await meet();
+    net.setRole(listId, null);
+    const text = 'Paint it red';
+    // The rows have gone by then, which the screen has yet to show.
+    bruno.meanwhile = { steps: 56, act: () => bruno.dispatch('tasks/updateTask', { ...task, listId, text }) };
+    await bruno.sync('pull');
+    net.setRole(listId, 'editor');
+    await bruno.sync('push', 'pull');
+    expect(await textsOf(bruno)).toContain(text);
+  });
+
   test.each([0, 2])('in a new task that had arrived without an answer (requests after it: %i)', async (requests) => {
     const [, bruno] = await meet();
     const added = { id: nextId(), dateString: DAY, listId };
