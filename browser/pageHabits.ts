@@ -1,3 +1,4 @@
+import { keepCaretInField } from './fieldCaret';
 import { keepDragsFromBrowser } from './ownDrags';
 import { isPhone } from './phoneFrame';
 import { loseSecondTaps } from './secondTaps';
@@ -209,6 +210,7 @@ export function adoptPhoneHabits(): void {
   measureOwnWindow();
   keepFocusInFields();
   dropLostCarets();
+  keepCaretInField();
   keepDragsFromBrowser();
   takeTrackpadPinches();
   leavePointersToTexts();

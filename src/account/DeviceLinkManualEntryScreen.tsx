@@ -33,6 +33,7 @@ export function DeviceLinkManualEntryScreen() {
         placeholder="XXXX-XXXX"
         placeholderTextColor={colors.textHint}
         value={code}
+        maxLength={9}
         onChangeText={(text) => setCode(formatLinkCode(text))}
         onSubmitEditing={proceed}
         submitBehavior="submit"

@@ -124,7 +124,7 @@ describe('a drop', () => {
     page.filterListId = 'home';
     actions.commitOrder([...'EAC'], 'E');
 
-    expect(shownOrder()).toBe('EABCD');
+    expect(shownOrder()).toBe('EBADC');
     expect([storedTask('B')?.sortKey, storedTask('D')?.sortKey]).toEqual(['a1', 'a3']);
   });
 

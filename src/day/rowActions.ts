@@ -295,7 +295,7 @@ export function createRowActions(
     }
   }
 
-  function commitOrder(ids: readonly string[], movedId?: string): void {
+  function commitOrder(ids: readonly string[]): void {
     const { dispatch, taskDate, items, orderedRows, filteredTasks, sortCacheKey, resortRows } = read();
     const itemIds = new Set(items.map(({ id }) => id));
     const shownIds = new Set(filteredTasks.map(({ id }) => id));
@@ -309,7 +309,7 @@ export function createRowActions(
     const newest = all.reduce((latest, { sortKeyUpdatedAt: at }) => (at && at > latest ? at : latest), '');
     const stamp = stampAfter(newest);
     const { rows, changed } = planReorder(
-      { ids, movedId, visible: ordered.filter(({ id }) => shownIds.has(id)), all },
+      { ids, visible: ordered.filter(({ id }) => shownIds.has(id)), all },
       (row) => selectCanReorderRow(getState(), row),
       stamp,
     );
