@@ -257,10 +257,23 @@ test.each([
   { answer: refusal(403, 'READ_ONLY'), told: ['This is read-only — you have view access.'] },
   { answer: refusal(403, 'NOT_SHARED'), told: ['This is no longer shared with you.'] },
   { answer: refusal(400, 'TOO_MANY', 'Maximum of 5 attachments per task'), told: null },
+  {
+    // What is sent to the address of a file has no code in its answer.
+    answer: { ...refusal(507, 'STORAGE_FULL'), path: '/files' },
+    told: [
+      'Couldn’t upload photo',
+      {
+        id: 'attachments:storage-refused',
+        message: 'Tolvo can’t store new files right now. Try again later.',
+      },
+    ],
+  },
 ])('a refusal as $answer.body.code is told once and can be tried again', async ({ answer, told }) => {
   vi.setSystemTime(Date.now() + users * 10_000);
   await signUp();
-  await plan({ path: '/attachments/upload-url', ...answer, times: 2 });
+  // Each photo is sent with a thumbnail.
+  const times = 'path' in answer ? 4 : 2;
+  await plan({ path: '/attachments/upload-url', ...answer, times });
   const ids = [await addPhoto(), await addPhoto()];
   for (const id of ids) await soon(id, { uploadStatus: 'failed', uploadAttempts: 1, status: 'ready' });
   expect(vi.mocked(toast.error).mock.calls).toEqual(told ? [told] : []);
