@@ -46,11 +46,17 @@ export class Rights {
     const memberships = this.sharesOf(record).flatMap((share) =>
       this.membersOf(share.id)
         .filter((member) => member.accountId === accountId && member.status === 'accepted')
+        .filter((member) => !record.deletedAt || this.#wasThereAtDelete(member, record))
         .map((member) => ({ share, member })),
     );
     if (!memberships.length) return null;
     if (memberships.some(({ member }) => member.role === 'viewer')) return { role: 'viewer', mayReorder: false };
     return { role: 'editor', mayReorder: memberships.some(({ share, member }) => mayReorder(share, member)) };
+  }
+
+  /** What is deleted is kept for an undo. Who joined later has nothing to take back, and never saw it. */
+  #wasThereAtDelete({ answeredAt = 0 }: Member, { ownerId, entityType, entityId }: SyncRecord): boolean {
+    return this.tables.feed(ownerId).get(recordKey(entityType, entityId))!.position > answeredAt;
   }
 
   mayChange(record: SyncRecord, accountId: string): boolean {
