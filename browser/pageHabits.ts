@@ -1,3 +1,4 @@
+import { tellWholeWays } from './fingerWays';
 import { keepDragsFromBrowser } from './ownDrags';
 import { isPhone } from './phoneFrame';
 import { loseSecondTaps } from './secondTaps';
@@ -206,6 +207,8 @@ function holdByMenuKey(): void {
 export function adoptPhoneHabits(): void {
   batchFrames();
   loseSecondTaps();
+  // After it: a lost touch is for nobody.
+  tellWholeWays();
   measureOwnWindow();
   keepFocusInFields();
   dropLostCarets();
