@@ -1,4 +1,5 @@
 import { keepCaretInField } from './fieldCaret';
+import { tellWholeWays } from './fingerWays';
 import { keepDragsFromBrowser } from './ownDrags';
 import { isPhone } from './phoneFrame';
 import { loseSecondTaps } from './secondTaps';
@@ -207,6 +208,8 @@ function holdByMenuKey(): void {
 export function adoptPhoneHabits(): void {
   batchFrames();
   loseSecondTaps();
+  // After it: a lost touch is for nobody.
+  tellWholeWays();
   measureOwnWindow();
   keepFocusInFields();
   dropLostCarets();
