@@ -196,6 +196,20 @@ const waitingEnds: Plugin = {
   },
 };
 
+/**
+ * A view also hears of fingers that come down beside it: where its controls reach further, and where the browser takes one
+ * for meant. The gesture package passes them over, and nobody else hears of them.
+ */
+const touchesBeside: Plugin = {
+  name: 'tolvo-touches-beside',
+  transform: {
+    filter: { id: /react-native-gesture-handler\/lib\/module\/web\/tools\/PointerEventManager\.js/ },
+    handler(code) {
+      return rewrite(code, { 'if (!isPointerInBounds(this.view, {': 'if (false && !isPointerInBounds(this.view, {' });
+    },
+  },
+};
+
 /** The gesture package knows by its name that a view scrolls, and else holds every drag in it for a scroll. */
 const namedScrollers: Plugin = {
   name: 'tolvo-named-scrollers',
@@ -335,6 +349,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     plainTouchPlaces,
     toldSpeeds,
     waitingEnds,
+    touchesBeside,
     namedScrollers,
     movingLayers,
     measuredTogether,
@@ -369,6 +384,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
         plainTouchPlaces,
         toldSpeeds,
         waitingEnds,
+        touchesBeside,
         namedScrollers,
         promptPinches,
         movingLayers,

@@ -15,6 +15,11 @@ interface Place {
   time: number;
 }
 
+const pagePlaceOf = ({ pageX, pageY }: MouseEvent) => ({ pageX, pageY });
+
+/** Where the latest touch began and ended. */
+export const lastTouch = { down: { pageX: 0, pageY: 0 }, up: { pageX: 0, pageY: 0 } };
+
 const placeOf = ({ clientX: x, clientY: y, timeStamp: time }: PointerEvent): Place => ({ x, y, time });
 
 /** In pixels a second, at a time since the last of the places. */
@@ -61,6 +66,7 @@ export function tellWholeWays(): void {
     if (!event.isTrusted) return;
     if (event.type === 'pointerdown') {
       if (event.isPrimary) ways.clear();
+      lastTouch.down = pagePlaceOf(event);
       const start = placeOf(event);
       ways.set(event.pointerId, { start, places: [start] });
       return;
@@ -75,7 +81,10 @@ export function tellWholeWays(): void {
         places.push(place);
       }
       places.splice(0, places.length - PLACES_KEPT);
-    } else ways.delete(event.pointerId);
+    } else {
+      ways.delete(event.pointerId);
+      lastTouch.up = pagePlaceOf(event);
+    }
     Object.assign(event, { speed: speedAt(event.timeStamp, places) });
   };
   for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const)
