@@ -1,6 +1,6 @@
 import { keepDragsFromBrowser } from './ownDrags';
 import { isPhone } from './phoneFrame';
-import { loseSecondTaps } from './secondTaps';
+import { aimTaps } from './secondTaps';
 import { takeTrackpadPinches } from './trackpadPinch';
 
 // What a page does differently from a phone, and the app must not notice. All of it has to stand before the app's
@@ -205,7 +205,7 @@ function holdByMenuKey(): void {
 
 export function adoptPhoneHabits(): void {
   batchFrames();
-  loseSecondTaps();
+  aimTaps();
   measureOwnWindow();
   keepFocusInFields();
   dropLostCarets();
