@@ -2,7 +2,7 @@ import { keepCaretInField } from './fieldCaret';
 import { tellWholeWays } from './fingerWays';
 import { keepDragsFromBrowser } from './ownDrags';
 import { isPhone } from './phoneFrame';
-import { loseSecondTaps } from './secondTaps';
+import { aimTaps } from './secondTaps';
 import { takeTrackpadPinches } from './trackpadPinch';
 
 // What a page does differently from a phone, and the app must not notice. All of it has to stand before the app's
@@ -207,9 +207,9 @@ function holdByMenuKey(): void {
 
 export function adoptPhoneHabits(): void {
   batchFrames();
-  loseSecondTaps();
-  // After it: a lost touch is for nobody.
+  // A touch that is meant for something else, or for nobody, is told of as a whole, too.
   tellWholeWays();
+  aimTaps();
   measureOwnWindow();
   keepFocusInFields();
   dropLostCarets();

@@ -97,12 +97,13 @@ function freezeOrder({ sortCacheKey, filteredTasks }: ActionsPage): void {
 /** Whether the all-clear block will stand in view once the task is done. */
 function allClearWillBeSeen(page: ActionsPage, task: TaggedTask): boolean {
   const { hideActive, filteredTasks } = page;
-  const rows = itemsOf(filteredTasks).filter(({ id }) => !hideActive || id !== task.id);
+  const rows = itemsOf(filteredTasks).filter(({ id, completed }) => !hideActive || !(completed || id === task.id));
   // With no row left the empty page shows the block.
   if (!allClearStands(rows, { completedShown: !hideActive })) return true;
   return allClearInSight(
     rowOnPage({
-      index: filteredTasks.length,
+      // Where completed rows hide, the toggle that counts them stands below the others.
+      index: hideActive ? rows.length + 1 : filteredTasks.length,
       rowHeight: ROW_HEIGHT,
       headerOffset: FILTERS_HEIGHT,
       offset: page.latestScrollOffsetRef.current,

@@ -74,6 +74,16 @@ const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
 const NO_ROWS: ReadonlySet<string> = new Set();
 
+/** Who touches a row within this time after it began to move had aimed before. */
+const AIMED_BEFORE_MS = 400;
+
+export interface TouchedRow<Row extends StagedRow> {
+  drawn: DrawnRow<Row>;
+  /** Where it is, or was when the finger set out. */
+  top: number;
+  hasMoved: boolean;
+}
+
 interface Drag {
   id: string;
   slot: number;
@@ -109,6 +119,9 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   /** Rows whose strike is being drawn. All rows keep their places until then. */
   private struck = new Set<string>();
   private sweepTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Where rows stood that have just moved or left. */
+  private stood: ReadonlyMap<string, number> = new Map();
+  private stoodTimer: ReturnType<typeof setTimeout> | undefined;
   private listeners = new Set<() => void>();
 
   subscribe = (listener: () => void): (() => void) => {
@@ -139,6 +152,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     if (transition === 'swap') {
       this.drag = null;
       this.endHold();
+      this.forgetPlaces();
       this.lay(AT_ONCE);
     } else if (this.drag || (this.struck.size && transition !== 'collapse' && transition !== 'expand')) {
       this.refresh();
@@ -204,6 +218,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     const height = order.length * ROW_HEIGHT;
     const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong(height) : 0;
     const goingHome = this.passing(struck, order);
+    const tops = new Map<string, number>();
 
     const rows = order.map((id, slot): DrawnRow<Row> => {
       const row = this.known.get(id) as Row;
@@ -221,6 +236,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
         return { ...drawn, from: slot, motion };
       }
       const { motion } = known;
+      if (known.slot !== slot) tops.set(id, known.slot * ROW_HEIGHT);
       if (travel === 'still') standAt(motion, slot);
       else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
       else if (known.slot !== slot || scrolled) {
@@ -232,6 +248,13 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     });
 
     const leaving = exit ? [...before.values()] : [];
+    for (const { row, slot, isLeaving } of leaving) if (!isLeaving) tops.set(row.id, slot * ROW_HEIGHT);
+    // Where the page scrolls along, rows stay under the finger.
+    if (tops.size && travel !== 'still' && !scrolled) {
+      this.forgetPlaces();
+      this.stood = tops;
+      this.stoodTimer = setTimeout(this.forgetPlaces, AIMED_BEFORE_MS);
+    }
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
     this.setHeight(height, travel === 'close' && !reduceMotion);
     this.show({
@@ -272,14 +295,14 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     for (const listener of this.listeners) listener();
   }
 
-  /** The row under a point of the list, as it is drawn. */
-  rowAt(y: number): DrawnRow<Row> | null {
-    return (
-      this.stage.rows.find(({ isLeaving, motion }) => {
-        const top = motion.y.get();
-        return !isLeaving && top <= y && y < top + ROW_HEIGHT;
-      }) ?? null
+  /** The row that a finger means by a point of the list: the one that stood there when it set out, which may have left. */
+  rowAt(y: number): TouchedRow<Row> | null {
+    const isHit = (top: number) => top <= y && y < top + ROW_HEIGHT;
+    const moved = [...this.stood].find(([, top]) => isHit(top));
+    const drawn = this.stage.rows.find(
+      ({ row, isLeaving, motion }) => !isLeaving && (moved ? row.id === moved[0] : isHit(motion.y.get())),
     );
+    return drawn ? { drawn, top: moved ? moved[1] : drawn.motion.y.get(), hasMoved: !!moved } : null;
   }
 
   find(id: string): DrawnRow<Row> | undefined {
@@ -304,6 +327,11 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     const { struck } = this;
     this.endHold();
     if (struck.size && !this.drag) this.lay(RELEASE, struck);
+  };
+
+  private forgetPlaces = () => {
+    this.stood = new Map();
+    clearTimeout(this.stoodTimer);
   };
 
   private endHold(): void {
@@ -399,6 +427,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   /** Ends what runs by the clock. */
   close(): void {
     this.endHold();
+    this.forgetPlaces();
     clearTimeout(this.sweepTimer);
     clearTimeout(this.landingTimer);
     this.landingId = null;

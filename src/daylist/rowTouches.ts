@@ -164,11 +164,13 @@ export function createRowTouches(
       const isAlone = !presses.size;
       if (isAlone) touches.cancel();
       else clearTimeout(timer);
-      const drawn = stage.rowAt(touch.y);
-      if (!drawn || [...presses.values()].some(({ id }) => id === drawn.row.id)) return;
-      const { row, motion } = drawn;
-      const isOnCheckbox = isCheckboxHit(touch.x, touch.y - motion.y.get(), ROW_HEIGHT, CHECKBOX_SIZE);
-      const press: Press = { id: row.id, start: touch, parts, isOnCheckbox, isSpent: false };
+      const touched = stage.rowAt(touch.y);
+      if (!touched || [...presses.values()].some(({ id }) => id === touched.drawn.row.id)) return;
+      const { drawn, top, hasMoved } = touched;
+      const { row } = drawn;
+      const isOnCheckbox = isCheckboxHit(touch.x, touch.y - top, ROW_HEIGHT, CHECKBOX_SIZE);
+      // What lies under the finger by now is another row's.
+      const press: Press = { id: row.id, start: touch, parts: hasMoved ? [] : parts, isOnCheckbox, isSpent: false };
       presses.set(touch.finger, press);
       showPress(drawn);
       if (!isAlone) return;
