@@ -66,13 +66,15 @@ async function isKnownToService(kind: DayEntity, { id, authorUserId }: SqlRow): 
 }
 
 /**
- * As soon as the right has ended, an open edit goes on in a task of the user's own. That can be before the refusal, whose
+ * As soon as the right has ended, an open edit goes on in a row of the user's own. That can be before the refusal, whose
  * words it then holds already.
  */
-async function ownTaskWith({ id, createdDate, text }: SqlRow): Promise<string | undefined> {
+async function ownRowWith(kind: DayEntity, row: SqlRow): Promise<string | undefined> {
+  const [field] = WORDS[kind];
   const { rows } = await getDb().run(
-    `SELECT id FROM tasks WHERE createdDate = ? AND id <> ? AND ownerId IS NULL AND deletedAt IS NULL AND instr(text, ?)`,
-    [createdDate, id, text],
+    `SELECT id FROM ${tableOf(kind)}
+     WHERE createdDate = ? AND id <> ? AND ownerId IS NULL AND deletedAt IS NULL AND instr(${field}, ?)`,
+    [row.createdDate, row.id, row[field]],
   );
   return rows[0]?.id;
 }
@@ -105,8 +107,8 @@ async function keepCopy(kind: DayEntity, row: SqlRow, ownId?: string): Promise<v
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
   const copy: Columns = { ...row, ...others, id: ownId ?? newId(), updatedDate: stamp };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
-  if (kind === 'note') await nameOwnFiles(row.id, copy);
   if (!ownId) {
+    if (kind === 'note') await nameOwnFiles(row.id, copy);
     await getDb().run(...fullRowInsert(tableOf(kind), copy));
     await getDb().run(...changeEntry(kind, copy.id as string, 'insert', payloadOf(kind, copy), stamp));
   }
@@ -143,12 +145,13 @@ export async function keepWithAuthor(
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  if (!isNew) {
-    const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
-    const isWritten = !changes || WORDS[kind].some((field) => field in changes.fields);
-    if (!isWritten && !(await holdsUnsentFiles(kind, id))) return null;
-  }
-  const ownId = kind === 'task' ? await ownTaskWith(row) : undefined;
+  const changes = isNew ? null : changesToSend(await readUnsentChanges(kind, id, { sentIds }));
+  const isWritten = !changes || WORDS[kind].some((field) => field in changes.fields);
+  const hasFiles = await holdsUnsentFiles(kind, id);
+  if (!isWritten && !hasFiles) return null;
+  // Of a note an edit keeps the title alone.
+  const isMore = kind === 'note' && (hasFiles || !changes || 'body' in changes.fields);
+  const ownId = isMore ? undefined : await ownRowWith(kind, row);
   await keepCopy(kind, row, ownId);
   return { list: ownId ? null : list, isCopy: true };
 }
