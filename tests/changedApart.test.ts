@@ -998,6 +998,40 @@ describe('two phones change one row apart', () => {
     }
   });
 
+  test.each([
+    { kind: 'tasks', name: 'Task', field: 'text', isShown: true },
+    { kind: 'tasks', name: 'Task', field: 'text', isShown: false },
+    { kind: 'notes', name: 'Note', field: 'title', isShown: true },
+    { kind: 'notes', name: 'Note', field: 'title', isShown: false },
+    { kind: 'bookmarks', name: 'Bookmark', field: 'label', isShown: true },
+    { kind: 'bookmarks', name: 'Bookmark', field: 'label', isShown: false },
+  ] as const)(
+    'words in $kind outlast the delete of a phone whose clock is ahead (the screen has followed: $isShown)',
+    async ({ kind, name, field, isShown }) => {
+      phones = [await net.addPhone(), await net.addPhone(20_000)];
+      const [writer, other] = phones;
+      await writer.dispatch(`${kind}/add${name}`, { ...ref, [field]: 'Call' });
+      await settle();
+      const gone = find(writer, kind, ref.id)!;
+      net.now += 1000;
+      await other.dispatch(`${kind}/remove${name}`, ref);
+      await other.sync('push');
+      await writer.sync('pull');
+      net.now += 1000;
+      if (isShown) {
+        await writer.show();
+        await writer.dispatch(`${kind}/restore${name}`, gone);
+      }
+      for (const text of ['Call home', 'Call home at noon']) {
+        net.now += 1000;
+        await writer.dispatch(`${kind}/update${name}`, { ...gone, [field]: text });
+      }
+      await settle();
+      for (const phone of phones)
+        expect(await phone.db.row(kind, ref.id)).toMatchObject({ [field]: 'Call home at noon', deletedAt: null });
+    },
+  );
+
   test('of two deletes with the same time one can be undone', async () => {
     phones = [await net.addPhone(), await net.addPhone()];
     const [a, b] = phones;
