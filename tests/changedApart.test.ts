@@ -1032,6 +1032,25 @@ describe('two phones change one row apart', () => {
     },
   );
 
+  test('a note that is written on while a push goes on keeps what another phone had written in it', async () => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    const [a, b] = phones;
+    const note = { id: nextId(), dateString: DAY };
+    const write = (phone: Phone, word: string) =>
+      phone.dispatch('notes/updateNoteBody', { ...note, ...writtenIn(find(phone, 'notes', note.id)!, word, pick) });
+    await a.dispatch('notes/addNote', { ...note, ...twoLines(), title: 'Shopping' });
+    await a.dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    net.now += 1000;
+    await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+    await write(b, 'bread');
+    await b.sync('push');
+    a.meanwhile = { steps: 0, act: () => write(a, 'milk') };
+    await a.sync('push');
+    expect(net.recordOf('note', note.id)!.payload.body).toMatch(/(?=.*bread)(?=.*milk)/);
+  });
+
   test('of two deletes with the same time one can be undone', async () => {
     phones = [await net.addPhone(), await net.addPhone()];
     const [a, b] = phones;
