@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { removeListFromDatabase } from '../src/db/listRows';
 import { KINDS, type Kind, LastChanges, type Row, rowsOf } from './lastChanges';
+import { removalOf } from './listRemoval';
 import { twoLines, writtenIn } from './noteWords';
 import { AddedFiles } from './phoneFiles';
 import { type Line, onEachNet, PEOPLE, type Phone, type PhoneNet } from './phonesApart';
@@ -142,20 +143,11 @@ async function removeList(phone: Phone): Promise<void> {
   const lists = rowsOf(phone, 'lists');
   const list = pick(lists);
   const destinationId = pick(lists.filter((other) => other !== list))?.id;
-  if (!destinationId) return;
-  const listId = list.id;
-  const [tasks, notes, bookmarks] = (['tasks', 'notes', 'bookmarks'] as const).map((kind) =>
-    rowsOf(phone, kind).filter((row) => row.listId === listId),
-  );
-  await phone.dispatch('lists/deleteList', { id: listId, mode: 'move', destinationId });
-  await phone.dispatch('tasks/reassignListTasks', { fromListId: listId, toListId: destinationId });
-  await phone.dispatch('notes/reassignListNotes', { fromListId: listId, toListId: destinationId });
-  await phone.dispatch('bookmarks/reassignListBookmarks', { fromListId: listId, toListId: null });
+  const removal = removalOf(phone.store.getState(), list?.id, 'move', destinationId);
+  if (!removal) return;
+  for (const action of removal.remove) await phone.dispatch(...action);
   undos.get(phone)!.push(async () => {
-    await phone.dispatch('lists/restoreList', list);
-    await phone.dispatch('tasks/returnListTasks', { listId, tasks });
-    await phone.dispatch('notes/returnListNotes', { listId, ids: notes.map(({ id }) => id) });
-    await phone.dispatch('bookmarks/returnListBookmarks', { listId, ids: bookmarks.map(({ id }) => id) });
+    for (const action of removal.undo) await phone.dispatch(...action);
   });
 }
 
