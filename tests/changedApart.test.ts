@@ -26,6 +26,8 @@ const pick = <Item>(items: readonly Item[]): Item => items[below(items.length)];
 
 let net: PhoneNet;
 let phones: Phone[];
+/** Of somebody else, who only looks. */
+let guest: Phone;
 let changes: LastChanges;
 let files: AddedFiles;
 let made = 0;
@@ -233,6 +235,25 @@ async function expectAlike(): Promise<void> {
   }
 }
 
+/** Somebody else is let into a list, may do less or more there, or is put out. */
+function changeRight(): void {
+  const listId = pick(rowsOf(phones[0], 'lists'))?.id;
+  const record = listId && net.recordOf('list', listId);
+  if (record && !record.deletedAt) net.setRole(listId, pick(['editor', 'viewer', null]));
+}
+
+/** The guest has all of the lists that are shared, and nothing else. */
+async function expectShared(): Promise<void> {
+  for (let round = 0; round < 2; round++) await guest.sync('push', 'pull');
+  expect(await guest.unsent()).toBe(0);
+  const lists = (await guest.db.rows('SELECT id FROM lists WHERE deletedAt IS NULL')).map(({ id }) => `'${id}'`);
+  for (const kind of ['tasks', 'notes', 'bookmarks'] as const) {
+    const rows = `SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL`;
+    const shared = await phones[0].db.rows(`${rows} AND listId IN (${lists}) ORDER BY id`);
+    expect(await guest.db.rows(`${rows} ORDER BY id`)).toEqual(shared);
+  }
+}
+
 /** All lines hold: after a few syncs nobody has anything left to say. */
 async function settle(): Promise<void> {
   for (const phone of phones) phone.line = () => 'open';
@@ -254,6 +275,7 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
   files = new AddedFiles();
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
   phones[2].isOld = withOldPhone;
+  guest = await net.addPhone(0, PEOPLE.bruno);
   for (let count = 0; count < 12; count++) await add(phones[0], 'lists');
   await settle();
 
@@ -277,6 +299,7 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
         phone.meanwhile = null;
       } else if (what < 19) {
         await phone.show();
+        changeRight();
         if (below(4) === 0) await changes.follow(phone, () => removeList(phone));
       } else if (below(3) === 0) {
         net.now += DAY_MS;
@@ -289,6 +312,7 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
     }
     await settle();
     await expectAlike();
+    await expectShared();
     if (withOldPhone) continue;
     changes.expectKept(today());
     await files.expectKept(phones);
