@@ -74,8 +74,8 @@ const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
 const NO_ROWS: ReadonlySet<string> = new Set();
 
-/** Who touches a row within this time after it began to move had aimed before. */
-const AIMED_BEFORE_MS = 400;
+/** Who touches a row within this time after it began to move had aimed before. By then a closing gap has closed. */
+const AIMED_BEFORE_MS = 300;
 
 export interface TouchedRow<Row extends StagedRow> {
   drawn: DrawnRow<Row>;
