@@ -301,25 +301,24 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   // Each phone is asked for its diagnostics, and looks as its user likes it there.
   await choose(/^Theme/, 'Dark');
   await page.getByRole('switch', { name: 'Edit on tap' }).tap();
-  // The other one's no may have come here by now.
-  const diagnostics = page.getByRole('switch', { name: 'Share diagnostics' });
-  if ((await diagnostics.getAttribute('aria-checked')) === 'true') await diagnostics.tap();
-  await diagnostics.tap();
+  await page.getByRole('switch', { name: 'Share diagnostics', checked: true }).waitFor();
   await choose(/^Language/, 'Lietuvių');
   await other.getByRole('heading', { name: 'Pritaikymas' }).waitFor();
   await button(other, /šeštadienis/).waitFor();
-  expect(await other.getByRole('switch', { name: 'Dalytis diagnostika' }).getAttribute('aria-checked')).toBe('false');
+  const diagnostics = (phone: Page, checked: boolean) =>
+    phone.getByRole('switch', { name: 'Dalytis diagnostika', checked }).waitFor();
+  await diagnostics(other, false);
   const own = await other.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().settings);
   const here = await page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().settings);
   expect([here.themeMode, own.themeMode, own.editOnTap === here.editOnTap]).toEqual(['dark', 'system', false]);
 
-  // A no counts everywhere.
+  // Neither does a no count for the other phone.
   await other.getByRole('switch', { name: 'Dalytis diagnostika' }).tap();
   await page.getByRole('switch', { name: 'Dalytis diagnostika' }).tap();
   await page.getByRole('switch', { name: 'Slėpti atliktas užduotis' }).tap();
-  await expect
-    .poll(() => other.getByRole('switch', { name: 'Dalytis diagnostika' }).getAttribute('aria-checked'))
-    .toBe('false');
+  await other.getByRole('switch', { name: 'Slėpti atliktas užduotis', checked: false }).waitFor();
+  await diagnostics(page, false);
+  await diagnostics(other, true);
 }, 120_000);
 
 test('every row of the settings leads somewhere, and the debug menu, which shows with its flag, tells what it finds', async () => {
