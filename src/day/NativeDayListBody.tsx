@@ -21,7 +21,6 @@ import { heldOrder } from '../daylist/heldOrder';
 import { COMPLETED_TOGGLE_ID, expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
 import { scrollOffsetForIndex } from '../daylist/rowGeometry';
 import type { DayListRowsHandle, DayListRowsProps } from '../daylist/rowsBridge';
-import { StoredRows } from '../daylist/StoredRows';
 import { findLinks } from '../daylist/textLinks';
 import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
@@ -164,7 +163,7 @@ interface DayPageBodyProps extends PageProps {
 }
 
 /** One day page: its rows, what stands above, below and instead of them, and how it scrolls. */
-function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
+export function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   const body = useRef<DayListBodyHandle | null>(null);
   const rowsRef = useRef<DayRow[]>([]);
   const homeRef = useRef<DayPageHomeHandle | null>(null);
@@ -275,11 +274,6 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
 /** The list draws its rows from one text, as a native view does. */
 export function NativeDayListBody(props: PageProps) {
   return <DayPageBody {...props} Rows={DayListRows} />;
-}
-
-/** Each row reads the store for itself. */
-export function RecyclingListBody(props: PageProps) {
-  return <DayPageBody {...props} Rows={StoredRows} />;
 }
 
 const styles = StyleSheet.create({
