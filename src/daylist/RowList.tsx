@@ -1,8 +1,6 @@
 import {
   type ComponentType,
   type Ref,
-  startTransition,
-  useEffect,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
@@ -14,7 +12,6 @@ import { StyleSheet, View } from 'react-native';
 import { type SharedValue, useAnimatedReaction, useSharedValue } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
-import { whenStill } from '../lib/idle';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/uiConstants';
@@ -24,11 +21,12 @@ import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalA
 import { LEAVE_FADE_MS } from './rowMetrics';
 import { RowStage, type StagedRow, type StageModel } from './rowStage';
 import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
-import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
+import { isInWindow, type RowRange } from './rowWindow';
 import type { SortableCellProps } from './SortableCell';
 import { makeScrollHold } from './scrollHold';
 import { extraStyle } from './styleExtras';
 import { type RowSettingInputs, useRowSetting } from './useRowSetting';
+import { useRowWindow } from './useRowWindow';
 
 export interface DayListCommands {
   /** Drops the touch in progress. */
@@ -61,11 +59,6 @@ interface RowListProps<Row extends StagedRow> extends RowListSettings {
   /** Draws a row at its place. */
   Cell: ComponentType<Omit<SortableCellProps, 'row'> & { row: Row }>;
 }
-
-/** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
-const REST_MS = 600;
-/** What the last page that was swiped in had in view: the next one draws just as much. */
-let rowsInView = FIRST_ROWS;
 
 /** One row flashes at a time. */
 interface Flash {
@@ -114,6 +107,7 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
     stage,
     touches,
     scroll: () => surface?.scroll() ?? null,
+    rowCount: () => stage.read().rows.filter(({ isLeaving }) => !isLeaving).length,
     /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
     reveal: (offset: number) => {
       requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
@@ -159,41 +153,12 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
     rows.some(({ row }) => row.nw),
   );
   const [flash, setFlash] = useState<Flash | null>(null);
-  const [drawnRange, setDrawnRange] = useState(rowsInView);
-  const shown = useRef<RowRange | null>(null);
+  const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
 
   useLayoutEffect(() => {
     latest.current = { ...props, editingId };
   });
 
-  const hasMargin = useRef(false);
-  const [followScroll] = useState(() => () => {
-    const scroll = list.scroll();
-    if (!scroll) return;
-    hasMargin.current ||= scroll.offset > 0;
-    const isScrollable = latest.current.active && hasMargin.current;
-    const around = windowAround(scroll, isScrollable);
-    if (!isScrollable && !scroll.offset) rowsInView = around;
-    setDrawnRange((current) => (sameRange(current, around) ? current : around));
-
-    const count = stage.read().rows.filter(({ isLeaving }) => !isLeaving).length;
-    const visible = visibleRange(scroll, count);
-    if (shown.current && sameRange(shown.current, visible)) return;
-    shown.current = visible;
-    latest.current.onVisibleRange(visible);
-  });
-  useEffect(() => {
-    if (!active) return;
-    const drawMargin = () => {
-      hasMargin.current = true;
-      startTransition(followScroll);
-    };
-    const callOff = whenStill(drawMargin, { after: REST_MS });
-    return () => {
-      callOff();
-      hasMargin.current = false;
-    };
-  }, [active, followScroll]);
   useLayoutEffect(() => (view.current ? list.attach(view.current, followScroll) : undefined), [list, followScroll]);
 
   useLayoutEffect(() => {
