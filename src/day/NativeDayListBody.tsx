@@ -1,18 +1,6 @@
-import {
-  type ComponentRef,
-  type ComponentType,
-  createContext,
-  memo,
-  type ReactNode,
-  type RefObject,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentType, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { GestureDetector } from 'react-native-gesture-handler';
-import Animated, { useAnimatedScrollHandler, useSharedValue } from 'react-native-reanimated';
+import { useSharedValue } from 'react-native-reanimated';
 import { AllClearItem } from '../daylist/AllClearItem';
 import { isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/DayListRows';
@@ -27,7 +15,6 @@ import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { selectCanReorderRow } from '../store/sharingRights';
 import { drawLater, isListDue } from '../ui/drawingTurns';
-import { Slot } from '../ui/Slot';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import {
   useAddedRowFlash,
@@ -40,10 +27,10 @@ import {
 import { DayListChrome } from './DayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
+import { PageContent, PageScroller, type ScrollHandle } from './PageScroller';
 import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;
-type ScrollHandle = ComponentRef<typeof Animated.ScrollView>;
 
 const isRow = (row: DayRow) => !isAllClear(row);
 
@@ -121,42 +108,6 @@ function PageRows({ Rows, ...given }: DayListRowsProps & { Rows: ComponentType<D
   });
   return <Rows {...shown.current} />;
 }
-
-const PageContent = createContext<ReactNode>(null);
-
-interface PageScrollerProps
-  extends Pick<
-    Page,
-    'scrollGesture' | 'contentContainerStyle' | 'onListScroll' | 'onContentSizeChange' | 'refreshControl'
-  > {
-  scroll: RefObject<ScrollHandle | null>;
-  isHeld: boolean;
-}
-
-/** What the page's rows scroll in. Another row does not draw it anew. */
-const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
-  const { onListScroll } = props;
-  const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
-  return (
-    <GestureDetector gesture={props.scrollGesture} touchAction="pan-y">
-      <Animated.ScrollView
-        ref={props.scroll}
-        style={styles.page}
-        contentContainerStyle={props.contentContainerStyle}
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="always"
-        keyboardDismissMode="interactive"
-        scrollEnabled={!props.isHeld}
-        scrollEventThrottle={1}
-        onScroll={onScroll}
-        onContentSizeChange={props.onContentSizeChange}
-        refreshControl={props.refreshControl}
-      >
-        <Slot content={PageContent} />
-      </Animated.ScrollView>
-    </GestureDetector>
-  );
-});
 
 interface DayPageBodyProps extends PageProps {
   Rows: ComponentType<DayListRowsProps>;

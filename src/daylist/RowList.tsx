@@ -3,24 +3,24 @@ import {
   type Ref,
   useImperativeHandle,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState,
   useSyncExternalStore,
 } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { type SharedValue, useAnimatedReaction, useSharedValue } from 'react-native-reanimated';
+import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/uiConstants';
+import { type PressFeedback, usePressFeedback } from './pressFeedback';
 import { PressTint, RowFlash } from './RowFlash';
 import { RowsFrame } from './RowPlace';
 import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalAt } from './rowArrivals';
 import { LEAVE_FADE_MS } from './rowMetrics';
 import { RowStage, type StagedRow, type StageModel } from './rowStage';
-import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
+import { createRowTouches, type RowEvents, type TouchSettings } from './rowTouches';
 import { isInWindow, type RowRange } from './rowWindow';
 import type { SortableCellProps } from './SortableCell';
 import { makeScrollHold } from './scrollHold';
@@ -77,13 +77,6 @@ function useEditingId(editingId: SharedValue<string>): string {
     },
   );
   return id;
-}
-
-function usePressFeedback(): PressFeedback {
-  const pressTintSV = useSharedValue(0);
-  const pressedTopSV = useSharedValue(0);
-  const togglePressSV = useSharedValue(0);
-  return useMemo(() => ({ pressTintSV, pressedTopSV, togglePressSV }), [pressTintSV, pressedTopSV, togglePressSV]);
 }
 
 /** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
