@@ -47,7 +47,7 @@ export function isBookmarkLabelHit(
   );
 }
 
-/** @offered The slot under a point of the list; −1 where no row is. */
+/** The slot under a point of the list; −1 where no row is. */
 export function rowSlotAt(y: number, rowHeight: number, count: number): number {
   'worklet';
   if (!(y >= 0) || !(rowHeight > 0)) return -1;
