@@ -24,7 +24,7 @@ export interface LiveViewProps extends PlainViewProps {
   live: LiveStyle;
 }
 
-/** @offered A view that follows animated values. At rest it costs no more than a plain one. */
+/** A view that follows animated values. At rest it costs no more than a plain one. */
 export const LiveView: ComponentType<LiveViewProps> = ({ live, style, ...props }) => {
   const moving = useAnimatedStyle(() => live.now());
   return <Animated.View {...props} style={[style, moving]} />;

@@ -24,7 +24,7 @@ function write({ style }: Styled, live: LiveStyle): void {
 }
 
 /**
- * @offered An animated view costs much to mount and more in each frame. This one hears of its values itself and then changes
+ * An animated view costs much to mount and more in each frame. This one hears of its values itself and then changes
  * nothing but its style, in the very moment: what is mounted in the middle of a motion is at its place at once.
  */
 export function LiveView({ live, ...props }: LiveViewProps) {

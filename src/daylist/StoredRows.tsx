@@ -1,25 +1,17 @@
-import { memo, useEffect, useMemo, useSyncExternalStore } from 'react';
-import { useSelector } from 'react-redux';
-import { selectAttachmentsForTask } from '../attachments/attachmentsSlice';
-import { peekAvatar, rowMediaVersion, subscribeRowMedia } from '../attachments/rowMedia';
-import { useOverdueAge } from '../notifications/overdueClock';
-import type { RootState } from '../store/state';
-import { formatRow, modelEnvelope, type RowFragment, rowKind } from './dayListModel';
+import { memo, useEffect, useMemo } from 'react';
+import { modelEnvelope, rowKind } from './dayListModel';
 import type { DayRow } from './dayRow';
 import { RowList } from './RowList';
 import { setSyncLeave } from './rowArrivals';
-import { rowThumbOf } from './rowAttachments';
 import type { RowEnv } from './rowFragments';
 import type { StagedRow, StageModel } from './rowStage';
 import { type DayListRowsProps, useRowsBridge } from './rowsBridge';
 import { SortableCell, type SortableCellProps } from './SortableCell';
-import { type ModelInputs, useModelChange, useUnknownPeople } from './useDayListModel';
+import { type ModelInputs, useModelChange } from './useDayListModel';
+import { type ShownRow, useRowFragment } from './useRowFragment';
 
 /** A stored row as the list keeps it. What it shows beside its record it reads itself. */
-interface StoredRow extends StagedRow {
-  item: DayRow;
-  env: RowEnv;
-}
+type StoredRow = StagedRow & ShownRow;
 
 const known = new WeakMap<DayRow, StoredRow>();
 let lastSerial = 0;
@@ -48,24 +40,6 @@ function useStoredModel(inputs: ModelInputs): StageModel<StoredRow> {
     }),
     [shownRows, rows, viewKey, completedShown, hiddenIds, revealTo, ack, env, newRowIds],
   );
-}
-
-/** What the row shows: its record, its attachments, and how long it has been overdue. */
-function useRowFragment({ item, env, nw }: StoredRow): RowFragment {
-  'use no memo';
-  const attachments = useSelector((state: RootState) => selectAttachmentsForTask(state, item.id));
-  const mediaVersion = useSyncExternalStore(subscribeRowMedia, rowMediaVersion, rowMediaVersion);
-  useOverdueAge(item._kind === 'task' ? item : null, env.todayDate);
-  const onUnknownAssignee = useUnknownPeople();
-  return formatRow(item, env, {
-    isNew: () => !!nw,
-    attachmentsOf: () => attachments,
-    thumbOf: rowThumbOf,
-    avatarOf: peekAvatar,
-    mediaVersion,
-    onUnknownAssignee,
-    nowMs: Date.now(),
-  }).fragment;
 }
 
 const StoredCell = memo(function StoredCell({ row, ...cell }: Omit<SortableCellProps, 'row'> & { row: StoredRow }) {

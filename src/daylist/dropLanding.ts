@@ -183,6 +183,30 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     tryCommit(landing.owner);
   };
 
+  /** What has come to its place is committed as soon as its cover can be raised, if it has one. */
+  const settle = (landing: Landing) => {
+    'worklet';
+    const { nonce } = landing;
+    if (!nonce || state.coverReady.get() === nonce) {
+      finish(landing, !!nonce);
+      return;
+    }
+    state.awaiting.set(landing);
+    after(COVER_WAIT_MS, () => {
+      'worklet';
+      if (state.awaiting.get()?.nonce !== nonce) return;
+      state.awaiting.set(null);
+      giveUpCover();
+      finish(landing, false);
+    });
+  };
+
+  const isStill = () => {
+    'worklet';
+    const ghostId = state.ghostShownId.get();
+    return state.rows.get().every((row) => row.id === ghostId || row.dragY.get() === offsetOf(row));
+  };
+
   return {
     offsetOf,
     place,
@@ -194,23 +218,19 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     uncover,
     tryCommit,
     commitRemoval,
+    settle,
 
-    /** What has come to its place is committed as soon as its cover can be raised, if it has one. */
-    settle(landing: Landing) {
+    /** The dropped row is home. Others may still be making room for it: drawn anew now, they would jump. */
+    landed(id: string, owner: number, nonce: number) {
       'worklet';
-      const { nonce } = landing;
-      if (!nonce || state.coverReady.get() === nonce) {
-        finish(landing, !!nonce);
-        return;
-      }
-      state.awaiting.set(landing);
-      after(COVER_WAIT_MS, () => {
-        'worklet';
-        if (state.awaiting.get()?.nonce !== nonce) return;
-        state.awaiting.set(null);
-        giveUpCover();
-        finish(landing, false);
-      });
+      const end = () => {
+        if (state.generation.get() !== owner) return;
+        if (!isStill()) requestAnimationFrame(end);
+        // A later touch may have taken the ghost.
+        else if (state.ghostShownId.get() === id) settle({ id, owner, nonce });
+        else tryCommit(owner);
+      };
+      end();
     },
 
     onCoverReady() {

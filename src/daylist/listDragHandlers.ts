@@ -160,12 +160,8 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       const owner = state.generation.get();
       const row = rowWithId(state.rows.get(), id);
       if (state.ghostShownId.get() !== id) {
-        const commit = () => {
-          'worklet';
-          landing.tryCommit(owner);
-        };
-        if (row) row.dragY.set(withSpring((slot - row.home) * itemHeight, DRAG_SPRING, commit));
-        else commit();
+        if (!row) landing.tryCommit(owner);
+        row?.dragY.set(withSpring((slot - row.home) * itemHeight, DRAG_SPRING, () => landing.landed(id, owner, 0)));
         return;
       }
 
@@ -173,13 +169,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       const nonce = covered.length > 1 || slot !== row?.home ? landing.requestCover(covered) : 0;
       state.ghostLift.set(withTiming(0, { duration: DRAG_LIFT_MS }));
       const top = headerOffset + slot * itemHeight - scrollOffsetY.get();
-      state.ghostY.set(
-        withSpring(top, DRAG_SPRING, () => {
-          // A later touch may have taken the ghost.
-          if (state.ghostShownId.get() !== id) landing.tryCommit(owner);
-          else if (state.generation.get() === owner) landing.settle({ id, owner, nonce });
-        }),
-      );
+      state.ghostY.set(withSpring(top, DRAG_SPRING, () => landing.landed(id, owner, nonce)));
     },
   };
 
@@ -197,9 +187,11 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       'worklet';
       const before = rowWithKey(state.rows.get(), entry.key);
       state.rows.set(rowsWithEntry(state.rows.get(), entry));
+      const isSameRow = before?.id === entry.id;
+      if (!isSameRow) entry.shown.set(fades.shownFor(entry));
+      // Something else of it has changed: whatever moves it goes on.
+      if (isSameRow && before.home === entry.home) return;
       landing.place(entry);
-      // The same row registers again whenever something of it changes: its fade goes on.
-      if (before?.id !== entry.id) entry.shown.set(fades.shownFor(entry));
       if (state.drag.get()?.id === entry.id && !entry.lifted.get()) follow();
     },
 
