@@ -24,7 +24,7 @@ interface DragGhostProps {
   setting: RowSetting;
 }
 
-/** @offered The copy of a row that follows the finger. It lies over the list, from the top of the viewport. */
+/** The copy of a row that follows the finger. It lies over the list, from the top of the viewport. */
 export const DragGhost = memo(function DragGhost(props: DragGhostProps) {
   const { ref, ghostStyle, shadowStyle, readyIdSV, setting } = props;
   // Asked for anew, the same row is another copy, and told anew.

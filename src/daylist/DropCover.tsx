@@ -27,7 +27,7 @@ interface DropCoverProps {
   setting: RowSetting;
 }
 
-/** @offered Copies of moved rows at their new slots, while the list below draws its new order. */
+/** Copies of moved rows at their new slots, while the list below draws its new order. */
 export const DropCover = memo(function DropCover(props: DropCoverProps) {
   const { ref, coverStyle, readySV, headerOffset, setting } = props;
   const [cover, setCover] = useState<{ nonce: number; rows: readonly CoverRow[] } | null>(null);

@@ -41,7 +41,7 @@ export function landingOffsets(
   return offsets;
 }
 
-/** @offered Where the page has to scroll when rows go and leave it beyond its new end; null when it can stay. */
+/** Where the page has to scroll when rows go and leave it beyond its new end; null when it can stay. */
 export function collapseScrollTarget(list: {
   offset: number;
   contentHeight: number;

@@ -411,7 +411,7 @@ export class CompletedExit implements ExitController {
   };
 }
 
-/** @offered The exits of one day page: the rows that it still has to show, what moves them, and whether the completed ones close. */
+/** The exits of one day page: the rows that it still has to show, what moves them, and whether the completed ones close. */
 export function useCompletedExit({
   rowsRef,
   rowHeight,

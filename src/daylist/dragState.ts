@@ -104,7 +104,7 @@ export interface ListDragInputs {
   headerOffset: number;
   bottomInsetSV: SharedValue<number>;
   /** Rows are on their way for another reason: none can be grabbed, and a deleted one goes at once. */
-  heldSV: SharedValue<boolean>;
+  heldSV: Pick<SharedValue<boolean>, 'get'>;
   editingIdSV: SharedValue<string | null>;
   /** A copy of the row is to be drawn. */
   onGrab(id: string): void;

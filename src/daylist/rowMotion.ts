@@ -118,7 +118,7 @@ export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boo
   }
 }
 
-/** @offered How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
+/** How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
 export function exitCellStyle(offsetY: number, progress: number) {
   'worklet';
   return {

@@ -160,5 +160,5 @@ export function useRowsBridge(props: DayListRowsProps) {
     ...events,
     onVisibleRange,
   };
-  return { view, frame, settings };
+  return { frame, settings };
 }

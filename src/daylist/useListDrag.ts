@@ -118,7 +118,7 @@ function useAutoScroll(
   );
 }
 
-/** @offered The drag and the removal of rows of one page. What it returns stays the same for as long as the page lives. */
+/** The drag and the removal of rows of one page. What it returns stays the same for as long as the page lives. */
 export function useListDrag(given: ListDragInputs): ListDrag {
   const latest = useRef(given);
   useLayoutEffect(() => {

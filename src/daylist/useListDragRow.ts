@@ -26,7 +26,7 @@ function createRowView() {
   return { key: ++lastKey, motion, style };
 }
 
-/** @offered Lets a row take part in the drag of its list, and gives the style that moves, hides and fades its view. */
+/** Lets a row take part in the drag of its list, and gives the style that moves, hides and fades its view. */
 export function useListDragRow(row: ListDragRowInputs): LiveStyle {
   const { id, index: home, pinned, draggable, dims = true, rowRegistry } = row;
   const [{ key, motion, style }] = useState(createRowView);

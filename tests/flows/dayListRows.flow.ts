@@ -114,10 +114,17 @@ const rowsAtRest = (page: Page): Promise<string[]> =>
       .map((row) => ({ row, top: row.getBoundingClientRect().top }))
       .sort((one, other) => one.top - other.top);
     return placed.map(({ row, top }, slot) => {
-      const { opacity, transform } = getComputedStyle(row);
+      // What moves or fades a row may be a view within it or around it.
+      let opacity = 1;
+      let transform = '';
+      for (let part = row.firstElementChild; part && part.role !== 'list'; part = part.parentElement) {
+        const style = getComputedStyle(part);
+        opacity *= Number(style.opacity);
+        if (style.transform !== 'none') transform += ` ${style.transform}`;
+      }
       const off = top - placed[0].top - slot * 60;
       const name = row.getAttribute('aria-label') ?? row.querySelector('[role=button]')?.getAttribute('aria-label');
-      return `${name}${off ? ` off by ${off}` : ''}${opacity === '1' ? '' : ` at ${opacity}`}${transform === 'none' ? '' : transform}`;
+      return `${name}${off ? ` off by ${off}` : ''}${opacity === 1 ? '' : ` at ${opacity}`}${transform}`;
     });
   });
 
@@ -172,7 +179,7 @@ test.each(LISTS)('nothing in $list moves under an edit that began right after a 
   await page.clock.resume();
   await page.getByRole('button', { name: 'More actions' }).waitFor();
   await atRest(page, 1500);
-  expect(await rowsAtRest(page)).toEqual(['one', 'two', 'three']);
+  expect(await rowsAtRest(page)).toEqual(['one', 'two', 'three at 0.4']);
 
   await page.keyboard.press('Escape');
   await soon(() => rowsAtRest(page)).toEqual(['two', 'three', 'completed today · 1']);
