@@ -8,6 +8,9 @@ import type { Services } from './services';
 import type { Account } from './tables';
 import { visitorOf } from './visitors';
 
+/** The first that it asks for; only that one counts in the app, too. */
+const languageOfDevice = (c: Call) => c.req.header('accept-language')?.split(/[,;]/)[0].slice(0, 35) ?? null;
+
 /** The calls of somebody who is not signed in yet, or not any more. */
 export function authRoutes(services: Services, { verifyEmails = false }: { verifyEmails?: boolean }) {
   const { accounts, sessions, live, deviceLinks, emailVerification, sharing } = services;
@@ -15,7 +18,7 @@ export function authRoutes(services: Services, { verifyEmails = false }: { verif
 
   const signIn = (c: Call, account: Account, hints: Fields) =>
     answer(c, {
-      ...sessions.start(account, hints),
+      ...sessions.start(account, hints, languageOfDevice(c)),
       user: accounts.profileOf(account),
       emailVerificationRequired: account.emailVerificationRequired,
     });

@@ -134,7 +134,13 @@ export class Changes {
       this.#tellViewers(writer, before, after);
     }
     const shown = this.versionFor(writer.accountId, after).payload!;
-    return { before, after: isChanged ? after : before, differs: differsFrom(given, shown) };
+    const differs = differsFrom(given, shown) || (isChanged && this.#namesAnother(before, after));
+    return { before, after: isChanged ? after : before, differs };
+  }
+
+  /** Who edited a shared row last stands on each screen, and a device gets none of its own changes back. */
+  #namesAnother(before: SyncRecord | undefined, after: SyncRecord): boolean {
+    return before?.lastEditedByUserId !== after.lastEditedByUserId && this.rights.viewersOf(after).length > 1;
   }
 
   /** The owner of the list that a row lies in owns the row, and a row never changes its owner. */

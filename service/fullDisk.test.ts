@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type RunningService, startService } from './startService';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from './testDevice';
 
-const disk = vi.hoisted(() => ({ isFull: false }));
+const disk = vi.hoisted(() => ({ isFull: false, holdsLongFiles: false }));
 
 vi.mock('node:fs', async (importOriginal) => {
   const real = await importOriginal<typeof import('node:fs')>();
@@ -19,7 +19,12 @@ vi.mock('node:fs', async (importOriginal) => {
     if (disk.isFull) throw noRoom();
     return real.writeSync(file, bytes, from);
   };
-  return { ...real, writeSync };
+  const readFileSync: typeof real.readFileSync = (path: fs.PathOrFileDescriptor, options?: never) => {
+    if (disk.holdsLongFiles)
+      throw Object.assign(new RangeError('greater than 2 GiB'), { code: 'ERR_FS_FILE_TOO_LARGE' });
+    return real.readFileSync(path, options);
+  };
+  return { ...real, writeSync, readFileSync };
 });
 
 const APP_PAGE = '<title>The app</title>';
@@ -42,7 +47,7 @@ beforeEach(async () => {
   await start();
 });
 afterEach(async () => {
-  disk.isFull = false;
+  Object.assign(disk, { isFull: false, holdsLongFiles: false });
   await service.close();
   for (const folder of [dataDir, appDir]) fs.rmSync(folder, { recursive: true });
 });
@@ -68,8 +73,11 @@ test('what was answered for is there after every start, however often the disk w
   }
 });
 
-test('a full disk keeps nobody from reading or signing in, and tells nobody what it does not hold', async () => {
-  const [phone, tablet] = [await signIn(), await signIn()];
+/** The phone finds the service where it has started anew. */
+const onRestarted = (phone: TestDevice) => Object.assign(phone, { port: service.port, cursor: null });
+
+test('a full disk keeps nobody from reading, and tells nobody what it does not hold', async () => {
+  const [phone, tablet, newPhone] = [await signIn(), await signIn(), await signIn()];
   const { task: read } = await push(phone);
   await tablet.pull();
   const { task: stored } = await push(phone);
@@ -79,16 +87,15 @@ test('a full disk keeps nobody from reading or signing in, and tells nobody what
   expect((await phone.call('GET', '/account')).data).toMatchObject({ email: 'anna@example.com' });
   expect(await (await fetch(`http://localhost:${service.port}`)).text()).toBe(APP_PAGE);
   expect(await tasksOf(tablet)).toEqual([stored.entityId]);
-  expect(await tasksOf(await signIn())).toEqual([read.entityId, stored.entityId]);
+  expect(await tasksOf(newPhone)).toEqual([read.entityId, stored.entityId]);
 
   await restart();
-  const again = await signIn();
-  expect(await tasksOf(again)).toEqual([read.entityId, stored.entityId]);
-  expect((await push(again)).data).toBeUndefined();
+  expect(await tasksOf(onRestarted(newPhone))).toEqual([read.entityId, stored.entityId]);
+  expect((await push(newPhone)).data).toBeUndefined();
   disk.isFull = false;
-  await push(again, refused);
+  await push(newPhone, refused);
   // Its place in the changes is the one that it had before.
-  Object.assign(tablet, { port: service.port, tokens: again.tokens });
+  tablet.port = service.port;
   expect(await tasksOf(tablet)).toContain(refused.entityId);
 });
 
@@ -104,13 +111,27 @@ test('a phone stays signed in that renews its tokens while the disk is full, als
   for (const isStartedAnew of [false, false, true, true]) {
     if (isStartedAnew) await restart();
     expect(await renew()).toBe(200);
-    Object.assign(phone, { port: service.port });
+    phone.port = service.port;
     expect((await phone.call('GET', '/account')).data).toMatchObject({ email: 'anna@example.com' });
   }
   disk.isFull = false;
   for (let times = 0; times < 2; times++) expect(await renew()).toBe(200);
   await restart();
   expect(await renew()).toBe(200);
+});
+
+test('nobody is signed in with a session that the service would not know after its next start', async () => {
+  const login = { email: 'anna@example.com', password: PASSWORD };
+  const logIn = () => request(service.port, 'POST', '/auth/login', login);
+  await signIn();
+  disk.isFull = true;
+  for (let times = 0; times < 2; times++) expect(await logIn()).toMatchObject({ success: false, status: 500 });
+  disk.isFull = false;
+  const { data: tokens } = await logIn();
+  await restart();
+  expect((await request(service.port, 'GET', '/account', undefined, tokens.accessToken)).data).toMatchObject({
+    email: login.email,
+  });
 });
 
 test('who cannot sign up while the disk is full can do so afterwards', async () => {
@@ -124,6 +145,14 @@ test('who cannot sign up while the disk is full can do so afterwards', async () 
   expect(await signUp()).toBe(500);
   disk.isFull = false;
   expect(await signUp()).toBe(200);
+});
+
+test('a log is read that is too long to be read at one go', async () => {
+  const { task } = await push(await signIn());
+  disk.holdsLongFiles = true;
+  await restart();
+  disk.holdsLongFiles = false;
+  expect(await tasksOf(await signIn())).toEqual([task.entityId]);
 });
 
 test('a log with gaps from before is read around them', async () => {

@@ -7,6 +7,8 @@ export const limits = {
   noteText: 4 * 1024 * 1024,
   /** Characters in all records of an account: they are kept in memory. */
   accountText: 256 * 1024 * 1024,
+  /** Characters in the records that one call changes: all are written, and some told back, whatever the call holds. */
+  callText: 32 * 1024 * 1024,
   /** Characters in the records of one answer; a longer record comes alone. */
   answerText: 4 * 1024 * 1024,
   /** Sign-ins that wait for an approval. */

@@ -1,7 +1,6 @@
 import { normalizeAssigneeIds } from '../src/db/assignees';
 import { resolveAssignmentsGrouped } from '../src/db/notifyPrefs';
 import type { EntityType } from '../src/db/records';
-import type { Accounts } from './accounts';
 import type { Applied } from './changes';
 import type { Frame, LiveChannel } from './live';
 import type { Notifications } from './notifications';
@@ -18,7 +17,6 @@ type Changed = Applied & { after: SyncRecord };
 export class News {
   constructor(
     private readonly tables: Tables,
-    private readonly accounts: Accounts,
     private readonly rights: Rights,
     private readonly notifications: Notifications,
     private readonly unseen: UnseenItems,
@@ -57,12 +55,24 @@ export class News {
     const assigned = new Map<string, SyncRecord[]>();
     for (const { before, after } of changed) {
       const known = normalizeAssigneeIds(before?.payload.assigneeUserIds);
-      const added = normalizeAssigneeIds(after.payload.assigneeUserIds).filter((id) => !known.includes(id));
-      for (const id of added) if (id !== writerId && !after.deletedAt) listIn(assigned, id).push(after);
+      const ids = normalizeAssigneeIds(after.payload.assigneeUserIds);
+      for (const id of ids)
+        if (!known.includes(id) && id !== writerId && !after.deletedAt) listIn(assigned, id).push(after);
+      for (const id of known) if (!ids.includes(id)) this.#takeBackAssignment(id, after.entityId);
     }
     for (const [accountId, tasks] of assigned) {
       const groups = this.#wantsGroups(accountId) ? [tasks] : tasks.map((task) => [task]);
-      for (const group of groups) this.notifications.tell(accountId, this.#assignment(writerId, group));
+      for (const group of groups) {
+        const shown = group.slice(0, MAX_BURST_TASKS).map(shownOf);
+        const { listId } = group[0].payload;
+        this.notifications.tell(accountId, {
+          type: 'task_assigned',
+          deed: 'assigned',
+          count: group.length,
+          actorId: writerId,
+          ...assignmentOf(shown, group.length, listId),
+        });
+      }
     }
   }
 
@@ -72,40 +82,37 @@ export class News {
     return resolveAssignmentsGrouped(settings?.payload.notifyAssignmentsGrouped);
   }
 
-  #assignment(actorId: string, tasks: SyncRecord[]) {
-    const [{ entityId, payload }] = tasks;
-    const shown = tasks.slice(0, MAX_BURST_TASKS).map((task) => ({
-      id: task.entityId,
-      text: textOf(task),
-      dateString: task.payload.dateString,
-    }));
-    const isBurst = tasks.length > 1;
-    return {
-      type: 'task_assigned',
-      title: `${this.#nameOf(actorId)} assigned you ${isBurst ? `${tasks.length} tasks` : 'a task'}`,
-      body: textOf(tasks[0]),
-      actorId,
-      entityType: 'task',
-      entityId,
-      data: {
-        listId: payload.listId,
-        dateString: payload.dateString,
-        ...(isBurst && { count: tasks.length, tasks: shown }),
-      },
-    };
+  #takeBackAssignment(accountId: string, taskId: string): void {
+    this.notifications.correct(accountId, (told) => {
+      if (told.type !== 'task_assigned') return told;
+      const { tasks, count, listId } = (told.data ?? {}) as { tasks?: ShownTask[]; count?: number; listId?: unknown };
+      if (!tasks) return told.entityId === taskId ? null : told;
+      const left = tasks.filter(({ id }) => id !== taskId);
+      if (left.length === tasks.length) return told;
+      if (!left.length) return null;
+      const countLeft = count! - 1;
+      const title = this.notifications.headlineFor(accountId, told.actorId!, 'assigned', countLeft);
+      return { ...told, title, ...assignmentOf(left, countLeft, listId) };
+    });
   }
 
   #tellCompletions(writerId: string, changed: Changed[]): void {
     for (const { before, after } of changed) {
       const { authorUserId, entityId, payload } = after;
-      const isCompleted = before && !before.payload.completed && payload.completed && !after.deletedAt;
+      if (!before || !authorUserId || !before.payload.completed === !payload.completed) continue;
+      if (!payload.completed) {
+        this.notifications.correct(authorUserId, (told) =>
+          told.type === 'assigned_task_completed' && told.entityId === entityId ? null : told,
+        );
+        continue;
+      }
       const isAssigned = normalizeAssigneeIds(payload.assigneeUserIds).length > 0;
-      if (!isCompleted || !isAssigned || !authorUserId || authorUserId === writerId) continue;
+      if (after.deletedAt || !isAssigned || authorUserId === writerId) continue;
       // Who wrote the task may have left the list since.
       if (!this.rights.accessTo(after, authorUserId)) continue;
       this.notifications.tell(authorUserId, {
         type: 'assigned_task_completed',
-        title: `${this.#nameOf(writerId)} completed a task`,
+        deed: 'completed',
         body: textOf(after),
         actorId: writerId,
         entityType: 'task',
@@ -114,10 +121,29 @@ export class News {
       });
     }
   }
+}
 
-  #nameOf(accountId: string): string {
-    return this.accounts.nameOf(this.tables.accounts.get(accountId)!);
-  }
+interface ShownTask {
+  id: string;
+  text: string;
+  dateString: unknown;
+}
+
+const shownOf = (task: SyncRecord): ShownTask => ({
+  id: task.entityId,
+  text: textOf(task),
+  dateString: task.payload.dateString,
+});
+
+/** What a notification holds of tasks that were assigned at one go. */
+function assignmentOf(tasks: ShownTask[], count: number, listId: unknown) {
+  const [{ id, text, dateString }] = tasks;
+  return {
+    body: text,
+    entityType: 'task',
+    entityId: id,
+    data: { listId, dateString, ...(count > 1 && { count, tasks }) },
+  };
 }
 
 /** A notification shows a few lines. */

@@ -80,6 +80,39 @@ test('assignments at one go are one notification where the user groups them, rea
   expect((await feedOf(await TestDevice.signIn(service.port, `person${people}`))).unreadCount).toBe(0);
 });
 
+test('what was told of a task is taken back when it holds no longer', async () => {
+  const [ona, jonas] = [await newUser(), await newUser()];
+  const listId = randomUUID();
+  await ona.push(changeOf('list', listId, 'insert', { list: 'Home', color: '#7BA5FF', sortKey: 'a5' }));
+  await ona.share(listId, jonas, 'editor');
+  await jonas.push(changeOf('settings', '1', 'update', { notifyAssignmentsGrouped: true, language: 'lt' }));
+  const change = (id: string, text: string, fields: object) => {
+    const at = new Date().toISOString();
+    const stamps = { completedUpdatedAt: at, assigneesUpdatedAt: at };
+    return changeOf('task', id, 'insert', taskPayload({ text, listId, ...stamps, ...fields }));
+  };
+  const told = async (device: TestDevice, type: string) =>
+    (await feedOf(device)).notifications
+      .filter((one: any) => one.type === type)
+      .map(({ title, body, entityId, data }: any) => [title, body, entityId, data.count]);
+  const toJonas = { assigneeUserIds: [jonas.user.id] };
+  const [bake, wash, iron] = [randomUUID(), randomUUID(), randomUUID()];
+  await ona.push(change(bake, 'Bake', toJonas), change(wash, 'Wash', toJonas), change(iron, 'Iron', toJonas));
+  const { username } = (await ona.call('GET', '/account')).data;
+  expect(await told(jonas, 'task_assigned')).toEqual([[`${username} priskyrė jums 3 užduotis`, 'Bake', bake, 3]]);
+  await ona.push(change(bake, 'Bake', { assigneeUserIds: [] }));
+  expect(await told(jonas, 'task_assigned')).toEqual([[`${username} priskyrė jums 2 užduotis`, 'Wash', wash, 2]]);
+  await ona.push(change(wash, 'Wash', { assigneeUserIds: [] }));
+  expect(await told(jonas, 'task_assigned')).toEqual([[`${username} priskyrė jums užduotį`, 'Iron', iron, undefined]]);
+
+  for (const completed of [true, false, true]) await jonas.push(change(iron, 'Iron', { ...toJonas, completed }));
+  expect(await told(ona, 'assigned_task_completed')).toHaveLength(1);
+  await jonas.push(change(iron, 'Iron', { ...toJonas, completed: false }));
+  expect(await told(ona, 'assigned_task_completed')).toEqual([]);
+  await ona.push(change(iron, 'Iron', { assigneeUserIds: [] }));
+  expect(await told(jonas, 'task_assigned')).toEqual([]);
+});
+
 test('who has left a list hears nothing more of the tasks written there', async () => {
   const [ona, jonas] = [await newUser(), await newUser()];
   const [listId, id] = [randomUUID(), randomUUID()];

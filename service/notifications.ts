@@ -3,9 +3,10 @@ import { isRecord } from '../src/lib/keyed';
 import { compareText } from '../src/lib/sortKeys';
 import type { Accounts } from './accounts';
 import { choiceOf, type Fields, textOf } from './fields';
+import { type Deed, headlineOf } from './headlines';
 import type { LiveChannel } from './live';
 import { Refusal } from './refusal';
-import type { Notification, Tables } from './tables';
+import { type Notification, recordKey, SETTINGS_ID, type Tables } from './tables';
 
 const PAGE_SIZE = 50;
 const MAX_PAGE_SIZE = 200;
@@ -24,6 +25,12 @@ export interface PageRequest {
   beforeId?: string;
 }
 
+/** What somebody has done, and what a notification holds of it. */
+type Told = { deed: Deed; count?: number; actorId: string } & Pick<
+  Notification,
+  'type' | 'body' | 'entityType' | 'entityId' | 'data'
+>;
+
 /** Each user's feed: what the service tells, and the quiet entries that the user's own phones contribute. */
 export class Notifications {
   constructor(
@@ -32,17 +39,11 @@ export class Notifications {
     private readonly live: LiveChannel,
   ) {}
 
-  tell(
-    accountId: string,
-    news: Pick<Notification, 'type' | 'title' | 'body'> & Partial<Omit<Notification, 'id' | 'createdAt'>>,
-  ): void {
+  tell(accountId: string, { deed, count, ...news }: Told): void {
     if (!this.tables.accounts.get(accountId)) return;
     const notification: Notification = {
       id: randomUUID(),
-      actorId: null,
-      entityType: null,
-      entityId: null,
-      data: null,
+      title: this.headlineFor(accountId, news.actorId, deed, count),
       createdAt: new Date().toISOString(),
       readAt: null,
       quiet: false,
@@ -51,6 +52,28 @@ export class Notifications {
     };
     this.tables.notifications(accountId).put(notification.id, notification);
     this.live.send({ type: 'notification', notification: this.#shown(notification) }, { accountId });
+  }
+
+  /** In the language that its reader has chosen, which can be that of the device. */
+  headlineFor(accountId: string, actorId: string, deed: Deed, count?: number): string {
+    const chosen = this.tables.records(accountId).get(recordKey('settings', SETTINGS_ID))?.payload.language;
+    const sessions = [...this.tables.sessions.values()].filter((session) => session.accountId === accountId);
+    const language = chosen || sessions.findLast((session) => session.language)?.language || '';
+    return headlineOf(deed, this.accounts.nameOf(this.accounts.get(actorId)), String(language), count);
+  }
+
+  /** Looks at all that a user was told. What holds no longer becomes what `now` makes of it, or goes when that is null. */
+  correct(accountId: string, now: (told: Notification) => Notification | null): void {
+    const notifications = this.tables.notifications(accountId);
+    let isChanged = false;
+    for (const told of [...notifications.values()]) {
+      const corrected = now(told);
+      if (corrected === told) continue;
+      isChanged = true;
+      if (corrected) notifications.put(told.id, corrected);
+      else notifications.remove(told.id);
+    }
+    if (isChanged) this.live.send({ type: 'notifications_changed' }, { accountId });
   }
 
   page(accountId: string, { limit, withQuiet, before, beforeId = '' }: PageRequest) {

@@ -26,7 +26,7 @@ const MAX_SYNC_BODY_BYTES = 64 * 1024 * 1024;
 /** What an account may call before its address is confirmed. */
 const BEFORE_VERIFICATION = /^\/(auth|account)(\/|$)/;
 
-/** Beside what is only read: a sign-in that gets lost is made again. */
+/** Beside what is only read. Sessions see to it themselves that they are stored. */
 const WITHOUT_STORING = /^\/(sync\/pull|auth\/(login|refresh|oauth\/.+|device-link.*))$/;
 
 const refuseBody = () => {

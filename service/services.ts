@@ -39,7 +39,7 @@ export function openServices(dataDir: string) {
   const notifications = new Notifications(tables, accounts, live);
   const unseen = new UnseenItems(tables, rights, live);
   const sharing = new Sharing(tables, accounts, rights, feeds, notifications, live);
-  const news = new News(tables, accounts, rights, notifications, unseen, sharing, live);
+  const news = new News(tables, rights, notifications, unseen, sharing, live);
   const sync = new Sync(tables, feeds, changes, new DefaultLists(tables, accounts, feeds), news);
   const uploads = new Uploads(tables, accounts, rights, files);
   live.isBehind = (session, clientId) => sync.isBehind(session, clientId);

@@ -32,15 +32,19 @@ export class Sessions {
     private readonly seals: Seals,
   ) {}
 
-  /** `hints` are the fields by which a client describes itself. */
-  start(account: Account, hints: Fields): TokenPair {
+  /**
+   * `hints` are the fields by which a client describes itself. Fails when the session cannot be stored: a service that
+   * starts anew would not know it, and the phone would empty itself with all that is unsent.
+   */
+  start(account: Account, hints: Fields, language: string | null = null): TokenPair {
     const id = randomUUID();
-    return this.#issue({
+    const tokens = this.#issue({
       id,
       accountId: account.id,
       clientType: optionalText(hints, 'clientType', 100),
       deviceName: optionalText(hints, 'deviceName', 200),
       appVersion: optionalText(hints, 'appVersion', 100),
+      language,
       clientId: null,
       createdAt: new Date().toISOString(),
       expiresAt: '',
@@ -49,6 +53,13 @@ export class Sessions {
       refreshHash: '',
       previousRefreshHash: null,
     });
+    try {
+      this.store.commit();
+      return tokens;
+    } catch (error) {
+      this.tables.sessions.remove(id);
+      throw error;
+    }
   }
 
   /** Null for a token that was not given out here, has expired or belongs to an ended session. */
@@ -73,7 +84,7 @@ export class Sessions {
       return renewed;
     } catch (error) {
       if (!this.store.isFull) throw error;
-      // A service that starts anew would not know the new token, and the phone would empty itself with all that is unsent.
+      // As in `start`, the phone must not hold a token that is not stored.
       this.tables.sessions.put(session.id, session);
       // With an access token older than the newest pair, the refresh token that the phone keeps stays good.
       return { accessToken: this.#accessTo({ session: session.id, rotation: session.rotation - 1 }), refreshToken };

@@ -47,7 +47,8 @@ test('what was told of a share stays new only as long as it holds', async () => 
   ]);
   // Its owner takes the delete back.
   await ona.push(changeOf('list', listId, 'insert', payload));
-  expect(await newest(jonas)).toEqual(['share_removed', 'stopped', 0]);
+  const { notifications, unreadCount } = (await jonas.call('GET', '/notifications')).data;
+  expect([notifications.map(({ type }: { type: string }) => type), unreadCount]).toEqual([['share_invite'], 0]);
 });
 
 test('only who is invited answers an invitation, and only the owner puts others out', async () => {

@@ -20,6 +20,7 @@ export interface Caller {
 export type Target = { accountId: string } | { email: string };
 
 const isActive = ({ status }: Member) => status === 'pending' || status === 'accepted';
+const MAX_NAME_LENGTH = 500;
 const LIST_PREF_FIELDS: ListPrefField[] = ['sortKey', 'color', 'hiddenFromAll', 'sortMode'];
 
 /** Shares of lists and notes, the people in them, and each member's own preferences for a shared list. */
@@ -111,7 +112,10 @@ export class Sharing {
     const how = lastEditedByUserId === ownerId ? 'stopped' : null;
     for (const member of this.rights.membersOf(share.id))
       if (deletedAt) this.#tellEnd(share, member, how);
-      else if (member.status === 'accepted') this.#settle('share_removed', share, member.accountId!);
+      else if (member.status === 'accepted')
+        this.notifications.correct(member.accountId!, (told) =>
+          told.type === 'share_removed' && told.entityId === entityId ? null : told,
+        );
   }
 
   invite(caller: Caller, shareId: string, target: Target, role: Role) {
@@ -178,7 +182,7 @@ export class Sharing {
     const records = this.rights.recordsUnder(share);
     this.tables.members.put(memberId, { ...member, status: isLeaving ? 'left' : 'revoked' });
     this.#putOut(share, member, records, isLeaving ? null : 'removed');
-    if (isLeaving) this.#tellOwner(share, member, 'share_left', 'left');
+    if (isLeaving) this.#tellOwner(share, member, 'left');
   }
 
   answer(caller: Caller, memberId: string, status: 'accepted' | 'declined'): void {
@@ -193,7 +197,7 @@ export class Sharing {
     if (status === 'accepted') {
       for (const record of this.rights.recordsUnder(share)) this.feeds.tell(caller.accountId, record, null);
     }
-    this.#tellOwner(share, member, `share_${status}`, status === 'accepted' ? 'joined' : 'declined to join');
+    this.#tellOwner(share, member, status === 'accepted' ? 'joined' : 'declined');
     this.#tellChange(caller, share);
   }
 
@@ -267,9 +271,11 @@ export class Sharing {
     return this.tables.records(ownerId).get(recordKey(resourceType, resourceId));
   }
 
+  /** Its beginning, as it is told to people who never asked for it. */
   #nameOf(share: Share): string | null {
     const payload = this.#resourceOf(share)?.payload;
-    return ((share.resourceType === 'list' ? payload?.list : payload?.title) as string | null | undefined) ?? null;
+    const name = (share.resourceType === 'list' ? payload?.list : payload?.title) as string | null | undefined;
+    return name?.slice(0, MAX_NAME_LENGTH) ?? null;
   }
 
   #membershipsOf(accountId: string, status: Member['status']): Array<{ share: Share; member: Member }> {
@@ -327,11 +333,10 @@ export class Sharing {
     if (!accountId) return;
     if (status === 'pending') this.#settle('share_invite', share, accountId);
     if (!how || status !== 'accepted') return;
-    const owner = this.accounts.nameOf(this.accounts.get(share.ownerId));
     const resourceName = this.#nameOf(share);
     this.notifications.tell(accountId, {
       type: 'share_removed',
-      title: how === 'stopped' ? `${owner} stopped sharing` : `${owner} removed you`,
+      deed: how,
       body: resourceName ?? '',
       actorId: share.ownerId,
       entityType: share.resourceType,
@@ -349,7 +354,7 @@ export class Sharing {
     const resourceName = this.#nameOf(share);
     this.notifications.tell(accountId!, {
       type: 'share_invite',
-      title: `${this.accounts.nameOf(this.accounts.get(share.ownerId))} invited you`,
+      deed: 'invited',
       body: resourceName ?? '',
       actorId: share.ownerId,
       entityType: share.resourceType,
@@ -358,13 +363,13 @@ export class Sharing {
     });
   }
 
-  #tellOwner(share: Share, { accountId }: Member, type: string, did: string): void {
+  #tellOwner(share: Share, { accountId }: Member, deed: 'joined' | 'declined' | 'left'): void {
     const resourceName = this.#nameOf(share);
     this.notifications.tell(share.ownerId, {
-      type,
-      title: `${this.accounts.nameOf(this.accounts.get(accountId!))} ${did}`,
+      type: deed === 'joined' ? 'share_accepted' : `share_${deed}`,
+      deed,
       body: resourceName ?? '',
-      actorId: accountId,
+      actorId: accountId!,
       entityType: share.resourceType,
       entityId: share.resourceId,
       data: { resourceType: share.resourceType, resourceName },

@@ -6,7 +6,7 @@ import {
   ftruncateSync,
   mkdirSync,
   openSync,
-  readFileSync,
+  readSync,
   renameSync,
   rmSync,
   statSync,
@@ -17,7 +17,14 @@ import { join } from 'node:path';
 /** A row that was put, or removed when there is no value. */
 type Change = [table: string, scope: string, key: string, value?: unknown];
 
-const textOf = (...change: Change) => JSON.stringify(change);
+/** A text has a greatest length, in bytes as well, of which a character can take three. */
+const MAX_ROW_LENGTH = 128 * 1024 * 1024;
+
+function textOf(...change: Change): string {
+  const text = JSON.stringify(change);
+  if (text.length > MAX_ROW_LENGTH) throw new Error(`A row of "${change[0]}" is too long to be read again`);
+  return text;
+}
 
 /** Rows keep the order in which their keys were first put. A stored value is never changed in place. */
 export class Table<Value> implements Iterable<[string, Value]> {
@@ -49,23 +56,69 @@ export class Table<Value> implements Iterable<[string, Value]> {
   }
 }
 
-function writeLine(file: number, changes: string[]): number {
-  const line = Buffer.from(`[${changes.join()}]\n`);
+/** A line is read as one text, so a long commit takes several. */
+const LINE_LENGTH = 1024 * 1024;
+const READ_BYTES = 1024 * 1024;
+const LINE_END = 10;
+/** Ends a line whose commit goes on in the next one. */
+const GOES_ON = ',';
+/** In the old logs of services that went on writing behind a line that a full disk had cut short. */
+const GAP = 0;
+/** The log is written anew once this much was added to it. */
+const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
+
+function* linesOf(rows: Iterable<string>): Generator<string[]> {
+  let line: string[] = [];
+  let length = 0;
+  for (const row of rows) {
+    line.push(row);
+    length += row.length;
+    if (length < LINE_LENGTH) continue;
+    yield line;
+    line = [];
+    length = 0;
+  }
+  if (line.length) yield line;
+}
+
+function writeLine(file: number, rows: string[], end = ''): number {
+  const line = Buffer.from(`[${rows.join()}]${end}\n`);
   for (let written = 0; written < line.length; ) written += writeSync(file, line, written);
   return line.length;
 }
 
-/** A line is read as one text, and a text has a greatest length. */
-const LINE_LENGTH = 1024 * 1024;
-const LINE_END = 10;
-/** In the old logs of services that went on writing behind a line that a full disk had cut short. */
-const GAP = '\0';
-/** The log is written anew once this much was added to it. */
-const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
+/** The whole lines of a file of any length, each with the place behind it. */
+function* readLines(path: string): Generator<{ line: string; end: number }> {
+  const file = openSync(path, 'r');
+  let begun: Buffer[] = [];
+  const take = (bytes: Buffer) => {
+    const gap = bytes.lastIndexOf(GAP);
+    if (gap >= 0) begun = [];
+    // A copy: the next bytes are read into the same space.
+    begun.push(Buffer.from(bytes.subarray(gap + 1)));
+  };
+  const space = Buffer.allocUnsafe(READ_BYTES);
+  try {
+    for (let at = 0; ; ) {
+      const bytes = space.subarray(0, readSync(file, space));
+      if (!bytes.length) return;
+      let start = 0;
+      for (let end: number; (end = bytes.indexOf(LINE_END, start)) >= 0; start = end + 1) {
+        take(bytes.subarray(start, end));
+        yield { line: Buffer.concat(begun).toString(), end: at + end + 1 };
+        begun = [];
+      }
+      take(bytes.subarray(start));
+      at += bytes.length;
+    }
+  } finally {
+    closeSync(file);
+  }
+}
 
 /**
- * Keeps all tables in memory and every change in one log, a line for each commit. A line without its end was never
- * answered for and is dropped at the next start, so a killed process loses nothing that somebody was told is stored.
+ * Keeps all tables in memory and every change in one log, commit by commit. A commit without its end was never answered
+ * for and is dropped at the next start, so a killed process loses nothing that somebody was told is stored.
  */
 export class Store {
   readonly #path: string;
@@ -149,31 +202,44 @@ export class Store {
 
   #append(changes: string[]): void {
     try {
-      const length = writeLine(this.#log, changes);
+      const lines = [...linesOf(changes)];
+      const last = lines.pop()!;
+      let length = 0;
+      for (const line of lines) length += writeLine(this.#log, line, GOES_ON);
+      length += writeLine(this.#log, last);
       fdatasyncSync(this.#log);
       this.#size += length;
       this.isFull = false;
     } catch (error) {
       this.isFull = true;
-      // Half a line would make the next one unreadable. The changes stay and go with the next commit.
+      // Half a commit would make the next one unreadable. The changes stay and go with the next commit.
       ftruncateSync(this.#log, this.#size);
       throw error;
     }
   }
 
-  /** Gives the length of its whole lines. */
+  /** Gives the length of its whole commits. */
   #read(): number {
-    const log = readFileSync(this.#path);
-    let start = 0;
-    for (let end = 0; (end = log.indexOf(LINE_END, start)) >= 0; start = end + 1) {
-      const line = log.toString('utf8', start, end);
-      for (const [name, scope, key, value] of JSON.parse(line.slice(line.lastIndexOf(GAP) + 1)) as Change[]) {
+    let size = 0;
+    let changes: Change[] = [];
+    for (const { line, end } of readLines(this.#path)) {
+      const goesOn = line.endsWith(GOES_ON);
+      changes = changes.concat(JSON.parse(goesOn ? line.slice(0, -1) : line));
+      if (goesOn) continue;
+      for (const [name, scope, key, value] of changes) {
         const { rows } = this.table(name, scope);
         if (value === undefined) rows.delete(key);
         else rows.set(key, value);
       }
+      changes = [];
+      size = end;
     }
-    return start;
+    return size;
+  }
+
+  *#rows(): Generator<string> {
+    for (const [name, scopes] of this.#tables)
+      for (const [scope, table] of scopes) for (const [key, value] of table) yield textOf(name, scope, key, value);
   }
 
   /** Writes only what is still there to a new log, which then takes the old one's place as a whole. */
@@ -184,22 +250,7 @@ export class Store {
     const draft = openSync(draftPath, 'a', 0o600);
     let size = 0;
     try {
-      let rows: string[] = [];
-      let length = 0;
-      for (const [name, scopes] of this.#tables) {
-        for (const [scope, table] of scopes) {
-          for (const [key, value] of table) {
-            const row = textOf(name, scope, key, value);
-            rows.push(row);
-            length += row.length;
-            if (length < LINE_LENGTH) continue;
-            size += writeLine(draft, rows);
-            rows = [];
-            length = 0;
-          }
-        }
-      }
-      if (rows.length) size += writeLine(draft, rows);
+      for (const line of linesOf(this.#rows())) size += writeLine(draft, line);
       fsyncSync(draft);
       renameSync(draftPath, this.#path);
     } catch (error) {

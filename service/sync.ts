@@ -60,9 +60,10 @@ export class Sync {
     const failed: typeof rejected = [];
     const applied: Applied[] = [];
 
+    const apply = this.#applier(session, clientId);
     for (const change of listsFirst(changes as unknown as SyncChange[])) {
       const { entityType, entityId } = change;
-      const result = this.#apply(session, clientId, change);
+      const result = apply(change);
       if ('code' in result) {
         (KEPT_BY_DEVICE.includes(result.code) ? failed : rejected).push({ ...result, entityType, entityId });
         continue;
@@ -92,12 +93,13 @@ export class Sync {
     const rejected: Array<Refused & { entity: ImportKind; id: string }> = [];
     const applied: Applied[] = [];
 
+    const apply = this.#applier(session, clientId);
     for (const [entity, entityType] of Object.entries(IMPORT_KINDS) as Array<[ImportKind, EntityType]>) {
       for (const { id, isDefault, ...payload } of entities[entity]) {
         const clientTimestamp = instantOf(payload.updatedDate) === null ? LONG_AGO : (payload.updatedDate as string);
         const entityId = id as string;
         const change: SyncChange = { entityType, entityId, operation: 'insert', payload, clientTimestamp };
-        const result = this.#apply(session, clientId, change);
+        const result = apply(change);
         if ('code' in result) {
           rejected.push({ ...result, entity, id: entityId });
           continue;
@@ -161,6 +163,17 @@ export class Sync {
 
   isBehind(session: Session, clientId: string): boolean {
     return this.feeds.hasForeignChange(session.accountId, clientId, this.#deviceOf(session).position);
+  }
+
+  /** What a call leaves undone its device sends again. */
+  #applier(session: Session, clientId: string) {
+    let length = 0;
+    return (change: SyncChange): Applied | Refused => {
+      if (length > limits.callText) return { code: FAILED, reason: 'The call changes too much at one go' };
+      const result = this.#apply(session, clientId, change);
+      if ('after' in result && result.after) length += lengthOf(result.after);
+      return result;
+    };
   }
 
   /** Each row stands for itself: one that is refused, or trips the service, keeps no other from being stored. */

@@ -32,6 +32,8 @@ export interface Session {
   clientType: string | null;
   deviceName: string | null;
   appVersion: string | null;
+  /** The tag of the language that the device speaks. Missing in sessions from before it was noted. */
+  language?: string | null;
   /** The device's sync client, known from its first push or socket on. */
   clientId: string | null;
   createdAt: string;

@@ -59,7 +59,7 @@ export class TestDevice {
   cursor: string | null = null;
 
   private constructor(
-    readonly port: number,
+    public port: number,
     readonly user: { id: string; email: string },
     public tokens: { accessToken: string; refreshToken: string },
   ) {}

@@ -16,6 +16,7 @@ const NOTE = { id: '00000000-0000-4000-8000-000000000002', dateString: DAY };
 const PLAIN_NOTE = { id: '00000000-0000-4000-8000-000000000003', dateString: DAY };
 const LIST = { id: '00000000-0000-4000-8000-000000000004' };
 const PRESET = { id: '00000000-0000-4000-8000-000000000005' };
+const SETTINGS = { id: '1' };
 
 const HOUR_MS = 3_600_000;
 
@@ -27,7 +28,7 @@ onEachNet((fresh) => {
 const find = (phone: Phone, kind: Kind, { id }: { id: string }) => rowsOf(phone, kind).find((row) => row.id === id)!;
 
 /** A second after what was done before. */
-async function change(phone: Phone, action: string, payload: object): Promise<void> {
+async function change(phone: Phone, action: string, payload: unknown): Promise<void> {
   net.now += 1000;
   await phone.dispatch(action, payload);
 }
@@ -64,7 +65,7 @@ async function settle(phones: readonly Phone[]): Promise<void> {
   }
 }
 
-async function storedRow(phone: Phone, kind: Kind, { id }: { id: string }) {
+async function storedRow(phone: Phone, kind: Kind | 'settings', { id }: { id: string }) {
   const row = await phone.db.row(kind, id);
   return row.bodyCrdt ? { ...row, opened: openBody(row.bodyCrdt, '').toHtml() } : row;
 }
@@ -73,7 +74,7 @@ interface Story {
   story: string;
   act(a: Phone, b: Phone): Promise<void>;
   /** What both phones hold in the end. */
-  expected: [kind: Kind, ref: { id: string }, row: object];
+  expected: [kind: Kind | 'settings', ref: { id: string }, row: object];
   /** How far the clock of the first phone is ahead. */
   ahead?: number;
 }
@@ -285,6 +286,28 @@ test.each<Story>([
       await change(b, 'schedule/updateScheduleOption', { ...PRESET, time: '11:00' });
     },
     expected: ['schedule_options', PRESET, { time: '11:00' }],
+  },
+  {
+    story: 'a setting is changed after a phone with a fast clock has done so',
+    ahead: HOUR_MS,
+    act: async (a, b) => {
+      await change(a, 'settings/setDateHeaderFormat', 'monthDay');
+      await a.sync('push');
+      await b.sync('pull');
+      await change(b, 'settings/setDateHeaderFormat', 'weekdayOnly');
+    },
+    expected: ['settings', SETTINGS, { dateHeaderFormat: 'weekdayOnly' }],
+  },
+  {
+    story: 'a setting is changed again after a fast clock was set back',
+    act: async (a) => {
+      await change(a, 'settings/setDateHeaderFormat', 'monthDay');
+      await a.sync('push');
+      net.now -= HOUR_MS;
+      await change(a, 'settings/setFirstDayOfTheWeek', 0);
+      await change(a, 'settings/setDateHeaderFormat', 'weekdayOnly');
+    },
+    expected: ['settings', SETTINGS, { dateHeaderFormat: 'weekdayOnly' }],
   },
 ])('both phones hold what was changed last when $story', async ({ act, expected: [kind, ref, row], ahead }) => {
   const phones = [await net.addPhone(ahead), await net.addPhone()];

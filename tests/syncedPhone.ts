@@ -6,7 +6,12 @@ import { getDb } from '../src/db/connection';
 import { whenWritesSettled } from '../src/db/queue';
 import { initI18n } from '../src/i18n/i18n';
 import { sendAllNoteUploads } from '../src/notes/noteUploads';
-import { receiveFeedEntry, receiveNotification, refetchNotifications } from '../src/notifications/notificationFeed';
+import {
+  receiveFeedEntry,
+  receiveNotification,
+  refetchNotifications,
+  refetchNotificationsSince,
+} from '../src/notifications/notificationFeed';
 import { clearUnseenState, refetchUnseen } from '../src/notifications/unseenItems';
 import { provideDevice } from '../src/platform/device';
 import { attachmentsSeam } from '../src/seams/attachments';
@@ -42,6 +47,7 @@ function followAccount(): void {
   notificationsSeam.join({
     ...notificationsSeam.call,
     refetchNotifications,
+    refetchNotificationsSince,
     receiveNotification,
     receiveFeedEntry,
     refetchUnseen,

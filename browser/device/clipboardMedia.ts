@@ -24,6 +24,15 @@ export function rememberPastes(): void {
 }
 
 /**
+ * Office programs add a picture of the text that they copy: there the text is meant. Plain text alone is what a file manager
+ * calls its files.
+ */
+export function holdsMedia(clipboard: DataTransfer | null): clipboard is DataTransfer {
+  if (!clipboard?.files.length) return false;
+  return !clipboard.getData('text/plain').trim() || !clipboard.getData('text/html');
+}
+
+/**
  * The browser would leave the app for a file that is dropped on it. An open note takes it as a paste where it was dropped,
  * else the field that is being written in.
  */

@@ -9,6 +9,7 @@ import {
   fieldScrollsAt,
 } from '../../src/composer/fieldMetrics';
 import type { ComposerFieldCommands, ComposerFieldProps } from '../../src/platform/composerField';
+import { holdsMedia } from './clipboardMedia';
 import { tagOf } from './keyboard';
 import { focusLosses, onTypingMoved, typingField } from './typingField';
 
@@ -165,15 +166,11 @@ export class ComposerText implements ComposerFieldCommands {
   }
 
   private pasted(event: ClipboardEvent): void {
-    const clipboard = event.clipboardData;
-    const itemCount = clipboard?.files.length ?? 0;
-    if (!clipboard || !this.props.acceptsMedia || !itemCount) return;
-    const text = clipboard.getData('text/plain');
-    // Office programs add a picture of the text that they copy.
-    if (text.trim() && clipboard.getData('text/html')) return;
+    const { clipboardData: clipboard } = event;
+    if (!this.props.acceptsMedia || !holdsMedia(clipboard)) return;
     event.preventDefault();
-    this.heldBack = text;
-    this.props.onFieldPasteMedia({ itemCount, suppressedText: this.heldBack });
+    this.heldBack = clipboard.getData('text/plain');
+    this.props.onFieldPasteMedia({ itemCount: clipboard.files.length, suppressedText: this.heldBack });
   }
 
   /**

@@ -33,13 +33,19 @@ async function countUnsentFiles(): Promise<UnsentFiles> {
 /** What the service has yet to hear of; other phones show deleted files until it does. */
 const countUnsentWork = async () => (await countUnsyncedWork()) + (await countUnsentDeletions());
 
+const signedInAs = (email: string | null | undefined) => `Signed in as ${email ?? ''}`;
+
+/** What never went up as a whole stays on the phone, so nothing of it can be lost. */
+const keptMessage = (email: string | null | undefined) =>
+  `${signedInAs(email)}\n\nThis phone’s tasks and lists haven’t all reached your account. They stay on this phone, also for whoever signs in next.`;
+
 /** What the user loses if it cannot be sent at last; null: the changes could not be counted. */
 export function signOutMessage(
   email: string | null | undefined,
   changes: number | null,
   files: Partial<UnsentFiles> = {},
 ): string {
-  const who = `Signed in as ${email ?? ''}`;
+  const who = signedInAs(email);
   if (changes === null)
     return `${who}\n\nTolvo will try to sync before signing out — if that fails, changes that haven’t synced yet will be lost.`;
   const unsent = Object.entries({ change: changes, ...files }).filter(([, count]) => count);
@@ -81,14 +87,14 @@ let isCounting = false;
 export async function confirmSignOut(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
   if (isCounting || isLeaving) return;
   isCounting = true;
-  // What never reached the account stays on the phone, so nothing of it can be lost.
-  const staysHere = !accountReachedPhone(await readMeta());
-  const changes = staysHere ? 0 : await countUnsentWork().catch(() => null);
-  const files = staysHere ? {} : await countUnsentFiles().catch(() => ({}));
+  const isWiped = accountReachedPhone(await readMeta());
+  const message = isWiped
+    ? signOutMessage(email, await countUnsentWork().catch(() => null), await countUnsentFiles().catch(() => ({})))
+    : keptMessage(email);
   isCounting = false;
   device().alerts.show({
     title: 'Sign Out',
-    message: signOutMessage(email, changes, files),
+    message,
     buttons: [
       { text: 'Cancel', style: 'cancel' },
       { text: 'Sign Out', style: 'destructive', onPress: () => void signOut(dispatch) },

@@ -88,7 +88,15 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       store.dispatch(setItem({ dateString: day }));
   }
 
+  /** Writes the reminder that was chosen for an edited task, also without Done. A draft carries its own. */
+  function keepChosen(): void {
+    const task = editedTask(store.getState());
+    // Opening the sheet takes the preset off the item; that alone is no choice.
+    if (task && (task.time ?? null) !== (item().time ?? null)) changeTask(store, task.id, reminderOf(item()));
+  }
+
   return {
+    keepChosen,
     date: () => reminderDate,
     subscribe(listener: () => void) {
       listeners.add(listener);
@@ -111,8 +119,10 @@ export function createMenuReminder({ store, openings, committedRef, closeAndRefo
       const before = seen;
       remember();
       if (seen.day !== before.day) dayChanged(seen.day);
-      const { time } = item();
-      const due = time === before.time ? null : dueOf(item());
+      if (item().time === before.time) return;
+      // What follows on a commit needs no second one.
+      if (committedRef.current) keepChosen();
+      const due = dueOf(item());
       if (!due) return;
       set(due);
       switchedOffReminder = null;

@@ -163,6 +163,37 @@ describe.each(['a draft', 'a stored task'] as const)('left without Done, %s', (k
   });
 });
 
+const ON = () => menu.reminder.onReminderToggle(true);
+const OFF = () => menu.reminder.onReminderToggle(false);
+const ONA = () => menu.onAssignToggle('Ona');
+const DONE = () => menu.onAssignDone();
+
+test.each([
+  { what: 'a reminder, then somebody', steps: [ON, ONA, DONE], rings: '2026-03-10T09:00:00.000Z' },
+  { what: 'somebody, then a reminder', steps: [ONA, ON, () => menu.leave()], rings: '2026-03-10T09:00:00.000Z' },
+  { what: 'a reminder, then nobody', steps: [ON, DONE], rings: '2026-03-10T09:00:00.000Z' },
+  { what: 'both, left by a tap outside', steps: [ON, ONA, () => closeSession()], rings: '2026-03-10T09:00:00.000Z' },
+  { what: 'a reminder switched off, then somebody', time: TONIGHT, steps: [OFF, ONA, DONE], rings: null },
+])('$what: both choices are kept', async ({ time, steps, rings }) => {
+  await start(time ? { time } : {});
+  if (time) app.device.alarmList.set({ id: 'milk', text: 'milk', time, offsetSec: 0 }, Date.now());
+  openOn('a stored task');
+  for (const step of steps) step();
+  expect(await taskAfterReload('milk')).toMatchObject({
+    time: rings,
+    assigneeUserIds: steps.includes(ONA) ? ['ona'] : [],
+  });
+  expect(app.device.alarmList.pending().map((alarm) => alarm.time)).toEqual(rings ? [rings] : []);
+});
+
+test('assigning somebody leaves the preset of a reminder that was not touched', async () => {
+  await start({ time: TONIGHT, scheduleOptionId: 'evening' });
+  openOn('a stored task');
+  ONA();
+  DONE();
+  expect(await taskAfterReload('milk')).toMatchObject({ time: TONIGHT, scheduleOptionId: 'evening' });
+});
+
 test('closing the sheet unchanged writes nothing over what another phone changed meanwhile', async () => {
   await start({ time: TONIGHT });
   openOn('a stored task');

@@ -87,6 +87,7 @@ export function createMenuSession(store: TolvoStore) {
     hapticImpact('light');
     committedRef.current = true;
     applyAssigneeSet(dispatch, item, next, getState().app.selectedDate);
+    reminder.keepChosen();
   }
 
   return {
@@ -125,6 +126,7 @@ export function createMenuSession(store: TolvoStore) {
     onAssignDone(): void {
       hapticImpact('light');
       committedRef.current = true;
+      reminder.keepChosen();
       closeAndRefocus();
     },
 

@@ -33,6 +33,7 @@ import {
   receiveFeedEntry,
   receiveNotification,
   refetchNotifications,
+  refetchNotificationsSince,
 } from '../notifications/notificationFeed';
 import { reconcileReminders, scheduleReminder } from '../notifications/reminderReconcile';
 import { unwatchReminder } from '../notifications/reminderWatch';
@@ -125,6 +126,7 @@ export function joinSubsystems(): void {
     clearUnseenState,
     startNotificationArrivals,
     refetchNotifications,
+    refetchNotificationsSince,
     receiveNotification,
     receiveFeedEntry,
     clearNotifications,

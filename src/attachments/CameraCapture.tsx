@@ -4,6 +4,7 @@ import { StatusBar, StyleSheet, View } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
 import { PHOTO, VIDEO } from '../db/attachmentKinds';
 import type { CameraFacing } from '../platform/camera';
+import { device as phone } from '../platform/device';
 import { darkTheme } from '../ui/colorThemes';
 import { hapticImpact } from '../ui/haptics';
 import { SpokenHeading } from '../ui/SpokenHeading';
@@ -35,6 +36,8 @@ import { videoPosterAvailable } from './videoPoster';
 
 const { mediaBackdrop, mediaInk, mediaInkDim, mediaPill, mediaRecord, accent } = darkTheme.colors;
 
+const canFilm = () => !!phone().camera?.createFilmOutput;
+
 function shutterLabelKey(mode: CameraMode, isRecording: boolean) {
   if (mode !== VIDEO) return 'camera.shutter';
   return isRecording ? 'camera.stopRecording' : 'camera.record';
@@ -57,7 +60,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
   const { t } = useTranslation();
   const { shots, take, stopReason, isAdding } = useSyncExternalStore(visit.subscribe, visit.state);
   const isRecording = !!take;
-  const [records] = useState(() => videoPosterAvailable() && videoViewAvailable());
+  const [records] = useState(() => canFilm() && videoPosterAvailable() && videoViewAvailable());
   const { frame, ...tops } = cameraLayout(box.width, box.height, box, { modes: records });
 
   const [facing, setFacing] = useState<CameraFacing>('back');

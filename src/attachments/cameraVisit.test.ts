@@ -214,6 +214,23 @@ test('a stop pressed before the recording runs ends it as soon as it does', asyn
   expect([tray(), visit.state().take]).toEqual([['video'], null]);
 });
 
+test('a video stopped at once does not keep the shutter from the next ones', async () => {
+  let begin = () => {};
+  const film = films({ starts: () => new Promise((resolve) => void (begin = resolve)) });
+  await film.press();
+  visit.stopTake();
+  const beginFirst = begin;
+  expect(await film.press()).toBe(true);
+  begin();
+  await settled();
+  beginFirst();
+  await settled();
+  expect([tray(), !!visit.state().take?.recorder]).toEqual([['video'], true]);
+  visit.stopTake();
+  await photos().take();
+  expect([tray(), told()]).toEqual([['video', 'video', 'image'], []]);
+});
+
 test('a recording that cannot start says so once', async () => {
   const film = films({ starts: () => Promise.reject(new Error('No encoder')) });
   await film.press();

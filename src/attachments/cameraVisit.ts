@@ -84,8 +84,9 @@ export class CameraVisit {
     if (this.isOpen) toast[kind](i18n.t(key));
   }
 
+  /** A video that was stopped is on its way by itself, as long as the recorder may take. */
   get isBusy(): boolean {
-    return this.hasPhotoInFlight || !!this.take || this.current.isAdding;
+    return this.hasPhotoInFlight || !!this.current.take || this.current.isAdding;
   }
 
   get holdsSomething(): boolean {

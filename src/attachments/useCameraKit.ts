@@ -40,7 +40,7 @@ export function useCameraKit({ facing, isHd, records, isRecording }: Options) {
   );
   const filmOutput = useMemo(() => {
     const { resolution, bitRate } = limits;
-    return records ? kit.createFilmOutput({ resolution, bitRate, audio: hasSound }) : null;
+    return (records && kit.createFilmOutput?.({ resolution, bitRate, audio: hasSound })) || null;
   }, [kit, records, limits, hasSound]);
   const outputs = useMemo(() => (filmOutput ? [filmOutput, photoOutput] : [photoOutput]), [filmOutput, photoOutput]);
 

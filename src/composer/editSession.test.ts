@@ -143,9 +143,21 @@ test('what others changed during the edit stays, and the row is found on the day
 test('the return key without a change of the text keeps what a sync brought', async () => {
   edit('milk');
   app.dispatch(updateTask({ id: 'milk', dateString: DAY, text: 'two milks', listId: 'home' }));
-  session.submit('milk');
+  session.submit(field.text);
 
   expect(await textOf('milk')).toBe('two milks');
+});
+
+test('a field follows its row until something is typed, and again once that is taken back', async () => {
+  edit('milk');
+  app.dispatch(updateTask({ id: 'milk', dateString: DAY, text: 'milk and eggs', listId: 'home' }));
+  expect(field.text).toBe('milk and eggs');
+  type(`${field.text} (2 l)`);
+  app.dispatch(updateTask({ id: 'milk', dateString: DAY, text: 'milk and bread', listId: 'home' }));
+  expect(field.text).toBe('milk and eggs (2 l)');
+  session.onUndoPress();
+  expect(field.text).toBe('milk and bread');
+  expect(await textOf('milk')).toBe('milk and bread');
 });
 
 test('undo brings back the text from before the edit', async () => {

@@ -4,6 +4,7 @@ import { calendarHoleCellForRow } from '../calendar/calendarHole';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState, getStore } from '../store/access';
+import { storedEditTextOf } from '../store/editedRow';
 import { countGesture, GESTURE } from '../store/gestures';
 import {
   afterHeldRender,
@@ -22,7 +23,7 @@ import {
   type SessionRow,
   savedTextFor,
 } from '../store/sessionSelectors';
-import { endSession, setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import { endSession, followEditedRow, setTempTaskProps, type TempTask } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { COMPOSER_FIELD_FLAP, FLAP_LEADS, fieldTakesFocus, flapRestsOn } from '../ui/sessionMotion';
@@ -135,6 +136,20 @@ export function createEditSession(host: () => EditSessionHost) {
     if (host().fieldRef.current) host().setInputText(text);
   }
 
+  /** Until something is typed, the field shows what others make of the text: typed on, the old one would replace theirs. */
+  function followText({ dispatch, getState }: TolvoStore): void {
+    if (!copy?.id) return;
+    const { id, originalText = '' } = copy;
+    const field = EDIT_TEXT_FIELD[editKindOf(copy)];
+    const text = storedEditTextOf(getState(), copy);
+    const isUntouched = host().textRef.current === originalText && (copy[field] ?? '') === originalText;
+    if (text === undefined || text === originalText || !isUntouched) return;
+    host().fieldRef.current?.write(text);
+    host().setInputText(text);
+    host().mention.reset(text);
+    dispatch(followEditedRow({ id, fields: { [field]: text, originalText: text } }));
+  }
+
   function followStore(store: TolvoStore): void {
     const { currentlyEditingTaskId, tempTask } = store.getState().nonPersistent;
     if (currentlyEditingTaskId === editingId) {
@@ -142,6 +157,7 @@ export function createEditSession(host: () => EditSessionHost) {
       // What was written in it has gone with the row. The end of the edit saves it once more.
       if (tempTask.gone && !copy?.gone) pending ??= copy?.[EDIT_TEXT_FIELD[editKindOf(copy)]] ?? null;
       copy = tempTask;
+      followText(store);
       return;
     }
     const preparedId = armedAheadId;
@@ -155,6 +171,7 @@ export function createEditSession(host: () => EditSessionHost) {
     }
     copy = tempTask;
     if (preparedId !== editingId) takeUp(store.getState());
+    followText(store);
   }
 
   function beginArmed(item: SessionRow, earlier: string, begin: () => void, cause?: string): void {

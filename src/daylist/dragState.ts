@@ -57,8 +57,10 @@ const startState = {
   autoScrollDirection: SCROLL_NONE as number,
   autoScrollDepth: 0,
   zoneSetback: null as ZoneSetback | null,
-  /** In the viewport. */
+  /** In the viewport; once it lands, in the viewport as that was at the drop. */
   ghostY: 0,
+  /** The scroll offset at the drop; null while the ghost follows the finger. */
+  ghostScroll: null as number | null,
   /** 0 at rest, 1 lifted. */
   ghostLift: 0,
   ghostShownId: null as string | null,

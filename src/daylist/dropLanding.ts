@@ -11,9 +11,8 @@ import {
 } from './dragState';
 import { visibleSlots } from './rowDragGeometry';
 import type { RowFades } from './rowFades';
+import { DRAG_SPRING } from './rowMotion';
 
-/** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
-export const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
 /** So long a landing waits for the copies of its cover. */
 const COVER_WAIT_MS = 600;
 /** So long a cover stays when nobody takes it down. */
@@ -63,6 +62,13 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     scheduleOnRN(inputs().onRelease, id);
   };
 
+  /** Where the ghost is in the viewport. It lands in the list, which may scroll meanwhile. */
+  const ghostTop = () => {
+    'worklet';
+    const now = inputs().scrollOffsetY.get();
+    return state.ghostY.get() + (state.ghostScroll.get() ?? now) - now;
+  };
+
   /** A new touch needs the ghost: its row goes on landing by itself. */
   const handGhostBack = () => {
     'worklet';
@@ -71,7 +77,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     const { scrollOffsetY, headerOffset, sortableList } = inputs();
     const row = rowWithId(state.rows.get(), id);
     if (row) {
-      const y = state.ghostY.get() + scrollOffsetY.get() - headerOffset;
+      const y = ghostTop() + scrollOffsetY.get() - headerOffset;
       row.dragY.set(y - row.home * sortableList.itemHeight);
       row.dragY.set(withSpring(offsetOf(row), DRAG_SPRING));
       row.lifted.set(0);
@@ -210,6 +216,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
   return {
     offsetOf,
     place,
+    ghostTop,
     handGhostBack,
     takeGhostDown,
     coverRowsFor,

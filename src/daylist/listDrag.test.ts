@@ -119,7 +119,7 @@ function aPage(order: string, { ghostMs = 30, coverMs = 30, drawMs = 50, uncover
       .filter(({ lifted, shown: opacity }) => !lifted.get() && opacity.get() > 0)
       .map(({ id, home, dragY }) => ({ id, y: home * ROW + dragY.get() }));
     const ghostId = state.ghostShownId.get();
-    if (ghostId && ghostId === ghost) shown.push({ id: ghostId, y: state.ghostY.get() + scrollOffsetY.get() - HEADER });
+    if (ghostId && ghostId === ghost) shown.push({ id: ghostId, y: drag.ghostTop() + scrollOffsetY.get() - HEADER });
     if (state.coverShown.get()) shown.push(...copies.map(({ id, slot }) => ({ id, y: slot * ROW })));
     return shown.sort((a, b) => a.y - b.y);
   }
@@ -192,6 +192,18 @@ test.each([
   await watch(page, 3000);
   expect(page.told).toEqual(['lift a', `reorder ${order}`]);
   expect(page.seen()).toBe(order);
+  expect(atRest(page)).toBe(true);
+});
+
+test('a row lands in its slot also when the list scrolls meanwhile', async () => {
+  const page = aPage('abcde');
+  await dragRow(page, 0, 3);
+  page.drag.onFinalize();
+  for (let offset = 0; offset < 300; offset += 20) {
+    page.scrollOffsetY.set(offset);
+    await watch(page, FRAME);
+  }
+  await watch(page, 3000);
   expect(atRest(page)).toBe(true);
 });
 

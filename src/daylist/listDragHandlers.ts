@@ -4,10 +4,11 @@ import { hapticImpact, hapticSelection } from '../ui/haptics';
 import { type DragRowEntry, rowAtSlot, rowsWithEntry, rowsWithoutKey, rowWithId, rowWithKey } from './cellPositions';
 import { rowSlotAt } from './cellTouches';
 import type { DragState, DragTouches, ListDragInputs } from './dragState';
-import { createDropLanding, DRAG_SPRING } from './dropLanding';
+import { createDropLanding } from './dropLanding';
 import { autoScrollIntent, autoScrollSetback, liftedRowTop, SCROLL_NONE, slotNear } from './rowDragGeometry';
 import { createRowFades } from './rowFades';
 import { DRAG_LIFT_MS } from './rowMetrics';
+import { DRAG_SPRING } from './rowMotion';
 import { createRowRemoval } from './rowRemoval';
 import { objectMove } from './sortable';
 
@@ -51,6 +52,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
     const top = drag.top + state.fingerDeltaY.get();
     const drawn = liftedRowTop({ top, rowHeight: itemHeight, bandTop: headerOffset, viewport, bottomInset });
     const y = drawn + scrollY - headerOffset;
+    state.ghostScroll.set(null);
     state.ghostY.set(drawn);
 
     if (state.ghostShownId.get() !== drag.id) {
@@ -168,6 +170,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       const covered = landing.coverRowsFor(id, slot);
       const nonce = covered.length > 1 || slot !== row?.home ? landing.requestCover(covered) : 0;
       state.ghostLift.set(withTiming(0, { duration: DRAG_LIFT_MS }));
+      state.ghostScroll.set(scrollOffsetY.get());
       const top = headerOffset + slot * itemHeight - scrollOffsetY.get();
       state.ghostY.set(withSpring(top, DRAG_SPRING, () => landing.landed(id, owner, nonce)));
     },
@@ -177,6 +180,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
     ...touches,
     ...removal,
     follow,
+    ghostTop: landing.ghostTop,
     uncover: landing.uncover,
     onCoverReady: landing.onCoverReady,
     onEditing: fades.onEditing,

@@ -30,15 +30,19 @@ export interface ListDrag
   fadeOutLeaving(ids: readonly string[]): number;
 }
 
-function ghostStyleFor({ ghostShownId, ghostLift, ghostY }: DragState): LiveStyle {
+function ghostStyleFor(
+  { ghostShownId, ghostLift, ghostY }: DragState,
+  { ghostTop }: ListDragHandlers,
+  scrollOffsetY: SharedValue<number>,
+): LiveStyle {
   return {
-    follows: [ghostShownId, ghostLift, ghostY],
+    follows: [ghostShownId, ghostLift, ghostY, scrollOffsetY],
     now() {
       'worklet';
       const lift = ghostLift.get();
       return {
         opacity: ghostShownId.get() === null ? 0 : 1 - DRAG_LIFT_FADE * lift,
-        transform: [{ translateY: ghostY.get() }, { scale: 1 + DRAG_LIFT_SCALE * lift }],
+        transform: [{ translateY: ghostTop() }, { scale: 1 + DRAG_LIFT_SCALE * lift }],
       };
     },
   };
@@ -59,16 +63,17 @@ function createListDrag(inputs: () => ListDragInputs) {
   const state = createDragState();
   const handlers = createListDragHandlers(state, inputs);
   const { ghostLift, live, ghostReadyId, coverReady } = state;
+  const { scrollOffsetY } = inputs();
   const drag: ListDrag = {
     ...handlers,
     dragTouches: handlers,
     // At once, so that what is mounted in the middle of a motion is at its place in its first frame.
     rowRegistry: { add: handlers.addRow, remove: handlers.removeRow },
     live,
-    ghostStyle: ghostStyleFor(state),
+    ghostStyle: ghostStyleFor(state, handlers, scrollOffsetY),
     ghostShadowStyle: { follows: [ghostLift], now: () => ({ opacity: ghostLift.get() }) },
     ghostReadyId,
-    coverStyle: coverStyleFor(state, inputs().scrollOffsetY),
+    coverStyle: coverStyleFor(state, scrollOffsetY),
     coverReady,
     fadeOutLeaving(ids) {
       handlers.fadeOutLeaving(ids);

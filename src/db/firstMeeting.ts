@@ -19,6 +19,8 @@ export interface FirstMeeting {
   broughtLists: Record<string, string[]>;
   /** Names of first lists that the user had deleted or named anew. A new account begins with them again. */
   droppedLists: string[];
+  /** The newest entry of the change log from before the sign-in. */
+  lastEarlierChange?: number;
   /** Whether everything that waited for the account's lists is done. */
   isOver: boolean;
 }
@@ -48,7 +50,26 @@ export async function beginFirstMeeting(accountId: string, isNewAccount: boolean
   for (const { id, isDefault } of rows) if (isDefault === 1) broughtLists[id] = await readChangedFields(db, id);
   const names = new Set(rows.map(({ list }) => nameKey(list)));
   const droppedLists = SEEDED_LISTS.map(({ list }) => list).filter((list) => !names.has(nameKey(list)));
-  await submitWrite(...writeOf({ accountId, isNewAccount, broughtLists, droppedLists, isOver: false }));
+  const [{ newest }] = (await db.run('SELECT MAX(id) AS newest FROM change_log')).rows;
+  const lastEarlierChange = newest ?? 0;
+  await submitWrite(
+    ...writeOf({ accountId, isNewAccount, broughtLists, droppedLists, lastEarlierChange, isOver: false }),
+  );
+}
+
+/**
+ * What was set here before the sign-in is not told to the account, whose own settings then hold on all its phones. The list
+ * for new items was one of this phone.
+ */
+export async function leaveSettingsToAccount({ lastEarlierChange = 0 }: FirstMeeting): Promise<void> {
+  await submitWriter(async () => {
+    const db = getDb();
+    await db.run("DELETE FROM change_log WHERE entityType = 'settings' AND id <= ?", [lastEarlierChange]);
+    await db.run(
+      `UPDATE settings SET defaultListIdMobile = NULL WHERE NOT EXISTS (
+         SELECT 1 FROM change_log WHERE entityType = 'settings' AND payload ->> '$.defaultListIdMobile' IS NOT NULL)`,
+    );
+  });
 }
 
 const OWN = 'deletedAt IS NULL AND ownerId IS NULL';

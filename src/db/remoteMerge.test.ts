@@ -261,7 +261,7 @@ describe('settings', () => {
     {
       change: 'a no to diagnostics given on another device',
       payload: { telemetryEnabledMobile: false, updatedAt: at(6) },
-      expected: { telemetryEnabledMobile: 0 },
+      expected: { telemetryEnabledMobile: null, updatedAt: at(5) },
     },
   ])('meet $change', async ({ payload, expected }) => {
     await db.run("UPDATE settings SET language = 'en', updatedAt = ? WHERE id = 1", [at(5)]);

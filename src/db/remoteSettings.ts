@@ -51,8 +51,8 @@ function isAcceptable(key: string, value: unknown): boolean {
   if (NUMBERS.has(key)) return typeof value === 'number';
   if (isBooleanOnlyNotifyField(key)) return typeof value === 'boolean';
   if (key === 'hideCompletedMobile') return value !== null;
-  // Each device asks for its own consent: a no given elsewhere counts here too, a yes does not.
-  if (key === TELEMETRY_CONSENT_FIELD) return value === false;
+  // Each device asks for its own consent.
+  if (key === TELEMETRY_CONSENT_FIELD) return false;
   return true;
 }
 

@@ -51,7 +51,14 @@ export async function setInitialUploadCompleted(): Promise<void> {
   await getDb().run('UPDATE sync_meta SET initialUploadCompleted = 1 WHERE id = 1');
 }
 
+let isFirstUploadRefused = false;
+
+/** The service has answered the first upload and not taken it. Until the next attempt all else is synced without it. */
+export function noteFirstUploadRefused(isRefused: boolean): void {
+  isFirstUploadRefused = isRefused;
+}
+
 /** Until the account has what was made here before the sign-in, nothing else may go to it or come from it. */
 export async function isFirstUploadDue(): Promise<boolean> {
-  return (await getSyncMeta())?.initialUploadCompleted === false;
+  return !isFirstUploadRefused && (await getSyncMeta())?.initialUploadCompleted === false;
 }

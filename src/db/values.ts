@@ -7,6 +7,8 @@ export const LONG_AGO = '1970-01-01T00:00:00.000Z';
 
 /** What engines make of other texts differs, and some find a date in nearly any. */
 const STARTS_WITH_DATE = /^([+-]\d{2})?\d{4}-\d{2}/;
+/** Some read a time with a remark behind it, which could be a book. */
+const LONGEST_TIME = 40;
 const HAS_ZONE = /z|[+-]\d{2}:?\d{2}$/i;
 
 /** Epoch milliseconds of timestamp text; a time without a zone is in UTC. NaN when there is none to read. */
@@ -14,7 +16,7 @@ export function parseUtcMillis(value: unknown): number {
   if (!value) return Number.NaN;
   if (typeof value === 'number') return value;
   const text = String(value);
-  if (!STARTS_WITH_DATE.test(text)) return Number.NaN;
+  if (text.length > LONGEST_TIME || !STARTS_WITH_DATE.test(text)) return Number.NaN;
   return Date.parse(HAS_ZONE.test(text) ? text : `${text.replace(' ', 'T')}Z`);
 }
 

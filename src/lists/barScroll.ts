@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useRef } from 'react';
+import { type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import type Animated from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
@@ -75,7 +75,8 @@ export function useBarScroll(input: BarScrollInput) {
   const leaving = useRef<string | null>(null);
   const isArmed = useRef(true);
   const latest = useRef(input);
-  useEffect(() => {
+  // Before any effect asks for a scroll to a list that has just come.
+  useLayoutEffect(() => {
     latest.current = input;
   });
 

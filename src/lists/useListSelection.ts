@@ -25,7 +25,6 @@ interface ListSelectionInput {
 /** What a tap on a pill selects, and what is selected for the user after a list was made. */
 export function useListSelection(input: ListSelectionInput) {
   const { filterList, filterSwipeProgress, beginTravel, pendingTarget, isExiting } = input;
-  const lists: readonly List[] = useSelector((state: RootState) => state.lists.lists);
   const requestId = useSelector((state: RootState) => state.nonPersistent.selectListRequestId);
   const [pendingId, setPendingId] = useState<string | null>(null);
 
@@ -54,11 +53,12 @@ export function useListSelection(input: ListSelectionInput) {
       travelTo(index);
       store.dispatch(setActiveFilter(pendingId));
       if (composerSessionOf(store.getState().nonPersistent)) takeListForItem(store, pendingId);
-    } else if (!lists.some(({ id }) => id === pendingId)) {
+      // Asked of the store itself: the bar hears of a new list a little later.
+    } else if (!store.getState().lists.lists.some(({ id }) => id === pendingId)) {
       setPendingId(null);
       if (pendingTarget.current === pendingId) pendingTarget.current = null;
     }
-  }, [pendingId, filterList, lists, travelTo, pendingTarget]);
+  }, [pendingId, filterList, travelTo, pendingTarget]);
 
   // The same for the bar's whole life: another list is no reason to draw every pill anew.
   const latestList = useRef(filterList);

@@ -42,6 +42,7 @@ beforeEach(async () => {
       return id;
     },
     dismiss: (id: string) => void toasts.delete(id),
+    isLive: (id: string) => toasts.has(id),
   } as Partial<ToastOperations> as ToastOperations);
   feed = [];
   vi.stubGlobal('fetch', async () =>
@@ -120,6 +121,24 @@ test('what one person assigns in quick succession grows in one toast', () => {
   vi.setSystemTime(Date.now() + 6000);
   receiveNotification(assigned('e', 'Ona'));
   expect(shown()).toHaveLength(3);
+});
+
+test('what the service takes back leaves the feed and its toast', async () => {
+  feed = [item('old', { readAt: 'now' })];
+  await refetchNotifications();
+  const told = [assigned('a', 'Ona'), assigned('b', 'Ona'), item('c')].map((row) => ({
+    ...row,
+    createdAt: '2026-12-23T10:01:00Z',
+  }));
+  for (const row of told) receiveNotification(row);
+  expect(shown()).toEqual(['Ona assigned you 2 tasks: Do b, Do a', 'c']);
+  feed = [told[0], ...feed];
+  await refetchNotifications();
+  expect(shown()).toEqual(['a: Do a']);
+  feed.shift();
+  await refetchNotifications();
+  expect(shown()).toEqual([]);
+  expect(app.getState().notifications.items.map(({ id }) => id)).toEqual(['old']);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { getStore } from '../store/access';
 import type { TolvoStore } from '../store/state';
 import { StoreRefetch } from '../sync/storeRefetch';
 import { burstOf } from './burst';
+import { feedOrder } from './feedOrder';
 import * as service from './notificationsApi';
 import {
   clearNotificationsState,
@@ -11,8 +12,10 @@ import {
   notificationsFirstPageLoaded,
   notificationsMarkedRead,
   notificationsPageAppended,
+  notificationsTakenBack,
   setNotificationsStatus,
 } from './notificationsSlice';
+import { takeBackToasts } from './notificationToasts';
 import type { NotificationItem, NotificationsPage } from './records';
 
 // Keeps the notifications in the store in step with the service.
@@ -31,8 +34,27 @@ let arrivalListener: ArrivalListener | null = null;
 
 const warn = (text: string) => (error: unknown) => console.warn(`[notificationFeed] ${text}`, error);
 
-function takeFirstPage(store: TolvoStore, page: NotificationsPage, userId: string | null): void {
+/** What was here before the page was asked for, has its place on it and is missing there: the service has taken it back. */
+function takenBack(held: readonly NotificationItem[], { notifications, nextCursor }: NotificationsPage): Set<string> {
+  const inPage = new Set(notifications.map(({ id }) => id));
+  const oldest = [...notifications].sort(feedOrder).at(-1);
+  const isMissing = (item: NotificationItem) =>
+    !inPage.has(item.id) && (!nextCursor || (!!oldest && feedOrder(item, oldest) < 0));
+  return new Set(held.filter(isMissing).map(({ id }) => id));
+}
+
+function takeFirstPage(
+  store: TolvoStore,
+  page: NotificationsPage,
+  userId: string | null,
+  held: readonly NotificationItem[],
+): void {
   firstPages++;
+  const gone = takenBack(held, page);
+  if (gone.size) {
+    store.dispatch(notificationsTakenBack(gone));
+    takeBackToasts(gone);
+  }
   if (lastUserId !== null && lastUserId !== userId) store.dispatch(clearNotificationsState());
   lastUserId = userId;
   store.dispatch(notificationsFirstPageLoaded(page));
@@ -50,8 +72,9 @@ const firstPage = new StoreRefetch({
     isLive = true;
     // Who asked: somebody else may be signed in by the time of the answer.
     const userId = store.getState().auth.user?.id ?? null;
+    const held = store.getState().notifications.items;
     const page = await service.getNotifications();
-    if (isCurrent()) takeFirstPage(store, page, userId);
+    if (isCurrent()) takeFirstPage(store, page, userId, held);
   },
 });
 

@@ -119,6 +119,25 @@ export function announcePush({ id, type, title, body }: Words & Pick<PushPayload
   if ((title || body) && mayShow(type)) showToast(`notification:${id}`, () => ({ title, body }));
 }
 
+function dismiss(toastId: string): void {
+  raised.delete(toastId);
+  toast.dismiss(toastId);
+}
+
+/** Nobody is told any longer of what the service has taken back. */
+export function takeBackToasts(ids: ReadonlySet<string>): void {
+  for (const id of ids) if (raised.has(`notification:${id}`)) dismiss(`notification:${id}`);
+  for (const [userId, group] of groups) {
+    const left = group.rows.filter(({ id }) => !ids.has(id));
+    if (left.length === group.rows.length) continue;
+    group.rows = left;
+    if (!left.length) {
+      dismiss(group.toastId);
+      groups.delete(userId);
+    } else if (toast.isLive(group.toastId)) showToast(group.toastId, () => assignmentGroupWords(group.rows));
+  }
+}
+
 function dismissRaised(): void {
   for (const toastId of raised) toast.dismiss(toastId);
   raised.clear();

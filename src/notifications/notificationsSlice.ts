@@ -79,6 +79,11 @@ export const notificationsSlice = createSlice({
       state.status = 'ready';
     },
 
+    /** The service has taken them back. */
+    notificationsTakenBack(state, { payload }: PayloadAction<ReadonlySet<string>>) {
+      state.items = itemsOf(state).filter(({ id }) => !payload.has(id)) as NotificationItem[];
+    },
+
     notificationsPageAppended(state, { payload: page }: PayloadAction<NotificationsPage>) {
       const held = new Map(itemsOf(state).map((item) => [item.id, item]));
       for (const item of page.notifications) {
@@ -127,6 +132,7 @@ export const {
   setNotificationsStatus,
   notificationsFirstPageLoaded,
   notificationsPageAppended,
+  notificationsTakenBack,
   notificationReceived,
   feedEntryReceived,
   feedOutboxSettled,

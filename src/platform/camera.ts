@@ -122,8 +122,8 @@ export interface Camera {
   onDevicesChange(callback: () => void): Subscription;
   /** `quality` runs from 0 to 1. */
   createPhotoOutput(options: { resolution: PixelSize; quality: number }): PhotoOutput;
-  /** An MP4 file; bits a second. */
-  createFilmOutput(options: { resolution: PixelSize; bitRate: number; audio: boolean }): FilmOutput;
+  /** An MP4 file; bits a second. Missing where only films of another kind can be recorded, which not every phone plays. */
+  createFilmOutput?(options: { resolution: PixelSize; bitRate: number; audio: boolean }): FilmOutput;
   /** Batches of QR codes in sight; the same code comes again and again while it stays there. */
   createCodeOutput(options: { onCodes(codes: ScannedCode[]): void; onError(error: unknown): void }): CodeOutput;
   createFocusGesture(): CameraGesture;

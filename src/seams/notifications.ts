@@ -15,6 +15,7 @@ interface Notifications {
   // The feed
   startNotificationArrivals(): Subscription;
   refetchNotifications(): Promise<unknown>;
+  refetchNotificationsSince(): Promise<unknown>;
   receiveNotification(item: unknown): void;
   receiveFeedEntry(item: unknown): void;
   clearNotifications(): void;
@@ -37,6 +38,7 @@ export const notificationsSeam = seamOf<Notifications>({
   async askForNotificationsInContext() {},
   startNotificationArrivals: () => ({ remove() {} }),
   async refetchNotifications() {},
+  async refetchNotificationsSince() {},
   receiveNotification() {},
   receiveFeedEntry() {},
   clearNotifications() {},

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { openTestApp } from '../../tests/testApp';
 import { confirmSignOut, signOutMessage } from '../account/signOutFlow';
 import { countUnsyncedChanges, countUnsyncedWork } from '../db/changeLog';
-import { setLastSyncedCursor } from '../db/syncMeta';
+import { setInitialUploadCompleted, setLastSyncedCursor } from '../db/syncMeta';
 import i18n, { initI18n } from '../i18n/i18n';
 import { setFirstDayOfTheWeek, setTelemetryEnabled } from '../store/settingsSlice';
 import { customMinutes, leadTimeText } from './leadTimes';
@@ -72,12 +72,14 @@ test('signing out tells what may be lost, also when that could not be counted', 
   expect([await countUnsyncedChanges(), await countUnsyncedWork()]).toEqual([1, 0]);
   app.dispatch(setFirstDayOfTheWeek(0));
   await app.changes();
-  // What never reached the account stays on the phone.
-  for (const cursor of [null, 'c1']) {
-    await setLastSyncedCursor(cursor);
+  const asked = async () => {
     await confirmSignOut(app.dispatch as never, 'a@b.c');
-    expect(app.device.seen.alerts.at(-1)?.message).toBe(signOutMessage('a@b.c', cursor ? 1 : 0));
     app.device.act.answerAlert('Cancel');
-  }
+    return app.device.seen.alerts.at(-1)?.message;
+  };
+  await setLastSyncedCursor('c1');
+  expect(await asked()).toContain('They stay on this phone, also for whoever signs in next.');
+  await setInitialUploadCompleted();
+  expect(await asked()).toBe(signOutMessage('a@b.c', 1));
   expect(await app.row('tasks', 'kept')).toBeTruthy();
 });

@@ -39,7 +39,7 @@ const writing = (
 
 export const bookmarksDuties = dutiesOf(bookmarkSlice, {
   addBookmark: writing(ADDS, insertBookmarkIntoDatabase, 'insert'),
-  updateBookmark: writing(CHANGES, updateBookmarkInDatabase),
+  updateBookmark: writing({ ...CHANGES, moves: bookmarkBefore }, updateBookmarkInDatabase),
   restoreBookmark: writing(ADDS, updateBookmarkInDatabase, 'insert'),
   setBookmarkSortKey: writing({ ...CHANGES, places: placeOf('bookmarks') }, ({ id, sortKey, sortKeyUpdatedAt }) =>
     DBUpdateBookmarkSortKey(id, sortKey!, sortKeyUpdatedAt!),

@@ -53,6 +53,7 @@ test.each([
   ['a task into another owner’s list', 'tasks/setTaskList', ref('own', { listId: 'kept' }), 'crossOwnerMoveBlocked'],
   ['a shared task into an own list', 'tasks/updateTask', ref('edit', { listId: 'mine' }), 'crossOwnerMoveBlocked'],
   ['a note by a tap on a list’s pill', 'notes/updateNote', ref('note', { listId: 'kept' }), 'crossOwnerMoveBlocked'],
+  ['a bookmark into an own list', 'bookmarks/updateBookmark', ref('mark', { listId: 'mine' }), 'crossOwnerMoveBlocked'],
   ['a note to another day and owner', 'notes/moveNote', ref('note', { listId: 'kept' }), 'crossOwnerMoveBlocked'],
   ['the name of another owner’s list', 'lists/updateList', { id: 'kept', list: 'X' }, 'ownerOnlyBlocked'],
   ['a task that may only be read', 'tasks/setTaskCompleted', ref('read', { completed: true }), 'readOnlyBlocked'],

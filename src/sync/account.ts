@@ -1,5 +1,5 @@
 import { type AsyncThunkPayloadCreator, createAsyncThunk } from '@reduxjs/toolkit';
-import { isFirstUploadDue } from '../db/syncMeta';
+import { isFirstUploadDue, noteFirstUploadRefused } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
@@ -67,6 +67,7 @@ function userOfAuthResponse(response: AuthResponse): AuthUser {
 
 async function completeSignIn(response: AuthResponse): Promise<AuthUser> {
   const user = userOfAuthResponse(response);
+  noteFirstUploadRefused(false);
   beginSession();
   await AuthManager.setTokens(response.accessToken, response.refreshToken);
   await AuthManager.setUser(user);
@@ -260,7 +261,7 @@ export const abandonSignIn = account('auth/abandonSignIn', async () => {
   await unregisterPushToken();
   await logoutFromService();
   assertSameSession();
-  clearAccountState();
+  await clearAccountState();
   await AuthManager.clearTokens();
 });
 

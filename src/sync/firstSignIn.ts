@@ -6,6 +6,7 @@ import {
   type FirstMeeting,
   getFirstMeeting,
   joinFirstLists,
+  leaveSettingsToAccount,
 } from '../db/firstMeeting';
 import { getSyncMeta, isFirstUploadDue, isPullOpen } from '../db/syncMeta';
 import { clearLocalDataForAccount } from '../db/wipe';
@@ -126,6 +127,9 @@ export async function settleFirstSignIn(): Promise<boolean> {
     }
   }
   if (status?.hasExistingData) clearFilter();
+  // The phone held nothing that anybody would merge.
+  const meeting = await meetingWithAccount();
+  if (meeting && status?.hasExistingData !== false) await leaveSettingsToAccount(meeting);
   await beginFirstMeeting(accountId, status?.hasExistingData === false);
   return true;
 }
@@ -148,7 +152,7 @@ async function settleLists(meeting: FirstMeeting): Promise<boolean> {
 /** What had to wait for the account's lists and presets. True when rows were written. */
 export async function finishFirstMeeting(): Promise<boolean> {
   const meta = await getSyncMeta();
-  if (!meta?.initialUploadCompleted || meta.lastSyncedCursor === null || (await isPullOpen())) return false;
+  if (!meta || (await isFirstUploadDue()) || meta.lastSyncedCursor === null || (await isPullOpen())) return false;
   const meeting = await getFirstMeeting();
   const isFirst = meeting?.isOver === false;
   const settled = isFirst && (await settleLists(meeting));

@@ -1,6 +1,6 @@
 import { dedupDefaultLists } from '../db/defaultLists';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../db/moveForward';
-import { isFirstUploadDue, isFullPullDue, isPullOpen } from '../db/syncMeta';
+import { isFirstUploadDue, isFullPullDue, isPullOpen, noteFirstUploadRefused } from '../db/syncMeta';
 import { device } from '../platform/device';
 import type { LifecycleState } from '../platform/system';
 import { attachmentsSeam } from '../seams/attachments';
@@ -9,6 +9,7 @@ import { sharingSeam } from '../seams/sharing';
 import { dispatch, getStore } from '../store/access';
 import { setInitialSyncOverlayVisible, setJustSignedIn, setMoreToCome, setSyncPullLanded } from '../store/sessionSlice';
 import { fetchAccount } from './account';
+import { isEmailGateRefusal } from './emailGate';
 import { finishFirstMeeting, isFirstMeeting, isFirstSignInOpen, settleFirstSignIn } from './firstSignIn';
 import { runInitialUploadIfNeeded } from './initialUpload';
 import { moveAfterPull, onPartPulled } from './pull';
@@ -56,6 +57,8 @@ async function upload(): Promise<void> {
   } catch (error) {
     const { name, message, status, code, stack } = (error ?? {}) as Error & { status?: number; code?: string };
     console.warn('[App] initial upload failed', { name, message, status, code, stack });
+    // The change log brings the same rows, so a service that cannot take them all at once still gets them.
+    noteFirstUploadRefused(status !== undefined && status !== 401 && !isEmailGateRefusal(error));
   }
 }
 
@@ -64,6 +67,7 @@ async function upload(): Promise<void> {
  * name lists that the service does not know yet. False when the user signed out instead.
  */
 async function meetAccount(justSignedIn: boolean, overlay: { hide: boolean }): Promise<boolean> {
+  noteFirstUploadRefused(false);
   if (!(await isFirstUploadDue())) return true;
   const release = holdSyncs();
   try {

@@ -1,5 +1,5 @@
 import type { SyncMeta } from '../db/records';
-import { getSyncMeta } from '../db/syncMeta';
+import { getSyncMeta, setLastSyncedCursor } from '../db/syncMeta';
 import { clearLocalDataOnLogout } from '../db/wipe';
 import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
@@ -114,12 +114,18 @@ export async function wipeLocalUserData(): Promise<void> {
   }
 }
 
-/** Whether the signed-in account's data ever reached this phone. */
+/**
+ * Whether account and phone hold the same. A cursor does not tell: there is one as well while the service refuses what was
+ * made here before the sign-in, which a wipe would then take from everywhere.
+ */
 export function accountReachedPhone(meta: SyncMeta | null): boolean {
-  return !meta || meta.initialUploadCompleted || meta.lastSyncedCursor != null;
+  return !meta || meta.initialUploadCompleted;
 }
 
-export function clearAccountState(): void {
+/** For a phone that keeps what it holds. */
+export async function clearAccountState(): Promise<void> {
+  // With the cursor of this account, the next one would not be met as a new one.
+  await setLastSyncedCursor(null);
   void deleteExports();
   // The first sync may still wait for its answer, and nothing comes that the planner had to be covered for.
   getStore()?.dispatch(setInitialSyncOverlayVisible(false));
@@ -140,6 +146,6 @@ export async function clearForEndedSession(): Promise<'wiped' | 'kept'> {
     await wipeLocalUserData();
     return 'wiped';
   }
-  clearAccountState();
+  await clearAccountState();
   return 'kept';
 }

@@ -69,6 +69,19 @@ beforeEach(async () => {
 });
 afterEach(() => phone.stop());
 
+test('the phone on which a shared row was written or edited names its user', async () => {
+  const { id: self } = phone.getState().auth.user!;
+  edit('Edited by a member');
+  await vi.waitFor(() => expect(sharedTask()).toMatchObject({ text: 'Edited by a member', lastEditedByUserId: self }));
+  const note = { id: newId(), dateString: TODAY, listId };
+  phone.dispatch({ type: 'notes/addNote', payload: { ...note, title: 'New', body: '' } });
+  await vi.waitFor(() => {
+    const [added] = phone.getState().notes.notes[TODAY];
+    expect(added).toMatchObject({ authorUserId: self, lastEditedByUserId: self });
+  });
+  expect(await phone.unsent()).toBe(0);
+});
+
 test('a member edits, may only look from then on, and is removed', async () => {
   edit('Edited by a member');
   await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }));
@@ -209,11 +222,18 @@ test('what is changed or read on another phone shows without a touch', async () 
 
   await refetchNotifications();
   const unread = () => phone.getState().notifications.unreadCount;
-  const assigned = { assigneeUserIds: [tablet.user.id], assigneesUpdatedAt: new Date().toISOString() };
-  await owner.push(changeOf('task', taskId, 'update', taskPayload({ listId, ...assigned })));
+  const assignTo = (...assigneeUserIds: string[]) => {
+    const assigned = { assigneeUserIds, assigneesUpdatedAt: new Date().toISOString() };
+    return owner.push(changeOf('task', taskId, 'update', taskPayload({ listId, ...assigned })));
+  };
+  await assignTo(tablet.user.id);
   await vi.waitFor(() => expect(unread()).toBe(1));
   await tablet.call('POST', '/notifications/read', { all: true });
   await vi.waitFor(() => expect(unread()).toBe(0));
+  const told = () => phone.getState().notifications.items.map(({ type }) => type);
+  expect(told()).toContain('task_assigned');
+  await assignTo();
+  await vi.waitFor(() => expect(told()).not.toContain('task_assigned'));
 });
 
 test('what another member adds is new until the user has seen it, on whichever phone', async () => {

@@ -203,6 +203,9 @@ class LiveChannel {
       case 'feed_entry':
         notificationsSeam.call.receiveFeedEntry(message.notification);
         break;
+      case 'notifications_changed':
+        notificationsSeam.call.refetchNotificationsSince().catch(warn('[WS] notifications_changed refetch failed'));
+        break;
       case 'unseen_changed':
         notificationsSeam.call.refetchUnseen().catch(warn('[WS] unseen_changed refetch failed'));
         break;

@@ -8,7 +8,7 @@ export const closeNote = async (page: Page): Promise<void> => {
   await body(page).waitFor({ state: 'detached' });
 };
 
-/** Pastes photos, no two alike, into the field that has the focus. */
+/** Pastes photos, no two alike, into the field that has the focus. A file manager copies their names along. */
 export const pastePhotos = (page: Page, count = 1): Promise<void> =>
   page.evaluate(async (photos) => {
     const clipboardData = new DataTransfer();
@@ -21,6 +21,8 @@ export const pastePhotos = (page: Page, count = 1): Promise<void> =>
       }
       clipboardData.items.add(new File([await canvas.convertToBlob()], `${photo}.png`, { type: 'image/png' }));
     }
+    const names = Array.from(clipboardData.files, ({ name }) => `/home/rasa/${name}`);
+    clipboardData.setData('text/plain', names.join('\n'));
     document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   }, count);
 

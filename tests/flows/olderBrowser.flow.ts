@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { appShown, atRest, composer, flowServer, startPhone } from './browser';
 import { drawPhoto } from './media';
-import { flick, middleOf, reload, soon } from './planPage';
+import { flick, MORNING, middleOf, reload, soon } from './planPage';
 
 const server = flowServer();
 
@@ -22,7 +22,8 @@ function unlearn(): void {
 }
 
 test('a task gets the time that its wheel was thrown to, and a photo, in a browser that is three years old', async () => {
-  const phone = await startPhone();
+  // Late in the evening the wheel could not be thrown onwards.
+  const phone = await startPhone({ now: MORNING });
   onTestFinished(() => phone.close());
   const page = await phone.context.newPage();
   page.setDefaultTimeout(10_000);

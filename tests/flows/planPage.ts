@@ -3,7 +3,7 @@ import { expect, onTestFinished } from 'vitest';
 import { atRest, openHome, startPhone } from './browser';
 
 /** A Wednesday. */
-const MORNING = '2026-12-23T10:00:00+02:00';
+export const MORNING = '2026-12-23T10:00:00+02:00';
 export const TODAY = '2026-12-23';
 
 /** Longer than the hold that opens a list's menu or lifts a row. */

@@ -54,6 +54,14 @@ async function addList(page: Page, text: string): Promise<string> {
   return listId;
 }
 
+/** Gives the page's only task another text. */
+const rewrite = (page: Page, text: string) =>
+  page.evaluate((newText) => {
+    const { dispatch, getState } = (globalThis as any).__tolvoTest.getStore();
+    const [task] = Object.values<any[]>(getState().tasks.tasks).flat();
+    dispatch({ type: 'tasks/updateTask', payload: { ...task, text: newText } });
+  }, text);
+
 test('a list is shared by name and by address, and each does what its owner allows', { timeout: 120_000 }, async () => {
   const [anna, bruno, carla] = await Promise.all(['anna', 'bruno', 'carla'].map(openAs));
   await addList(anna, 'Paint the door');
@@ -91,11 +99,12 @@ test('a list is shared by name and by address, and each does what its owner allo
   await look(carla, 'viewerBlocked');
   expect(await box(carla, 'Paint the door').isChecked()).toBe(true);
 
-  // While Bruno writes he loses the right to, and keeps his words.
+  // Anna's words come into the field that Bruno has just opened. While he writes he loses the right to, and keeps his own.
   await hold(await bruno.context().newCDPSession(bruno), box(bruno, 'Paint the door'));
-  await bruno.keyboard.press('End');
+  await rewrite(anna, 'Paint the gate');
+  await bruno.getByRole('textbox', { name: 'Paint the gate' }).waitFor();
   await bruno.keyboard.type(' red');
-  await soon(() => tasks(anna)).toEqual(['Paint the door red']);
+  await soon(() => tasks(anna)).toEqual(['Paint the gate red']);
   await look(anna, 'owner');
   await button(anna, 'Editor, bruno').tap();
   await soon(async () => Object.values((await sharing(bruno)).roleByResourceId)).toEqual(['viewer']);
@@ -104,7 +113,7 @@ test('a list is shared by name and by address, and each does what its owner allo
   await bruno.keyboard.press('Enter');
   await shown(bruno, 'You can no longer write in “Home”');
   await look(bruno, 'editingEnded');
-  await soon(() => tasks(bruno)).toEqual(['Paint the door red', 'Paint the door red and blue']);
+  await soon(() => tasks(bruno)).toEqual(['Paint the gate red', 'Paint the gate red and blue']);
 
   await showScreen(carla, 'SharedWithMe');
   await atRest(carla);
@@ -121,14 +130,14 @@ test('a list is shared by name and by address, and each does what its owner allo
   await button(anna, 'Remove, bruno').tap();
   await look(anna, 'remove');
   await inAlert(anna, 'Remove').tap();
-  await soon(() => tasks(bruno)).toEqual(['Paint the door red and blue']);
+  await soon(() => tasks(bruno)).toEqual(['Paint the gate red and blue']);
   await soon(() => pill(bruno, 'Home').count()).toBe(0);
   await look(bruno, 'removed');
   await button(anna, 'Stop sharing').tap();
   await inAlert(anna, 'Stop sharing').tap();
   await shown(anna, 'Sharing stopped');
   expect((await sharing(anna)).ownedShares).toEqual([]);
-  expect(await tasks(anna)).toEqual(['Paint the door red']);
+  expect(await tasks(anna)).toEqual(['Paint the gate red']);
 });
 
 test('the form finds people whatever their names are, and says why an invitation did not go out', async () => {
@@ -270,6 +279,7 @@ test('a note is shared by itself, and goes while the other still writes in it', 
   await bruno.keyboard.press('End');
   await bruno.keyboard.type(' and blue');
   await soon(() => textOf(anna)).toBe('<p>red and blue</p>');
+  await shown(bruno, 'Last edited by you');
 
   await button(anna, 'Editor, bruno.k').tap();
   await shown(bruno, 'You have view-only access to this note.');

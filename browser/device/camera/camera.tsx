@@ -2,7 +2,7 @@ import type { Camera, CameraPreviewProps } from '../../../src/platform/camera';
 import { CameraPreview } from './CameraPreview';
 import { createCameraDevices } from './cameraDevices';
 import { PageCodeOutput } from './codeOutput';
-import { PageFilmOutput } from './filmOutput';
+import { PageFilmOutput, recordsFilms } from './filmOutput';
 import { PinchToZoom, TapToFocus } from './gestures';
 import { createMediaPermission } from './mediaPermission';
 import { PagePhotoOutput } from './photoOutput';
@@ -18,7 +18,7 @@ export const camera: Camera = {
   find: devices.find,
   onDevicesChange: devices.onDevicesChange,
   createPhotoOutput: ({ quality }) => new PagePhotoOutput(quality),
-  createFilmOutput: (wish) => new PageFilmOutput(wish),
+  createFilmOutput: recordsFilms() ? (wish) => new PageFilmOutput(wish) : undefined,
   createCodeOutput: (report) => new PageCodeOutput(report),
   createFocusGesture: () => new TapToFocus(),
   createZoomGesture: () => new PinchToZoom(),

@@ -3,6 +3,7 @@ import { type FilmPicture, filmPictureOf } from './filmPicture';
 import type { CameraPart, LiveCamera } from './liveCamera';
 import { storeTake } from './takes';
 
+const FILM_TYPE = 'video/mp4';
 const AUDIO_BITS = 128_000;
 /** How often the recorder hands out what it has. */
 const SLICE_MS = 250;
@@ -12,6 +13,8 @@ const PIECE_MS = 500;
 const UNDERWAY_SECONDS = 2;
 /** On a busy machine the encoder has taken ten seconds to begin, and a film given up before that is lost. */
 const START_PATIENCE_MS = 30_000;
+
+export const recordsFilms = (): boolean => 'MediaRecorder' in globalThis && MediaRecorder.isTypeSupported(FILM_TYPE);
 
 interface FilmWish {
   resolution: PixelSize;
@@ -56,7 +59,7 @@ class PageFilmRecorder implements FilmRecorder {
   ) {
     const tracks = sound ? [picture.track, sound] : [picture.track];
     this.recorder = new MediaRecorder(new MediaStream(tracks), {
-      mimeType: MediaRecorder.isTypeSupported('video/mp4') ? 'video/mp4' : undefined,
+      mimeType: FILM_TYPE,
       videoBitsPerSecond: wish.bitRate,
       audioBitsPerSecond: AUDIO_BITS,
       videoKeyFrameIntervalDuration: PIECE_MS,

@@ -29,6 +29,7 @@ const checks = (...texts: string[]) =>
 test.each([
   { above: 'a line', blocks: [line('one'), line('two')], expected: [line('onetwo')] },
   { above: 'a check box of its list', blocks: [checks('one', 'two', 'three')], expected: [checks('onetwo', 'three')] },
+  { above: 'a list', blocks: [line('one'), checks('two', 'three')], expected: [line('onetwo'), checks('three')] },
   { above: 'a line after its list', blocks: [checks('one'), line('two')], expected: [checks('onetwo')] },
   { above: 'a picture', blocks: [line('one'), picture('old')], expected: [line('one'), picture('old')] },
 ])('the delete key at the end of a line brings up what follows: $above', ({ blocks, expected }) => {

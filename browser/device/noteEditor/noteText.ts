@@ -12,6 +12,7 @@ import type {
   NoteEditorProps,
   PastedAttachment,
 } from '../../../src/platform/noteEditorView';
+import { holdsMedia } from '../clipboardMedia';
 import { scrollerAround } from '../listSurfaces';
 import { KEEPS_KEYBOARD_MARK, onTypingMoved, stopTyping, typingField } from '../typingField';
 import { insertBlock, isFile, keys, removeAttachment, toggleCodeBlock } from './commands';
@@ -369,9 +370,8 @@ export class NoteText implements NoteEditorCommands {
     this.run(keys.Backspace);
   }
 
-  /** Text copied from an office program comes with a picture of itself: with plain text there, the text is meant. */
   private pastesMedia({ clipboardData }: ClipboardEvent): boolean {
-    if (!clipboardData?.files.length || clipboardData.types.includes('text/plain')) return false;
+    if (!holdsMedia(clipboardData)) return false;
     const html = clipboardData.getData('text/html');
     const holdsText = !!new DOMParser().parseFromString(html, 'text/html').body.textContent?.trim();
     this.suppressedHtml = holdsText ? html : '';
