@@ -8,6 +8,7 @@ import { DayListItem } from '../daylist/DayListItem';
 import { DragGhost, type DragGhostHandle } from '../daylist/DragGhost';
 import { DropCover, type DropCoverHandle } from '../daylist/DropCover';
 import type { DayRow } from '../daylist/dayRow';
+import { heldOrder } from '../daylist/heldOrder';
 import { isCompletedToggle } from '../daylist/hideCompleted';
 import { type LiveStyle, LiveView } from '../daylist/LiveView';
 import { usePressFeedback } from '../daylist/pressFeedback';
@@ -47,6 +48,20 @@ const heightOf = (rows: readonly DayRow[]) =>
 function zoneRuleOf({ filteredTasks, pinnedCount, itemCount }: Page): number {
   const isDivided = pinnedCount > 0 && pinnedCount < itemCount && !isCompletedToggle(filteredTasks[pinnedCount]);
   return isDivided ? pinnedCount - 1 : -1;
+}
+
+/** Until a dropped row has landed, the list goes on drawing the order in which it was lifted. */
+function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolean): DayRow[] {
+  if (!isLanding) return rows;
+  const byId = new Map(rows.map((row) => [row.id, row]));
+  const order = heldOrder(
+    before.map(({ id }) => id),
+    rows.map(({ id }) => id),
+  );
+  const held = order.flatMap((id) => byId.get(id) ?? []);
+  return held.every((row, index) => row === before[index]) && held.length === before.length
+    ? (before as DayRow[])
+    : held;
 }
 
 interface ArrivalScrollHoldProps {
@@ -106,7 +121,8 @@ export function RecyclingListBody(props: PageProps) {
       return removal.current ?? (drag.current?.live.get() || null);
     },
   }));
-  const exitInputs = { rowsRef, rowHeight: ROW_HEIGHT, holdRef, homeRef };
+  const drawn = useRef<DayRow[]>([]);
+  const exitInputs = { rowsRef: drawn, rowHeight: ROW_HEIGHT, holdRef, homeRef };
   const [leavingIds, exit, completedCollapsing] = useCompletedExit(exitInputs);
   const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds, completedCollapsing, lazy: true });
   const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive, onAllClearEntered } = page;
@@ -118,10 +134,12 @@ export function RecyclingListBody(props: PageProps) {
   const { scroll, commands } = usePageScroll(page);
   const glide = useCollapseGlide(page, surface);
   const sortableList = useSortableList(filteredTasks, ROW_HEIGHT);
+  drawn.current = rowsToDraw(drawn.current, filteredTasks, sortableList.isDragging.get());
+  const drawnRows = drawn.current;
   const ghost = useRef<DragGhostHandle>(null);
   const cover = useRef<DropCoverHandle>(null);
   const env = useRowEnv();
-  const dragging = useRowDragging({ page, exit, sortableList, surface, drag, removal, ghost, cover, env });
+  const dragging = useRowDragging({ page, drawn, exit, sortableList, surface, drag, removal, ghost, cover, env });
   const { isBusy, beginRemoval } = dragging;
   const { rowRegistry, ghostStyle, ghostShadowStyle, ghostReadyId, coverStyle, coverReady } = dragging.drag;
 
@@ -129,11 +147,11 @@ export function RecyclingListBody(props: PageProps) {
   const look = useLookInputs(manualSort);
   const feedback = usePressFeedback();
   const setting = useRowSetting({ ...look, active: isActive }, feedback.togglePressSV, newRowIds.size > 0);
-  const rows = useEditedRows(filteredTasks);
+  const rows = useEditedRows(drawnRows);
   const onVisibleRange = useAttachmentsInView(filteredTasks, isActive);
   const [asked] = useState(() => new AskedCompletions());
   const { touches, cancel, liftedId } = useListTouches({
-    ...{ page, exit, sortableList, surface, drag, removal, asked, feedback },
+    ...{ page, drawn, exit, sortableList, surface, drag, removal, asked, feedback },
     onTouch: glide.stop,
   });
   useEffect(() => {
@@ -148,7 +166,7 @@ export function RecyclingListBody(props: PageProps) {
       hold,
       onRows: (after: readonly DayRow[]) => hold.shiftBy(keepInView(latest.current, arrival, after, isMoving())),
       Cell: makeSortableCellRenderer(
-        (index) => rowsRef.current[index]?.id,
+        (index) => drawn.current[index]?.id,
         () => zoneRuleOf(latest.current),
         () => latest.current.theme.colors.separator,
         exit,
@@ -163,7 +181,7 @@ export function RecyclingListBody(props: PageProps) {
   useEffect(() => {
     const folded = exit.rowsChanged();
     if (folded) glide.start(folded * ROW_HEIGHT);
-  }, [exit, glide, filteredTasks]);
+  }, [exit, glide, drawnRows]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: Another view of the day has rows of its own.
   useEffect(() => exit.flush(), [exit, activeFilter, notesViewActive, sortMode, taskDate]);
   useEffect(() => {
@@ -236,7 +254,7 @@ export function RecyclingListBody(props: PageProps) {
     <ScrollHoldContext value={list.hold}>
       <PageFrame page={page} pageRef={pageRef} scroll={scroll} ScrollView={ArrivalScrollView} over={copies}>
         {page.listHeaderComponent}
-        <ArrivalScrollHold rows={filteredTasks} onRows={list.onRows} />
+        <ArrivalScrollHold rows={drawnRows} onRows={list.onRows} />
         <RecyclingList
           surface={surface}
           data={rows}

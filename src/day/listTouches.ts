@@ -25,6 +25,8 @@ import type { useDayListPage } from './useDayListPage';
 
 interface TouchInputs {
   page: ReturnType<typeof useDayListPage>;
+  /** The rows as the list draws them. */
+  drawn: RefObject<DayRow[]>;
   exit: ExitController;
   sortableList: SortableList;
   surface: RefObject<Surface | null>;
@@ -51,9 +53,9 @@ interface TouchedRow {
 function createListTouches(read: () => TouchInputs) {
   /** The row that is drawn under a point of the list: rows may stand where a drag has put them, or be on their way. */
   function rowAt({ x, y }: Pick<SurfaceTouch, 'x' | 'y'>): TouchedRow | null {
-    const { page, exit, sortableList, drag, removal } = read();
+    const { drawn, exit, sortableList, drag, removal } = read();
     if (removal.current) return null;
-    const shown = page.rowsRef.current.filter((row) => !isAllClear(row));
+    const shown = drawn.current.filter((row) => !isAllClear(row));
     const rows = drag.current?.live.get() ? rowsInSlotOrder(shown, sortableList.positions.get()) : shown;
     const { offsets, folding } = exit.visualState();
     const sizes = { rowHeight: ROW_HEIGHT, checkboxSize: CHECKBOX_SIZE, labelSizeOf: bookmarkLabelSizeOf };
@@ -141,7 +143,7 @@ function createListTouches(read: () => TouchInputs) {
   });
 
   const isShown = (id: string | undefined): id is string =>
-    !!id && !read().removal.current && read().page.rowsRef.current.some((row) => row.id === id);
+    !!id && !read().removal.current && read().drawn.current.some((row) => row.id === id);
   const touches: SurfaceHandlers = {
     ...fingers,
     onDown(touch, parts) {

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { useDerivedValue } from 'react-native-reanimated';
 import { isAllClear } from '../daylist/allClear';
 import type { DragRowEntry } from '../daylist/cellPositions';
@@ -27,6 +27,8 @@ import type { useDayListPage } from './useDayListPage';
 
 interface DraggingInputs {
   page: ReturnType<typeof useDayListPage>;
+  /** The rows as the list draws them. */
+  drawn: RefObject<readonly DayRow[]>;
   exit: ExitController;
   sortableList: SortableList;
   surface: RefObject<Surface | null>;
@@ -59,26 +61,18 @@ function slotRange(rows: readonly DayRow[], { id, home }: DragRowEntry, position
 
 /** Joins the rows' drag and removal with the page: what is dropped or gone is stored, and then drawn under the cover. */
 export function useRowDragging(inputs: DraggingInputs) {
-  const { page, exit, sortableList, surface, removal, ghost, cover } = inputs;
-  const { filteredTasks, rowsRef, currentlyEditingTaskId, commitRowDelete, commitOrder } = page;
+  const { page, drawn, exit, sortableList, surface, removal, ghost, cover } = inputs;
+  const { rowsRef, currentlyEditingTaskId, commitRowDelete, commitOrder } = page;
   const { isActive } = page.page;
   const [commitGeneration, setCommitGeneration] = useState(0);
-  /** Lifted since the last order was stored: several when a row was lifted before another one had landed. */
-  const lifted = useRef(new Set<string>());
   const itemCountSV = useDerivedValue(() => page.itemCount, [page.itemCount]);
 
   const shownRow = (id: string): ShownRow | undefined => {
-    const item = rowsRef.current.find((row) => row.id === id);
+    const item = drawn.current.find((row) => row.id === id);
     return item && { item, env: inputs.env, nw: page.newRowIds.has(id) };
   };
-  /** The list draws what has changed in a later frame than the touch was answered in; the cover stays until then. */
-  const store = (change: () => void) => {
-    try {
-      answerTouch(change);
-    } finally {
-      drawLater('list', () => setCommitGeneration((generation) => generation + 1));
-    }
-  };
+  /** After the page, which draws in a later frame than the touch was answered in. */
+  const drawSoon = () => drawLater('list', () => setCommitGeneration((generation) => generation + 1));
   const removals = useRowRemovals({ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete });
   const [listRef] = useState(() => ({
     current: { scrollTo: (offset: number) => surface.current?.scrollTo(offset, false) },
@@ -92,7 +86,7 @@ export function useRowDragging(inputs: DraggingInputs) {
     containerHeight: page.containerHeight,
     contentHeight: page.contentHeight,
     itemCountSV,
-    slotRangeOf: (row, positions) => slotRange(rowsRef.current, row, positions),
+    slotRangeOf: (row, positions) => slotRange(drawn.current, row, positions),
     headerOffset: FILTERS_HEIGHT,
     bottomInsetSV: page.bottomChromeSV,
     heldSV,
@@ -101,10 +95,7 @@ export function useRowDragging(inputs: DraggingInputs) {
       const row = shownRow(id);
       if (row) ghost.current?.prepare(row);
     },
-    onLift(id) {
-      lifted.current.add(id);
-      unseenRowTouched(id);
-    },
+    onLift: unseenRowTouched,
     onRelease: (id) => ghost.current?.clear(id),
     onCover(nonce, entries: readonly CoverEntry[]) {
       const rows = entries.flatMap(({ id, slot }) => {
@@ -114,24 +105,24 @@ export function useRowDragging(inputs: DraggingInputs) {
       cover.current?.prepare(nonce, rows);
     },
     onUncover: () => cover.current?.clear(),
-    onReorder(positions) {
-      const [movedId, another] = lifted.current;
-      lifted.current = new Set();
-      const ids = rowsRef.current.filter((row) => !isAllClear(row) && !isCompletedToggle(row)).map(({ id }) => id);
-      store(() => commitOrder(heldOrder(positionsToOrder(positions), ids), another ? undefined : movedId));
+    onDrop(positions, id) {
+      if (page.sortMode !== 'manual') return;
+      const ids = rowsRef.current.filter((row) => !isAllClear(row) && !isCompletedToggle(row)).map((row) => row.id);
+      answerTouch(() => commitOrder(heldOrder(positionsToOrder(positions), ids), id));
     },
+    onReorder: drawSoon,
     onRemoved(id) {
-      store(() => {
-        if (removal.current?.id === id) removals.commit();
-      });
+      if (removal.current?.id === id) answerTouch(removals.commit);
+      drawSoon();
     },
   });
   useLayoutEffect(() => {
     inputs.drag.current = drag;
   });
 
+  const drawnRows = drawn.current;
   // biome-ignore lint/correctness/useExhaustiveDependencies: What was stored is drawn by now, also when it changed nothing.
-  useLayoutEffect(() => sortableList.syncPositions(filteredTasks), [sortableList, filteredTasks, commitGeneration]);
+  useLayoutEffect(() => sortableList.syncPositions(drawnRows), [sortableList, drawnRows, commitGeneration]);
   useLayoutEffect(() => {
     if (!commitGeneration) return;
     if (removal.current?.committed) removal.current = null;
@@ -145,14 +136,14 @@ export function useRowDragging(inputs: DraggingInputs) {
       fade(removed) {
         if (isBusy() || heldSV.get()) return null;
         const ids = leavingRowsOnScreen({
-          ...{ rows: rowsRef.current, removed, rowHeight: ROW_HEIGHT, headerOffset: FILTERS_HEIGHT },
+          ...{ rows: drawn.current, removed, rowHeight: ROW_HEIGHT, headerOffset: FILTERS_HEIGHT },
           ...{ offset: page.latestScrollOffsetRef.current, viewport: page.containerHeight.get() },
         });
         return ids.length ? { ids, ms: drag.fadeOutLeaving(ids) } : null;
       },
       unfade: drag.settleLeaving,
     });
-  }, [isActive, drag, isBusy, heldSV, rowsRef, page.latestScrollOffsetRef, page.containerHeight]);
+  }, [isActive, drag, isBusy, heldSV, drawn, page.latestScrollOffsetRef, page.containerHeight]);
 
   return { drag, isBusy, beginRemoval: removals.begin };
 }

@@ -116,7 +116,9 @@ export interface ListDragInputs {
   /** Copies of these rows are to be drawn at their slots. */
   onCover(nonce: number, rows: readonly CoverEntry[]): void;
   onUncover(): void;
-  /** A drop is to be stored. The page calls `uncover` once its list has drawn the new order. */
+  /** The finger has left the row: the order is to be stored, but not to be drawn yet. */
+  onDrop(positions: PositionMap, id: string): void;
+  /** All rows are at their places. The page calls `uncover` once its list has drawn the new order. */
   onReorder(positions: PositionMap): void;
   /** A row is to be deleted. The page calls `uncover` once its list has drawn the rows without it. */
   onRemoved(id: string): void;

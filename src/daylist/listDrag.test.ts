@@ -26,6 +26,7 @@ function aPage(order: string, { ghostMs = 30, coverMs = 30, drawMs = 50, uncover
   const itemCountSV = makeMutable(0);
   const views = new Map<string, DragRowEntry>();
   const told: string[] = [];
+  const dropped: string[] = [];
   let rows: string[] = [];
   let ghost: string | null = null;
   let copies: readonly CoverEntry[] = [];
@@ -67,6 +68,7 @@ function aPage(order: string, { ghostMs = 30, coverMs = 30, drawMs = 50, uncover
     onUncover() {
       copies = [];
     },
+    onDrop: (slots) => void dropped.push(positionsToOrder(slots).join('')),
     onReorder(slots) {
       told.push(`reorder ${positionsToOrder(slots).join('')}`);
       rows = heldOrder(positionsToOrder(slots), rows);
@@ -125,7 +127,7 @@ function aPage(order: string, { ghostMs = 30, coverMs = 30, drawMs = 50, uncover
   }
 
   return {
-    ...{ state, drag, told, views, heldSV, editingIdSV, isDragging, scrollOffsetY },
+    ...{ state, drag, told, dropped, views, heldSV, editingIdSV, isDragging, scrollOffsetY },
     /** What the user sees, from top to bottom. */
     seen: () =>
       picture()
@@ -228,6 +230,7 @@ test('a second lift while the first row still lands tells of both moves at once'
   page.drag.onFinalize();
   await watch(page, 3000);
   expect(page.told).toEqual(['lift a', 'lift b', 'reorder cdbae']);
+  expect(page.dropped).toEqual(['bcdae', 'cdbae']);
   expect(atRest(page)).toBe(true);
 });
 

@@ -156,8 +156,9 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       state.drag.set(null);
 
       const { id, anchor } = drag;
-      const { sortableList, headerOffset, scrollOffsetY } = inputs();
+      const { sortableList, headerOffset, scrollOffsetY, onDrop } = inputs();
       const { positions, itemHeight } = sortableList;
+      scheduleOnRN(onDrop, { ...positions.get() }, id);
       const slot = positions.get()[id] ?? anchor;
       const owner = state.generation.get();
       const row = rowWithId(state.rows.get(), id);
