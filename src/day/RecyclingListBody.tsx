@@ -1,37 +1,34 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ArrivalScrollView, ScrollHoldContext } from '../daylist/ArrivalScrollView';
-import { ALL_CLEAR_HEIGHT, isAllClear } from '../daylist/allClear';
 import { AskedCompletions } from '../daylist/askedCompletions';
 import { useCompletedExit } from '../daylist/completedExit';
 import { DayListItem } from '../daylist/DayListItem';
-import { DragGhost, type DragGhostHandle } from '../daylist/DragGhost';
-import { DropCover, type DropCoverHandle } from '../daylist/DropCover';
+import type { DragGhostHandle } from '../daylist/DragGhost';
+import type { DropCoverHandle } from '../daylist/DropCover';
 import type { DayRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
 import { isCompletedToggle } from '../daylist/hideCompleted';
-import { type LiveStyle, LiveView } from '../daylist/LiveView';
 import { usePressFeedback } from '../daylist/pressFeedback';
 import { RecyclingList } from '../daylist/RecyclingList';
-import { PressTint } from '../daylist/RowFlash';
-import { arrivalAt, arrivalScrollShift, syncArrivalAt } from '../daylist/rowArrivals';
-import { ROW_SURFACE_MARGIN } from '../daylist/rowHitTest';
 import { useAttachmentsInView, useLookInputs, useRowEnv } from '../daylist/rowInputs';
+import { makeSortableCellRenderer } from '../daylist/SortableCell';
 import { makeScrollHold } from '../daylist/scrollHold';
 import { useSortableList } from '../daylist/sortable';
-import { makeSortableCellRenderer } from '../daylist/sortableCellRenderer';
 import { useEditedRows } from '../daylist/useDayListModel';
 import type { ListDrag } from '../daylist/useListDrag';
 import { useRowSetting } from '../daylist/useRowSetting';
 import type { PageProps } from '../home/InfinitePager';
 import type { Surface } from '../platform/listSurface';
 import refs from '../store/refManager';
-import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import { ArrivalScrollHold, type ArrivalShift, heightOf, keepInView } from './ArrivalScrollHold';
 import { useAddedRowFlash, useHighlightFlash, useRowGlow } from './bodyMotion';
 import { useCollapseGlide } from './collapseGlide';
-import { type DayListBodyHandle, type DayPageHomeHandle, sameRowOrder } from './dayRows';
+import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
 import { useListTouches } from './listTouches';
 import { PageFrame, usePageScroll } from './PageFrame';
+import { RowCopies, RowOverlays } from './RowOverlays';
 import { useRowDragging } from './rowDragging';
 import type { RowRemoval } from './rowRemovals';
 import { useDayListPage } from './useDayListPage';
@@ -40,9 +37,6 @@ type Page = ReturnType<typeof useDayListPage>;
 
 const recyclingListKeyExtractor = (row: DayRow) => row.id;
 const recyclingListGetItemType = (row: DayRow) => row._kind;
-
-const heightOf = (rows: readonly DayRow[]) =>
-  rows.length * ROW_HEIGHT + (isAllClear(rows.at(-1)) ? ALL_CLEAR_HEIGHT - ROW_HEIGHT : 0);
 
 /** The line between the zones hangs under the last pinned row, but not above the completed ones. */
 function zoneRuleOf({ filteredTasks, pinnedCount, itemCount }: Page): number {
@@ -62,49 +56,6 @@ function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolea
   return held.every((row, index) => row === before[index]) && held.length === before.length
     ? (before as DayRow[])
     : held;
-}
-
-interface ArrivalScrollHoldProps {
-  rows: readonly DayRow[];
-  onRows(rows: readonly DayRow[]): void;
-}
-
-/** Tells of other rows before they are seen. */
-function ArrivalScrollHold({ rows, onRows }: ArrivalScrollHoldProps) {
-  useLayoutEffect(() => onRows(rows), [rows, onRows]);
-  return null;
-}
-
-interface ArrivalShift {
-  rows: readonly DayRow[] | null;
-  shift: number;
-}
-
-/** Scrolls the page along with rows that come or go above those in view. */
-function keepInView(page: Page, record: ArrivalShift, after: readonly DayRow[], isMoving: boolean): number {
-  const before = record.rows;
-  record.rows = after;
-  if (sameRowOrder(before, after)) return 0;
-  record.shift = 0;
-  const synced = syncArrivalAt();
-  if (!before || isMoving || !(arrivalAt()?.slide || synced)) return 0;
-  const { latestScrollOffsetRef, preFocusScrollOffsetRef, contentHeight, containerHeight } = page;
-  record.shift = arrivalScrollShift({
-    ...{ before, after, rowHeight: ROW_HEIGHT, changed: synced?.ids },
-    offset: latestScrollOffsetRef.current,
-    maxOffset: contentHeight.get() + heightOf(after) - heightOf(before) - containerHeight.get(),
-  });
-  latestScrollOffsetRef.current += record.shift;
-  if (preFocusScrollOffsetRef.current !== null) preFocusScrollOffsetRef.current += record.shift;
-  return record.shift;
-}
-
-/** The glow stands over its row for as long as the rows stand still. */
-function glowStyle({ slotSV, flashSV }: ReturnType<typeof useRowGlow>['values'], isBusy: () => boolean): LiveStyle {
-  return {
-    follows: [slotSV, flashSV],
-    now: () => ({ top: slotSV.get() * ROW_HEIGHT, opacity: slotSV.get() < 0 || isBusy() ? 0 : flashSV.get() }),
-  };
 }
 
 /** One day page whose rows are views of their own, which read the store for themselves. */
@@ -141,10 +92,11 @@ export function RecyclingListBody(props: PageProps) {
   const env = useRowEnv();
   const dragging = useRowDragging({ page, drawn, exit, sortableList, surface, drag, removal, ghost, cover, env });
   const { isBusy, beginRemoval } = dragging;
-  const { rowRegistry, ghostStyle, ghostShadowStyle, ghostReadyId, coverStyle, coverReady } = dragging.drag;
+  const { rowRegistry } = dragging.drag;
 
   const manualSort = sortMode === 'manual';
   const look = useLookInputs(manualSort);
+  const { palette } = look;
   const feedback = usePressFeedback();
   const setting = useRowSetting({ ...look, active: isActive }, feedback.togglePressSV, newRowIds.size > 0);
   const rows = useEditedRows(drawnRows);
@@ -222,37 +174,19 @@ export function RecyclingListBody(props: PageProps) {
   );
   const zoneRuleIndex = zoneRuleOf(page);
   const extraData = useMemo(() => ({ zoneRuleIndex, itemCount }), [zoneRuleIndex, itemCount]);
-  const { pressTintColor, flashColor } = look.palette;
   const overlays = useMemo(
-    () => (
-      <>
-        <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={pressTintColor} />
-        <LiveView live={glowStyle(glow.values, isBusy)} style={[styles.glow, { backgroundColor: flashColor }]} />
-      </>
-    ),
-    [feedback, pressTintColor, glow, isBusy, flashColor],
-  );
-  const copies = (
-    <View style={styles.copies}>
-      <DropCover
-        ref={cover}
-        coverStyle={coverStyle}
-        readySV={coverReady}
-        headerOffset={FILTERS_HEIGHT}
-        setting={setting}
-      />
-      <DragGhost
-        ref={ghost}
-        ghostStyle={ghostStyle}
-        shadowStyle={ghostShadowStyle}
-        readyIdSV={ghostReadyId}
-        setting={setting}
-      />
-    </View>
+    () => <RowOverlays {...{ feedback, glow, isBusy, palette }} />,
+    [feedback, glow, isBusy, palette],
   );
   return (
     <ScrollHoldContext value={list.hold}>
-      <PageFrame page={page} pageRef={pageRef} scroll={scroll} ScrollView={ArrivalScrollView} over={copies}>
+      <PageFrame
+        page={page}
+        pageRef={pageRef}
+        scroll={scroll}
+        ScrollView={ArrivalScrollView}
+        over={<RowCopies drag={dragging.drag} ghost={ghost} cover={cover} setting={setting} />}
+      >
         {page.listHeaderComponent}
         <ArrivalScrollHold rows={drawnRows} onRows={list.onRows} />
         <RecyclingList
@@ -277,16 +211,4 @@ export function RecyclingListBody(props: PageProps) {
   );
 }
 
-const styles = StyleSheet.create({
-  empty: { flexGrow: 1 },
-  /** Over the rows, under all else that stands over them. */
-  copies: { ...StyleSheet.absoluteFill, zIndex: 0, overflow: 'hidden', pointerEvents: 'none' },
-  glow: {
-    position: 'absolute',
-    left: ROW_SURFACE_MARGIN,
-    right: ROW_SURFACE_MARGIN,
-    height: ROW_HEIGHT,
-    borderRadius: ROW_HEIGHT / 2,
-    pointerEvents: 'none',
-  },
-});
+const styles = StyleSheet.create({ empty: { flexGrow: 1 } });

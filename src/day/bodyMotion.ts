@@ -33,19 +33,19 @@ export function useHighlightFlash(page: DayRows, rows: readonly DayRow[], flashR
 
 /** Which slot of the page glows, and how strongly. The glow goes where its row goes, and ends when that leaves. */
 export function useRowGlow({ filteredTasks, rowsRef }: DayRows) {
-  const slotSV = useSharedValue(-1);
-  const flashSV = useSharedValue(0);
+  const highlightSlotSV = useSharedValue(-1);
+  const highlightFlashSV = useSharedValue(0);
   const glowingId = useRef<string | null>(null);
   useEffect(() => {
-    if (glowingId.current) slotSV.set(filteredTasks.findIndex(({ id }) => id === glowingId.current));
-  }, [filteredTasks, slotSV]);
+    if (glowingId.current) highlightSlotSV.set(filteredTasks.findIndex(({ id }) => id === glowingId.current));
+  }, [filteredTasks, highlightSlotSV]);
   const [glow] = useState(() => ({
-    values: { slotSV, flashSV },
+    values: { slotSV: highlightSlotSV, flashSV: highlightFlashSV },
     /** Without a pulse the row is only followed, until it is time for its flash. */
     flash(id: string, pulses: number) {
       glowingId.current = id;
-      slotSV.set(rowsRef.current.findIndex((row) => row.id === id));
-      flashSV.set(pulses > 1 ? highlightFlashSequence() : pulses ? movedRowFlashSequence() : 0);
+      highlightSlotSV.set(rowsRef.current.findIndex((row) => row.id === id));
+      highlightFlashSV.set(pulses > 1 ? highlightFlashSequence() : pulses ? movedRowFlashSequence() : 0);
     },
   }));
   return glow;

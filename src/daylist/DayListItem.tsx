@@ -11,9 +11,9 @@ import type { DayRow } from './dayRow';
 import type { RowRegistry } from './dragState';
 import type { FaceProps, RowSetting } from './faceProps';
 import { LiveView } from './LiveView';
+import { RowFace } from './RowFace';
 import type { RowEnv } from './rowFragments';
 import { rowPartId } from './rowParts';
-import { RowFace } from './SortableCell';
 import { useListDragRow } from './useListDragRow';
 import { useRowFragment } from './useRowFragment';
 

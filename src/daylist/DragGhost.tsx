@@ -5,8 +5,7 @@ import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { RowSetting } from './faceProps';
 import { type LiveStyle, LiveView } from './LiveView';
 import { renderCopy } from './RowCopy';
-import { ROW_SURFACE_MARGIN } from './rowHitTest';
-import { DRAG_LIFT_SHADOW_OPACITY, DRAG_LIFT_SHADOW_RADIUS } from './rowMetrics';
+import { LIFTED_GROUND } from './rowLook';
 import type { ShownRow } from './useRowFragment';
 
 export interface DragGhostHandle {
@@ -39,7 +38,7 @@ export const DragGhost = memo(function DragGhost(props: DragGhostProps) {
   if (!copy) return null;
   return (
     <LiveView live={ghostStyle} style={styles.ghost}>
-      <LiveView live={shadowStyle} style={[styles.ground, { backgroundColor: setting.look.palette.pageColor }]} />
+      <LiveView live={shadowStyle} style={[LIFTED_GROUND, { backgroundColor: setting.look.palette.pageColor }]} />
       {renderCopy(copy.row, setting)}
     </LiveView>
   );
@@ -47,14 +46,4 @@ export const DragGhost = memo(function DragGhost(props: DragGhostProps) {
 
 const styles = StyleSheet.create({
   ghost: { position: 'absolute', zIndex: 999, top: 0, left: 0, right: 0, height: ROW_HEIGHT, pointerEvents: 'none' },
-  /** Hides what the row passes over. */
-  ground: {
-    position: 'absolute',
-    top: 0,
-    bottom: 0,
-    left: ROW_SURFACE_MARGIN,
-    right: ROW_SURFACE_MARGIN,
-    borderRadius: ROW_HEIGHT / 2,
-    boxShadow: `0 0 ${DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${DRAG_LIFT_SHADOW_OPACITY})`,
-  },
 });

@@ -21,7 +21,7 @@ import { LiveView } from './LiveView';
 import { cellsFor, type RecycledCell } from './recycledCells';
 import { COLLAPSE_TIMING } from './rowMotion';
 import type { RowRange } from './rowWindow';
-import type { ListCellProps } from './sortableCellRenderer';
+import type { ListCellProps } from './SortableCell';
 import { extraStyle } from './styleExtras';
 import { useRowWindow } from './useRowWindow';
 

@@ -5,7 +5,7 @@ import { ROW_HEIGHT } from '../ui/uiConstants';
 import { AllClearBlock } from './AllClearBlock';
 import { ALL_CLEAR_HEIGHT, ALL_CLEAR_PAD_TOP } from './allClear';
 import type { RowSetting } from './faceProps';
-import { RowFace } from './SortableCell';
+import { RowFace } from './RowFace';
 import { type ShownRow, useRowFragment } from './useRowFragment';
 
 interface RowCopyProps {

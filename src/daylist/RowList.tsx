@@ -14,7 +14,7 @@ import { arrivalScrollShift, syncArrivalAt } from './rowArrivals';
 import { RowStage } from './rowStage';
 import { createRowTouches, type RowEvents, type TouchSettings } from './rowTouches';
 import { isInWindow, type RowRange } from './rowWindow';
-import { SortableCell } from './SortableCell';
+import { StagedCell } from './StagedCell';
 import { makeScrollHold } from './scrollHold';
 import { extraStyle } from './styleExtras';
 import { type RowSettingInputs, useRowSetting } from './useRowSetting';
@@ -179,7 +179,7 @@ export function RowList(props: RowListProps) {
         {rows
           .filter((drawn) => isInWindow(drawn, drawnRange))
           .map(({ row, completed, motion, isLeaving }) => (
-            <SortableCell
+            <StagedCell
               key={row.id}
               row={row}
               completed={completed}
