@@ -141,6 +141,84 @@ const plainTouchPlaces: Plugin = {
   },
 };
 
+/**
+ * The gesture package takes a finger's speed from three reports at least, of which a flick has two. Its events bring along
+ * a better one.
+ */
+const toldSpeeds: Plugin = {
+  name: 'tolvo-told-speeds',
+  transform: {
+    filter: {
+      id: /react-native-gesture-handler\/lib\/module\/web\/\w+\/(PointerEventManager|PointerTracker|PanGestureHandler)\.js/,
+    },
+    handler(code, id) {
+      if (id.includes('PointerEventManager'))
+        return rewrite(code, { 'time: event.timeStamp': '$&,\n      speed: event.speed' });
+      if (id.includes('PanGestureHandler'))
+        return rewrite(code, { 'this.tracker.getVelocityAt(event.pointerId, event.time)': 'event.speed' });
+      return rewrite(code, {
+        'velocityTracker.add(event);': '',
+        'const [velocityX, velocityY] = velocityTracker.velocity;':
+          'const { x: velocityX, y: velocityY } = event.speed ?? { x: 0, y: 0 };',
+      });
+    },
+  },
+};
+
+/**
+ * A drag that waits for another gesture is over once the finger has gone, or scrolls. The package would begin it then, or
+ * let it wait for good, and with it whatever waits for it.
+ */
+const waitingEnds: Plugin = {
+  name: 'tolvo-waiting-ends',
+  transform: {
+    filter: {
+      id: /react-native-gesture-handler\/lib\/module\/web\/(handlers\/GestureHandler|tools\/\w+Orchestrator)\.js/,
+    },
+    handler(code, id) {
+      if (id.includes('Orchestrator'))
+        return rewrite(code, {
+          'isHandlerRecorded(handler) {': `endWaiting(pointerId) {
+    for (const handler of [...this.awaitingHandlers]) {
+      if (!handler.isContinuous || !handler.tracker.isTrackingPointer(pointerId)) continue;
+      handler.cancel();
+      this.dropHandler(handler);
+    }
+  }
+  $&`,
+        });
+      const end = 'GestureHandlerOrchestrator.instance.endWaiting(event.pointerId);';
+      return rewrite(code, {
+        'onPointerUp(event) {': `$&\n    ${end}`,
+        'onPointerCancel(_event) {': `onPointerCancel(event) {\n    ${end}`,
+      });
+    },
+  },
+};
+
+/**
+ * A view also hears of fingers that come down beside it: where its controls reach further, and where the browser takes one
+ * for meant. The gesture package passes them over, and nobody else hears of them.
+ */
+const touchesBeside: Plugin = {
+  name: 'tolvo-touches-beside',
+  transform: {
+    filter: { id: /react-native-gesture-handler\/lib\/module\/web\/tools\/PointerEventManager\.js/ },
+    handler(code) {
+      return rewrite(code, { 'if (!isPointerInBounds(this.view, {': 'if (false && !isPointerInBounds(this.view, {' });
+    },
+  },
+};
+
+/** The gesture package knows by its name that a view scrolls, and else holds every drag in it for a scroll. */
+const namedScrollers: Plugin = {
+  name: 'tolvo-named-scrollers',
+  transform: {
+    filter: { id: /react-native-reanimated\/lib\/module\/component\/ScrollView\.js/ },
+    handler: (code) => ({ code: `${code}\nAnimatedScrollView.displayName = 'ScrollView';`, map: null }),
+  },
+};
+
 /** The app's views hear of their sizes from a module of ours, which measures them together. */
 const measuredTogether: Plugin = {
   name: 'tolvo-measured-together',
@@ -269,6 +347,10 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     }),
     linksFromDevice,
     plainTouchPlaces,
+    toldSpeeds,
+    waitingEnds,
+    touchesBeside,
+    namedScrollers,
     movingLayers,
     measuredTogether,
     stylesWhenDrawn,
@@ -300,6 +382,10 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
       plugins: [
         linksFromDevice,
         plainTouchPlaces,
+        toldSpeeds,
+        waitingEnds,
+        touchesBeside,
+        namedScrollers,
         promptPinches,
         movingLayers,
         measuredTogether,

@@ -1,6 +1,8 @@
+import { keepCaretInField } from './fieldCaret';
+import { tellWholeWays } from './fingerWays';
 import { keepDragsFromBrowser } from './ownDrags';
 import { isPhone } from './phoneFrame';
-import { loseSecondTaps } from './secondTaps';
+import { aimTaps } from './secondTaps';
 import { takeTrackpadPinches } from './trackpadPinch';
 
 // What a page does differently from a phone, and the app must not notice. All of it has to stand before the app's
@@ -205,10 +207,13 @@ function holdByMenuKey(): void {
 
 export function adoptPhoneHabits(): void {
   batchFrames();
-  loseSecondTaps();
+  // A touch that is meant for something else, or for nobody, is told of as a whole, too.
+  tellWholeWays();
+  aimTaps();
   measureOwnWindow();
   keepFocusInFields();
   dropLostCarets();
+  keepCaretInField();
   keepDragsFromBrowser();
   takeTrackpadPinches();
   leavePointersToTexts();

@@ -1,6 +1,7 @@
 import type { Insets, PressableProps, PressableStateCallbackType } from 'react-native';
 // @ts-expect-error The package ships no types of its own.
 import { Pressable as PlainPressable, View } from 'react-native-web';
+import { lastTouch } from './fingerWays';
 import { spokenHint } from './spokenHints';
 
 type Slop = PressableProps['hitSlop'];
@@ -15,15 +16,33 @@ function reachOf(slop: Slop) {
   return { position: 'absolute', top: -top, left: -left, bottom: -bottom, right: -right } as const;
 }
 
+type Press = PressableProps['onPress'];
+
+/**
+ * A phone tells where a finger came down, and then where it left. Here a quick press begins only as the finger leaves, and
+ * ends with a click, which tells where it came down.
+ */
+const placed =
+  (when: 'down' | 'up', onPress: Press): Press =>
+  (event) => {
+    const { pageX, pageY } = lastTouch[when];
+    const place = { pageX: { value: pageX, configurable: true }, pageY: { value: pageY, configurable: true } };
+    // A key's press has no place.
+    if (event.nativeEvent?.pageX) Object.defineProperties(event.nativeEvent, place);
+    onPress?.(event);
+  };
+
 /** A press by key comes as the browser's own event, and apps for phones look for it inside another. */
-const wrapped = (onPress: PressableProps['onPress']): PressableProps['onPress'] =>
-  onPress && ((event) => onPress(event.nativeEvent ? event : ({ nativeEvent: event } as unknown as typeof event)));
+const wrapped = (onPress: Press): Press =>
+  onPress &&
+  placed('up', (event) => onPress(event.nativeEvent ? event : ({ nativeEvent: event } as unknown as typeof event)));
 
 /** A page takes presses only where something is drawn: here a clear part under the content is as large as the reach. */
 export function Pressable({ hitSlop, children, focusable, accessibilityHint, ...given }: PressableProps) {
   const props = {
     ...given,
     onPress: wrapped(given.onPress),
+    ...(given.onPressIn && { onPressIn: placed('down', given.onPressIn) }),
     ...(focusable === false && { tabIndex: -1 as const }),
     ...(accessibilityHint && { 'aria-describedby': spokenHint(accessibilityHint) }),
   };

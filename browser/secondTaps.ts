@@ -1,8 +1,16 @@
+import { type Aim, isLeft, isPassing, newestLayer, restingAt } from './restingPlaces';
+
 /** Nobody sees what has come in a control's place, and means it, within this time. */
 const SECOND_TAP_MS = 300;
+/** From lifting a finger to the next touch. Less than the above: who pauses for 300 ms counts, however roughly he is timed. */
+const BY_HEART_MS = 250;
 const FINGERTIP = 24;
+/** A tap whose aim comes later than this is for nobody. */
+const LONGEST_WAIT_MS = 3000;
 
-const CONTROL = 'button, a, input, textarea, [tabindex]';
+const TEXT = '[contenteditable="true"]';
+const FIELD = `input, textarea, ${TEXT}`;
+const CONTROL = `button, a, ${FIELD}, [tabindex]`;
 
 /** All that one touch is told by, in this order. */
 const TOUCH_EVENTS = [
@@ -10,52 +18,135 @@ const TOUCH_EVENTS = [
   ...['mousedown', 'mousemove', 'mouseup', 'click'],
 ] as const;
 
-const SCREEN = '[data-screen]';
-
-/** On a screen that is being covered, or slides away: it still lies there, but a touch on it is for nobody. */
-const isLeft = (target: Element) => !!target.closest(SCREEN)?.closest('[aria-hidden="true"]');
-
-/** On a screen that still slides in: nobody aims at what passes there. */
-function isPassing(target: Element): boolean {
-  const place = target.closest(SCREEN)?.getBoundingClientRect();
-  return !!place && Math.max(place.left, place.top) > FINGERTIP;
-}
-
 const isGone = (control: Element) =>
   !control.isConnected ||
   !!control.closest('[inert]') ||
   isLeft(control) ||
   getComputedStyle(control).pointerEvents === 'none';
 
+const controlAround = (target: Element) => target.closest(CONTROL) ?? target;
+
+type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
+const isNear = (a: Place, b: Place) => Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < FINGERTIP;
+
+/** As the browser does with what is pressed by itself. */
+function giveFocus({ element, x, y }: Aim): void {
+  const field = element.closest<HTMLElement>(FIELD);
+  field?.focus();
+  const caret = field?.matches(TEXT) && document.caretPositionFromPoint?.(x, y);
+  if (caret) getSelection()?.collapse(caret.offsetNode, caret.offset);
+}
+
+interface Touch extends Place {
+  time: number;
+  liftedAt: number;
+  /** For nobody. */
+  isLost: boolean;
+  /** For what has yet to come to rest there: for `aim`, if that is known. */
+  isEarly: boolean;
+  aim?: Aim;
+}
+
+/** What a browser makes of a touch for pages that know only a mouse comes late, but tells where the finger was. */
+const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
+  touch.time <= event.timeStamp && (!/mouse|click/.test(event.type) || isNear(touch, event as MouseEvent));
+
+interface Tap {
+  click: MouseEvent;
+  /** The click itself is timed when a busy phone comes to make it. */
+  liftedAt: number;
+}
+
 /**
  * The second of two quick taps is meant for what the first has pressed. When that has left, or is leaving, it goes nowhere:
  * it would press what lies beneath, be it a dialog, a sheet, a toast or a whole screen that closes.
+ *
+ * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and their pace
+ * depends on no motion and no processor.
  */
-export function loseSecondTaps(): void {
-  let first = { control: document.body as Element, x: 0, y: 0, time: Number.NEGATIVE_INFINITY };
-  let isLost = false;
+export function aimTaps(): void {
+  const never = Number.NEGATIVE_INFINITY;
+  let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
+  /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
+  let touches: Touch[] = [];
+  /** Taps for what has yet to come into the window. */
+  const waiting: Tap[] = [];
+  let isOwnEvent = false;
+
   const isSoon = ({ timeStamp }: Event) => timeStamp - first.time < SECOND_TAP_MS;
-  const isSecond = (event: MouseEvent) =>
-    isSoon(event) && Math.hypot(event.clientX - first.x, event.clientY - first.y) < FINGERTIP && isGone(first.control);
+  const isSecond = (event: MouseEvent) => isSoon(event) && isNear(event, first) && isGone(first.control);
+  const remember = (target: Element, { click: { clientX, clientY, timeStamp: time }, liftedAt }: Tap) => {
+    first = { control: controlAround(target), clientX, clientY, time, liftedAt };
+  };
+  const tell = (target: Element, event: Event) => {
+    isOwnEvent = true;
+    target.dispatchEvent(event);
+    isOwnEvent = false;
+  };
+
+  const begin = (event: PointerEvent) => {
+    const { clientX, clientY, timeStamp: time } = event;
+    // What an earlier tap leads to is not there before that has been carried out.
+    const isNext = waiting.length > 0 || touches.some((touch) => touch.isEarly && time - touch.time < LONGEST_WAIT_MS);
+    const isAside = isNext || isPassing(event.target as Element);
+    const isLost =
+      isSecond(event) || (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control));
+    const isEarly = isAside && !isLost;
+    const aim = isEarly && !isNext ? restingAt(event) : undefined;
+    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, isLost, isEarly, aim }];
+    // Nobody can hold on to a finger that a script pretends.
+    if (!aim || !event.isTrusted) return;
+    tell(aim.element, new PointerEvent(event.type, event));
+    // The rest of the touch then goes there by itself.
+    aim.element.setPointerCapture(event.pointerId);
+  };
+
+  const press = (pressed: Aim, tap: Tap) => {
+    remember(pressed.element, tap);
+    giveFocus(pressed);
+    tell(pressed.element, new MouseEvent(tap.click.type, tap.click));
+  };
+  const pressWaiting = () => {
+    const [next] = waiting;
+    if (!next) return;
+    const isLate = performance.now() - next.liftedAt > LONGEST_WAIT_MS;
+    const there = isLate ? undefined : restingAt(next.click);
+    if (there || isLate) waiting.shift();
+    if (there) press(there, next);
+    requestAnimationFrame(pressWaiting);
+  };
+  const pressOnceThere = (tap: Tap, aim?: Aim) => {
+    const now = waiting.length ? undefined : restingAt(tap.click);
+    // The finger's way up may have been answered, and something else be on its way.
+    const there = !aim || (now && controlAround(aim.element).contains(now.element)) ? now : aim;
+    if (there) press(there, tap);
+    // Whoever is impatient taps once more.
+    else if (!waiting.some(({ click }) => isNear(click, tap.click)) && waiting.push(tap) === 1) pressWaiting();
+  };
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
     const target = event.target as Element;
     const isClick = event.type === 'click';
     // A key's press has no count of taps.
-    if (isClick && !event.detail) return;
-    if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary)
-      isLost = isSecond(event as PointerEvent) || isLeft(target) || isPassing(target);
-    // On a busy phone the second finger is down before the first tap has been answered.
-    if (isClick) isLost ||= isSecond(event as MouseEvent) || (isLeft(target) && isSoon(event));
-    if (isLost) {
+    if (isOwnEvent || (isClick && !event.detail)) return;
+    if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
+    const touch = touches.findLast((one) => isOf(one, event));
+    if (touch && event.type === 'pointerup') touch.liftedAt = event.timeStamp;
+    const { isEarly, aim } = touch ?? {};
+    const isLost =
+      touch?.isLost ||
+      // On a busy phone the second finger is down before the first tap has been answered.
+      (isClick && !isEarly && (isSecond(event as MouseEvent) || (isLeft(target) && isSoon(event))));
+
+    const tap = isClick && { click: event as MouseEvent, liftedAt: touch?.liftedAt ?? event.timeStamp };
+    const isAimed = event.type !== 'pointerdown' && !!aim && controlAround(aim.element).contains(target);
+    if (isLost || (isEarly && !isAimed)) {
       event.stopImmediatePropagation();
       // The focus stays where it is.
       if (event.type === 'mousedown') event.preventDefault();
-    } else if (isClick) {
-      const { clientX: x, clientY: y, timeStamp: time } = event as MouseEvent;
-      first = { control: target.closest(CONTROL) ?? target, x, y, time };
-    }
-    if (isClick) isLost = false;
+      if (tap && isEarly) pressOnceThere(tap, aim);
+    } else if (tap) remember(target, tap);
+    if (touch && (isClick || event.type === 'pointercancel')) touch.isLost = touch.isEarly = false;
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }

@@ -1,5 +1,5 @@
 import { openNotification } from './notificationClicks';
-import { answerStoredFile, STORED_FILES } from './storedFiles';
+import { answerPicture, answerStoredFile, STORED_FILES } from './storedFiles';
 
 declare const self: ServiceWorkerGlobalScope & {
   /** Put in front of this script by the build; the dev server has none. */
@@ -63,6 +63,7 @@ self.addEventListener('fetch', (event) => {
   if (origin !== self.location.origin || request.method !== 'GET') return;
 
   if (pathname.startsWith(STORED_FILES)) event.respondWith(answerStoredFile(request));
+  else if (pathname.startsWith('/api/') && request.destination === 'image') event.respondWith(answerPicture(request));
   else if (pathname.startsWith('/api/') || !files.length) return;
   else if (request.mode === 'navigate' && !files.includes(pathname)) event.respondWith(answerAppFile(request, '/'));
   else event.respondWith(answerAppFile(request, pathname));

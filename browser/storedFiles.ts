@@ -1,3 +1,5 @@
+import { isPicture } from './isPicture';
+
 /** Addresses under this path stand for files of the origin private file system. */
 export const STORED_FILES = '/_files/';
 
@@ -50,11 +52,22 @@ async function scaleDown(file: File): Promise<File> {
   }
 }
 
+const NO_PICTURE = { status: 415 };
+
+/** The bytes of an address of the service, for the page to draw. */
+export async function answerPicture(request: Request): Promise<Response> {
+  const response = await fetch(request);
+  if (!response.ok) return response;
+  const file = await response.blob();
+  return (await isPicture(file)) ? new Response(file, response) : new Response(null, NO_PICTURE);
+}
+
 export async function answerStoredFile(request: Request): Promise<Response> {
   const { pathname, searchParams } = new URL(request.url);
   let file: File;
   try {
     file = await findFile(pathname);
+    if (request.destination === 'image' && !(await isPicture(file))) return new Response(null, NO_PICTURE);
     if (searchParams.has('small')) file = await scaleDown(file);
   } catch {
     // Gone, or never there: to the page that is one thing.

@@ -67,6 +67,30 @@ describe('a file of a shared task', () => {
     ]);
   });
 
+  test('of a deleted task is kept for an undo by who saw the task, not for who joins later', async () => {
+    const [early, late] = [await newUser(), await newUser()];
+    await owner.share(list.entityId, early, 'editor');
+    const deleted = changeOf('task', randomUUID(), 'insert', taskPayload({ listId: list.entityId }));
+    await owner.push(deleted);
+    const { attachmentId } = await upload(owner, deleted.entityId);
+    await owner.push(changeOf('task', deleted.entityId, 'delete', null));
+    await owner.share(list.entityId, late, 'editor');
+
+    const at = `/attachments/${deleted.entityId}`;
+    const statuses = async (device: TestDevice) =>
+      Promise.all([at, `${at}/${attachmentId}/download`].map(async (path) => (await device.call('GET', path)).status));
+    expect([await statuses(owner), await statuses(early), await statuses(late)]).toEqual([
+      [200, 200],
+      [200, 200],
+      [404, 404],
+    ]);
+    // Nor can they bring it back to have a look at it.
+    const undo = () => changeOf('task', deleted.entityId, 'update', { updatedDate: new Date().toISOString() });
+    expect((await late.push(undo())).rejected).toMatchObject([{ code: 'NOT_SHARED' }]);
+    expect((await early.push(undo())).rejected).toEqual([]);
+    expect(await statuses(late)).toEqual([200, 200]);
+  });
+
   test('is out of reach for a stranger who claims the id of the task', async () => {
     const stranger = await newUser();
     const { rejected } = await stranger.push(samePlace);

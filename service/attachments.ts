@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { isDrawable } from '../src/attachments/mediaFacts';
+import { isDrawable, longerSide } from '../src/attachments/pictureHeads';
 import { attachmentKindOf, PHOTO } from '../src/db/attachmentKinds';
 import { idFromName, isUuidV4, NOTE_ATTACHMENT_ID_NAMESPACE } from '../src/lib/ids';
 import { type Fields, optionalText, optionalWholeNumber, textOf, wholeNumberOf } from './fields';
 import { type Files, thumbnailOf } from './files';
 import type { News } from './news';
-import { longerSide } from './pictures';
 import { notFound, Refusal } from './refusal';
 import type { Rights } from './rights';
 import { recordKey, type Session, type StoredAttachment, type SyncRecord, type Tables } from './tables';
@@ -106,10 +105,11 @@ export class Attachments {
     }));
   }
 
-  /** Phones draw what is a picture by its type. One that they could not hold is a file, and opens outside of the app. */
+  /** Phones draw what is a picture by its type. One that they may not hold is a file, and opens outside of the app. */
   #listedTypeOf({ id, mimeType }: StoredAttachment): string {
-    const picture = attachmentKindOf(mimeType) === PHOTO ? this.files.pictureOf(id) : null;
-    return !picture || isDrawable(picture) ? mimeType : 'application/octet-stream';
+    if (attachmentKindOf(mimeType) !== PHOTO) return mimeType;
+    const picture = this.files.pictureOf(id);
+    return picture && isDrawable(picture) ? mimeType : 'application/octet-stream';
   }
 
   download(accountId: string, entityType: AttachmentHolder, entityId: string, attachmentId: string, origin: string) {

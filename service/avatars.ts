@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { longerSide, type Picture } from '../src/attachments/pictureHeads';
 import type { Accounts } from './accounts';
 import type { Files } from './files';
-import { longerSide, type Picture } from './pictures';
 import { Refusal } from './refusal';
 import type { Session } from './tables';
 

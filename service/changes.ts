@@ -25,6 +25,8 @@ export interface Applied {
   after?: SyncRecord;
   /** The device holds something else than the record now says. */
   differs: boolean;
+  /** Who has to hear of it. */
+  viewers?: ReadonlySet<string>;
 }
 
 export interface Writer {
@@ -88,9 +90,8 @@ export class Changes {
     const { accountId, clientId, position } = writer;
     if (isOutdated && this.feeds.hasForeignChangeOf(before, accountId, clientId, position))
       return { before, after: before, differs: true };
-    const after = this.#put({ ...before, deletedAt, changedAt: deletedAt, lastEditedByUserId: writer.accountId });
-    this.#tellViewers(writer, before, after);
-    return { before, after, differs: false };
+    const after = { ...before, deletedAt, changedAt: deletedAt, lastEditedByUserId: writer.accountId };
+    return { before, after, differs: false, viewers: this.#change(writer, before, after) };
   }
 
   #write(
@@ -128,14 +129,11 @@ export class Changes {
 
     const isChanged =
       !before || !!before.deletedAt || JSON.stringify(merged.payload) !== JSON.stringify(before.payload);
-    if (isChanged) {
-      this.#checkLength(before, after);
-      this.#put(after);
-      this.#tellViewers(writer, before, after);
-    }
+    if (isChanged) this.#checkLength(before, after);
+    const viewers = isChanged ? this.#change(writer, before, after) : undefined;
     const shown = this.versionFor(writer.accountId, after).payload!;
     const differs = differsFrom(given, shown) || (isChanged && this.#namesAnother(before, after));
-    return { before, after: isChanged ? after : before, differs };
+    return { before, after: isChanged ? after : before, differs, viewers };
   }
 
   /** Who edited a shared row last stands on each screen, and a device gets none of its own changes back. */
@@ -193,10 +191,18 @@ export class Changes {
     return this.tables.putRecord(record);
   }
 
-  /** Also those who saw it before the change and no longer do: they hear of it as a delete. */
-  #tellViewers({ clientId }: Writer, before: SyncRecord | undefined, after: SyncRecord): void {
-    const viewers = new Set([...(before ? this.rights.viewersOf(before) : []), ...this.rights.viewersOf(after)]);
+  /** Also those who saw it before the change and no longer do hear of it, as a delete. */
+  #change({ clientId }: Writer, before: SyncRecord | undefined, after: SyncRecord): ReadonlySet<string> {
+    const { ownerId, entityType, entityId, deletedAt } = after;
+    const viewers = new Set(before && this.rights.viewersOf(before));
+    this.#put(after);
+    for (const viewer of this.rights.viewersOf(after)) viewers.add(viewer);
     for (const viewer of viewers) this.feeds.tell(viewer, after, clientId);
+    if (entityType !== 'list' || !before || !before.deletedAt === !deletedAt) return viewers;
+    // What lies in the list goes from its members with it, and comes back with it.
+    const [, ...items] = this.rights.recordsUnder({ ownerId, resourceType: 'list', resourceId: entityId });
+    for (const viewer of viewers) if (viewer !== ownerId) for (const item of items) this.feeds.tell(viewer, item, null);
+    return viewers;
   }
 
   /** The whole record as a user may see it; a delete when there is nothing to see. */

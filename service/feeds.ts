@@ -29,9 +29,12 @@ const BEHIND_LISTS = 1;
 /** As near as this a row can show on the page with which the app opens: a phone's day may be one off the service's. */
 const ON_FIRST_PAGE = BEHIND_LISTS + 1;
 
-/** In days; lists and settings come first. Phones show today what is left undone of the past. */
+/**
+ * In days; lists and settings come first. Phones show today what is left undone of the past. A phone that has everything can
+ * begin anew, too: it has to know of a deleted list before what lay in it is taken away.
+ */
 function distanceFrom(today: string, record: SyncRecord | undefined): number {
-  if (!record || record.deletedAt) return AT_THE_END;
+  if (!record || (record.deletedAt && record.entityType !== 'list')) return AT_THE_END;
   const { dateString, completed, archivedDate } = record.payload;
   if (typeof dateString !== 'string') return 0;
   const isNote = record.entityType === 'note';

@@ -19,10 +19,10 @@ vi.mock('node:fs', async (importOriginal) => {
     if (disk.isFull) throw noRoom();
     return real.writeSync(file, bytes, from);
   };
-  const readFileSync: typeof real.readFileSync = (path: fs.PathOrFileDescriptor, options?: never) => {
+  const readFileSync = (...file: Parameters<typeof real.readFileSync>) => {
     if (disk.holdsLongFiles)
       throw Object.assign(new RangeError('greater than 2 GiB'), { code: 'ERR_FS_FILE_TOO_LARGE' });
-    return real.readFileSync(path, options);
+    return real.readFileSync(...file);
   };
   return { ...real, writeSync, readFileSync };
 });
@@ -125,7 +125,7 @@ test('nobody is signed in with a session that the service would not know after i
   const logIn = () => request(service.port, 'POST', '/auth/login', login);
   await signIn();
   disk.isFull = true;
-  for (let times = 0; times < 2; times++) expect(await logIn()).toMatchObject({ success: false, status: 500 });
+  for (let times = 0; times < 2; times++) expect(await logIn()).toMatchObject({ success: false, status: 507 });
   disk.isFull = false;
   const { data: tokens } = await logIn();
   await restart();
@@ -142,9 +142,21 @@ test('who cannot sign up while the disk is full can do so afterwards', async () 
   const phone = await signIn();
   disk.isFull = true;
   await push(phone);
-  expect(await signUp()).toBe(500);
+  expect(await signUp()).toBe(507);
   disk.isFull = false;
   expect(await signUp()).toBe(200);
+});
+
+test('who sends a file is told that the disk is full', async () => {
+  const phone = await signIn();
+  const { task } = await push(phone);
+  const file = { taskId: task.entityId, fileName: 'a', mimeType: 'text/plain', sizeBytes: 5 };
+  const announce = () => phone.call('POST', '/attachments/upload-url', file);
+  const { data } = await announce();
+  disk.isFull = true;
+  const refused = { success: false, code: 'STORAGE_FULL' };
+  expect(await (await fetch(data.uploadUrl, { method: 'PUT', body: 'Bread' })).json()).toMatchObject(refused);
+  expect(await announce()).toMatchObject(refused);
 });
 
 test('a log is read that is too long to be read at one go', async () => {

@@ -38,7 +38,11 @@ export async function bodyOf(c: Call): Promise<Fields> {
   return body;
 }
 
-export const originOf = (c: Call) => new URL(c.req.url).origin;
+/** A page that came over HTTPS may ask for nothing else, and only the proxy in front of the service knows that it did. */
+export function originOf(c: Call): string {
+  const { origin, host } = new URL(c.req.url);
+  return c.req.header('x-forwarded-proto') === 'https' ? `https://${host}` : origin;
+}
 
 /** Where the link that confirms an address leads. */
 export const verificationPageOf = (c: Call) => `${originOf(c)}/api/v1/auth/verify-email`;

@@ -28,11 +28,10 @@ export class News {
   spread(writerId: string, clientId: string, applied: Applied[], ownFrame?: Frame): void {
     const changed = applied.filter((change): change is Changed => !!change.after && change.after !== change.before);
     const changesByViewer = new Map<string, Array<{ entityType: EntityType; entityId: string }>>();
-    for (const { before, after } of changed) {
+    for (const { before, after, viewers = [] } of changed) {
       this.unseen.follow(before, after, writerId);
       const { entityType, entityId } = after;
-      const viewers = [...(before ? this.rights.viewersOf(before) : []), ...this.rights.viewersOf(after)];
-      for (const viewer of new Set(viewers)) listIn(changesByViewer, viewer).push({ entityType, entityId });
+      for (const viewer of viewers) listIn(changesByViewer, viewer).push({ entityType, entityId });
     }
     for (const [accountId, changes] of changesByViewer) {
       const frame = (accountId === writerId && ownFrame) || { type: 'changes', changes };

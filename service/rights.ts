@@ -32,11 +32,15 @@ export class Rights {
     return [...this.tables.members.values()].filter((member) => member.shareId === shareId);
   }
 
-  /** A note can be shared by itself; everything else only through its list. */
+  /**
+   * A note can be shared by itself; everything else only through its list. While that is deleted, nobody but its owner has
+   * any of it: what others write on there would end up among the owner's own things.
+   */
   sharesOf({ ownerId, entityType, entityId, payload }: SyncRecord): Share[] {
     if (entityType === 'settings' || entityType === 'schedule_option') return [];
-    const listId = entityType === 'list' ? entityId : payload.listId;
-    const shares = listId ? [this.activeShare(ownerId, 'list', listId as string)] : [];
+    const listId = (entityType === 'list' ? entityId : payload.listId) as string | null | undefined;
+    const isDeleted = listId && this.tables.records(ownerId).get(recordKey('list', listId))?.deletedAt;
+    const shares = listId && !isDeleted ? [this.activeShare(ownerId, 'list', listId)] : [];
     if (entityType === 'note') shares.push(this.activeShare(ownerId, 'note', entityId));
     return shares.filter((share) => share !== undefined);
   }
@@ -46,11 +50,17 @@ export class Rights {
     const memberships = this.sharesOf(record).flatMap((share) =>
       this.membersOf(share.id)
         .filter((member) => member.accountId === accountId && member.status === 'accepted')
+        .filter((member) => !record.deletedAt || this.#wasThereAtDelete(member, record))
         .map((member) => ({ share, member })),
     );
     if (!memberships.length) return null;
     if (memberships.some(({ member }) => member.role === 'viewer')) return { role: 'viewer', mayReorder: false };
     return { role: 'editor', mayReorder: memberships.some(({ share, member }) => mayReorder(share, member)) };
+  }
+
+  /** What is deleted is kept for an undo. Who joined later has nothing to take back, and never saw it. */
+  #wasThereAtDelete({ answeredAt = 0 }: Member, { ownerId, entityType, entityId }: SyncRecord): boolean {
+    return this.tables.feed(ownerId).get(recordKey(entityType, entityId))!.position > answeredAt;
   }
 
   mayChange(record: SyncRecord, accountId: string): boolean {
@@ -91,7 +101,8 @@ export class Rights {
     );
   }
 
-  recordsUnder({ ownerId, resourceType, resourceId }: Share): SyncRecord[] {
+  /** The list or note itself comes first. */
+  recordsUnder({ ownerId, resourceType, resourceId }: Pick<Share, 'ownerId' | 'resourceType' | 'resourceId'>) {
     const records: SyncRecord[] = [];
     for (const record of this.tables.records(ownerId).values()) {
       const { entityType, entityId, payload } = record;

@@ -128,6 +128,8 @@ export function createRouter(services: Services, options: RouterOptions) {
     if (error instanceof Refusal) return refuse(c, error);
     // The path may hold a code or a signed address, so the log names the request by its id.
     console.error('[service] request failed', c.get('requestId'), c.req.method, error);
+    if ('code' in error && error.code === 'ENOSPC')
+      return refuse(c, new Refusal(507, 'STORAGE_FULL', 'The service cannot store anything at the moment'));
     return refuse(c, new Refusal(500, 'INTERNAL_ERROR', 'The service failed'));
   });
   return app;

@@ -192,11 +192,11 @@ export class Sharing {
     if (member.status !== 'pending' || share.endedAt)
       throw new Refusal(409, 'INVITE_HANDLED', 'That invitation was already handled.');
 
-    this.tables.members.put(memberId, { ...member, status });
-    this.#settle('share_invite', share, caller.accountId, caller.clientId);
     if (status === 'accepted') {
       for (const record of this.rights.recordsUnder(share)) this.feeds.tell(caller.accountId, record, null);
     }
+    this.tables.members.put(memberId, { ...member, status, answeredAt: this.feeds.head(caller.accountId) });
+    this.#settle('share_invite', share, caller.accountId, caller.clientId);
     this.#tellOwner(share, member, status === 'accepted' ? 'joined' : 'declined');
     this.#tellChange(caller, share);
   }

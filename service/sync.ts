@@ -242,10 +242,13 @@ function isReadable({ entityType, entityId, operation, clientTimestamp }: SyncCh
   );
 }
 
-/** A task may come before the list that it lies in. */
+/**
+ * A task may come before the list that it lies in. Of a deleted list its members hear before its tasks go elsewhere, so that
+ * they know what becomes of what they have written there.
+ */
 function listsFirst(changes: SyncChange[]): SyncChange[] {
-  const isNewList = ({ entityType, operation }: SyncChange) => entityType === 'list' && operation !== 'delete';
-  return [...changes.filter(isNewList), ...changes.filter((change) => !isNewList(change))];
+  const isList = ({ entityType }: SyncChange) => entityType === 'list';
+  return [...changes.filter(isList), ...changes.filter((change) => !isList(change))];
 }
 
 const splitKey = (key: string): [EntityType, string] => {

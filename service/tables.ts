@@ -103,6 +103,8 @@ export interface Member {
   email: string | null;
   role: Role;
   status: MemberStatus;
+  /** The newest position in the member's feed when the invitation was answered. */
+  answeredAt?: number;
   canReorder: boolean | null;
 }
 

@@ -1,3 +1,4 @@
+import { isDrawable } from '../src/attachments/pictureHeads';
 import type { LoadedPicture, PictureEditor } from '../src/platform/pictures';
 import type { MemoryFiles } from './memoryFiles';
 
@@ -9,10 +10,20 @@ export class MemoryPictures implements PictureEditor {
   constructor(private readonly files: MemoryFiles) {}
 
   load = async (path: string): Promise<LoadedPicture> => {
-    const [, width, height] = /^(\d+)x(\d+)/.exec(this.files.texts.get(path) ?? '') ?? [];
-    if (!width) throw new Error('The source image could not be decoded.');
-    return this.#take(Number(width), Number(height));
+    const size = this.#sizeOf(path);
+    if (!size) throw new Error('The source image could not be decoded.');
+    return this.#take(size.width, size.height);
   };
+
+  isSafe = async (path: string): Promise<boolean> => {
+    const size = this.#sizeOf(path);
+    return !!size && isDrawable(size);
+  };
+
+  #sizeOf(path: string) {
+    const [, width, height] = /^(\d+)x(\d+)/.exec(this.files.texts.get(path) ?? '') ?? [];
+    return width ? { width: Number(width), height: Number(height) } : null;
+  }
 
   #take(width: number, height: number): LoadedPicture {
     this.held++;

@@ -21,7 +21,8 @@ const MOST_FILES = 5;
 export class AddedFiles {
   private readonly added = new Map<string, { taskId: string; phone: FileUser }>();
   private readonly deleted = new Set<string>();
-  private readonly inNotes: string[] = [];
+  /** Who has added them, by their names. */
+  private readonly inNotes = new Map<string, FileUser>();
 
   /** Who loses the right to write in a task of somebody else keeps what was added there in a copy of it. */
   constructor(private readonly mayBeCopied = false) {}
@@ -37,9 +38,13 @@ export class AddedFiles {
   }
 
   /** Gives the id by which the text of the note speaks of it. */
-  async addToNote(phone: FileUser, noteId: string): Promise<string> {
-    await phone.use(async () => void this.inNotes.push(await phone.files.addFileToNote(noteId, noteId)));
-    return this.inNotes.at(-1)!;
+  async addToNote(phone: FileUser, noteId: string, name = `${this.inNotes.size}.txt`): Promise<string> {
+    this.inNotes.set(name, phone);
+    let id = '';
+    await phone.use(async () => {
+      id = await phone.files.addFileToNote(noteId, name);
+    });
+    return id;
   }
 
   /** The first of a task, if there is one. With `undo` it comes back. */
@@ -63,7 +68,12 @@ export class AddedFiles {
           expect(texts, `files of ${taskId}`).toEqual(tasks.get(taskId) ?? texts);
           tasks.set(taskId, texts);
         }
-        expect(await phone.files.lostFromNotes(this.inNotes)).toEqual([]);
+        const inNotes = await phone.files.filesInNotes();
+        const there = new Set(inNotes.filter(({ isThere }) => isThere).map(({ name }) => name));
+        // A note can speak of a file whose sender has lost the right to it meanwhile, and has it in a copy.
+        const isLost = ({ name, isThere }: (typeof inNotes)[0]) =>
+          this.mayBeCopied ? this.inNotes.get(name) === phone && !there.has(name) : !isThere;
+        expect(inNotes.filter(isLost), 'lost from notes').toEqual([]);
       });
     const everywhere = [...tasks.values()].flat();
     for (const [text, { taskId, phone }] of this.added) {

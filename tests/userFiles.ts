@@ -29,10 +29,10 @@ export async function addFile(taskId: string, text: string): Promise<void> {
 }
 
 /** Gives the id by which the text of the note speaks of it. */
-export async function addFileToNote(noteId: string, text: string): Promise<string> {
-  const srcPath = `/files/${text}`;
-  await device().utils.fsWriteFile(srcPath, text);
-  const media = await commitNoteFile({ srcPath, originalName: 'a.txt' });
+export async function addFileToNote(noteId: string, originalName: string): Promise<string> {
+  const srcPath = `/files/${originalName}`;
+  await device().utils.fsWriteFile(srcPath, originalName);
+  const media = await commitNoteFile({ srcPath, originalName });
   keepNoteUpload(noteId, media, 'file');
   addToClosedNote(noteId, mediaBlockOf(media, 'file'));
   void resumeNoteUploads();
@@ -80,13 +80,13 @@ export async function shownFiles(): Promise<Map<string, string[]>> {
   return shown;
 }
 
-/** Of the files with these ids those that a note speaks of and that cannot be had. */
-export async function lostFromNotes(ids: readonly string[]): Promise<string[]> {
-  const lost: string[] = [];
-  for (const note of Object.values(getState().notes.notes).flat())
-    for (const id of ids.filter((file) => note.body.includes(file))) {
-      const answer = await getNoteDownloadUrls(note.id, id).then(({ downloadUrl }) => fetch(downloadUrl), String);
-      if (typeof answer === 'string' || !answer.ok) lost.push(`${id} of the note ${note.id}: ${answer}`);
+/** The names of the files that notes speak of, and whether they can be had there. */
+export async function filesInNotes(): Promise<Array<{ name: string; isThere: boolean }>> {
+  const files: Array<{ name: string; isThere: boolean }> = [];
+  for (const { id, body } of Object.values(getState().notes.notes).flat())
+    for (const [, file, name] of body.matchAll(/data-attachment-id="(.*?)".*? data-file-name="(.*?)"/g)) {
+      const answer = await getNoteDownloadUrls(id, file).then(({ downloadUrl }) => fetch(downloadUrl), String);
+      files.push({ name, isThere: typeof answer !== 'string' && answer.ok });
     }
-  return lost;
+  return files;
 }

@@ -1,3 +1,4 @@
+import { isPicture } from '../isPicture';
 import type { PictureCall } from './pictures';
 
 // Decodes, cuts and encodes pictures beside the page, which a photo would hold up for half a second.
@@ -33,6 +34,8 @@ function keep(id: number, picture: Picture) {
 
 async function carryOut(call: PictureCall): Promise<unknown> {
   switch (call.do) {
+    case 'check':
+      return isPicture(call.file);
     case 'load':
       return keep(call.as, await createImageBitmap(call.file));
     case 'draw': {

@@ -3,6 +3,7 @@ import { readFile, storeFile } from './files';
 
 /** Pictures stay in the worker and go by numbers. */
 export type PictureCall =
+  | { do: 'check'; file: File }
   | { do: 'load'; as: number; file: File }
   | { do: 'draw'; as: number; from: number; edges: PictureEdges; width: number; height: number }
   | { do: 'encode'; from: number; quality: number }
@@ -85,4 +86,5 @@ export const pictures: PictureEditor = {
     const as = ++lastNumber;
     return take(as, ask({ do: 'load', as, file }));
   },
+  isSafe: async (path) => ask<boolean>({ do: 'check', file: await readFile(path) }),
 };

@@ -12,17 +12,58 @@ async function setAmbientCategory(): Promise<void> {
   if (audioSession) audioSession.type = 'ambient';
 }
 
+let output: AudioContext | null = null;
+let resting: ReturnType<typeof setTimeout> | undefined;
+
+function openOutput(): AudioContext {
+  output ??= new AudioContext();
+  return output;
+}
+
+/** An output that runs keeps the phone's audio awake, also in silence. */
+const rest = () => void output?.suspend().catch(() => {});
+
+async function wakeOutput(): Promise<AudioContext> {
+  // The user's own tap shows first.
+  if (!output) await new Promise((resolve) => setTimeout(resolve, 50));
+  const context = openOutput();
+  if (context.state !== 'running') await context.resume();
+  return context;
+}
+
+function startSample(context: AudioContext, buffer: AudioBuffer): AudioBufferSourceNode {
+  const source = new AudioBufferSourceNode(context, { buffer });
+  source.connect(context.destination);
+  source.start();
+  clearTimeout(resting);
+  resting = setTimeout(rest, REST_AFTER_MS);
+  return source;
+}
+
+/** A shutter opens and closes: two clicks, each a noise that fades at once. */
+const SHUTTER_CLICKS = [
+  { at: 0, loudness: 0.25 },
+  { at: 0.07, loudness: 0.4 },
+];
+const CLICK_FADE_SECONDS = 0.004;
+
+export async function playShutter(): Promise<void> {
+  const context = await wakeOutput();
+  const sample = new AudioBuffer({ length: SAMPLE_RATE / 8, sampleRate: SAMPLE_RATE });
+  const wave = sample.getChannelData(0);
+  for (const { at, loudness } of SHUTTER_CLICKS) {
+    const start = Math.round(at * SAMPLE_RATE);
+    for (let step = start; step < wave.length; step++) {
+      const fade = Math.exp((start - step) / SAMPLE_RATE / CLICK_FADE_SECONDS);
+      wave[step] += (Math.random() * 2 - 1) * loudness * fade;
+    }
+  }
+  startSample(context, sample);
+}
+
 export function createSounds(): Sounds {
   const samples = new Map<string, AudioBuffer>();
   const playing = new Map<string, AudioBufferSourceNode>();
-  let output: AudioContext | null = null;
-  let resting: ReturnType<typeof setTimeout> | undefined;
-  const openOutput = () => {
-    output ??= new AudioContext();
-    return output;
-  };
-  /** An output that runs keeps the phone's audio awake, also in silence. */
-  const rest = () => void output?.suspend().catch(() => {});
 
   return {
     setAmbientCategory,
@@ -44,17 +85,9 @@ export function createSounds(): Sounds {
       const sample = samples.get(key);
       // Until the first gesture the browser keeps every page silent.
       if (!sample || navigator.userActivation?.hasBeenActive === false) return;
-      // The user's own tap shows first.
-      if (!output) await new Promise((resolve) => setTimeout(resolve, 50));
-      const context = openOutput();
-      if (context.state !== 'running') await context.resume();
+      const context = await wakeOutput();
       playing.get(key)?.stop();
-      const source = new AudioBufferSourceNode(context, { buffer: sample });
-      source.connect(context.destination);
-      source.start();
-      playing.set(key, source);
-      clearTimeout(resting);
-      resting = setTimeout(rest, REST_AFTER_MS);
+      playing.set(key, startSample(context, sample));
     },
   };
 }

@@ -8,7 +8,7 @@ import { MAX_FONT_MULTIPLIER, mono } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
 import { FormLink } from './FormPage';
 import { LinkWords } from './LinkWords';
-import { formatLinkCode, isWholeLinkCode } from './linkCodes';
+import { editLinkCode, isWholeLinkCode } from './linkCodes';
 
 /** For a code that cannot be scanned. */
 export function DeviceLinkManualEntryScreen() {
@@ -33,7 +33,7 @@ export function DeviceLinkManualEntryScreen() {
         placeholder="XXXX-XXXX"
         placeholderTextColor={colors.textHint}
         value={code}
-        onChangeText={(text) => setCode(formatLinkCode(text))}
+        onChangeText={(text) => setCode(editLinkCode(code, text))}
         onSubmitEditing={proceed}
         submitBehavior="submit"
         autoFocus

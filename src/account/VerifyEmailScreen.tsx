@@ -107,6 +107,11 @@ export function VerifyEmailScreen() {
     if (isShown.current) setAsking(false);
   };
 
+  const checkByHand = () => {
+    hapticImpact('light');
+    void check(true);
+  };
+
   const latestCheck = useRef(check);
   useEffect(() => {
     latestCheck.current = check;
@@ -116,12 +121,9 @@ export function VerifyEmailScreen() {
     const checkSilently = () => void latestCheck.current(false);
     checkSilently();
     const stopWatch = watchForEmailVerified(checkSilently);
-    // Nothing beneath may be reached.
-    const back = device().back.onPress(() => true);
     return () => {
       isShown.current = false;
       stopWatch();
-      back.remove();
     };
   }, []);
 
@@ -163,7 +165,7 @@ export function VerifyEmailScreen() {
         <Animated.View style={[styles.status, shaken]}>
           <Text style={[styles.statusText, { color: colors.textDim }]}>{status}</Text>
         </Animated.View>
-        <PressButton onPress={() => void check(true)} busy={isChecking} style={styles.link}>
+        <PressButton onPress={checkByHand} busy={isChecking} style={styles.link}>
           {label(isChecking ? t('auth.verifyEmail.checking') : `${t('auth.verifyEmail.check')} →`, colors.accentInk)}
         </PressButton>
       </View>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatLinkCode, isLinkCode, isWholeLinkCode, parseTolvoLink, requesterLabel } from './linkCodes';
+import { editLinkCode, formatLinkCode, isLinkCode, isWholeLinkCode, parseTolvoLink, requesterLabel } from './linkCodes';
 
 test.each([
   ['TOLVO://Device-Link?code=ab12', 'ab12'],
@@ -30,6 +30,14 @@ test.each([
   ['ąbčd-1234 56789', 'BD12-3456', true],
 ])('typing "%s" shows %s', (typed, shown, isWhole) => {
   expect([formatLinkCode(typed), isWholeLinkCode(formatLinkCode(typed))]).toEqual([shown, isWhole]);
+});
+
+test.each([
+  { edit: 'a letter typed in its middle', typed: 'ABXCD-EFGH', code: 'ABCD-EFGH' },
+  { edit: 'a letter taken out', typed: 'ACD-EFGH', code: 'ACDE-FGH' },
+  { edit: 'another code pasted over it', typed: ' 1234-5678\n', code: '1234-5678' },
+])('a whole code after $edit', ({ typed, code }) => {
+  expect(editLinkCode('ABCD-EFGH', typed)).toBe(code);
 });
 
 test('a code that would change the address of the call is none', () => {

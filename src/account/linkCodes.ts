@@ -31,19 +31,19 @@ export function parseTolvoLink(scanned: unknown): string | null {
 export const isLinkCode = (code: unknown): code is string =>
   typeof code === 'string' && code.length <= LONGEST_LINK && !/^\s*\.{0,2}\s*$/.test(code);
 
-const lettersAndDigits = (text: string) =>
-  text
-    .toUpperCase()
-    .replace(/[^A-Z0-9]/g, '')
-    .slice(0, CODE_LENGTH);
+const lettersAndDigits = (text: string) => text.toUpperCase().replace(/[^A-Z0-9]/g, '');
 
 /** Typed text as the other device shows its code: "ABCD-EFGH". */
 export function formatLinkCode(text: string): string {
-  const code = lettersAndDigits(text);
+  const code = lettersAndDigits(text).slice(0, CODE_LENGTH);
   return code.length <= GROUP_LENGTH ? code : `${code.slice(0, GROUP_LENGTH)}-${code.slice(GROUP_LENGTH)}`;
 }
 
 export const isWholeLinkCode = (text: string): boolean => lettersAndDigits(text).length === CODE_LENGTH;
+
+/** The code after an edit. A whole one takes no further letter: in its middle that would push out the last. */
+export const editLinkCode = (code: string, typed: string): string =>
+  isWholeLinkCode(code) && lettersAndDigits(typed).length > CODE_LENGTH ? code : formatLinkCode(typed);
 
 const BROWSERS = [
   ['Edg/', 'Edge'],

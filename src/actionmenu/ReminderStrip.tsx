@@ -37,7 +37,7 @@ function useWheelPlace(contentRef: RefObject<View | null>) {
 /** Whether the item has a reminder, on which day, and at what time. */
 export const ReminderStrip = memo(function ReminderStrip(props: ReminderStripProps) {
   const { date, isSet, tokens } = props;
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const { wheel, noteWheel } = useWheelPlace(props.contentRef);
   return (
     <View style={[styles.strip, { borderBottomColor: tokens.pressedOverlay }]}>
@@ -53,7 +53,7 @@ export const ReminderStrip = memo(function ReminderStrip(props: ReminderStripPro
           maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
           style={[mono(13, '500'), { color: tokens.inkMuted }]}
         >
-          {date.toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })}
+          {date.toLocaleDateString(i18n.language, { day: 'numeric', month: 'short', year: 'numeric' })}
         </Text>
       </View>
       <View ref={wheel} onLayout={noteWheel}>

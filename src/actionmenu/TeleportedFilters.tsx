@@ -18,7 +18,7 @@ import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { Portal } from '../ui/portal';
-import { CALENDAR_COLLAPSE_DISTANCE } from '../ui/uiConstants';
+import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_WIDTH } from '../ui/uiConstants';
 import { composerGrowthSV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
 import { usePillsSeat } from './usePillsSeat';
 
@@ -49,9 +49,13 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
-      // Covered by another screen. Its size changes when the screen shows again, and it is measured then.
-      if (!width) return;
-      expandedY.set(y + (collapseProgress?.get() ?? 0) * CALENDAR_COLLAPSE_DISTANCE);
+      // Covered by another screen: its size changes when the screen shows again, and it is measured then. Or pushed back by
+      // the year, and smaller: the place that was measured before holds. Half a point is what rounding makes of a width.
+      if (width < SCREEN_WIDTH - 0.5) return;
+      const fold = collapseProgress?.get() ?? 0;
+      // In the middle of a fold the measured place belongs to no fold value that is known.
+      if (fold !== 0 && fold !== 1) return;
+      expandedY.set(y + fold * CALENDAR_COLLAPSE_DISTANCE);
       if (isMeasured.current) return;
       isMeasured.current = true;
       filterPillsYSV.set(y);
@@ -73,10 +77,8 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: measured again at each edge of a session
   useEffect(() => {
-    const fold = collapseProgress?.get() ?? 0;
-    // In the middle of a fold the measured place belongs to no fold value that is known.
-    if (isMeasured.current && (fold === 0 || fold === 1)) measureInline();
-  }, [shouldTeleport, collapseProgress, measureInline]);
+    if (isMeasured.current) measureInline();
+  }, [shouldTeleport, measureInline]);
 
   const sessionTap = useTapGesture({
     enabled: shouldTeleport,

@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { GestureDetector, useTapGesture } from 'react-native-gesture-handler';
 import Animated, {
   type AnimatedRef,
+  ReduceMotion,
   type SharedValue,
   scrollTo,
   useAnimatedReaction,
@@ -32,7 +33,7 @@ import {
   trayRevealRight,
 } from './trayChips';
 
-const REDUCED_FADE = { duration: 150 };
+const REDUCED_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 const LABEL_GAP = 4;
 const LABEL_MAX_WIDTH = 170;
 const REMOVE_WIDTH = 38;
@@ -99,11 +100,12 @@ function useOpenMotion(props: OpenMotionProps) {
     },
     [id, reduceMotion],
   );
+  // The labels fade in as the cell opens, and go on where that is done at once: only a cell that is wide can be scrolled to.
   useAnimatedReaction(
-    () => open.get(),
+    () => fade.get(),
     (now, before) => {
       if (before === null || now <= before || openSV.get() !== id) return;
-      const offset = trayRevealRight({ index, full: full.get(), open: now, viewport });
+      const offset = trayRevealRight({ index, full: full.get(), open: open.get(), viewport });
       if (offset > scrollX.get()) scrollTo(scrollRef, offset, 0, false);
     },
     [id, index, viewport],

@@ -1,6 +1,6 @@
 import type { NavigationState, PartialState } from '@react-navigation/native';
 
-const VERIFY_EMAIL_ROUTE = 'VerifyEmail';
+export const VERIFY_EMAIL_ROUTE = 'VerifyEmail';
 
 interface Route {
   name: string;

@@ -1,14 +1,17 @@
 import type { NavigationState, PartialState } from '@react-navigation/native';
 import { useState } from 'react';
 import { device } from '../platform/device';
+import { VERIFY_EMAIL_ROUTE } from './emailGateReset';
 import { navigationRef } from './navigation';
 
-/** How many screens lie under the top one, also within the settings. */
+/**
+ * How many screens "back" can leave, also within the settings. Nothing beneath the verification screen may be reached: from
+ * there it leaves the app, as from the first screen.
+ */
 function depth(): number {
+  if (!navigationRef.isReady() || navigationRef.getCurrentRoute()?.name === VERIFY_EMAIL_ROUTE) return 0;
   let count = 0;
-  let state: NavigationState | PartialState<NavigationState> | undefined = navigationRef.isReady()
-    ? navigationRef.getRootState()
-    : undefined;
+  let state: NavigationState | PartialState<NavigationState> | undefined = navigationRef.getRootState();
   while (state) {
     const index: number = state.index ?? 0;
     count += index;

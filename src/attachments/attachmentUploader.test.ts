@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { requestAsPhonesDo } from '../../browser/device/network';
+import type { StoredAttachment } from '../../service/tables';
 import { PASSWORD, request, TestDevice } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, type TestApp } from '../../tests/testApp';
@@ -92,10 +93,14 @@ async function addPhoto(): Promise<string> {
 const soon = (id: string, fields: object) =>
   vi.waitFor(async () => expect(await getAttachmentById(id)).toMatchObject(fields));
 const shown = () => selectAttachmentsForTask(app.getState(), taskId);
-const listed = async () =>
-  (await (await TestDevice.signIn(service.port, name)).call('GET', `/attachments/${taskId}`)).data;
+/** As they were announced: to others a file that begins as no picture does is none. */
+const stored = async () => {
+  const { data } = await (await TestDevice.signIn(service.port, name)).call('GET', '/account/export');
+  return data.attachments.filter((file: StoredAttachment) => file.confirmed && file.entityId === taskId);
+};
 
-const onePhoto = [{ mimeType: 'image/jpeg', hasThumbnail: true, sizeBytes: '2048x1536 at 75'.length }];
+const type = 'image/jpeg';
+const onePhoto = [{ mimeType: type, thumbnailMimeType: type, sizeBytes: '2048x1536 at 75'.length }];
 
 test.each([
   { when: 'the connection breaks', answer: { path: '/attachments/upload-url', drop: true }, counted: 0 },
@@ -123,7 +128,7 @@ test.each([
   await recoverPendingUploads();
   await soon(id, { uploadStatus: 'confirmed', uploadError: null });
   expect(shown()).toMatchObject([{ id, uploadStatus: 'confirmed' }]);
-  expect(await listed()).toMatchObject(onePhoto);
+  expect(await stored()).toMatchObject(onePhoto);
 });
 
 test('after a connection failure the next sync sends the photo, but not at once', async () => {
@@ -149,7 +154,7 @@ test('a photo whose confirmation got lost is not sent beside what the service ha
   expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'pending', uploadAttempts: 0, remoteUrl });
   await sendAllUploads();
   expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'confirmed' });
-  expect(await listed()).toMatchObject(onePhoto);
+  expect(await stored()).toMatchObject(onePhoto);
 });
 
 describe('a photo without a connection', () => {
@@ -217,7 +222,7 @@ test('photos of somebody without an account are sent after the sign-up; those of
   resumeUploadsHeldByGate();
   await soon(id, { uploadStatus: 'confirmed', uploadAttempts: 0 });
   expect(await getAttachmentById(draft.id)).toMatchObject({ uploadStatus: null });
-  expect(await listed()).toMatchObject(onePhoto);
+  expect(await stored()).toMatchObject(onePhoto);
 });
 
 test('a photo waits until the address of the account is confirmed', async () => {
@@ -252,10 +257,23 @@ test.each([
   { answer: refusal(403, 'READ_ONLY'), told: ['This is read-only — you have view access.'] },
   { answer: refusal(403, 'NOT_SHARED'), told: ['This is no longer shared with you.'] },
   { answer: refusal(400, 'TOO_MANY', 'Maximum of 5 attachments per task'), told: null },
+  {
+    // What is sent to the address of a file has no code in its answer.
+    answer: { ...refusal(507, 'STORAGE_FULL'), path: '/files' },
+    told: [
+      'Couldn’t upload photo',
+      {
+        id: 'attachments:storage-refused',
+        message: 'Tolvo can’t store new files right now. Try again later.',
+      },
+    ],
+  },
 ])('a refusal as $answer.body.code is told once and can be tried again', async ({ answer, told }) => {
   vi.setSystemTime(Date.now() + users * 10_000);
   await signUp();
-  await plan({ path: '/attachments/upload-url', ...answer, times: 2 });
+  // Each photo is sent with a thumbnail.
+  const times = 'path' in answer ? 4 : 2;
+  await plan({ path: '/attachments/upload-url', ...answer, times });
   const ids = [await addPhoto(), await addPhoto()];
   for (const id of ids) await soon(id, { uploadStatus: 'failed', uploadAttempts: 1, status: 'ready' });
   expect(vi.mocked(toast.error).mock.calls).toEqual(told ? [told] : []);
@@ -344,7 +362,7 @@ test('a deleted photo is no longer sent', async () => {
   const next = await addPhoto();
   await soon(next, { uploadStatus: 'confirmed' });
   expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'deleted' });
-  expect(await listed()).toHaveLength(1);
+  expect(await stored()).toHaveLength(1);
 });
 
 test('an attachment that the user may not delete comes back', async () => {

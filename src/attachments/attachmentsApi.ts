@@ -3,6 +3,7 @@ import type { FilePut } from '../platform/transfers';
 import { api } from '../sync/apiClient';
 import { ApiError } from '../sync/apiError';
 import { completeList } from '../sync/completeAnswer';
+import { STORAGE_FULL } from './storageQuota';
 
 // A file is announced, its bytes are sent to the address that the answer names, and then it is confirmed.
 
@@ -130,10 +131,14 @@ export async function patchNoteImageMeta(
   await api.patch(`/attachments/note/${at(noteId, attachmentId)}/image-meta`, { width, height });
 }
 
+const NO_ROOM_STATUS = 507;
+
 /** Sends a local file to an address that the service handed out. A refusal is a plain error with a `status`. */
 export async function putFileToUrl(put: FilePut): Promise<void> {
   const status = await device().putFile(put);
-  if (status < 200 || status > 299) throw Object.assign(new Error(`S3 PUT failed (${status})`), { status });
+  if (status >= 200 && status <= 299) return;
+  const code = status === NO_ROOM_STATUS ? STORAGE_FULL : undefined;
+  throw Object.assign(new Error(`S3 PUT failed (${status})`), { status, code });
 }
 
 const isRefusal = (error: unknown, status: number, words: RegExp) =>

@@ -9,13 +9,6 @@ export interface Dimensions {
   height: number;
 }
 
-/** A phone holds four bytes for each pixel of what it draws. Few cameras give this many. */
-const DRAWN_PIXELS_MAX = 67_108_864;
-
-/** True for a picture whose size nobody knows. */
-export const isDrawable = ({ width, height }: Partial<Record<keyof Dimensions, number | null>>): boolean =>
-  (width ?? 0) * (height ?? 0) <= DRAWN_PIXELS_MAX;
-
 const wholeWithin = (value: unknown, max: number) =>
   typeof value === 'number' && Number.isInteger(value) && value >= 1 && value <= max;
 

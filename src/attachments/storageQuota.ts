@@ -3,7 +3,7 @@ import type { AuthUser } from '../sync/authSlice';
 
 const STORAGE_QUOTA_EXCEEDED = 'STORAGE_QUOTA_EXCEEDED';
 /** The service itself has no room left. */
-const STORAGE_FULL = 'STORAGE_FULL';
+export const STORAGE_FULL = 'STORAGE_FULL';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 

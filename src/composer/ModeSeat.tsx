@@ -66,7 +66,8 @@ export function useModeSeat({ isFlap, dress, reduceMotion }: ModeSeatMotion) {
         seatProgress.set(live ? 1 : 0);
         modeDiscOut.set(live ? gone : 0);
       } else if (live) {
-        modeDiscLean.set(withSpring(0, MODE_DISC_LEAN_SPRING));
+        // Bare, a spring to where the value is would be dropped with its kick.
+        modeDiscLean.set(withDelay(0, withSpring(0, MODE_DISC_LEAN_SPRING)));
         seatProgress.set(withDelay(MODE_DISC_LEAN_MS, withTiming(1, timing)));
         modeDiscOut.set(withDelay(MODE_DISC_LEAN_MS, withSpring(gone, MODE_DISC_EXIT_SPRING)));
       } else {

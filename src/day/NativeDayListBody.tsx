@@ -92,7 +92,7 @@ function rowCallbacks(page: { readonly current: Page }) {
       const moved = rowOf(movedId);
       if (sortMode !== 'manual' || !moved || !selectCanReorderRow(getState(), moved)) return;
       const ids = rowsRef.current.filter((row) => isRow(row) && !isCompletedToggle(row)).map((row) => row.id);
-      commitOrder(heldOrder(order, ids), movedId);
+      commitOrder(heldOrder(order, ids));
     },
   };
 }

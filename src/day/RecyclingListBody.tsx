@@ -23,6 +23,7 @@ import type { Surface } from '../platform/listSurface';
 import refs from '../store/refManager';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { ArrivalScrollHold, type ArrivalShift, heightOf, keepInView } from './ArrivalScrollHold';
+import { createAimedRows } from './aimedRows';
 import { useAddedRowFlash, useHighlightFlash, useRowGlow } from './bodyMotion';
 import { useCollapseGlide } from './collapseGlide';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
@@ -73,7 +74,8 @@ export function RecyclingListBody(props: PageProps) {
     },
   }));
   const drawn = useRef<DayRow[]>([]);
-  const exitInputs = { rowsRef: drawn, rowHeight: ROW_HEIGHT, holdRef, homeRef };
+  const [aimed] = useState(() => createAimedRows(drawn));
+  const exitInputs = { rowsRef: drawn, rowHeight: ROW_HEIGHT, holdRef, homeRef, beforeFold: aimed.beforeFold };
   const [leavingIds, exit, completedCollapsing] = useCompletedExit(exitInputs);
   const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds, completedCollapsing, lazy: true });
   const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive, onAllClearEntered } = page;
@@ -103,7 +105,7 @@ export function RecyclingListBody(props: PageProps) {
   const onVisibleRange = useAttachmentsInView(filteredTasks, isActive);
   const [asked] = useState(() => new AskedCompletions());
   const { touches, cancel, liftedId } = useListTouches({
-    ...{ page, drawn, exit, sortableList, surface, drag, removal, asked, feedback },
+    ...{ page, drawn, exit, sortableList, surface, drag, removal, asked, aimed, feedback },
     onTouch: glide.stop,
   });
   useEffect(() => {
@@ -116,7 +118,13 @@ export function RecyclingListBody(props: PageProps) {
     const isMoving = () => isBusy() || exit.visualState().folding.size > 0;
     return {
       hold,
-      onRows: (after: readonly DayRow[]) => hold.shiftBy(keepInView(latest.current, arrival, after, isMoving())),
+      onRows(after: readonly DayRow[]) {
+        const before = arrival.rows;
+        const shift = keepInView(latest.current, arrival, after, isMoving());
+        hold.shiftBy(shift);
+        // Where the page scrolls along, rows stay under the finger.
+        if (before && !shift && !isBusy()) aimed.onRows(before, after, exit.visualState());
+      },
       Cell: makeSortableCellRenderer(
         (index) => drawn.current[index]?.id,
         () => zoneRuleOf(latest.current),

@@ -20,6 +20,7 @@ import { getState } from '../store/access';
 import refs from '../store/refManager';
 import { answerTouch, drawLater } from '../ui/drawingTurns';
 import { CHECKBOX_SIZE, FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
+import type { AimedRows } from './aimedRows';
 import type { TapRegion } from './dayPageRecord';
 import type { useDayListPage } from './useDayListPage';
 
@@ -34,6 +35,7 @@ interface TouchInputs {
   /** A row is being removed: nothing else is touched until the others stand again. */
   removal: RefObject<unknown>;
   asked: AskedCompletions;
+  aimed: AimedRows;
   feedback: PressFeedback;
   /** The user takes the page into his own hands. */
   onTouch(): void;
@@ -48,21 +50,28 @@ interface TouchedRow {
   /** Where it is drawn. */
   top: number;
   region: 'checkbox' | 'label' | 'surface';
+  /** It has left the finger's place a moment ago: what lies there by now is another row's. */
+  hasMoved: boolean;
 }
 
 function createListTouches(read: () => TouchInputs) {
   /** The row that is drawn under a point of the list: rows may stand where a drag has put them, or be on their way. */
   function rowAt({ x, y }: Pick<SurfaceTouch, 'x' | 'y'>): TouchedRow | null {
-    const { drawn, exit, sortableList, drag, removal } = read();
+    const { drawn, exit, sortableList, drag, removal, aimed } = read();
     if (removal.current) return null;
     const shown = drawn.current.filter((row) => !isAllClear(row));
     const rows = drag.current?.live.get() ? rowsInSlotOrder(shown, sortableList.positions.get()) : shown;
     const { offsets, folding } = exit.visualState();
     const sizes = { rowHeight: ROW_HEIGHT, checkboxSize: CHECKBOX_SIZE, labelSizeOf: bookmarkLabelSizeOf };
-    const hit = resolveRowTouch({ x, y, rows, offsets, folding, ...sizes });
+    const meant = aimed.at(y);
+    const stood = meant && rows.filter(({ id }) => id === meant.id && !folding.has(id));
+    const hit = stood
+      ? resolveRowTouch({ x, y: y - meant.top, rows: stood, ...sizes })
+      : resolveRowTouch({ x, y, rows, offsets, folding, ...sizes });
     if (!hit || syncLeavingIds()?.has(hit.row.id)) return null;
-    const { row, index, region } = hit;
-    return { id: row.id, row, region, top: index * ROW_HEIGHT + (offsets.get(row.id) ?? 0) };
+    const { row, region } = hit;
+    const top = rows.indexOf(row) * ROW_HEIGHT + (offsets.get(row.id) ?? 0);
+    return { id: row.id, row, region, top, hasMoved: !!meant && meant.top !== top };
   }
 
   /** What it does to a task shows at once, and on the page a little later. */
@@ -138,7 +147,7 @@ function createListTouches(read: () => TouchInputs) {
     drop,
     abandonDrag: drop,
     canBeHeld: ({ row }) => rowKind(row) !== 'toggle',
-    tap: ({ row: { id, region }, parts }) => handleRowTap(id, region, parts),
+    tap: ({ row: { id, region, hasMoved }, parts }) => handleRowTap(id, region, hasMoved ? [] : parts),
     hold: ({ row: { id } }) => handleRowLongPress(id),
   });
 

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { ALL_CLEAR_MARK_SIZE, ALL_CLEAR_PAD_TOP } from '../daylist/allClear';
 import { findItemRow, type ItemRow, type TaggedTask, tagBookmark, tagNote, tagTask } from '../daylist/dayRow';
 import { getDb } from '../db/connection';
 import { whenWritesSettled } from '../db/queue';
@@ -11,7 +12,7 @@ import refs from '../store/refManager';
 import { addTask, setTaskCompleted, updateTask } from '../store/tasksSlice';
 import { rehydrateFromDatabase } from '../sync/rehydrate';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
-import { LIST_FILTER_ALL } from '../ui/uiConstants';
+import { FILTERS_HEIGHT, LIST_FILTER_ALL, ROW_HEIGHT } from '../ui/uiConstants';
 import { createCompletionCheck } from './celebration';
 import type { DayListBodyHandle } from './dayRows';
 import { type ActionsPage, createRowActions, type RowActions } from './rowActions';
@@ -124,7 +125,7 @@ describe('a drop', () => {
     page.filterListId = 'home';
     actions.commitOrder([...'EAC'], 'E');
 
-    expect(shownOrder()).toBe('EABCD');
+    expect(shownOrder()).toBe('EBADC');
     expect([storedTask('B')?.sortKey, storedTask('D')?.sortKey]).toEqual(['a1', 'a3']);
   });
 
@@ -214,6 +215,30 @@ test('a completion that hides its row can be undone, and the day be celebrated a
   actions.onToggleComplete(rowOf('E'));
   expect(armAllClear).toHaveBeenCalledTimes(2);
 });
+
+test.each([
+  { spare: 0, leaving: 'DEN', isSeen: true },
+  { spare: 0, leaving: 'EN', isSeen: true },
+  { spare: -1, leaving: 'EN', isSeen: false },
+])(
+  'a finished day is celebrated where it can be seen below the rows that stay: $leaving, $spare',
+  ({ spare, leaving, isSeen }) => {
+    app.dispatch(addNote({ id: 'N', title: 'Note', dateString: DAY, sortKey: 'a5' }));
+    for (const id of 'ABCD') app.dispatch(setTaskCompleted({ id, dateString: DAY, completed: true }));
+    // Once the last task has left, the note and the toggle stand above the block.
+    const markBottom = FILTERS_HEIGHT + 2 * ROW_HEIGHT + ALL_CLEAR_PAD_TOP + ALL_CLEAR_MARK_SIZE;
+    const armAllClear = vi.fn();
+    Object.assign(page, {
+      hideActive: true,
+      armAllClear,
+      filteredTasks: drawnPage().orderedRows.filter(({ id }) => leaving.includes(id)),
+      containerHeightRef: { current: markBottom + drawnPage().bottomChromeHeight + spare },
+    });
+
+    actions.onToggleComplete(rowOf('E'));
+    expect(armAllClear).toHaveBeenCalledTimes(isSeen ? 1 : 0);
+  },
+);
 
 test('a task that a sync has taken to another day meanwhile is completed there', () => {
   app.dispatch(updateTask({ ...rowOf('A'), newDateString: '2026-12-24' }));

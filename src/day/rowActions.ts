@@ -43,8 +43,6 @@ import { planReorder } from './rowReorder';
 export interface RowActions extends Omit<DayRowActions, 'refreshControl'> {
   /** For the row being edited, and for a bookmark whose delete was confirmed. */
   deleteRow(id: string): void;
-  /** Takes the page's rows in the order of a drop, and the row that was dragged. */
-  commitOrder(ids: readonly string[], movedId?: string): void;
   /** Lets completed rows fall into their zone. */
   resetSortCaches(): void;
 }
@@ -97,12 +95,13 @@ function freezeOrder({ sortCacheKey, filteredTasks }: ActionsPage): void {
 /** Whether the all-clear block will stand in view once the task is done. */
 function allClearWillBeSeen(page: ActionsPage, task: TaggedTask): boolean {
   const { hideActive, filteredTasks } = page;
-  const rows = itemsOf(filteredTasks).filter(({ id }) => !hideActive || id !== task.id);
+  const rows = itemsOf(filteredTasks).filter(({ id, completed }) => !hideActive || !(completed || id === task.id));
   // With no row left the empty page shows the block.
   if (!allClearStands(rows, { completedShown: !hideActive })) return true;
   return allClearInSight(
     rowOnPage({
-      index: filteredTasks.length,
+      // Where completed rows hide, the toggle that counts them stands below the others.
+      index: hideActive ? rows.length + 1 : filteredTasks.length,
       rowHeight: ROW_HEIGHT,
       headerOffset: FILTERS_HEIGHT,
       offset: page.latestScrollOffsetRef.current,
@@ -295,7 +294,7 @@ export function createRowActions(
     }
   }
 
-  function commitOrder(ids: readonly string[], movedId?: string): void {
+  function commitOrder(ids: readonly string[]): void {
     const { dispatch, taskDate, items, orderedRows, filteredTasks, sortCacheKey, resortRows } = read();
     const itemIds = new Set(items.map(({ id }) => id));
     const shownIds = new Set(filteredTasks.map(({ id }) => id));
@@ -309,7 +308,7 @@ export function createRowActions(
     const newest = all.reduce((latest, { sortKeyUpdatedAt: at }) => (at && at > latest ? at : latest), '');
     const stamp = stampAfter(newest);
     const { rows, changed } = planReorder(
-      { ids, movedId, visible: ordered.filter(({ id }) => shownIds.has(id)), all },
+      { ids, visible: ordered.filter(({ id }) => shownIds.has(id)), all },
       (row) => selectCanReorderRow(getState(), row),
       stamp,
     );

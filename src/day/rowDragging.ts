@@ -105,10 +105,10 @@ export function useRowDragging(inputs: DraggingInputs) {
       cover.current?.prepare(nonce, rows);
     },
     onUncover: () => cover.current?.clear(),
-    onDrop(positions, id) {
+    onDrop(positions) {
       if (page.sortMode !== 'manual') return;
       const ids = rowsRef.current.filter((row) => !isAllClear(row) && !isCompletedToggle(row)).map((row) => row.id);
-      answerTouch(() => commitOrder(heldOrder(positionsToOrder(positions), ids), id));
+      answerTouch(() => commitOrder(heldOrder(positionsToOrder(positions), ids)));
     },
     onReorder: drawSoon,
     onRemoved(id) {

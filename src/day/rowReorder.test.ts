@@ -23,9 +23,9 @@ const inKeyOrder = (rows: ItemRow[], zone: string) =>
     .map(({ id }) => id)
     .join('');
 
-const drop = (all: ItemRow[], order: string, { shown = all.map(({ id }) => id).join(''), movedId = '' } = {}) =>
+const drop = (all: ItemRow[], order: string, shown = all.map(({ id }) => id).join('')) =>
   planReorder(
-    { ids: [...order], movedId, visible: all.filter(({ id }) => shown.includes(id)), all },
+    { ids: [...order], visible: all.filter(({ id }) => shown.includes(id)), all },
     () => true,
     '2026-03-05T08:00:00.000Z',
   );
@@ -33,35 +33,32 @@ const drop = (all: ItemRow[], order: string, { shown = all.map(({ id }) => id).j
 const FIVE = { A: 'a0', B: 'a1', C: 'a2', D: 'a3', E: 'a4' };
 
 test.each([
-  { drag: 'down', order: 'BCDAE', movedId: 'A', changes: 'BCDA', expected: 'BCDAE' },
-  { drag: 'up', order: 'EABCD', movedId: 'E', changes: 'EABCD', expected: 'EABCD' },
-  { drag: 'nowhere', order: 'ABCDE', movedId: 'A', changes: '', expected: 'ABCDE' },
+  { drag: 'down', order: 'BCDAE', changes: 'BCDA', expected: 'BCDAE' },
+  { drag: 'up', order: 'EABCD', changes: 'EABCD', expected: 'EABCD' },
+  { drag: 'nowhere', order: 'ABCDE', changes: '', expected: 'ABCDE' },
   {
     drag: 'to the top of a filtered list',
     shown: 'ACE',
     order: 'EAC',
-    movedId: 'E',
     changes: 'EAC',
-    expected: 'EABCD',
+    expected: 'EBADC',
   },
   {
     drag: 'to the end of a filtered list',
     shown: 'ACE',
     order: 'CEA',
-    movedId: 'A',
     changes: 'CEA',
-    expected: 'BCDEA',
+    expected: 'CBEDA',
   },
   {
     drag: 'onto the next row of a filtered list',
     shown: 'AC',
     order: 'CA',
-    movedId: 'C',
     changes: 'CA',
-    expected: 'CABDE',
+    expected: 'CBADE',
   },
-])('a drag $drag', ({ order, movedId, shown, changes, expected }) => {
-  const { rows, changed } = drop(rowsOf(FIVE), order, { movedId, shown });
+])('a drag $drag', ({ order, shown, changes, expected }) => {
+  const { rows, changed } = drop(rowsOf(FIVE), order, shown);
 
   expect(rows.map(({ id }) => id).join('')).toBe(expected);
   expect(inKeyOrder(rows, 'unpinned')).toBe(expected);
@@ -71,7 +68,7 @@ test.each([
 
 test('a completed row held in its place does not hide the open rows above it', () => {
   const all = rowsOf({ A: 'a0', E: 'a0V', D: { key: 'a0l', done: true }, B: 'a1', C: 'a2' });
-  const { rows } = drop(all, 'AEDCB', { movedId: 'C' });
+  const { rows } = drop(all, 'AEDCB');
 
   expect(inKeyOrder(rows, 'unpinned')).toBe('AECB');
   expect(new Set(rows.map(({ sortKey }) => sortKey)).size).toBe(rows.length);
@@ -79,7 +76,7 @@ test('a completed row held in its place does not hide the open rows above it', (
 
 test('keys are only compared within a zone, and unusable ones are passed over', () => {
   const all = rowsOf({ P: { key: 'a5', pinned: true }, A: 'not a key', B: 'a1', C: 'a2' });
-  const { rows } = drop(all, 'PCAB', { movedId: 'C' });
+  const { rows } = drop(all, 'PCAB');
 
   expect(inKeyOrder(rows, 'unpinned')).toBe('CAB');
   expect(rows[0].sortKey).toBe('a5');

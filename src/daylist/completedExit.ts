@@ -47,6 +47,8 @@ export interface ExitController {
 }
 
 interface ExitInputs {
+  /** Told how the rows stand, when they begin to move. */
+  beforeFold?(state: VisualState): void;
   /** The rows as the page shows them, with its marker rows. */
   rowsRef: RefObject<DayRow[]>;
   rowHeight: number;
@@ -171,6 +173,7 @@ export class CompletedExit implements ExitController {
       this.drop(id);
       return;
     }
+    this.inputs.beforeFold?.(this.visual);
     this.retarget();
     entry.timer = setTimeout(() => {
       if (this.entries.get(id) !== entry) return;
@@ -305,6 +308,7 @@ export class CompletedExit implements ExitController {
       this.commitIfSettled();
     }, FOLD_MS);
     for (const { id } of leaving) this.entries.set(id, { phase: 'folding', batch: true, timer });
+    this.inputs.beforeFold?.(this.visual);
     this.retarget();
     return leaving.length;
   }
@@ -417,10 +421,11 @@ export function useCompletedExit({
   rowHeight,
   holdRef,
   homeRef,
+  beforeFold,
 }: ExitInputs): [leavingIds: ReadonlySet<string>, exit: ExitController, completedCollapsing: boolean] {
   const exit = useMemo(
-    () => new CompletedExit({ rowsRef, rowHeight, holdRef, homeRef }),
-    [rowsRef, rowHeight, holdRef, homeRef],
+    () => new CompletedExit({ rowsRef, rowHeight, holdRef, homeRef, beforeFold }),
+    [rowsRef, rowHeight, holdRef, homeRef, beforeFold],
   );
   const { leavingIds, completedCollapsing } = useSyncExternalStore(exit.subscribe, exit.read, exit.read);
   useEffect(() => exit.close, [exit]);

@@ -117,7 +117,7 @@ export interface ListDragInputs {
   onCover(nonce: number, rows: readonly CoverEntry[]): void;
   onUncover(): void;
   /** The finger has left the row: the order is to be stored, but not to be drawn yet. */
-  onDrop(positions: PositionMap, id: string): void;
+  onDrop(positions: PositionMap): void;
   /** All rows are at their places. The page calls `uncover` once its list has drawn the new order. */
   onReorder(positions: PositionMap): void;
   /** A row is to be deleted. The page calls `uncover` once its list has drawn the rows without it. */

@@ -158,7 +158,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       const { id, anchor } = drag;
       const { sortableList, headerOffset, scrollOffsetY, onDrop } = inputs();
       const { positions, itemHeight } = sortableList;
-      scheduleOnRN(onDrop, { ...positions.get() }, id);
+      scheduleOnRN(onDrop, { ...positions.get() });
       const slot = positions.get()[id] ?? anchor;
       const owner = state.generation.get();
       const row = rowWithId(state.rows.get(), id);

@@ -65,6 +65,16 @@ const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
 const NO_ROWS: ReadonlySet<string> = new Set();
 
+/** Who touches a row within this time after it began to move had aimed before. */
+export const AIMED_BEFORE_MS = 400;
+
+export interface TouchedRow {
+  drawn: DrawnRow;
+  /** Where it is, or was when the finger set out. */
+  top: number;
+  hasMoved: boolean;
+}
+
 interface Drag {
   id: string;
   slot: number;
@@ -100,6 +110,9 @@ export class RowStage {
   /** Rows whose strike is being drawn. All rows keep their places until then. */
   private struck = new Set<string>();
   private sweepTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Where rows stood that have just moved or left. */
+  private stood: ReadonlyMap<string, number> = new Map();
+  private stoodTimer: ReturnType<typeof setTimeout> | undefined;
   private listeners = new Set<() => void>();
 
   subscribe = (listener: () => void): (() => void) => {
@@ -130,6 +143,7 @@ export class RowStage {
     if (transition === 'swap') {
       this.drag = null;
       this.endHold();
+      this.forgetPlaces();
       this.lay(AT_ONCE);
     } else if (this.drag || (this.struck.size && transition !== 'collapse' && transition !== 'expand')) {
       this.refresh();
@@ -195,6 +209,7 @@ export class RowStage {
     const height = order.length * ROW_HEIGHT;
     const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong(height) : 0;
     const goingHome = this.passing(struck, order);
+    const tops = new Map<string, number>();
 
     const rows = order.map((id, slot): DrawnRow => {
       const row = this.known.get(id) as RowFragment;
@@ -212,6 +227,7 @@ export class RowStage {
         return { ...drawn, from: slot, motion };
       }
       const { motion } = known;
+      if (known.slot !== slot) tops.set(id, known.slot * ROW_HEIGHT);
       if (travel === 'still') standAt(motion, slot);
       else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
       else if (known.slot !== slot || scrolled) {
@@ -223,6 +239,13 @@ export class RowStage {
     });
 
     const leaving = exit ? [...before.values()] : [];
+    for (const { row, slot, isLeaving } of leaving) if (!isLeaving) tops.set(row.id, slot * ROW_HEIGHT);
+    // Where the page scrolls along, rows stay under the finger.
+    if (tops.size && travel !== 'still' && !scrolled) {
+      this.forgetPlaces();
+      this.stood = tops;
+      this.stoodTimer = setTimeout(this.forgetPlaces, AIMED_BEFORE_MS);
+    }
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
     this.setHeight(height, travel === 'close' && !reduceMotion);
     this.show({
@@ -263,14 +286,14 @@ export class RowStage {
     for (const listener of this.listeners) listener();
   }
 
-  /** The row under a point of the list, as it is drawn. */
-  rowAt(y: number): DrawnRow | null {
-    return (
-      this.stage.rows.find(({ isLeaving, motion }) => {
-        const top = motion.y.get();
-        return !isLeaving && top <= y && y < top + ROW_HEIGHT;
-      }) ?? null
+  /** The row that a finger means by a point of the list: the one that stood there when it set out, which may have left. */
+  rowAt(y: number): TouchedRow | null {
+    const isHit = (top: number) => top <= y && y < top + ROW_HEIGHT;
+    const moved = [...this.stood].find(([, top]) => isHit(top));
+    const drawn = this.stage.rows.find(
+      ({ row, isLeaving, motion }) => !isLeaving && (moved ? row.id === moved[0] : isHit(motion.y.get())),
     );
+    return drawn ? { drawn, top: moved ? moved[1] : drawn.motion.y.get(), hasMoved: !!moved } : null;
   }
 
   find(id: string): DrawnRow | undefined {
@@ -295,6 +318,11 @@ export class RowStage {
     const { struck } = this;
     this.endHold();
     if (struck.size && !this.drag) this.lay(RELEASE, struck);
+  };
+
+  private forgetPlaces = () => {
+    this.stood = new Map();
+    clearTimeout(this.stoodTimer);
   };
 
   private endHold(): void {
@@ -375,6 +403,7 @@ export class RowStage {
   /** Ends what runs by the clock. */
   close(): void {
     this.endHold();
+    this.forgetPlaces();
     clearTimeout(this.sweepTimer);
     clearTimeout(this.landingTimer);
     this.landingId = null;

@@ -90,3 +90,16 @@ test('two thumbs tap two rows at a time; a second finger on the same row, or one
   vi.advanceTimersByTime(1000);
   expect(heard).toEqual([]);
 });
+
+test.each([
+  { where: 'a row stood that has just moved up', row: 1, after: 484 + 200, hit: ['complete b'] },
+  { where: 'the row stood that has left', row: 0, after: 484 + 200, hit: [] },
+  { where: 'another one has arrived meanwhile', row: 1, after: 484 + 450, hit: ['complete c'] },
+])('a finger that comes down where $where', ({ row, after, hit }) => {
+  const [a, ...rest] = stage.read().rows.map((drawn) => drawn.row);
+  stage.take({ v: 1, rows: rest, ack: stage.ask(a, true), fold: ['a'] });
+  vi.advanceTimersByTime(after);
+  touches.onDown(touchAt(row, 40), []);
+  touches.onUp(touchAt(row, 40, 30));
+  expect(heard).toEqual(hit);
+});

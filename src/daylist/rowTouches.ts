@@ -29,6 +29,8 @@ interface PressedRow {
   id: string;
   drawn: DrawnRow;
   isOnCheckbox: boolean;
+  /** What lies under the finger by now is another row's. */
+  hasMoved: boolean;
 }
 
 export type RowTouches = SurfaceHandlers & ListFingers;
@@ -68,10 +70,10 @@ export function createRowTouches(
   const fingers = createListFingers<PressedRow>({
     surface,
     rowAt({ x, y }) {
-      const drawn = stage.rowAt(y);
-      if (!drawn) return null;
-      const isOnCheckbox = isCheckboxHit(x, y - drawn.motion.y.get(), ROW_HEIGHT, CHECKBOX_SIZE);
-      return { id: drawn.row.id, drawn, isOnCheckbox };
+      const touched = stage.rowAt(y);
+      if (!touched) return null;
+      const { drawn, top, hasMoved } = touched;
+      return { id: drawn.row.id, drawn, hasMoved, isOnCheckbox: isCheckboxHit(x, y - top, ROW_HEIGHT, CHECKBOX_SIZE) };
     },
     showPress: ({ drawn: { row, motion } }) => showPress(feedback, row.k, motion.y.get()),
     hidePress: () => hidePress(feedback),
@@ -91,7 +93,7 @@ export function createRowTouches(
     },
     abandonDrag: drag.abandon,
     canBeHeld: ({ drawn }) => drawn.row.k !== 'toggle',
-    tap: ({ row, parts }) => handleRowTap(row.id, parts, row.isOnCheckbox),
+    tap: ({ row, parts }) => handleRowTap(row.id, row.hasMoved ? [] : parts, row.isOnCheckbox),
     hold: ({ row: { id } }) => settings().onRowLongPress({ id }),
   });
 

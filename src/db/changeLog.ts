@@ -169,7 +169,8 @@ export const logNoteChange = loggerOf('note');
 export const logBookmarkChange = loggerOf('bookmark');
 export const logScheduleOptionChange = loggerOf('schedule_option');
 
-async function appendSettings(settings: ChangePayload, now: string): Promise<void> {
+/** Part of a writer. Like a row, a setting is changed later than all that is known of it, whatever the clocks say. */
+export async function appendSettings(settings: ChangePayload, now: string): Promise<void> {
   const { rows } = await getDb().run(
     `SELECT MAX(COALESCE((SELECT updatedAt FROM settings WHERE id = 1), ''),
                 COALESCE((SELECT MAX(clientTimestamp) FROM change_log WHERE entityType = 'settings'), '')) AS latest`,

@@ -12,7 +12,7 @@ const DEMOTIONS = new Map(
     task: `tasks SET updatedDate = '${LONG_AGO}', completedUpdatedAt = NULL, sortKeyUpdatedAt = NULL,
     pinned = 0, pinnedUpdatedAt = NULL, assigneeUserIds = NULL, assigneesUpdatedAt = NULL`,
     note: `notes SET updatedDate = '${LONG_AGO}', sortKeyUpdatedAt = NULL, pinned = 0, pinnedUpdatedAt = NULL,
-    archivedDate = NULL, archivedUpdatedAt = NULL, bodyCrdt = NULL, bodyCrdtUpdatedAt = NULL`,
+    archivedDate = NULL, archivedUpdatedAt = NULL`,
     bookmark: `bookmarks SET updatedDate = '${LONG_AGO}', sortKeyUpdatedAt = NULL`,
     list: 'lists SET sortKeyUpdatedAt = NULL, sortMode = NULL, sortModeUpdatedAt = NULL',
   }),

@@ -18,7 +18,7 @@ import {
 import { mergedBody } from './noteBodies';
 import type { Bookmark, Note, ScheduleOption, StoredList, SyncChange, Task } from './records';
 import type { RowChanges } from './rowChanges';
-import { sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } from './values';
+import { LONG_AGO, sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } from './values';
 
 // For each kind of record the columns of its row once a remote change has been merged into it.
 
@@ -50,7 +50,10 @@ function mergeBody(
   { take, rowWins }: RowMerge,
   own: RowChanges,
 ): Columns<'body' | 'bodyCrdt' | 'bodyCrdtUpdatedAt'> {
-  const both = mergedBody(local, remote);
+  // What was refused is in the row until the service's version takes its place. Only who has written on there since then
+  // still means it.
+  const isRefused = own.since === LONG_AGO && !own.fields.body;
+  const both = isRefused ? null : mergedBody(local, remote);
   if (both && both.bodyCrdt === remote.bodyCrdt) {
     delete own.fields.body;
     return { ...both, bodyCrdtUpdatedAt: remote.bodyCrdtUpdatedAt ?? null };
@@ -63,7 +66,7 @@ function mergeBody(
   }
   // The service may not know the document yet; the local one is never given up for none.
   const takesDocument = rowWins && !own.fields.body && remote.bodyCrdt != null;
-  const document = takesDocument ? remote : local;
+  const document = takesDocument || isRefused ? remote : local;
   return {
     body: take('body') ?? '',
     bodyCrdt: document?.bodyCrdt ?? null,

@@ -6,7 +6,7 @@ import type { RemotePayload } from './mergeRules';
 import { noteColumns } from './noteRows';
 import { submitWriter } from './queue';
 import type { Note, SyncChange } from './records';
-import { stampAfter } from './values';
+import { LONG_AGO, stampAfter } from './values';
 
 // Where a note's stored document meets another: the service's, and the one that the editor saves.
 
@@ -69,8 +69,8 @@ export async function updateNoteBodyInDatabase(note: Note, before: Note): Promis
     await submitWriter(async () => {
       const { rowsAffected } = await getDb().run(
         `UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ?
-         WHERE id = ? AND bodyCrdt IS ? AND deletedAt IS NULL`,
-        [body, bodyCrdt, bodyCrdtUpdatedAt, updatedDate, id, before.bodyCrdt ?? null],
+         WHERE id = ? AND bodyCrdt IS ? AND deletedAt IS NULL AND updatedDate > ?`,
+        [body, bodyCrdt, bodyCrdtUpdatedAt, updatedDate, id, before.bodyCrdt ?? null, LONG_AGO],
       );
       if (!rowsAffected) await saveOver(note);
     });

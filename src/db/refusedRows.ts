@@ -77,15 +77,20 @@ async function ownTaskWith({ id, createdDate, text }: SqlRow): Promise<string | 
   return rows[0]?.id;
 }
 
-/** The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. */
+/**
+ * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
+ * of those that may have arrived there without an answer.
+ */
 async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
   const { id, body, bodyCrdt } = copy as Record<string, string | null>;
   if (!body?.includes('data-attachment-id')) return;
   // The words stay also where what reads them cannot be loaded.
   const giveOwnFiles = await notesSeam.call.loadOwnFiles().catch(() => null);
   if (!giveOwnFiles) return;
-  const { rows } = await getDb().run(`SELECT value FROM ${NOTE_UPLOADS} AND value ->> '$.noteId' = ?`, [from]);
-  const waiting = rows.map(({ value }) => JSON.parse(value).id);
+  const ofNote = `FROM ${NOTE_UPLOADS} AND value ->> '$.noteId' = ?`;
+  await getDb().run(`DELETE ${ofNote} AND value ->> '$.isBegun'`, [from]);
+  const { rows } = await getDb().run(`SELECT value ->> '$.id' AS id ${ofNote}`, [from]);
+  const waiting = rows.map(({ id: file }) => file);
   const { copies, ...own } = giveOwnFiles({ body, bodyCrdt }, { from, to: id!, waiting });
   for (const file of copies) await getDb().run(...noteUploadEntry(file));
   Object.assign(copy, own);
@@ -148,10 +153,16 @@ export async function keepWithAuthor(
   return { list: ownId ? null : list, isCopy: true };
 }
 
+/** The list that a row lay in when the service last heard of it, if it did. */
+const firstListOf = (kind: DayEntity) => `(
+  SELECT payload ->> '$.listId' FROM change_log WHERE entityType = '${kind}' AND entityId = item.id AND synced = 0
+  ORDER BY id LIMIT 1)`;
+
 /**
  * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; a list of somebody
  * else that is deleted may only have stopped being shared, and its rows can follow in later pages. So may a note that was
- * shared by itself. Gives the names of such lists.
+ * shared by itself. A new row that is taken away had arrived, and only the answer got lost: also when it has left the list
+ * here since. Gives the names of such lists.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete').map(({ entityId }) => entityId);
@@ -161,8 +172,10 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
     const { rows } = await getDb().run(
       `SELECT item.id, EXISTS (
          SELECT 1 FROM change_log WHERE entityType = ?2 AND entityId = item.id AND synced = 0 AND operation = 'insert'
-       ) AS isNew
-       FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = item.listId
+       ) AND item.id NOT IN (SELECT value FROM json_each(?1)) AS isNew
+       FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = CASE
+         WHEN item.listId IS NULL AND item.id IN (SELECT value FROM json_each(?1)) THEN ${firstListOf(kind)}
+         ELSE item.listId END
        WHERE item.deletedAt IS NULL AND item.id IN (
            SELECT entityId FROM change_log WHERE entityType = ?2 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
          )

@@ -97,6 +97,8 @@ function useCollapsePan(options: {
 }) {
   const { tapGesture, handlers, collapseProgress, editingScrimOpacity, yearPinchHoldSV, month } = options;
   const collapseStartProgress = useSharedValue(0);
+  /** Where the touch began. The gesture's own way begins only where it started to count. */
+  const touchY = useSharedValue(0);
   const isCollapseGestureActive = useSharedValue(false);
   const lastCrossedSide = useSharedValue(0);
   const overdragHapticFired = useSharedValue(false);
@@ -119,13 +121,14 @@ function useCollapsePan(options: {
     simultaneousWith: tapGesture,
     onBegin: (event) => {
       wasActiveSV.set(false);
+      touchY.set(event.absoluteY);
       landedUnderScrim.set(editingScrimOpacity.get() > 0);
       handlers.onBegin(event);
     },
     onActivate: (event) => {
       wasActiveSV.set(true);
       const isUnderScrim = landedUnderScrim.get() || editingScrimOpacity.get() > 0;
-      pullsMonth.set(isUnderScrim && month.isTakenAt(event.absoluteY - event.translationY));
+      pullsMonth.set(isUnderScrim && month.isTakenAt(touchY.get()));
       if (pullsMonth.get()) month.take();
       collapseSuppressed.set(isUnderScrim && !pullsMonth.get());
       collapseStartProgress.set(collapseProgress.get());
@@ -139,9 +142,10 @@ function useCollapsePan(options: {
         handlers.onUpdate(event);
         return;
       }
-      if (yearPinchHoldSV.get() || !event.translationY) return;
+      const travel = event.absoluteY - touchY.get();
+      if (yearPinchHoldSV.get() || !travel) return;
       isCollapseGestureActive.set(true);
-      const raw = collapseStartProgress.get() - event.translationY / CALENDAR_COLLAPSE_DISTANCE;
+      const raw = collapseStartProgress.get() - travel / CALENDAR_COLLAPSE_DISTANCE;
       collapseProgress.set(foldUnderFinger(raw));
       announce(foldSideCrossed(clamp(collapseProgress.get(), 0, 1), lastCrossedSide.get()));
       if (raw > OVERDRAG_HAPTIC_THRESHOLD && !overdragHapticFired.get()) {

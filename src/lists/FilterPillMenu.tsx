@@ -25,7 +25,7 @@ import {
   SlidersIcon,
   SortIcon,
 } from '../ui/icons';
-import { useLayer } from '../ui/layer';
+import { AWAITING, useLayer } from '../ui/layer';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { Portal } from '../ui/portal';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
@@ -77,18 +77,25 @@ interface FilterPillMenuProps {
 export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
   // The closing menu belongs to its request: another pill's starts afresh.
   const [shown, setShown] = useState({ menu, key: 0 });
+  const [isLeaving, setLeaving] = useState(false);
   if (shown.menu !== menu) setShown({ menu, key: shown.key + 1 });
-  if (!menu) return null;
+  if (!menu && !isLeaving) return null;
   return (
     <Portal host={SHEET_HOST}>
-      <OpenMenu key={shown.key} menu={menu} {...rest} />
+      {menu && <OpenMenu key={shown.key} menu={menu} onLeaving={setLeaving} {...rest} />}
+      {/* The rows are free again once the choice is carried out. */}
+      {isLeaving && <View style={StyleSheet.absoluteFill} {...AWAITING} />}
     </Portal>
   );
 }
 
-type OpenMenuProps = FilterPillMenuProps & { menu: PillMenuRequest };
+type OpenMenuProps = FilterPillMenuProps & {
+  menu: PillMenuRequest;
+  /** From the moment it begins to close until its choice has been carried out. */
+  onLeaving(isLeaving: boolean): void;
+};
 
-function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, onClose }: OpenMenuProps) {
+function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, onClose, onLeaving }: OpenMenuProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { filter, isAll } = menu;
@@ -121,11 +128,17 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
       if (isClosing.current) return;
       isClosing.current = true;
       chosen.current = choice ?? null;
+      onLeaving(true);
       const finish = () => {
         latestOnClose.current();
         const run = chosen.current;
         chosen.current = null;
-        if (run) setTimeout(run, ACTION_DELAY_MS);
+        const leave = () => {
+          run?.();
+          onLeaving(false);
+        };
+        if (run) setTimeout(leave, ACTION_DELAY_MS);
+        else leave();
       };
       backdrop.set(withTiming(0, { duration: CLOSE_MS }));
       progress.set(
@@ -135,7 +148,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
         }),
       );
     },
-    [progress, backdrop],
+    [progress, backdrop, onLeaving],
   );
 
   useLayer(true, close);

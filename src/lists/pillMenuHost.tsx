@@ -98,12 +98,16 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
     setMenu(menuRequestFor(filter, anchor, bar, theme, getState()));
   }, []);
 
+  /** The sheet is there in the moment in which the menu has gone: a finger may be on its way. */
+  const startEdit = (request: EditRequest) => {
+    setEdit(request);
+    getStore()?.dispatch(setModalSheetVisible(true));
+    editSheet.current?.present();
+  };
   const isEditing = !!edit;
   useEffect(() => {
     const store = getStore();
     if (!isEditing || !store) return;
-    store.dispatch(setModalSheetVisible(true));
-    editSheet.current?.present();
     // A wipe leaves no list to edit.
     return store.subscribe(() => {
       if (!store.getState().nonPersistent.modalSheetVisible) editSheet.current?.dismiss();
@@ -113,15 +117,15 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
   const openNewListAfter = (list: List) => {
     const { lists } = getState().lists;
     if (lists.length >= MAX_LISTS) return;
-    setEdit({ list: newListAfter(list, lists), isNew: true, placeholder: pickPlaceholder(), autoFocusName: true });
+    startEdit({ list: newListAfter(list, lists), isNew: true, placeholder: pickPlaceholder(), autoFocusName: true });
   };
 
   const onAction = (list: List, action: number) => {
     const store = getStore();
     if (!store) return;
     const existing = { list, isNew: false, placeholder: t('editLists.placeholder') };
-    if (action === PILL_MENU_RENAME) setEdit({ ...existing, autoFocusName: true });
-    else if (action === PILL_MENU_EDIT) setEdit(existing);
+    if (action === PILL_MENU_RENAME) startEdit({ ...existing, autoFocusName: true });
+    else if (action === PILL_MENU_EDIT) startEdit(existing);
     else if (action === PILL_MENU_ADD_AFTER) openNewListAfter(list);
     else if (action === PILL_MENU_DELETE) startDelete(list);
     else if (action === PILL_MENU_REORDER) store.dispatch(setListReorderMode(true));

@@ -2,7 +2,7 @@ import { ensureCachedAttachment, getCachedAttachmentUri } from '../attachments/a
 import { photoPath, pictureName, posixPath, storedFileName } from '../attachments/attachmentFiles';
 import { getNoteDownloadUrls, patchNoteImageMeta } from '../attachments/attachmentsApi';
 import { extensionOf, openFileName } from '../attachments/fileNames';
-import { type Dimensions, imageDimensionsOf, isDrawable } from '../attachments/mediaFacts';
+import { type Dimensions, imageDimensionsOf } from '../attachments/mediaFacts';
 import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
 import { mediaViewerSeam } from '../seams/mediaViewer';
@@ -34,7 +34,7 @@ export async function localNoteFile(attachmentId: string, name: string | null | 
   return cached ?? localFileUri(photoPath(storedFileName(attachmentId, name)));
 }
 
-/** A file on this device, downloaded if need be; null when it cannot be had. */
+/** A file on this device, downloaded if need be; null when it cannot be had, or is no picture where one is asked for. */
 export async function resolveNoteAttachment(
   noteId: string,
   attachmentId: string,
@@ -42,16 +42,17 @@ export async function resolveNoteAttachment(
   { isImage = false } = {},
 ): Promise<string | null> {
   if (!isAttachmentId(attachmentId)) return null;
+  const shown = async (uri: string | null) =>
+    uri && (!isImage || (await device().pictures.isSafe(posixPath(uri)))) ? uri : null;
   try {
     const local = await getCachedAttachmentUri(attachmentId);
     // A picture taken here outlives its copy among the downloads, also when it never reached the service.
     const own = local ?? (isImage ? await localFileUri(photoPath(pictureName(attachmentId))) : null);
-    if (own) return own;
+    if (own) return await shown(own);
     const ticket = await getNoteDownloadUrls(noteId, attachmentId);
     const size = imageDimensionsOf(ticket);
     if (size) onSize?.(size);
-    if (!ticket.downloadUrl || (isImage && !isDrawable(ticket))) return null;
-    const uri = await ensureCachedAttachment(attachmentId, ticket.downloadUrl);
+    const uri = await shown(await ensureCachedAttachment(attachmentId, ticket.downloadUrl));
     if (uri && !size && isImage) void backfillNoteImageMeta(noteId, attachmentId, uri);
     return uri;
   } catch {

@@ -75,13 +75,13 @@ test('a photo is confirmed once its note has reached the service, and can be had
   expect(sizes).toEqual([{ width: 2048, height: 1536 }]);
 });
 
-test('a note draws no picture that a phone could not hold', async () => {
-  // Begins as one of 16,000 × 16,000 points does.
-  const picture = 'RIFF\0\0\0\0WEBPVP8X\n\0\0\0\0\0\0\0\x7f>\0\x7f>\0';
+test.each(['16000x16000', 'no size at all'])('a note draws no picture of %s', async (picture) => {
   await app.device.utils.fsWriteFile(photo.photoFile, picture);
   const { attachmentId } = await uploadNoteImage({ ...photo, photoSize: picture.length });
   await app.device.utils.fsDeleteFile(photo.photoFile);
-  expect(await resolveNoteAttachment(noteId, attachmentId, null, { isImage: true })).toBeNull();
+  // Downloaded first, and from the device the next time.
+  for (let times = 0; times < 2; times++)
+    expect(await resolveNoteAttachment(noteId, attachmentId, null, { isImage: true })).toBeNull();
   expect(await resolveNoteAttachment(noteId, attachmentId)).toMatch(/^file:/);
 });
 

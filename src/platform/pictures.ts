@@ -20,4 +20,9 @@ export interface LoadedPicture {
 export interface PictureEditor {
   /** Takes a plain path; rejects for a file that is no picture. */
   load(path: string): Promise<LoadedPicture>;
+  /**
+   * Whether a file that somebody else has sent may be loaded or drawn, by its beginning alone: a few bytes can make a
+   * picture that fills the memory.
+   */
+  isSafe(path: string): Promise<boolean>;
 }

@@ -81,8 +81,8 @@ export interface BackButton {
   /** Tells the device that an overlay opened or closed, so that one more or one less "back" belongs to the app. */
   overlayChanged(open: boolean): void;
   /**
-   * Joins the navigation on: `depth` counts the screens above the first one, `back` leaves the top one when no handler
-   * dealt with the press. Gives what to call once the navigation is ready and after each of its changes.
+   * Joins the navigation on: `depth` counts the screens that can be left for another one, `back` leaves the top one when
+   * no handler dealt with the press. Gives what to call once the navigation is ready and after each of its changes.
    */
   followNavigation(navigation: { depth(): number; back(): void }): () => void;
 }

@@ -51,6 +51,9 @@ export async function dropRefusedParts(refused: readonly Refused[]): Promise<Set
 /** A row that the service lacks cannot begin with the few fields that were changed. */
 const isPartial = ({ payload }: PendingChange) => !!payload && !('dateString' in payload && 'createdDate' in payload);
 
+/** With the last one the right is back, yet the row has left the list here meanwhile. */
+const ENDED_RIGHTS = new Set(['READ_ONLY', 'NOT_SHARED', 'CROSS_OWNER_MOVE']);
+
 /** False when the row gives way to the service's version. */
 async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<string>): Promise<boolean> {
   const { entityType, entityId, operation, coveredIds } = change;
@@ -63,7 +66,7 @@ async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<st
     await sendWholeRow(entityType, entityId);
     return true;
   }
-  if (code !== 'READ_ONLY' && code !== 'NOT_SHARED') return false;
+  if (!ENDED_RIGHTS.has(code)) return false;
   const kept = await keepWithAuthor(entityType, entityId, operation, coveredIds);
   if (kept?.list) endedLists.add(kept.list);
   return kept?.isCopy === false;

@@ -10,8 +10,10 @@ import { logListChange } from '../db/changeLog';
 import { getDb } from '../db/connection';
 import { loadNoteUploads } from '../db/noteUploads';
 import type { Task } from '../db/records';
+import { generateDay } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { openBody } from '../notes/noteBinding';
+import { selectViewableUnseenRows } from '../notifications/newRows';
 import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
 import { pushDirtyListPrefs } from '../sharing/listPrefsSync';
@@ -239,15 +241,21 @@ test('what is changed or read on another phone shows without a touch', async () 
 test('what another member adds is new until the user has seen it, on whichever phone', async () => {
   const tablet = await TestDevice.signIn(service.port, `member${people}`);
   const marked = () => Object.keys(phone.getState().unseen.byId);
+  // Their day is over, so they come along to today.
+  const dateString = generateDay(TODAY, -1);
   const add = async (...texts: string[]) => {
     const ids = texts.map(newId);
     await owner.push(
-      ...ids.map((id, index) => changeOf('task', id, 'insert', taskPayload({ text: texts[index], listId }))),
+      ...ids.map((id, index) =>
+        changeOf('task', id, 'insert', taskPayload({ text: texts[index], listId, dateString })),
+      ),
     );
     return ids;
   };
   const [here, there] = await add('Seen here', 'Seen on the tablet');
   await vi.waitFor(() => expect(marked().sort()).toEqual([here, there].sort()));
+  const newDays = () => selectViewableUnseenRows(phone.getState()).map(({ day }) => day);
+  await vi.waitFor(() => expect(newDays()).toEqual([TODAY, TODAY]));
 
   await markSeen([here]);
   expect(marked()).toEqual([there]);

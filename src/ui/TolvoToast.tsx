@@ -107,12 +107,7 @@ export function TolvoToast(props: TolvoToastProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each revision is a toast of its own, or starts its time anew
   useEffect(() => {
-    if (!visible) {
-      stay.leave('up');
-      return;
-    }
-    const came = stay.show(autoDismiss ? duration : 0);
-    if (!came) return;
+    if (!stay.follow({ visible, revision }, autoDismiss ? duration : 0)) return;
     setMounted(true);
     setLeaving(false);
     axisSV.set('y');

@@ -28,3 +28,6 @@ export function useLayer(isOpen: boolean, close: () => void): void {
 
 /** Properties for a view that lies under an open layer which is no dialog: the tab key passes over it. */
 export const COVERED = { dataSet: { covered: 1 } } as object;
+
+/** Properties for a view over everything, while a layer is on its way: a touch there is for what that will bring. */
+export const AWAITING = { dataSet: { awaiting: 1 } } as object;

@@ -32,6 +32,10 @@ export class Stay {
     return this.here && !this.leaving;
   }
 
+  isAway(): boolean {
+    return !this.here;
+  }
+
   /** Its view is going away: nothing is reported any more. */
   end(): void {
     this.stopLeaving();

@@ -171,7 +171,8 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
       } else if (shown.record?.id === id) {
         const record = { ...shown.record, ...patch, id };
         startTimeOut(record);
-        draw({ record, revision: shown.revision + 1 });
+        // On its way out it is no other toast for that.
+        draw({ record, revision: shown.revision + (shown.visible ? 1 : 0) });
       }
     },
 

@@ -14,9 +14,21 @@ export class ToastStay {
   private countdown: ReturnType<typeof setTimeout> | undefined;
   private isHeld = false;
   private isOver = false;
+  private revision = 0;
 
   constructor(private events: ToastStayEvents) {
     this.stay = new Stay(events.onGone);
+  }
+
+  /** What is to be seen now, which may have changed more than once since the last drawing. True when a toast comes. */
+  follow({ visible, revision }: { visible: boolean; revision: number }, duration: number): boolean {
+    const isNew = revision !== this.revision;
+    this.revision = revision;
+    if (visible) return this.show(duration);
+    // Hidden before it was drawn: it has left all the same, and the others wait for that.
+    if (isNew && this.stay.isAway()) this.events.onGone();
+    else this.leave('up');
+    return false;
   }
 
   /** 0 stays until it is sent away. Shown again, the time starts anew. False when the toast was there already. */

@@ -4,9 +4,10 @@ import { LISTS, turnToRowsOfTheirOwn } from '../flows/dayLists';
 import {
   completeTasks,
   countFrames,
-  FRAMES_PER_SECOND,
+  expectEven,
   type Frames,
   fillDays,
+  framesText,
   openBoxes,
   SLOWED,
   slowDown,
@@ -31,7 +32,7 @@ test.each(LISTS)(
     await page.waitForTimeout(1500);
 
     const session = await slowDown(phone, page);
-    const { perSecond, longestMs } = await countFrames(page, async () => {
+    const scrolled = await countFrames(page, async () => {
       for (let fling = 0; fling < 5; fling++)
         await session.send('Input.synthesizeScrollGesture', {
           x: 200,
@@ -41,9 +42,7 @@ test.each(LISTS)(
           gestureSourceType: 'touch',
         });
     });
-    console.log(
-      `${ROWS} rows in ${list}, processor slowed ${SLOWED} times: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms`,
-    );
+    console.log(`${ROWS} rows in ${list}, processor slowed ${SLOWED} times: ${framesText(scrolled)}`);
     await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
 
     const first = await boxes.first().boundingBox();
@@ -69,7 +68,7 @@ test.each(LISTS)(
     const drawnAnew = models.map(({ configured }) => configured);
     console.log(`completion shown after ${frames} frame(s), rows drawn anew by its models: ${drawnAnew.join(', ')}`);
 
-    expect(perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+    expectEven(scrolled);
     expect(frames).toBe(1);
     expect(Math.max(...drawnAnew)).toBe(1);
   },
@@ -99,9 +98,9 @@ test('a completion and a drag among 300 tasks', async () => {
     await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
     await page.waitForTimeout(900);
   };
-  const report = (what: string, { longestMs }: Frames) =>
+  const report = (what: string, frames: Frames) =>
     console.log(
-      `${what} among 300 tasks, processor slowed ${SLOWED} times: longest frame ${longestMs.toFixed(0)} ms (wanted: ${WANTED_MS})`,
+      `${what} among 300 tasks, processor slowed ${SLOWED} times: ${framesText(frames)}, wanted: ${WANTED_MS} ms`,
     );
   report('a completion', await countFrames(page, () => completeTasks(page, 3)));
   report('a drag', await countFrames(page, drag));

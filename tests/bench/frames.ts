@@ -1,19 +1,27 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { type Phone, startPhone, startServer } from '../flows/browser';
-import { pageSlowness } from './machinePace';
+import { pageSlowness, slownessText } from './machinePace';
 
 /** A phone's processor, against the one that runs this. */
 export const SLOWED = 4;
 
-const FRAME_MS = 1000 / 60;
 /** What moves evenly is measured at 50 to 60, also the same build a minute later. */
-export const FRAMES_PER_SECOND = 45;
+const FRAMES_PER_SECOND = 45;
 
-/** As the machine of the limits would draw them. This one can be slower, and twice as slow as a moment before. */
+/** As they were measured. */
 export interface Frames {
   perSecond: number;
   longestMs: number;
+  /** Than the machine of the limits, meanwhile. This one can be twice as slow as a moment before. */
+  slower: number;
+}
+
+export const framesText = ({ perSecond, longestMs, slower }: Frames) =>
+  `${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms (${slownessText(slower)})`;
+
+export function expectEven({ perSecond, slower }: Frames, what?: string): void {
+  expect(perSecond, what).toBeGreaterThan(FRAMES_PER_SECOND / slower);
 }
 
 /**
@@ -86,21 +94,18 @@ export async function countFrames(page: Page, work: () => Promise<void>): Promis
       return taken;
     });
   });
-  const gaps = frames.slice(1).map((at, index) => {
-    const gap = at - frames[index];
-    return Math.max(Math.min(gap, FRAME_MS), gap / slower);
-  });
-  const length = gaps.reduce((sum, gap) => sum + gap, 0);
-  return { perSecond: (gaps.length * 1000) / length, longestMs: Math.max(...gaps) };
+  const gaps = frames.slice(1).map((at, index) => at - frames[index]);
+  const length = frames.at(-1)! - frames[0];
+  return { perSecond: (gaps.length * 1000) / length, longestMs: Math.max(...gaps), slower };
 }
 
-/** For what takes long. Each piece goes by the speed that the machine has meanwhile, and the longest frame is that of most. */
+/** For what takes long: the means of its pieces, and the longest frame of most of them. */
 export async function countPieces(page: Page, count: number, work: () => Promise<void>): Promise<Frames> {
   const pieces: Frames[] = [];
   for (let piece = 0; piece < count; piece++) pieces.push(await countFrames(page, work));
   const longest = pieces.map(({ longestMs }) => longestMs).sort((a, b) => a - b);
-  const perSecond = pieces.reduce((sum, piece) => sum + piece.perSecond, 0) / count;
-  return { perSecond, longestMs: longest[Math.floor(count / 2)] };
+  const mean = (key: keyof Frames) => pieces.reduce((sum, piece) => sum + piece[key], 0) / count;
+  return { perSecond: mean('perSecond'), longestMs: longest[Math.floor(count / 2)], slower: mean('slower') };
 }
 
 /** The machine itself stands still now and then. What the app does too slowly comes in each run. */

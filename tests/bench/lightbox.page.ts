@@ -2,7 +2,17 @@ import { expect, test } from 'vitest';
 import { atRest, openHome } from '../flows/browser';
 import { addTask, drawPhoto, leaveTake } from '../flows/media';
 import { middleOf, reload } from '../flows/planPage';
-import { bestOf, countFrames, FRAMES_PER_SECOND, type Frames, SLOWED, slowDown, startBench, swipe } from './frames';
+import {
+  bestOf,
+  countFrames,
+  expectEven,
+  type Frames,
+  framesText,
+  SLOWED,
+  slowDown,
+  startBench,
+  swipe,
+} from './frames';
 
 const PHOTOS = 5;
 const ROUNDS = 3;
@@ -60,10 +70,6 @@ test('photos open, are turned and thrown away evenly', async () => {
   }
 
   console.log(`${PHOTOS} photos, best of ${ROUNDS}, processor slowed ${SLOWED} times`);
-  for (const [what, frames] of Object.entries(runs)) {
-    const { perSecond, longestMs } = bestOf(frames);
-    console.log(`${what}: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms`);
-  }
-  for (const what of ['paging', 'throwing'] as const)
-    expect(bestOf(runs[what]).perSecond, what).toBeGreaterThan(FRAMES_PER_SECOND);
+  for (const [what, frames] of Object.entries(runs)) console.log(`${what}: ${framesText(bestOf(frames))}`);
+  for (const what of ['paging', 'throwing'] as const) expectEven(bestOf(runs[what]), what);
 }, 240_000);

@@ -23,11 +23,14 @@ function bareTimes(runs: number): number[] {
   return times.sort((a, b) => a - b);
 }
 
+/** To stand beside what was measured. */
+export const slownessText = (slower: number) => `machine ${slower.toFixed(2)} times as slow as that of the limits`;
+
 /** How many times as long things take here and now; 1 also on a faster machine. Limits are multiplied by it. */
 export function slowness(): number {
   // The fastest: the first ones run code that is still to be compiled.
   const factor = Math.max(1, bareTimes(15)[0] / USUAL_MS);
-  if (factor > 1) console.log(`this machine is ${factor.toFixed(2)} times slower than the one of the limits`);
+  if (factor > 1) console.log(slownessText(factor));
   return factor;
 }
 

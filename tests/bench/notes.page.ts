@@ -35,9 +35,9 @@ test('a note of 2,000 paragraphs opens quickly and takes its letters', async () 
 
   await page.locator('.note-editor p').nth(2).click();
   await slowDown(phone, page);
-  const { toFrame } = await typeText(page, TEXT);
+  const { toFrame, slower } = await typeText(page, TEXT);
   console.log(`${TEXT.length} keys in it, processor slowed ${SLOWED} times`);
-  const median = report('from a key to the frame with its letter', toFrame);
+  const median = report('from a key to the frame with its letter', toFrame, slower);
   expect(opened).toBeLessThan(OPEN_MS * slowness());
-  expect(median).toBeLessThan(KEY_MS);
+  expect(median).toBeLessThan(KEY_MS * slower);
 });

@@ -6,9 +6,10 @@ import {
   completeTasks,
   countFrames,
   countPieces,
-  FRAMES_PER_SECOND,
+  expectEven,
   type Frames,
   fillDays,
+  framesText,
   SLOWED,
   slowDown,
   startBench,
@@ -24,10 +25,8 @@ const RUNS = 3;
 /** Pages full of tasks turn nearly like empty ones: measured at 0.85 to 0.95. */
 const KEPT = 0.8;
 
-const report = (what: string, { perSecond, longestMs }: Frames) =>
-  console.log(
-    `${what}, processor slowed ${SLOWED} times: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms (wanted: ${LONGEST_MS})`,
-  );
+const report = (what: string, frames: Frames) =>
+  console.log(`${what}, processor slowed ${SLOWED} times: ${framesText(frames)}, wanted: ${LONGEST_MS} ms`);
 
 interface Paging {
   phone: Phone;
@@ -72,8 +71,9 @@ test('paging through 30 days, empty and with 50 tasks each', async () => {
   const [bareBest, fullBest] = [bestOf(bareRuns), bestOf(fullRuns)];
   report('empty days', bareBest);
   report('50 tasks a day', fullBest);
-  expect(bareBest.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
-  expect(fullBest.perSecond).toBeGreaterThan(KEPT * bareBest.perSecond);
+  expectEven(bareBest);
+  const slowerMeanwhile = Math.max(1, fullBest.slower / bareBest.slower);
+  expect(fullBest.perSecond).toBeGreaterThan((KEPT * bareBest.perSecond) / slowerMeanwhile);
 }, 300_000);
 
 /** What many lists and many visited days may take away. */
@@ -147,5 +147,5 @@ test('paging months with 60 tasks a day', async () => {
   for (let round = 0; round < RUNS; round++) runs.push(await run({ phone, page, pieces: 2, turn }));
   const best = bestOf(runs);
   report('months with 60 tasks a day', best);
-  expect(best.perSecond).toBeGreaterThan(FRAMES_PER_SECOND);
+  expectEven(best);
 }, 120_000);

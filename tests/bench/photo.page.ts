@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { atRest, composer, openHome } from '../flows/browser';
 import { dispatch } from '../flows/planPage';
-import { countFrames, type Frames, SLOWED, slowDown, startBench } from './frames';
+import { countFrames, type Frames, framesText, SLOWED, slowDown, startBench } from './frames';
 import { slowness } from './machinePace';
 
 const ROUNDS = 3;
@@ -142,11 +142,11 @@ test('photos of 12 megapixels are attached while the page goes on', async () => 
     const of = (key: keyof (Frames & Times)) => median(measured.map((run) => run[key]));
     const picture = of('pictureMs') ? `its picture after ${of('pictureMs').toFixed(0)} ms, ` : '';
     console.log(
-      `${what}: ${of('perSecond').toFixed(1)} frames/s, longest ${of('longestMs').toFixed(0)} ms, ` +
+      `${what}: ${framesText({ perSecond: of('perSecond'), longestMs: of('longestMs'), slower: of('slower') })}, ` +
         `shown after ${of('stagedMs').toFixed(0)} ms, ${picture}ready after ${of('readyMs').toFixed(0)} ms`,
     );
   }
-  expect(median(runs.chosen.map(({ longestMs }) => longestMs))).toBeLessThan(LONGEST_MS);
+  expect(median(runs.chosen.map(({ longestMs, slower }) => longestMs / slower))).toBeLessThan(LONGEST_MS);
   for (const measured of Object.values(runs))
     expect(median(measured.map(({ stagedMs }) => stagedMs))).toBeLessThan(SHOWN_MS * slowness());
 }, 240_000);

@@ -4,9 +4,10 @@ import { atRest, openHome } from '../flows/browser';
 import {
   bestOf,
   countFrames,
-  FRAMES_PER_SECOND,
+  expectEven,
   type Frames,
   fillDays,
+  framesText,
   SLOWED,
   slowDown,
   startBench,
@@ -98,14 +99,10 @@ test('the action sheet opens and follows the finger', async () => {
     await pause();
   }
 
-  const report = (what: string, frames: Frames[]) => {
-    const { perSecond, longestMs } = bestOf(frames);
-    console.log(`${what}: ${perSecond.toFixed(1)} frames/s, longest ${longestMs.toFixed(0)} ms`);
-    return perSecond;
-  };
   console.log(`The action sheet, best of ${ROUNDS}, processor slowed ${SLOWED} times`);
-  const slowest = Math.min(report('opening', opening), report('dragging', dragging));
+  const measured = { opening: bestOf(opening), dragging: bestOf(dragging) };
+  for (const [what, frames] of Object.entries(measured)) console.log(`${what}: ${framesText(frames)}`);
   console.log(`first movement in frame ${median(movements)} after the finger's`);
-  expect(slowest).toBeGreaterThan(FRAMES_PER_SECOND);
+  for (const [what, frames] of Object.entries(measured)) expectEven(frames, what);
   expect(median(movements)).toBe(1);
 }, 240_000);

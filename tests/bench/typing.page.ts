@@ -17,10 +17,10 @@ test('the next frame after a key has its letter', async () => {
   await page.waitForTimeout(1000);
   await slowDown(phone, page);
 
-  const { toFrame, toPaint } = await typeText(page, TEXT);
+  const { toFrame, toPaint, slower } = await typeText(page, TEXT);
   console.log(`${TEXT.length} keys on a day with ${TASKS} tasks, processor slowed ${SLOWED} times`);
-  const median = report('from a key to the frame with its letter', toFrame);
-  report('until that frame is painted', toPaint);
+  const median = report('from a key to the frame with its letter', toFrame, slower);
+  report('until that frame is painted', toPaint, slower);
   expect(toPaint).toHaveLength(TEXT.length);
-  expect(median).toBeLessThan(FRAME_MS);
+  expect(median).toBeLessThan(FRAME_MS * slower);
 });

@@ -46,6 +46,19 @@ async function takePhotos(page: Page, ...names: string[]): Promise<void> {
   }
 }
 
+/** Gives how many sounds have begun since. */
+async function countSounds(page: Page): Promise<() => Promise<number>> {
+  await page.evaluate(() => {
+    const { start } = AudioBufferSourceNode.prototype;
+    (globalThis as any).soundsBegun = 0;
+    AudioBufferSourceNode.prototype.start = function (...given) {
+      (globalThis as any).soundsBegun++;
+      return start.apply(this, given);
+    };
+  });
+  return () => page.evaluate(() => (globalThis as any).soundsBegun);
+}
+
 async function film(page: Page, seconds: number): Promise<void> {
   await button(page, 'Record video').tap();
   await page.getByLabel(`Recording, 0:0${seconds}`).waitFor();
@@ -85,7 +98,9 @@ test('three photos and a film are looked through, one is dropped, and the rest g
   await composer(page).fill('Paint the fence');
   await button(page, 'Camera').tap();
   await pictureShown(page);
+  const sounds = await countSounds(page);
   await takePhotos(page, 'Photo 1', 'Photo 2', 'Photo 3');
+  expect(await sounds()).toBe(3);
   await button(page, 'Video').tap();
   await film(page, 2);
   await tile(page, 'Video 4').waitFor();

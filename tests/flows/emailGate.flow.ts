@@ -35,6 +35,11 @@ test('the app waits for the address, can leave it with everything kept, and goes
 
   await signUp(page, 'ana');
   await page.keyboard.press('Escape');
+  // Leaves the app, as from the home screen, and finds the same screen again.
+  await page.goBack();
+  expect(page.url()).toBe('about:blank');
+  await page.goForward();
+  await gate.waitFor();
   await page.getByRole('button', { name: 'I’ve clicked the link' }).tap();
   await page.locator('#app').getByText('Not confirmed yet.').waitFor();
   await page.getByRole('button', { name: 'Use a different email' }).tap();

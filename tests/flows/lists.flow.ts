@@ -126,7 +126,9 @@ test('lists are dragged into a new order until a tap beside them', async () => {
     'Personal',
   ]);
 
+  // The second is short enough for the browser to click.
   await swipe(finger, [200, 500], [0, 100]);
+  await swipe(finger, [200, 500], [0, 9]);
   expect(await done.count()).toBeGreaterThan(0);
   await page.touchscreen.tap(200, 600);
   await soon(() => done.count()).toBe(0);

@@ -68,7 +68,7 @@ const onHome = async (page: Page, task: Locator) => {
 };
 
 test('what Ona assigns is new until it was seen, and leads to its task', async () => {
-  const { page, assign } = await openShared();
+  const { page, ona, assign } = await openShared();
   await assign('Fix the roof');
   await assign('Bake <b>bread</b>', 'Wash the windows');
   await page
@@ -95,6 +95,13 @@ test('what Ona assigns is new until it was seen, and leads to its task', async (
   await openFeed(page);
   await heading(page, 'Earlier').or(page.getByText('Nothing new.')).first().waitFor();
   expect(await heading(page, 'New, 2').count()).toBe(0);
+
+  const [mistaken] = await assign('Sell the cottage');
+  await row(page, /^Sell the cottage/).waitFor();
+  const toNobody = { assigneeUserIds: [], assigneesUpdatedAt: new Date().toISOString() };
+  await ona.push(changeOf('task', mistaken, 'update', toNobody));
+  await row(page, /^Sell the cottage/).waitFor({ state: 'detached' });
+  expect(await unread(page)).toBe(0);
 });
 
 test('an invitation waits above the rest, and leads to its list once accepted', async () => {

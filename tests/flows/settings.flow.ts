@@ -168,7 +168,7 @@ test('lists and reminder presets are added, changed and reordered by finger and 
   await expect.poll(presets).toEqual(wantedPresets);
 });
 
-/** With a finger, in steps that a gesture can follow. */
+/** With a quick finger. */
 async function dragBy(page: Page, name: string, distance: number): Promise<void> {
   // Longer than what closes keeps touches away.
   await atRest(page, 400);
@@ -180,10 +180,7 @@ async function dragBy(page: Page, name: string, distance: number): Promise<void>
   const touch = (type: 'touchStart' | 'touchMove', by: number) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y: y + by }] });
   await touch('touchStart', 0);
-  // The drag begins here, and the row follows from here on.
-  const start = Math.sign(distance) * 8;
-  await touch('touchMove', start);
-  for (let step = 1; step <= 12; step++) await touch('touchMove', start + (distance * step) / 12);
+  for (const part of [0.5, 1]) await touch('touchMove', distance * part);
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 

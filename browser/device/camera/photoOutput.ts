@@ -2,6 +2,7 @@ import type { PhotoOutput, PixelSize } from '../../../src/platform/camera';
 import type { PictureEdges } from '../../../src/platform/pictures';
 import { fileCalls } from '../files';
 import { pictures } from '../pictures';
+import { playShutter } from '../sounds';
 import type { CameraPart, LiveCamera } from './liveCamera';
 import { newTake, storeTake } from './takes';
 import { unseenVideo } from './trackStreams';
@@ -85,8 +86,9 @@ export class PagePhotoOutput implements PhotoOutput, CameraPart {
     this.camera = camera;
   }
 
-  async takePhoto({ flash }: { flash: 'on' | 'off' }): Promise<string> {
+  async takePhoto({ flash, sound }: { flash: 'on' | 'off'; sound: boolean }): Promise<string> {
     if (!this.camera) throw new Error('No camera is running');
+    if (sound) playShutter().catch((error) => console.warn('[device] a silent shutter', error));
     const { zoom } = this.camera;
     const photo = await whilePatient(capture(this.camera, flash === 'on', this.quality));
     return storeZoomed(photo, zoom, this.quality);

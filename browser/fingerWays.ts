@@ -1,0 +1,92 @@
+/** A drag that has not begun by then has failed: no limit of any gesture lies further out. */
+const FIRST_WAY = 24;
+/** Finer than a slanted swipe passes two limits one after the other. */
+const STEP = 2;
+/** What the finger did before this time says nothing of its speed. */
+const SPEED_MS = 50;
+/** A finger that reports nothing for longer rests. */
+const REST_MS = 40;
+const PLACES_KEPT = 40;
+
+interface Place {
+  x: number;
+  y: number;
+  /** In milliseconds, on the clock of the events. */
+  time: number;
+}
+
+const pagePlaceOf = ({ pageX, pageY }: MouseEvent) => ({ pageX, pageY });
+
+/** Where the latest touch began and ended. */
+export const lastTouch = { down: { pageX: 0, pageY: 0 }, up: { pageX: 0, pageY: 0 } };
+
+const placeOf = ({ clientX: x, clientY: y, timeStamp: time }: PointerEvent): Place => ({ x, y, time });
+
+/** In pixels a second, at a time since the last of the places. */
+export function speedAt(time: number, places: readonly Place[]): { x: number; y: number } {
+  const last = places[places.length - 1];
+  let first = last;
+  for (let index = places.length - 2; index >= 0; index--) {
+    const earlier = places[index];
+    if (last.time - earlier.time > SPEED_MS || first.time - earlier.time > REST_MS) break;
+    first = earlier;
+  }
+  const seconds = (last.time - first.time) / 1000;
+  if (!seconds || time - last.time > REST_MS) return { x: 0, y: 0 };
+  return { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
+}
+
+/** The places between two reports, as far as they belong to the finger's first way. */
+export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place> {
+  const steps = Math.hypot(to.x - from.x, to.y - from.y) / STEP;
+  for (let step = 1; step < steps; step++) {
+    const between = (one: number, other: number) => one + ((other - one) * step) / steps;
+    const place = { x: between(from.x, to.x), y: between(from.y, to.y), time: between(from.time, to.time) };
+    if (Math.hypot(place.x - start.x, place.y - start.y) > FIRST_WAY) return;
+    yield place;
+  }
+}
+
+/**
+ * A browser tells of a finger once a frame, and not of its first pixels. A quick one, or any on a busy page, then passes
+ * the limits of several gestures at once, and is gone before two reports tell its speed. So gestures hear of its first way
+ * step by step, and with every event how fast it is, by all that the browser knows of it.
+ */
+export function tellWholeWays(): void {
+  /** Of every finger that is down: where it came down, and its latest places. */
+  const ways = new Map<number, { start: Place; places: Place[] }>();
+
+  const tellStep = (event: PointerEvent, { x, y, time }: Place) => {
+    const { pointerId, pointerType, isPrimary, buttons } = event;
+    const finger = { pointerId, pointerType, isPrimary, buttons, button: -1, clientX: x, clientY: y };
+    const step = new PointerEvent(event.type, { bubbles: true, cancelable: true, composed: true, ...finger });
+    event.target?.dispatchEvent(Object.defineProperty(step, 'timeStamp', { value: time }));
+  };
+  const hear = (event: PointerEvent) => {
+    if (!event.isTrusted) return;
+    if (event.type === 'pointerdown') {
+      if (event.isPrimary) ways.clear();
+      lastTouch.down = pagePlaceOf(event);
+      const start = placeOf(event);
+      ways.set(event.pointerId, { start, places: [start] });
+      return;
+    }
+    const way = ways.get(event.pointerId);
+    if (!way) return;
+    const { start, places } = way;
+    if (event.type === 'pointermove') {
+      const reports = event.getCoalescedEvents?.() ?? [];
+      for (const place of (reports.length ? reports : [event]).map(placeOf)) {
+        for (const step of stepsOf(start, places[places.length - 1], place)) tellStep(event, step);
+        places.push(place);
+      }
+      places.splice(0, places.length - PLACES_KEPT);
+    } else {
+      ways.delete(event.pointerId);
+      lastTouch.up = pagePlaceOf(event);
+    }
+    Object.assign(event, { speed: speedAt(event.timeStamp, places) });
+  };
+  for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const)
+    addEventListener(type, hear, { capture: true });
+}

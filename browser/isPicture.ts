@@ -1,0 +1,7 @@
+import { isDrawable, PICTURE_HEAD_BYTES, readPicture } from '../src/attachments/pictureHeads';
+
+/** Whether the page may draw what somebody else has sent. All else is only a file. */
+export async function isPicture(file: Blob): Promise<boolean> {
+  const picture = readPicture(new Uint8Array(await file.slice(0, PICTURE_HEAD_BYTES).arrayBuffer()));
+  return !!picture && isDrawable(picture);
+}
