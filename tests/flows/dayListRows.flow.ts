@@ -136,19 +136,21 @@ test.each(LISTS)('each motion of $list may be interrupted by the next', async ({
   await dispatch(page, 'settings/setHideCompleted', true);
   if (!isNative) await turnToRowsOfTheirOwn(page);
   const halfWay = () => page.waitForTimeout(150);
+  // A finger that comes down sooner had set out before the rows moved, and means those that stood there.
+  const aimAnew = () => page.waitForTimeout(isNative ? 150 : 450);
   const toggle = (name: string) => page.getByRole('button', { name }).tap();
 
   await box(page, 'one').tap();
   await halfWay();
   await arrive(page, [taskRow('from afar', 'Zz'), `UPDATE tasks SET deletedAt = '${TODAY}' WHERE id = 'eight'`]);
-  await halfWay();
+  await aimAnew();
   const dragged = swipe(finger, await handleOf(page, 'three'), [0, 125], 250, 0);
   await page.waitForTimeout(300);
   await dispatch(page, 'tasks/removeTask', { id: 'six', dateString: TODAY });
   await dragged;
   await halfWay();
   await page.getByText('Undo').tap();
-  await halfWay();
+  await aimAnew();
   await box(page, 'four').tap();
   await toggle('completed today');
   await halfWay();
