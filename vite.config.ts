@@ -155,7 +155,17 @@ const toldSpeeds: Plugin = {
       if (id.includes('PointerEventManager'))
         return rewrite(code, { 'time: event.timeStamp': '$&,\n      speed: event.speed' });
       if (id.includes('PanGestureHandler'))
-        return rewrite(code, { 'this.tracker.getVelocityAt(event.pointerId, event.time)': 'event.speed' });
+        return rewrite(code, {
+          'this.tracker.getVelocityAt(event.pointerId, event.time)': 'event.speed',
+          // A slanted swipe that leaves its row ends there, at the speed that it has.
+          'onPointerOutOfBounds(event) {': `onPointerLeave(event) {
+    this.tracker.track(event);
+    this.updateLastCoords();
+    this.updateVelocity(event.pointerId);
+    super.onPointerLeave(event);
+  }
+  $&`,
+        });
       return rewrite(code, {
         'velocityTracker.add(event);': '',
         'const [velocityX, velocityY] = velocityTracker.velocity;':

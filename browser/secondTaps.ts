@@ -45,6 +45,8 @@ interface Touch extends Place {
   /** For what has yet to come to rest there: for `aim`, if that is known. */
   isEarly: boolean;
   aim?: Aim;
+  /** It has clicked, or will not. */
+  isOver?: boolean;
 }
 
 /** What a browser makes of a touch for pages that know only a mouse comes late, but tells where the finger was. */
@@ -87,10 +89,16 @@ export function aimTaps(): void {
   const begin = (event: PointerEvent) => {
     const { clientX, clientY, timeStamp: time } = event;
     // What an earlier tap leads to is not there before that has been carried out.
-    const isNext = waiting.length > 0 || touches.some((touch) => touch.isEarly && time - touch.time < LONGEST_WAIT_MS);
+    const isNext =
+      waiting.length > 0 ||
+      touches.some((touch) => touch.isEarly && !touch.isOver && time - touch.time < LONGEST_WAIT_MS);
     const isAside = isNext || isPassing(event.target as Element);
+    const last = touches.at(-1);
     const isLost =
-      isSecond(event) || (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control));
+      isSecond(event) ||
+      (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control)) ||
+      // In one go with a tap that was for nobody, it is for what that should have led to.
+      (!!last?.isLost && time - last.liftedAt < BY_HEART_MS);
     const isEarly = isAside && !isLost;
     const aim = isEarly && !isNext ? restingAt(event) : undefined;
     touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, isLost, isEarly, aim }];
@@ -132,9 +140,11 @@ export function aimTaps(): void {
     if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
     const touch = touches.findLast((one) => isOf(one, event));
     if (touch && event.type === 'pointerup') touch.liftedAt = event.timeStamp;
-    const { isEarly, aim } = touch ?? {};
+    const current = touch?.isOver ? undefined : touch;
+    const isEarly = !!current?.isEarly;
+    const aim = current?.aim;
     const isLost =
-      touch?.isLost ||
+      current?.isLost ||
       // On a busy phone the second finger is down before the first tap has been answered.
       (isClick && !isEarly && (isSecond(event as MouseEvent) || (isLeft(target) && isSoon(event))));
 
@@ -146,7 +156,7 @@ export function aimTaps(): void {
       if (event.type === 'mousedown') event.preventDefault();
       if (tap && isEarly) pressOnceThere(tap, aim);
     } else if (tap) remember(target, tap);
-    if (touch && (isClick || event.type === 'pointercancel')) touch.isLost = touch.isEarly = false;
+    if (touch && (isClick || event.type === 'pointercancel')) touch.isOver = true;
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }

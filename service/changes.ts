@@ -208,8 +208,12 @@ export class Changes {
   /** The whole record as a user may see it; a delete when there is nothing to see. */
   versionFor(accountId: string, record: SyncRecord): SyncChange {
     const { ownerId, entityType, entityId, deletedAt, changedAt, authorUserId, lastEditedByUserId } = record;
-    if (deletedAt || !this.rights.accessTo(record, accountId))
-      return deleteOf(entityType, entityId, deletedAt ?? new Date().toISOString());
+    const isUnshared = !this.rights.accessTo(record, accountId);
+    if (deletedAt || isUnshared)
+      return {
+        ...deleteOf(entityType, entityId, deletedAt ?? new Date().toISOString()),
+        ...(isUnshared && { isUnshared }),
+      };
 
     const payload: ChangePayload = { ...record.payload };
     if (entityType !== 'settings') payload.deletedAt = null;

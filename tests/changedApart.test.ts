@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { removeListFromDatabase } from '../src/db/listRows';
 import { KINDS, type Kind, LastChanges, type Row, rowsOf } from './lastChanges';
+import { removalOf } from './listRemoval';
 import { twoLines, writtenIn } from './noteWords';
 import { AddedFiles } from './phoneFiles';
 import { type Line, onEachNet, PEOPLE, type Phone, type PhoneNet } from './phonesApart';
@@ -25,6 +26,8 @@ const pick = <Item>(items: readonly Item[]): Item => items[below(items.length)];
 
 let net: PhoneNet;
 let phones: Phone[];
+/** Of somebody else, who only looks. */
+let guest: Phone;
 let changes: LastChanges;
 let files: AddedFiles;
 let made = 0;
@@ -142,20 +145,11 @@ async function removeList(phone: Phone): Promise<void> {
   const lists = rowsOf(phone, 'lists');
   const list = pick(lists);
   const destinationId = pick(lists.filter((other) => other !== list))?.id;
-  if (!destinationId) return;
-  const listId = list.id;
-  const [tasks, notes, bookmarks] = (['tasks', 'notes', 'bookmarks'] as const).map((kind) =>
-    rowsOf(phone, kind).filter((row) => row.listId === listId),
-  );
-  await phone.dispatch('lists/deleteList', { id: listId, mode: 'move', destinationId });
-  await phone.dispatch('tasks/reassignListTasks', { fromListId: listId, toListId: destinationId });
-  await phone.dispatch('notes/reassignListNotes', { fromListId: listId, toListId: destinationId });
-  await phone.dispatch('bookmarks/reassignListBookmarks', { fromListId: listId, toListId: null });
+  const removal = removalOf(phone.store.getState(), list?.id, 'move', destinationId);
+  if (!removal) return;
+  for (const action of removal.remove) await phone.dispatch(...action);
   undos.get(phone)!.push(async () => {
-    await phone.dispatch('lists/restoreList', list);
-    await phone.dispatch('tasks/returnListTasks', { listId, tasks });
-    await phone.dispatch('notes/returnListNotes', { listId, ids: notes.map(({ id }) => id) });
-    await phone.dispatch('bookmarks/returnListBookmarks', { listId, ids: bookmarks.map(({ id }) => id) });
+    for (const action of removal.undo) await phone.dispatch(...action);
   });
 }
 
@@ -241,6 +235,25 @@ async function expectAlike(): Promise<void> {
   }
 }
 
+/** Somebody else is let into a list, may do less or more there, or is put out. */
+function changeRight(): void {
+  const listId = pick(rowsOf(phones[0], 'lists'))?.id;
+  const record = listId && net.recordOf('list', listId);
+  if (record && !record.deletedAt) net.setRole(listId, pick(['editor', 'viewer', null]));
+}
+
+/** The guest has all of the lists that are shared, and nothing else. */
+async function expectShared(): Promise<void> {
+  for (let round = 0; round < 2; round++) await guest.sync('push', 'pull');
+  expect(await guest.unsent()).toBe(0);
+  const lists = (await guest.db.rows('SELECT id FROM lists WHERE deletedAt IS NULL')).map(({ id }) => `'${id}'`);
+  for (const kind of ['tasks', 'notes', 'bookmarks'] as const) {
+    const rows = `SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL`;
+    const shared = await phones[0].db.rows(`${rows} AND listId IN (${lists}) ORDER BY id`);
+    expect(await guest.db.rows(`${rows} ORDER BY id`)).toEqual(shared);
+  }
+}
+
 /** All lines hold: after a few syncs nobody has anything left to say. */
 async function settle(): Promise<void> {
   for (const phone of phones) phone.line = () => 'open';
@@ -262,6 +275,7 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
   files = new AddedFiles();
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
   phones[2].isOld = withOldPhone;
+  guest = await net.addPhone(0, PEOPLE.bruno);
   for (let count = 0; count < 12; count++) await add(phones[0], 'lists');
   await settle();
 
@@ -285,6 +299,7 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
         phone.meanwhile = null;
       } else if (what < 19) {
         await phone.show();
+        changeRight();
         if (below(4) === 0) await changes.follow(phone, () => removeList(phone));
       } else if (below(3) === 0) {
         net.now += DAY_MS;
@@ -297,6 +312,7 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
     }
     await settle();
     await expectAlike();
+    await expectShared();
     if (withOldPhone) continue;
     changes.expectKept(today());
     await files.expectKept(phones);
@@ -996,6 +1012,59 @@ describe('two phones change one row apart', () => {
       await phone.show();
       expect(find(phone, 'tasks', ref.id)).toBeUndefined();
     }
+  });
+
+  test.each([
+    { kind: 'tasks', name: 'Task', field: 'text', isShown: true },
+    { kind: 'tasks', name: 'Task', field: 'text', isShown: false },
+    { kind: 'notes', name: 'Note', field: 'title', isShown: true },
+    { kind: 'notes', name: 'Note', field: 'title', isShown: false },
+    { kind: 'bookmarks', name: 'Bookmark', field: 'label', isShown: true },
+    { kind: 'bookmarks', name: 'Bookmark', field: 'label', isShown: false },
+  ] as const)(
+    'words in $kind outlast the delete of a phone whose clock is ahead (the screen has followed: $isShown)',
+    async ({ kind, name, field, isShown }) => {
+      phones = [await net.addPhone(), await net.addPhone(20_000)];
+      const [writer, other] = phones;
+      await writer.dispatch(`${kind}/add${name}`, { ...ref, [field]: 'Call' });
+      await settle();
+      const gone = find(writer, kind, ref.id)!;
+      net.now += 1000;
+      await other.dispatch(`${kind}/remove${name}`, ref);
+      await other.sync('push');
+      await writer.sync('pull');
+      net.now += 1000;
+      if (isShown) {
+        await writer.show();
+        await writer.dispatch(`${kind}/restore${name}`, gone);
+      }
+      for (const text of ['Call home', 'Call home at noon']) {
+        net.now += 1000;
+        await writer.dispatch(`${kind}/update${name}`, { ...gone, [field]: text });
+      }
+      await settle();
+      for (const phone of phones)
+        expect(await phone.db.row(kind, ref.id)).toMatchObject({ [field]: 'Call home at noon', deletedAt: null });
+    },
+  );
+
+  test('a note that is written on while a push goes on keeps what another phone had written in it', async () => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    const [a, b] = phones;
+    const note = { id: nextId(), dateString: DAY };
+    const write = (phone: Phone, word: string) =>
+      phone.dispatch('notes/updateNoteBody', { ...note, ...writtenIn(find(phone, 'notes', note.id)!, word, pick) });
+    await a.dispatch('notes/addNote', { ...note, ...twoLines(), title: 'Shopping' });
+    await a.dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    await a.dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    net.now += 1000;
+    await b.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+    await write(b, 'bread');
+    await b.sync('push');
+    a.meanwhile = { steps: 0, act: () => write(a, 'milk') };
+    await a.sync('push');
+    expect(net.recordOf('note', note.id)!.payload.body).toMatch(/(?=.*bread)(?=.*milk)/);
   });
 
   test('of two deletes with the same time one can be undone', async () => {

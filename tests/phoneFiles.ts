@@ -58,6 +58,11 @@ export class AddedFiles {
     });
   }
 
+  /** With the task goes what only this phone has of its files, whatever becomes of the delete. */
+  removeWith(phone: FileUser, taskId: string): void {
+    for (const [text, file] of this.added) if (file.phone === phone && file.taskId === taskId) this.deleted.add(text);
+  }
+
   /** Once everything has been sent. */
   async expectKept(phones: readonly FileUser[]): Promise<void> {
     for (const phone of phones) await phone.sendFiles();

@@ -7,6 +7,7 @@ import { testService } from '../service/testService';
 import type { Task } from '../src/db/records';
 import { newId } from '../src/lib/ids';
 import { openLine } from './cuttableLine';
+import { removalOf } from './listRemoval';
 import { AddedFiles } from './phoneFiles';
 import { seededPicks } from './seededPicks';
 
@@ -171,24 +172,49 @@ test('a right given while the phone had no connection is there once it has one a
   await vi.waitFor(() => expect(carla.role(listId)).toBe('editor'));
 });
 
-/** Repeats what is done in a run that failed; when the connection breaks is never quite the same. */
-const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e6));
+/** SEED repeats what is done in a run that failed, RUNS asks for more; when the connection breaks is never quite the same. */
+const SEEDS = process.env.SEED
+  ? [Number(process.env.SEED)]
+  : Array.from({ length: Number(process.env.RUNS ?? 1) }, () => Math.floor(Math.random() * 1e6));
 const EDITING_MS = Number(process.env.EDITING_MS ?? 1500);
 
-test(`whoever sees a task has all of its files, whoever added them (SEED=${SEED})`, async () => {
-  const { below, pick } = seededPicks(SEED);
+test.each(SEEDS)('whoever sees a task has all of its files, whoever added them (SEED=%i)', async (seed) => {
+  const { below, pick } = seededPicks(seed);
   const phones = [anna, bruno, carla];
   const files = new AddedFiles(true);
   const { id: carlaId } = await memberNamed('carla');
+  const { user, call } = await TestDevice.signIn(service.port, `carla${round}`).then((device) => ({
+    user: device.user,
+    call: device.call.bind(device),
+  }));
+  let isIn = true;
+  const setCarlasRole = async (role: 'editor' | 'viewer' | null) => {
+    if (!role && isIn) await anna.removeMember(shareId, carlaId);
+    if (role && isIn) await anna.updateMember(shareId, carlaId, { role });
+    if (role && !isIn) {
+      await anna.inviteMember(shareId, { userId: user.id }, role);
+      await call('POST', `/shares/invites/${carlaId}/accept`);
+    }
+    isIn = !!role;
+  };
+  let undo: NonNullable<ReturnType<typeof removalOf>>['undo'] | null = null;
+  /** Anna deletes the list, or takes that back. */
+  const toggleList = () => {
+    const removal = undo ? null : removalOf(anna.getState(), listId, 'move');
+    for (const [type, payload] of undo ?? removal?.remove ?? []) anna.dispatch({ type, payload });
+    undo = removal?.undo ?? null;
+  };
 
   for (const end = Date.now() + EDITING_MS; Date.now() < end; await wait(2 + below(12))) {
     const phone = pick(phones);
-    const what = below(40);
+    const what = below(43);
     if (what === 0) line.cut();
     else if (what < 3) line.mend();
-    else if (what < 5) await anna.updateMember(shareId, carlaId, { role: pick(['editor', 'editor', 'viewer']) });
+    else if (what < 5 && !undo) await setCarlasRole(pick(['editor', 'editor', 'viewer', null]));
     else if (what < 7) void phone.sendFiles();
-    if (what < 7 || phone.role(listId) === 'viewer') continue;
+    else if (what > 40) toggleList();
+    const isThere = phone.getState().lists.lists.some(({ id }) => id === listId);
+    if (what < 7 || !isThere || phone.role(listId) === 'viewer') continue;
 
     const tasks = phone.tasks().filter((task) => task.listId === listId);
     const { id, dateString } = tasks.length ? pick(tasks) : { id: '', dateString: TODAY };
@@ -201,7 +227,9 @@ test(`whoever sees a task has all of its files, whoever added them (SEED=${SEED}
   }
 
   // What a viewer could not send any more waits for the right to do so.
-  await anna.updateMember(shareId, carlaId, { role: 'editor' });
+  if (undo) toggleList();
+  await anna.syncNow('both');
+  await setCarlasRole('editor');
   line.mend();
   for (let pass = 0; pass < 2; pass++)
     for (const phone of phones)

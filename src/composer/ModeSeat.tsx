@@ -17,10 +17,10 @@ import { ModeToggle } from './ModeToggle';
 import {
   MODE_DISC_EXIT_SPRING,
   MODE_DISC_LEAN_MS,
-  MODE_DISC_LEAN_SPRING,
   MODE_DISC_OVERRUN,
   MODE_DISC_RETURN_SPRING,
   modeDiscFrame,
+  modeDiscLeans,
 } from './modeDiscExit';
 import type { PillDress } from './pillDress';
 import { ENTRANCE_LAYOUT_MS } from './sessionEntrance';
@@ -66,8 +66,7 @@ export function useModeSeat({ isFlap, dress, reduceMotion }: ModeSeatMotion) {
         seatProgress.set(live ? 1 : 0);
         modeDiscOut.set(live ? gone : 0);
       } else if (live) {
-        // Bare, a spring to where the value is would be dropped with its kick.
-        modeDiscLean.set(withDelay(0, withSpring(0, MODE_DISC_LEAN_SPRING)));
+        modeDiscLean.set(modeDiscLeans());
         seatProgress.set(withDelay(MODE_DISC_LEAN_MS, withTiming(1, timing)));
         modeDiscOut.set(withDelay(MODE_DISC_LEAN_MS, withSpring(gone, MODE_DISC_EXIT_SPRING)));
       } else {

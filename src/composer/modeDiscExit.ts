@@ -1,9 +1,15 @@
+import { withDelay, withSpring } from 'react-native-reanimated';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 
 // The disc beside the dock's pill leans towards the pill as a session begins, then leaves past the screen's edge.
 
 const MODE_DISC_LEAN_KICK = 200;
-export const MODE_DISC_LEAN_SPRING = { ...SPRING_SETTLE, velocity: -MODE_DISC_LEAN_KICK };
+const MODE_DISC_LEAN_SPRING = { ...SPRING_SETTLE, velocity: -MODE_DISC_LEAN_KICK };
+/** Bare, a spring to the value that is already there would be dropped, and its kick with it. */
+export const modeDiscLeans = () => {
+  'worklet';
+  return withDelay(0, withSpring(0, MODE_DISC_LEAN_SPRING));
+};
 /** From the lean to the exit. */
 export const MODE_DISC_LEAN_MS = 70;
 export const MODE_DISC_OVERRUN = 30;

@@ -16,7 +16,7 @@ test('a finger that set out before rows moved means the one that stood there', (
   expect(hits()).toEqual(['a', 'b', undefined]);
 
   // The folded row leaves the list: the others stand where the fold has brought them.
-  vi.advanceTimersByTime(334);
+  vi.advanceTimersByTime(250);
   const folded = { offsets: new Map(Object.entries({ b: -60, c: -60 })), folding: new Set('a') };
   aimed.onRows(rowsOf('abc'), rowsOf('bc'), folded);
   expect(hits()).toEqual(['a', 'b', undefined]);

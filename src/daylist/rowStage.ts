@@ -65,8 +65,8 @@ const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
 const NO_ROWS: ReadonlySet<string> = new Set();
 
-/** Who touches a row within this time after it began to move had aimed before. */
-export const AIMED_BEFORE_MS = 400;
+/** Who touches a row within this time after it began to move had aimed before. By then a closing gap has closed. */
+export const AIMED_BEFORE_MS = 300;
 
 export interface TouchedRow {
   drawn: DrawnRow;

@@ -49,8 +49,14 @@ export function fullRowUpdate(
   const assignments: string[] = [];
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
+    if (column === 'updatedDate') {
+      // Whoever deleted it may have a clock that is ahead. What brings it back is later.
+      assignments.push("updatedDate = MAX(?, COALESCE(deletedAt, ''))");
+      params.push(value);
+      continue;
+    }
     const clock = stampOf[column];
-    if (isUndo && !clock && column !== 'updatedDate') continue;
+    if (isUndo && !clock) continue;
     const stays: string[] = [];
     // What was never changed apart is older than any stamp.
     const stamp = clock ? (columns[clock] ?? '') : columns.updatedDate;

@@ -67,9 +67,11 @@ export function changeEntries(
 
 /** Brings back, as the user sees it, a row that somebody has deleted while the store has yet to follow; all of it is sent. */
 export async function bringBack(kind: DayEntity, record: Task | Note | Bookmark, columns: Columns): Promise<void> {
-  const { id, updatedDate } = record;
-  const { rowsAffected } = await getDb().run(...fullRowUpdate(KINDS[kind].table, id, columns, {}));
-  if (rowsAffected) await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, record), updatedDate));
+  const { id } = record;
+  const [sql, params] = fullRowUpdate(KINDS[kind].table, id, columns, {});
+  const { rows } = await getDb().run(`${sql} RETURNING updatedDate`, params);
+  for (const { updatedDate } of rows)
+    await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, { ...record, updatedDate }), updatedDate));
 }
 
 /** False when the row is gone. */

@@ -188,6 +188,8 @@ export interface SyncChange {
   clientTimestamp: string;
   /** The time of each field, where they were changed one after the other. */
   fieldTimes?: Record<string, string>;
+  /** With a delete: the record may live on, but is no longer shared with the user. */
+  isUnshared?: boolean;
 }
 
 /** The one change that a push sends for a record. */

@@ -59,20 +59,30 @@ export async function dropRefusedPart(
 
 const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'body'], bookmark: ['label'] };
 
-async function isKnownToService(kind: DayEntity, { id, authorUserId }: SqlRow): Promise<boolean> {
+async function isKnownToService(
+  kind: DayEntity,
+  { id, authorUserId }: SqlRow,
+  sentIds: readonly number[],
+): Promise<boolean> {
   if (authorUserId) return true;
-  const deleted = "SELECT 1 FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete'";
-  return (await getDb().run(deleted, [kind, id])).rows.length > 0;
+  const { rows } = await getDb().run(
+    `SELECT 1 FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 1
+     AND id NOT IN (SELECT value FROM json_each(?))`,
+    [kind, id, JSON.stringify(sentIds)],
+  );
+  return rows.length > 0;
 }
 
 /**
- * As soon as the right has ended, an open edit goes on in a task of the user's own. That can be before the refusal, whose
+ * As soon as the right has ended, an open edit goes on in a row of the user's own. That can be before the refusal, whose
  * words it then holds already.
  */
-async function ownTaskWith({ id, createdDate, text }: SqlRow): Promise<string | undefined> {
+async function ownRowWith(kind: DayEntity, row: SqlRow): Promise<string | undefined> {
+  const [field] = WORDS[kind];
   const { rows } = await getDb().run(
-    `SELECT id FROM tasks WHERE createdDate = ? AND id <> ? AND ownerId IS NULL AND deletedAt IS NULL AND instr(text, ?)`,
-    [createdDate, id, text],
+    `SELECT id FROM ${tableOf(kind)}
+     WHERE createdDate = ? AND id <> ? AND ownerId IS NULL AND deletedAt IS NULL AND instr(${field}, ?)`,
+    [row.createdDate, row.id, row[field]],
   );
   return rows[0]?.id;
 }
@@ -105,8 +115,8 @@ async function keepCopy(kind: DayEntity, row: SqlRow, ownId?: string): Promise<v
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
   const copy: Columns = { ...row, ...others, id: ownId ?? newId(), updatedDate: stamp };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
-  if (kind === 'note') await nameOwnFiles(row.id, copy);
   if (!ownId) {
+    if (kind === 'note') await nameOwnFiles(row.id, copy);
     await getDb().run(...fullRowInsert(tableOf(kind), copy));
     await getDb().run(...changeEntry(kind, copy.id as string, 'insert', payloadOf(kind, copy), stamp));
   }
@@ -138,54 +148,51 @@ export async function keepWithAuthor(
   const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
   const list: string | null = rows[0]?.list ?? null;
   // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
-  const isNew = operation === 'insert' && !(await isKnownToService(kind, row));
+  const isNew = operation === 'insert' && !(await isKnownToService(kind, row, sentIds));
   if (isNew && list !== null) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  if (!isNew) {
-    const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
-    const isWritten = !changes || WORDS[kind].some((field) => field in changes.fields);
-    if (!isWritten && !(await holdsUnsentFiles(kind, id))) return null;
-  }
-  const ownId = kind === 'task' ? await ownTaskWith(row) : undefined;
+  const changes = isNew ? null : changesToSend(await readUnsentChanges(kind, id, { sentIds }));
+  const isWritten = !changes || WORDS[kind].some((field) => field in changes.fields);
+  const hasFiles = await holdsUnsentFiles(kind, id);
+  if (!isWritten && !hasFiles) return null;
+  // Of a note an edit keeps the title alone.
+  const isMore = kind === 'note' && (hasFiles || !changes || 'body' in changes.fields);
+  const ownId = isMore ? undefined : await ownRowWith(kind, row);
   await keepCopy(kind, row, ownId);
   return { list: ownId ? null : list, isCopy: true };
 }
 
-/** The list that a row lay in when the service last heard of it, if it did. */
-const firstListOf = (kind: DayEntity) => `(
-  SELECT payload ->> '$.listId' FROM change_log WHERE entityType = '${kind}' AND entityId = item.id AND synced = 0
-  ORDER BY id LIMIT 1)`;
-
 /**
  * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; a list of somebody
  * else that is deleted may only have stopped being shared, and its rows can follow in later pages. So may a note that was
- * shared by itself. A new row that is taken away had arrived, and only the answer got lost: also when it has left the list
- * here since. Gives the names of such lists.
+ * shared by itself, and what its owner has moved elsewhere. A new row that is taken away had arrived, and only the answer
+ * got lost. Gives the names of the lists that have ended.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
-  const deleted = changes.filter(({ operation }) => operation === 'delete').map(({ entityId }) => entityId);
+  const deleted = changes.filter(({ operation }) => operation === 'delete');
   const names: string[] = [];
   if (!deleted.length) return names;
+  const idsOf = (some: readonly SyncChange[]) => JSON.stringify(some.map(({ entityId }) => entityId));
+  const params = [idsOf(deleted), idsOf(deleted.filter(({ isUnshared }) => isUnshared))];
   for (const kind of DAY_ENTITIES) {
     const { rows } = await getDb().run(
       `SELECT item.id, EXISTS (
-         SELECT 1 FROM change_log WHERE entityType = ?2 AND entityId = item.id AND synced = 0 AND operation = 'insert'
-       ) AND item.id NOT IN (SELECT value FROM json_each(?1)) AS isNew
-       FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = CASE
-         WHEN item.listId IS NULL AND item.id IN (SELECT value FROM json_each(?1)) THEN ${firstListOf(kind)}
-         ELSE item.listId END
+         SELECT 1 FROM change_log WHERE entityType = ?3 AND entityId = item.id AND synced = 0 AND operation = 'insert'
+       ) AND item.id NOT IN (SELECT value FROM json_each(?1)) AS isNew,
+       lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?1)) AS isEnded
+       FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = item.listId
        WHERE item.deletedAt IS NULL AND item.id IN (
-           SELECT entityId FROM change_log WHERE entityType = ?2 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
+           SELECT entityId FROM change_log WHERE entityType = ?3 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
          )
-         AND COALESCE(lists.ownerId, item.ownerId) IS NOT NULL
-         AND (lists.deletedAt IS NOT NULL OR COALESCE(lists.id, item.id) IN (SELECT value FROM json_each(?1)))`,
-      [JSON.stringify(deleted), kind],
+         AND (item.id IN (SELECT value FROM json_each(?2)) OR COALESCE(lists.ownerId, item.ownerId) IS NOT NULL
+           AND (isEnded OR lists.id IS NULL AND item.id IN (SELECT value FROM json_each(?1))))`,
+      [...params, kind],
     );
-    for (const { id, isNew } of rows) {
+    for (const { id, isNew, isEnded } of rows) {
       const kept = await keepWithAuthor(kind, id, isNew ? 'insert' : 'update', []);
-      if (kept?.list) names.push(kept.list);
+      if (kept?.list && isEnded) names.push(kept.list);
     }
   }
   return names;

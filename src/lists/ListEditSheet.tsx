@@ -59,7 +59,7 @@ interface ListEditSheetProps {
 
 /** Creates or edits a list. The host stores the result. */
 export function ListEditSheet({ ref, onDismiss, ...props }: ListEditSheetProps) {
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
   const sheet = useRef<BottomSheetHandle>(null);
   const nameField = useRef<TextInput>(null);
   const { list, isNew, autoFocusName } = props;
@@ -82,7 +82,7 @@ export function ListEditSheet({ ref, onDismiss, ...props }: ListEditSheetProps) 
     >
       {list && (
         <EditForm
-          key={`${list.id} ${isNew} ${i18n.language}`}
+          key={`${list.id} ${isNew}`}
           {...props}
           list={list}
           title={title}
@@ -109,7 +109,9 @@ function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, o
   const owner = useSelector((state: RootState) => selectSharedWithMeEntryForResource(state, list.id)?.owner);
 
   const displayName = isNew ? '' : listDisplayName(list, t);
-  const [name, setName] = useState(displayName);
+  // What nobody has typed follows the language, which may arrive from another phone.
+  const [typedName, setTypedName] = useState<string | null>(null);
+  const name = typedName ?? displayName;
   const [color, setColor] = useState(list.color ?? PRESET_COLORS[0]);
   const [hidden, setHidden] = useState(!!list.hiddenFromAll);
   const [useOwnerColor, setUseOwnerColor] = useState(false);
@@ -144,7 +146,7 @@ function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, o
           name={name}
           placeholder={placeholder}
           storedName={isNew ? null : displayName}
-          onChange={setName}
+          onChange={setTypedName}
           onSubmit={handleSave}
         />
       )}

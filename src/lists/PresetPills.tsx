@@ -51,7 +51,12 @@ export function PresetPills() {
       >
         <Text
           maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
-          style={[sans(14, '500'), styles.emptyText, { color: colors.textSecondary }]}
+          style={[
+            sans(14, '500'),
+            styles.emptyText,
+            // The screen below is dimmed, too much so for a text without a ground of its own.
+            { color: colors.textSecondary, backgroundColor: colors.surfaceSecondary },
+          ]}
         >
           {t('actionMenu.noPresetsCta')}
         </Text>
@@ -91,6 +96,6 @@ const styles = StyleSheet.create({
     borderRadius: 999,
     overflow: 'hidden',
   },
-  empty: { width: WINDOW_WIDTH - 16, alignItems: 'center', paddingVertical: 13 },
-  emptyText: { textAlign: 'center' },
+  empty: { width: WINDOW_WIDTH - 16, height: 44, alignItems: 'center', justifyContent: 'center' },
+  emptyText: { textAlign: 'center', paddingVertical: 13, paddingHorizontal: 15, borderRadius: 999 },
 });

@@ -32,7 +32,8 @@ const writing = (
 
     const old = operation === 'update' ? bookmarkBefore(before, payload) : undefined;
     void write(bookmark, old);
-    logBookmarkChange(operation, bookmark.id, updatePayload('bookmark', bookmark, old));
+    // What comes back is given as it was.
+    logBookmarkChange(operation, bookmark.id, updatePayload('bookmark', bookmark, old ?? payload));
   },
   sends: 'push',
 });

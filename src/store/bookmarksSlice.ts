@@ -24,6 +24,8 @@ export interface NewBookmark extends RowRef {
   label?: string;
   listId?: string | null;
   sortKey?: string | null;
+  /** Now, unless it takes the place of another one. */
+  createdDate?: string;
 }
 
 const initialState: BookmarksState = { bookmarks: keyed() };
@@ -64,7 +66,7 @@ export const bookmarkSlice = createSlice({
         listId: payload.listId ?? null,
         sortKey: typeof payload.sortKey === 'string' ? payload.sortKey : keyAfterAll(bucket),
         sortKeyUpdatedAt: now,
-        createdDate: now,
+        createdDate: payload.createdDate ?? now,
         updatedDate: now,
       });
     },

@@ -11,23 +11,29 @@ import { restoreTask, updateTask } from './tasksSlice';
 // An open edit holds a copy of its row, while other phones, midnight and the user's own other screens go on changing the
 // row itself. So whoever acts from an edit reads the row here, and writes no more than what was changed in the edit.
 
-/** The row as it is stored now, on whatever day a sync or midnight has put it since the edit began. */
-export function findEditedRow(
-  state: RootState,
-  copy: { id?: string; _kind?: string } = state.nonPersistent.tempTask,
+/** The first row of the copy's kind that is the one looked for, on whatever day. */
+export function findRowLike(
+  { tasks, notes, bookmarks }: RootState,
+  copy: { _kind?: string },
+  isIt: (row: SessionRow) => boolean,
 ): SessionRow | undefined {
-  if (!copy.id) return undefined;
-  const buckets = {
-    task: state.tasks.tasks,
-    note: state.notes.notes,
-    bookmark: state.bookmarks.bookmarks,
-  }[editKindOf(copy)] as DayBuckets<SessionRow>;
+  const buckets: DayBuckets<SessionRow> = {
+    task: tasks.tasks,
+    note: notes.notes,
+    bookmark: bookmarks.bookmarks,
+  }[editKindOf(copy)];
   for (const bucket of Object.values(buckets)) {
-    const row = bucket.find(({ id }) => id === copy.id);
+    const row = bucket.find(isIt);
     if (row) return row;
   }
   return undefined;
 }
+
+/** The row as it is stored now, on whatever day a sync or midnight has put it since the edit began. */
+export const findEditedRow = (
+  state: RootState,
+  copy: { id?: string; _kind?: string } = state.nonPersistent.tempTask,
+): SessionRow | undefined => (copy.id ? findRowLike(state, copy, ({ id }) => id === copy.id) : undefined);
 
 /** The text of the edit's row as it is stored now; undefined when the row is gone. */
 export function storedEditTextOf(state: RootState, copy: TempTask): string | undefined {

@@ -1,4 +1,4 @@
-import { deleteSyncedChangesOlderThan, markChangesSynced, noteRefusedDeletes } from '../db/changeLog';
+import { deleteSyncedChangesOlderThan, isNoteTextUnsent, markChangesSynced, noteRefusedDeletes } from '../db/changeLog';
 import { promoteFirstLists } from '../db/defaultLists';
 import { followFoldedLists } from '../db/listFolding';
 import { readyForNotes } from '../db/noteBodies';
@@ -7,6 +7,7 @@ import { withDbTransaction } from '../db/queue';
 import type { PendingChange, SyncChange } from '../db/records';
 import { applyRemoteChange } from '../db/remoteMerge';
 import { getSyncMeta, isPullOpen, setLastSyncedCursor } from '../db/syncMeta';
+import { pullRemoteChanges } from './pull';
 import { dropRefusedParts, followRefusals, refusedChanges, settleRefusals } from './refusals';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
 import {
@@ -101,8 +102,11 @@ function countPage(run: SyncRun, sent: number, result: SyncPushResult): void {
   run.pushed.applyFailed += failed.length;
 }
 
-/** Sends the pending change log page by page, one change per record. */
-export async function pushLocalChanges(run: SyncRun): Promise<void> {
+/**
+ * Sends the pending change log page by page, one change per record. The service keeps the text of a note that it was sent
+ * last: `pull` brings what others have written in one that the user has begun to write in since the push began.
+ */
+export async function pushLocalChanges(run: SyncRun, pull = pullRemoteChanges): Promise<void> {
   const meta = await getSyncMeta();
   if (!meta) {
     console.warn('[SyncEngine] no sync_meta, skipping push');
@@ -114,7 +118,8 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
   await followFoldedLists();
   await promoteFirstLists();
 
-  for (let followUps = 0; ; ) {
+  for (let followUps = 0, isFirst = true; ; isFirst = false) {
+    if (!isFirst && (await isNoteTextUnsent())) await pull(run);
     const page = await getPendingChanges(PUSH_BATCH_SIZE);
     logPending(page);
     if (!page.length) return;

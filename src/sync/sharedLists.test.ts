@@ -19,7 +19,7 @@ import { markSeen } from '../notifications/unseenItems';
 import { pushDirtyListPrefs } from '../sharing/listPrefsSync';
 import { refetchSharingState } from '../sharing/sharingState';
 import { setListUserPrefs } from '../store/listsSlice';
-import { beginEdit } from '../store/sessionSlice';
+import { beginEdit, endSession } from '../store/sessionSlice';
 import { setTaskAssignees, setTaskSortKey, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 
@@ -124,6 +124,52 @@ test.each(['removed', 'viewer'])(
     expect(await ownersVersion()).toMatchObject({ text: 'Theirs' });
   },
 );
+
+test.each([
+  { kind: 'note', add: 'notes/addNote', field: 'title' },
+  { kind: 'bookmark', add: 'bookmarks/addBookmark', field: 'label' },
+] as const)(
+  'what is typed into a $kind when the right has just ended stays with its writer',
+  async ({ kind, add, field }) => {
+    const ref = { id: newId(), dateString: TODAY };
+    const rows = () => {
+      const { notes, bookmarks } = phone.getState();
+      return [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+    };
+    phone.dispatch({ type: add, payload: { ...ref, [field]: 'Ours', listId } });
+    await vi.waitFor(() => expect(rows()[0]?.ownerId).toBeTruthy());
+    phone.dispatch(beginEdit({ item: { ...rows()[0], _kind: kind } }));
+    await owner.call('PATCH', member(), { role: 'viewer' });
+    await vi.waitFor(() => expect(phone.getState().sharing.roleByResourceId[listId]).toBe('viewer'));
+    for (const text of ['Ours and', 'Ours and mine'])
+      saveWords(phone.store, phone.getState().nonPersistent.tempTask, text);
+    await vi.waitFor(async () => expect(await phone.unsent()).toBe(0));
+    expect(rows()).toMatchObject([
+      { ...ref, [field]: 'Ours', listId },
+      { [field]: 'Ours and mine', listId: null },
+    ]);
+  },
+);
+
+test('the copy of an earlier time at which the right had ended is left alone', async () => {
+  const { getState } = phone;
+  const setRole = async (role: string) => {
+    await owner.call('PATCH', member(), { role });
+    await vi.waitFor(() => expect(getState().sharing.roleByResourceId[listId]).toBe(role));
+  };
+  const texts = () =>
+    getState()
+      .tasks.tasks[TODAY].map(({ text }) => text)
+      .sort();
+  for (const text of ['First', 'Second']) {
+    phone.dispatch(beginEdit({ item: sharedTask()! }));
+    await setRole('viewer');
+    saveWords(phone.store, getState().nonPersistent.tempTask, text);
+    phone.dispatch(endSession());
+    await setRole('editor');
+  }
+  expect(texts()).toEqual(['First', 'Second', 'Theirs']);
+});
 
 test('words of an edit that were on their way when the right ended are kept once', async () => {
   const item = () => phone.getState().nonPersistent.tempTask;

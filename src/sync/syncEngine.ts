@@ -95,7 +95,7 @@ async function push(run: SyncRun): Promise<void> {
     await timed(
       'sync.push',
       () => ({ ...run.pushed }),
-      () => pushLocalChanges(run),
+      () => pushLocalChanges(run, pull),
     );
     clearRetry();
   } catch (error) {

@@ -44,7 +44,14 @@ test('a list is made, renamed, coloured, sorted and hidden from All', async () =
   await choice(page, 'Edit list').tap();
   await page.getByRole('dialog').getByRole('textbox').fill('Home');
   await page.getByRole('radio', { name: 'Colour 7 of 8' }).tap();
-  await page.getByRole('button', { name: 'Save' }).tap();
+  // As from another phone. What was typed and chosen stays.
+  const save = page.getByRole('button', { name: 'Save' });
+  const speak = (language: string) =>
+    page.evaluate((code) => (globalThis as any).__tolvoTest.changeLanguage(code), language);
+  await speak('lt');
+  await save.waitFor({ state: 'detached' });
+  await speak('en');
+  await save.tap();
   await pill(page, 'Home').waitFor();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 

@@ -76,7 +76,12 @@ test('the stories play on their own pages only, and begin anew when these come b
   const { page } = await firstStart();
   const gone = page.getByRole('img', { name: 'Buy coffee, done' });
   await gone.waitFor();
+  // The browser's own bar is dark for the night that follows.
+  const bar = () => page.locator('meta[name="theme-color"]').first().getAttribute('content');
+  const byDay = await bar();
+  await expect.poll(bar).not.toBe(byDay);
   await gone.waitFor({ state: 'detached' });
+  await expect.poll(bar).toBe(byDay);
   await page.getByRole('button', { name: 'Continue' }).first().tap();
   await onPage(page, 1);
   await gone.waitFor({ state: 'attached' });

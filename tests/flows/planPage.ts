@@ -7,7 +7,7 @@ export const MORNING = '2026-12-23T10:00:00+02:00';
 export const TODAY = '2026-12-23';
 
 /** Longer than the hold that opens a list's menu or lifts a row. */
-const HOLD_MS = 450;
+const HOLD_MS = 550;
 
 export interface PlannedTask {
   text: string;
@@ -88,9 +88,21 @@ export async function isCircled(page: Page, day: Locator): Promise<boolean> {
   );
 }
 
+/** Nobody's finger goes straight, and a busy page hears of it only now and then: degrees aside, and pixels between two reports. */
+const GAITS = [
+  { slant: 12, step: 40 },
+  { slant: 0, step: 10 },
+  { slant: 18, step: 25 },
+  { slant: 6, step: 50 },
+  { slant: 15, step: 16 },
+];
+const SWIPE_MS = 100;
+/** A finger that has begun aslant bends back, and stays on a row of days. */
+const MOST_ASIDE = 16;
+
 /**
- * One finger from a place by a distance, after resting there for `hold`. For more than half a second after a scroll the
- * browser takes a tap for the end of its momentum, hence the `rest`.
+ * One finger from a place by a distance, after resting there for `hold`: each in a way of its own, the same in every run.
+ * For more than half a second after a scroll the browser takes a tap for the end of its momentum, hence the `rest`.
  */
 export async function swipe(
   finger: CDPSession,
@@ -100,13 +112,20 @@ export async function swipe(
   rest = 900,
 ): Promise<void> {
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-  const touch = (type: 'touchStart' | 'touchMove', part: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + dx * part, y: y + dy * part }] });
+  const { slant, step } = GAITS[Math.round(x + y + Math.abs(dx + dy)) % GAITS.length];
+  const touch = (type: 'touchStart' | 'touchMove', part: number) => {
+    const way = Math.hypot(dx, dy) * part;
+    // Who holds something aims with it.
+    const aside = hold ? 0 : Math.min(way * Math.tan((slant * Math.PI) / 180), MOST_ASIDE);
+    const place = { x: x + dx * part + (dx ? 0 : aside), y: y + dy * part + (dy ? 0 : aside) };
+    return finger.send('Input.dispatchTouchEvent', { type, touchPoints: [place] });
+  };
   await touch('touchStart', 0);
   await pause(hold);
-  for (let step = 1; step <= 10; step++) {
-    await touch('touchMove', step / 10);
-    await pause(10);
+  const reports = Math.ceil(Math.hypot(dx, dy) / step);
+  for (let report = 1; report <= reports; report++) {
+    await touch('touchMove', report / reports);
+    await pause(SWIPE_MS / reports);
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   if (dx || dy) await pause(rest);
