@@ -1,7 +1,8 @@
 import { memo, useSyncExternalStore } from 'react';
 import type { PageProps } from '../home/InfinitePager';
 import { FollowingPart } from '../ui/FollowingPart';
-import { NativeDayListBody, RecyclingListBody } from './DayPageBody';
+import { NativeDayListBody } from './NativeDayListBody';
+import { RecyclingListBody } from './RecyclingListBody';
 
 // One switch for the whole process, never stored. Only the settings' debug page turns it off.
 let isNative = true;

@@ -7,17 +7,26 @@ import Animated, {
   useSharedValue,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { useSelector } from 'react-redux';
+import { selectUnseenById } from '../notifications/unseenSlice';
+import { isNewRow } from '../notifications/unseenVisits';
 import refs from '../store/refManager';
+import type { RootState } from '../store/state';
 import { LAYER } from '../ui/layers';
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { CALENDAR_CLIP_HEIGHT, CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import { expandedPageTop, rowBandTop } from './addedRowPlace';
+import type { RowSetting } from './faceProps';
+import { renderCopy } from './RowCopy';
 import { ROW_SURFACE_MARGIN } from './rowHitTest';
 import { TolvoDayRow, type TolvoDayRowProps } from './TolvoDayRow';
+import type { ShownRow } from './useRowFragment';
+
+/** A row as the list that asks for the lift draws its own. */
+type RowPicture = { native: TolvoDayRowProps; item?: undefined } | { item: ShownRow; setting: RowSetting };
 
 /** A row that was added or moved, for a moment in which the page lies in the dark. */
-export interface AddedRowLiftRequest {
-  native: TolvoDayRowProps;
+export type AddedRowLiftRequest = RowPicture & {
   pageRef: RefObject<View | null>;
   /** The page's scroll offset. */
   scrollSV: SharedValue<number>;
@@ -25,7 +34,7 @@ export interface AddedRowLiftRequest {
   slotSV: SharedValue<number>;
   /** How strongly it flashes, 0 to 1. */
   flashSV: SharedValue<number>;
-}
+};
 
 interface AddedRowLiftProps {
   calendarRef: RefObject<View | null>;
@@ -53,8 +62,13 @@ const boxOf = (view: View | null) =>
     else view.measureInWindow((x, y, _width, height) => resolve({ x, y, height }));
   });
 
+function LiftedCopy({ row, setting }: { row: ShownRow; setting: RowSetting }) {
+  const nw = useSelector((state: RootState) => isNewRow(row.item, selectUnseenById(state)));
+  return renderCopy({ ...row, nw }, setting);
+}
+
 function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpacity, onDone }: LiftedRowProps) {
-  const { native, pageRef, scrollSV, slotSV, flashSV } = request;
+  const { pageRef, scrollSV, slotSV, flashSV } = request;
   const expandedTopSV = useSharedValue(0);
   const leftSV = useSharedValue(0);
   const liveSV = useSharedValue(false);
@@ -103,11 +117,13 @@ function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpaci
     transform: [{ translateY: slotSV.get() * ROW_HEIGHT - scrollSV.get() }],
   }));
   const flash = useAnimatedStyle(() => ({ opacity: flashSV.get() }));
+  const { pageColor, flashColor } = request.item ? request.setting.look.palette : request.native;
   return (
     <Animated.View style={[styles.band, band]}>
-      <Animated.View style={[styles.row, { backgroundColor: native.pageColor }, row]}>
-        <Animated.View style={[styles.flash, { backgroundColor: native.flashColor }, flash]} />
-        <TolvoDayRow {...native} />
+      <Animated.View style={[styles.row, { backgroundColor: pageColor }, row]}>
+        {request.item && <LiftedCopy row={request.item} setting={request.setting} />}
+        <Animated.View style={[styles.flash, { backgroundColor: flashColor }, flash]} />
+        {!request.item && <TolvoDayRow {...request.native} />}
       </Animated.View>
     </Animated.View>
   );

@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, Text, View } from 'react-native';
 import { EditIcon } from '../ui/icons';
 import { DragHandle } from './DragHandle';
 import type { FaceProps } from './faceProps';
@@ -7,13 +7,17 @@ import { BOOKMARK_LABEL_SLOP_X, BOOKMARK_LABEL_SLOP_Y } from './rowHitTest';
 import { DIVIDER_PENCIL_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';
 
-export function BookmarkRow({ row, setting, editing }: FaceProps) {
+interface BookmarkRowProps extends FaceProps {
+  onLabelLayout?(event: LayoutChangeEvent): void;
+}
+
+export function BookmarkRow({ row, setting, editing, onLabelLayout }: BookmarkRowProps) {
   const { styles, palette } = setting.look;
   const showsHandle = setting.dragEnabled && !!row.dr && !editing;
   return (
     <>
       <View style={styles.divider}>
-        <View nativeID={rowPartId('label', row.id)} style={styles.dividerLabel}>
+        <View nativeID={rowPartId('label', row.id)} onLayout={onLabelLayout} style={styles.dividerLabel}>
           {editing && <EditIcon size={DIVIDER_PENCIL_SIZE} color={palette.hintInkColor} />}
           <Text numberOfLines={1} style={[styles.dividerText, (editing || row.h) && styles.hintInk]}>
             {row.t}

@@ -1,43 +1,29 @@
-import {
-  type ComponentType,
-  type Ref,
-  startTransition,
-  useEffect,
-  useImperativeHandle,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { type Ref, useImperativeHandle, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { type SharedValue, useAnimatedReaction, useSharedValue } from 'react-native-reanimated';
+import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
-import { whenStill } from '../lib/idle';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/uiConstants';
+import type { DayListModel } from './dayListModel';
+import { type PressFeedback, usePressFeedback } from './pressFeedback';
 import { PressTint, RowFlash } from './RowFlash';
 import { RowsFrame } from './RowPlace';
-import { arrivalScrollShift, type LeavePlayer, leavingRowsOnScreen, syncArrivalAt } from './rowArrivals';
-import { LEAVE_FADE_MS } from './rowMetrics';
-import { RowStage, type StagedRow, type StageModel } from './rowStage';
-import { createRowTouches, type PressFeedback, type RowEvents, type TouchSettings } from './rowTouches';
-import { FIRST_ROWS, isInWindow, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
-import type { SortableCellProps } from './SortableCell';
+import { arrivalScrollShift, syncArrivalAt } from './rowArrivals';
+import { RowStage } from './rowStage';
+import { createRowTouches, type RowEvents, type TouchSettings } from './rowTouches';
+import { isInWindow, type RowRange } from './rowWindow';
+import { StagedCell } from './StagedCell';
 import { makeScrollHold } from './scrollHold';
 import { extraStyle } from './styleExtras';
 import { type RowSettingInputs, useRowSetting } from './useRowSetting';
+import { useRowWindow } from './useRowWindow';
 
 export interface DayListCommands {
   /** Drops the touch in progress. */
   cancelTouches(): void;
   flashRow(id: string, pulses: number): void;
-  /** Fades out the rows in view that a sync is about to take away; null when none does. */
-  fadeOutLeaving(removed: ReadonlySet<string>): ReturnType<LeavePlayer['fade']>;
-  /** Shows those of them again that stay after all. */
-  settleLeaving(): void;
 }
 
 /** What a list takes beside its rows. */
@@ -56,16 +42,9 @@ export interface RowListSettings extends RowSettingInputs, RowEvents {
   onModelApplied(report: { v: number; ms: number; pool: number; configured: number }): void;
 }
 
-interface RowListProps<Row extends StagedRow> extends RowListSettings {
-  model: StageModel<Row>;
-  /** Draws a row at its place. */
-  Cell: ComponentType<Omit<SortableCellProps, 'row'> & { row: Row }>;
+interface RowListProps extends RowListSettings {
+  model: DayListModel;
 }
-
-/** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
-const REST_MS = 600;
-/** What the last page that was swiped in had in view: the next one draws just as much. */
-let rowsInView = FIRST_ROWS;
 
 /** One row flashes at a time. */
 interface Flash {
@@ -86,16 +65,9 @@ function useEditingId(editingId: SharedValue<string>): string {
   return id;
 }
 
-function usePressFeedback(): PressFeedback {
-  const pressTintSV = useSharedValue(0);
-  const pressedTopSV = useSharedValue(0);
-  const togglePressSV = useSharedValue(0);
-  return useMemo(() => ({ pressTintSV, pressedTopSV, togglePressSV }), [pressTintSV, pressedTopSV, togglePressSV]);
-}
-
 /** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
-function createList<Row extends StagedRow>(feedback: PressFeedback, settings: () => TouchSettings) {
-  const stage = new RowStage<Row>();
+function createList(feedback: PressFeedback, settings: () => TouchSettings) {
+  const stage = new RowStage();
   const hold = makeScrollHold();
   let surface: Surface | null = null;
   const touches = createRowTouches(stage, feedback, () => surface, settings);
@@ -114,6 +86,7 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
     stage,
     touches,
     scroll: () => surface?.scroll() ?? null,
+    rowCount: () => stage.read().rows.filter(({ isLeaving }) => !isLeaving).length,
     /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
     reveal: (offset: number) => {
       requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
@@ -137,20 +110,20 @@ function createList<Row extends StagedRow>(feedback: PressFeedback, settings: ()
 }
 
 /** All rows of a day in one view, which places them, moves them and handles its own touches. */
-export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
-  const { ref, model, Cell, palette, active, reduceMotion } = props;
+export function RowList(props: RowListProps) {
+  const { ref, model, palette, active, reduceMotion } = props;
   const view = useRef<View>(null);
   const editingId = useEditingId(props.editingId);
   const feedback = usePressFeedback();
   const latest = useRef({ ...props, editingId });
   // The first model is there with the first drawing: a page that is swiped in needs no second one.
   const [{ list, ...first }] = useState(() => {
-    const created = createList<Row>(feedback, () => latest.current);
+    const created = createList(feedback, () => latest.current);
     created.stage.isActive = false;
     created.stage.below = props.below;
     return { list: created, model, configured: created.stage.take(model) };
   });
-  const firstModel = useRef<{ model: StageModel<Row>; configured: number } | null>(first);
+  const firstModel = useRef<{ model: DayListModel; configured: number } | null>(first);
   const { stage, touches } = list;
   const { rows, ruledId, liftedId } = useSyncExternalStore(stage.subscribe, stage.read, stage.read);
   const setting = useRowSetting(
@@ -159,41 +132,12 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
     rows.some(({ row }) => row.nw),
   );
   const [flash, setFlash] = useState<Flash | null>(null);
-  const [drawnRange, setDrawnRange] = useState(rowsInView);
-  const shown = useRef<RowRange | null>(null);
+  const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
 
   useLayoutEffect(() => {
     latest.current = { ...props, editingId };
   });
 
-  const hasMargin = useRef(false);
-  const [followScroll] = useState(() => () => {
-    const scroll = list.scroll();
-    if (!scroll) return;
-    hasMargin.current ||= scroll.offset > 0;
-    const isScrollable = latest.current.active && hasMargin.current;
-    const around = windowAround(scroll, isScrollable);
-    if (!isScrollable && !scroll.offset) rowsInView = around;
-    setDrawnRange((current) => (sameRange(current, around) ? current : around));
-
-    const count = stage.read().rows.filter(({ isLeaving }) => !isLeaving).length;
-    const visible = visibleRange(scroll, count);
-    if (shown.current && sameRange(shown.current, visible)) return;
-    shown.current = visible;
-    latest.current.onVisibleRange(visible);
-  });
-  useEffect(() => {
-    if (!active) return;
-    const drawMargin = () => {
-      hasMargin.current = true;
-      startTransition(followScroll);
-    };
-    const callOff = whenStill(drawMargin, { after: REST_MS });
-    return () => {
-      callOff();
-      hasMargin.current = false;
-    };
-  }, [active, followScroll]);
   useLayoutEffect(() => (view.current ? list.attach(view.current, followScroll) : undefined), [list, followScroll]);
 
   useLayoutEffect(() => {
@@ -223,19 +167,8 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
       flashRow(id, pulses) {
         if (stage.find(id)) setFlash({ id, pulses, startedAt: monotonicNow() });
       },
-      fadeOutLeaving(removed) {
-        const scroll = list.scroll();
-        if (!scroll) return null;
-        const { offset, viewport, top: headerOffset } = scroll;
-        const ids = leavingRowsOnScreen({
-          ...{ rows: stage.read().rows.map(({ row }) => row), removed },
-          ...{ offset, viewport, headerOffset, rowHeight: ROW_HEIGHT },
-        });
-        return stage.fadeOutLeaving(new Set(ids)) ? { ids, ms: LEAVE_FADE_MS } : null;
-      },
-      settleLeaving: () => stage.settleLeaving(),
     }),
-    [list, stage, touches],
+    [stage, touches],
   );
 
   const flashing = flash && stage.find(flash.id);
@@ -246,7 +179,7 @@ export function RowList<Row extends StagedRow>(props: RowListProps<Row>) {
         {rows
           .filter((drawn) => isInWindow(drawn, drawnRange))
           .map(({ row, completed, motion, isLeaving }) => (
-            <Cell
+            <StagedCell
               key={row.id}
               row={row}
               completed={completed}

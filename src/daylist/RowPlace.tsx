@@ -1,25 +1,29 @@
-import type { ComponentType, ReactNode } from 'react';
-import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { type ReactNode, useMemo } from 'react';
+import type { SharedValue } from 'react-native-reanimated';
 import type { PlainViewProps } from '../ui/Plain';
+import { type LiveStyle, LiveView } from './LiveView';
 import { type RowMotion, rowMotionStyle } from './rowMotion';
 
-export interface RowPlaceProps extends PlainViewProps {
+interface RowPlaceProps extends PlainViewProps {
   motion: RowMotion;
 }
 
 /** The frame of a row, which follows its motion. */
-export const RowPlace: ComponentType<RowPlaceProps> = ({ motion, style, ...props }) => {
-  const place = useAnimatedStyle(() => rowMotionStyle(motion));
-  return <Animated.View {...props} style={[style, place]} />;
-};
+export function RowPlace({ motion, ...props }: RowPlaceProps) {
+  const live = useMemo(
+    (): LiveStyle => ({ follows: [motion.y, motion.shown, motion.scale], now: () => rowMotionStyle(motion) }),
+    [motion],
+  );
+  return <LiveView {...props} live={live} />;
+}
 
-export interface RowsFrameProps {
+interface RowsFrameProps {
   height: SharedValue<number>;
   children: ReactNode;
 }
 
-/** The frame of all rows of a list, which is as high as they need it. */
-export const RowsFrame: ComponentType<RowsFrameProps> = ({ height, children }) => {
-  const size = useAnimatedStyle(() => ({ height: height.get() }));
-  return <Animated.View style={size}>{children}</Animated.View>;
-};
+/** The frame of all rows of a list. It is as high as they need it at once: the page can be scrolled to its new end. */
+export function RowsFrame({ height, children }: RowsFrameProps) {
+  const live = useMemo((): LiveStyle => ({ follows: [height], now: () => ({ height: height.get() }) }), [height]);
+  return <LiveView live={live}>{children}</LiveView>;
+}

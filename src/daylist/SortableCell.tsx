@@ -1,121 +1,142 @@
-import { memo } from 'react';
-import { StyleSheet, View } from 'react-native';
-import Animated, { useAnimatedStyle } from 'react-native-reanimated';
-import { PlainView } from '../ui/Plain';
-import { EDITING_ROW_OPACITY, ROW_HEIGHT } from '../ui/uiConstants';
-import { BookmarkRow } from './BookmarkRow';
-import { CompletedToggle } from './CompletedToggle';
-import type { RowFragment } from './dayListModel';
-import type { RowSetting } from './faceProps';
-import { NoteRow } from './NoteRow';
-import { RowPlace } from './RowPlace';
-import { ROW_SURFACE_MARGIN } from './rowHitTest';
-import {
-  DRAG_LIFT_SCALE,
-  DRAG_LIFT_SHADOW_OPACITY,
-  DRAG_LIFT_SHADOW_RADIUS,
-  EDIT_FADE_MS,
-  ZONE_RULE_INSET,
-} from './rowMetrics';
-import type { RowMotion } from './rowMotion';
-import { rowPartId } from './rowParts';
-import { extraStyle } from './styleExtras';
-import { TaskRow } from './TaskRow';
+import { type ComponentType, type ReactNode, useLayoutEffect, useState } from 'react';
+import { StyleSheet, type ViewStyle } from 'react-native';
+import { makeMutable } from 'react-native-reanimated';
+import { device } from '../platform/device';
+import { PlainView, type PlainViewProps } from '../ui/Plain';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import { cellArrival, cellSyncArrival, slideIntoSlot, withArrivalFade } from './cellArrivals';
+import type { ExitCell, ExitController } from './completedExit';
+import { type LiveStyle, LiveView } from './LiveView';
+import { enterSlot } from './rowArrivalMotion';
+import { arrivalAt, syncArrivalAt } from './rowArrivals';
+import { ARRIVAL_RISE } from './rowMetrics';
+import { exitCellStyle } from './rowMotion';
+import { ZoneRule } from './ZoneRule';
 
-export interface SortableCellProps {
-  row: RowFragment;
-  completed: boolean;
-  motion: RowMotion;
-  setting: RowSetting;
-  editing: boolean;
-  isLifted: boolean;
-  isLeaving: boolean;
-  /** The line between the zones hangs under this row. */
-  isRuled: boolean;
+/** What a list puts around each of its rows. */
+export interface ListCellProps extends PlainViewProps {
+  index: number;
+  children: ReactNode;
+  onFocus?(): void;
+  onBlur?(): void;
 }
 
-export function RowFace({
-  row,
-  setting,
-  editing,
-  completed,
-}: Pick<SortableCellProps, 'row' | 'setting' | 'editing' | 'completed'>) {
-  if (row.k === 'task') return <TaskRow row={row} setting={setting} editing={editing} completed={completed} />;
-  if (row.k === 'note') return <NoteRow row={row} setting={setting} editing={editing} />;
-  if (row.k === 'bookmark') return <BookmarkRow row={row} setting={setting} editing={editing} />;
-  return <CompletedToggle row={row} setting={setting} />;
+/** The top that counts when styles are merged. */
+function topOf(style: unknown): number | undefined {
+  if (!Array.isArray(style)) {
+    const top = (style as ViewStyle | null | undefined)?.top;
+    return typeof top === 'number' ? top : undefined;
+  }
+  for (const part of style.toReversed()) {
+    const top = topOf(part);
+    if (top !== undefined) return top;
+  }
+  return undefined;
 }
 
-/** Hides what a lifted row passes over. It comes and goes with the lift. */
-function LiftedGround({ motion: { scale }, color }: { motion: RowMotion; color: string }) {
-  const shown = useAnimatedStyle(() => ({ opacity: (scale.get() - 1) / DRAG_LIFT_SCALE }));
-  return <Animated.View style={[styles.ground, { backgroundColor: color }, shown]} />;
+interface Place {
+  id: string | undefined;
+  top: number | undefined;
 }
 
-/** A row at its place in the list. It is drawn anew only when its own record changes; whatever moves it does not. */
-export const SortableCell = memo(function SortableCell({
-  row,
-  completed,
-  motion,
-  setting,
-  editing,
-  isLifted,
-  isLeaving,
-  isRuled,
-}: SortableCellProps) {
-  const { palette } = setting.look;
-  // The toggle is a button in its place of the list; any other row is itself what a key or a screen reader presses.
-  const pressed = { nativeID: rowPartId('row', row.id), tabIndex: 0 } as const;
-  const label = row.ta ? `${row.a}, ${row.ta}` : row.a;
+/** What one cell keeps while it shows one row after the other. */
+function createCell(id: string | undefined, exit: ExitController | undefined) {
+  const isEntering = !!id && !!exit?.entering(id);
+  const isArriving = !!id && (arrivalAt()?.id === id || !!syncArrivalAt()?.ids.has(id));
+  const start = isEntering ? 1 : 0;
+  const leaves: ExitCell = { offsetY: makeMutable(0), exit: makeMutable(start), offset: 0, faded: start };
+  const rise = makeMutable(isArriving && !device().accessibility.reducesMotion() ? ARRIVAL_RISE : 0);
+  const fade = makeMutable(isArriving ? 0 : 1);
+  const look: LiveStyle = {
+    follows: [leaves.offsetY, leaves.exit, rise, fade],
+    now() {
+      const [y, gone, shown] = [leaves.offsetY.get() + rise.get(), leaves.exit.get(), fade.get()];
+      // With a transform, or less than opaque, a resting row would be a layer of its own.
+      return y || gone || shown < 1 ? withArrivalFade(exitCellStyle(y, gone), shown) : { opacity: 1, transform: [] };
+    },
+  };
+  const last: Place = { id: undefined, top: undefined };
+  let hasArrived = isArriving;
+  /** The row that has come in here. */
+  let enteredId: string | undefined;
+
+  /** Called for every new place, before it is seen. */
+  function arrive({ id, top }: Place, isListMoving: boolean, shift: number): void {
+    const place = { prevId: last.id, prevTop: last.top, id, top, listMoving: isListMoving, shift };
+    const motion =
+      cellArrival({ ...place, arrival: arrivalAt(), rowHeight: ROW_HEIGHT }) ??
+      cellSyncArrival({ ...place, synced: syncArrivalAt(), entering: !!id && enteredId === id });
+    const reduceMotion = device().accessibility.reducesMotion();
+    if (id !== last.id) enteredId = undefined;
+    if (motion === 'enter') {
+      enteredId = id;
+      hasArrived = true;
+      enterSlot(rise, fade, reduceMotion);
+    } else if (motion === 'slide' && !reduceMotion) {
+      hasArrived = true;
+      slideIntoSlot(rise, (top ?? 0) - (last.top ?? 0) - shift);
+    } else if (id !== last.id && hasArrived) {
+      hasArrived = false;
+      rise.set(0);
+      fade.set(1);
+    }
+    Object.assign(last, { id, top });
+  }
+  return { leaves, look, arrive, settledTop: undefined as number | undefined };
+}
+
+/** What a page is asked for whenever a cell needs it. */
+interface CellPage {
+  idAt(index: number): string | undefined;
+  /** The row that the line between the zones hangs under; −1 for none. */
+  ruleIndex(): number;
+  ruleColor(): string;
+  exit: ExitController | undefined;
+  /** A row is being dragged or deleted. */
+  isBusy(): boolean;
+  /** By how much the page was scrolled to keep the rows in view in their places. */
+  arrivalShift(): number;
+}
+
+/** Moves and fades its row as that arrives, leaves or makes room for others, and draws the line under the pinned ones. */
+function SortableCell({ page, index, style, children, ...props }: ListCellProps & { page: CellPage }) {
+  'use no memo';
+  const { exit } = page;
+  const id = page.idAt(index);
+  const top = topOf(style);
+  const [cell] = useState(() => createCell(id, exit));
+
+  useLayoutEffect(() => (id ? exit?.attach(id, cell.leaves) : undefined), [id, cell, exit]);
+  useLayoutEffect(() => {
+    cell.arrive({ id, top }, page.isBusy() || !!exit?.visualState().folding.size, page.arrivalShift());
+    const before = cell.settledTop;
+    cell.settledTop = top;
+    if (id && top !== undefined && before !== undefined && before !== top) exit?.settle(id);
+  }, [id, top, cell, exit, page]);
+
   return (
-    <RowPlace
-      motion={motion}
-      {...(row.k === 'toggle' ? undefined : { ...pressed, 'aria-label': label })}
-      role="listitem"
-      aria-hidden={isLeaving}
-      style={
-        isLifted || isLeaving ? [styles.cell, isLifted && styles.lifted, isLeaving && styles.leaving] : styles.cell
-      }
-    >
-      {isLifted && <LiftedGround motion={motion} color={palette.pageColor} />}
-      <PlainView
-        {...(row.k === 'toggle' && { ...pressed, role: 'button', 'aria-label': label, 'aria-expanded': !!row.o })}
-        style={editing && row.k !== 'bookmark' ? styles.edited : styles.face}
-      >
-        <RowFace row={row} setting={setting} editing={editing} completed={completed} />
-      </PlainView>
-      {isRuled && <View style={[styles.rule, { backgroundColor: palette.ruleColor }]} />}
-    </RowPlace>
+    <PlainView {...props} style={style}>
+      <LiveView live={cell.look} style={styles.row}>
+        {children}
+        {index === page.ruleIndex() && <ZoneRule color={page.ruleColor()} />}
+      </LiveView>
+    </PlainView>
   );
-});
+}
 
-const FACE = {
-  height: ROW_HEIGHT,
-  ...extraStyle({ transitionProperty: 'opacity', transitionDuration: `${EDIT_FADE_MS}ms` }),
-};
+/** What a list is to put around each row. One cell component serves a page for its whole life. */
+export function makeSortableCellRenderer(
+  idAt: CellPage['idAt'],
+  ruleIndex: CellPage['ruleIndex'],
+  ruleColor: CellPage['ruleColor'],
+  exit: CellPage['exit'],
+  isBusy: CellPage['isBusy'],
+  arrivalShift: CellPage['arrivalShift'],
+): ComponentType<ListCellProps> {
+  const page: CellPage = { idAt, ruleIndex, ruleColor, exit, isBusy, arrivalShift };
+  return (cell) => <SortableCell {...cell} page={page} />;
+}
 
 const styles = StyleSheet.create({
-  cell: { position: 'absolute', zIndex: 0, left: 0, right: 0, height: ROW_HEIGHT },
-  lifted: { zIndex: 999 },
-  ground: {
-    position: 'absolute',
-    zIndex: -1,
-    top: 0,
-    bottom: 0,
-    left: ROW_SURFACE_MARGIN,
-    right: ROW_SURFACE_MARGIN,
-    borderRadius: ROW_HEIGHT / 2,
-    boxShadow: `0 0 ${DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${DRAG_LIFT_SHADOW_OPACITY})`,
-  },
-  leaving: { pointerEvents: 'none' },
-  face: FACE,
-  edited: { ...FACE, opacity: EDITING_ROW_OPACITY },
-  rule: {
-    position: 'absolute',
-    bottom: 0,
-    left: ZONE_RULE_INSET,
-    right: ZONE_RULE_INSET,
-    height: StyleSheet.hairlineWidth,
-    pointerEvents: 'none',
-  },
+  row: { position: 'relative' },
 });

@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
 import type { DayListModel } from './dayListModel';
 import { RowList, type RowListSettings } from './RowList';
-import { SortableCell } from './SortableCell';
 
 export interface TolvoDayListContentProps extends RowListSettings {
   /** A `DayListModel` as text. */
@@ -11,5 +10,5 @@ export interface TolvoDayListContentProps extends RowListSettings {
 /** The rows of a day, drawn from the text of the page's model alone. */
 export function TolvoDayListContent({ model: text, ...settings }: TolvoDayListContentProps) {
   const model = useMemo((): DayListModel => JSON.parse(text), [text]);
-  return <RowList {...settings} model={model} Cell={SortableCell} />;
+  return <RowList {...settings} model={model} />;
 }

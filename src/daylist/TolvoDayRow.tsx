@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { RowFragment } from './dayListModel';
+import { RowFace } from './RowFace';
 import type { RowPalette } from './rowPalette';
-import { RowFace } from './SortableCell';
 import { useRowSetting } from './useRowSetting';
 
 export interface TolvoDayRowProps extends RowPalette {

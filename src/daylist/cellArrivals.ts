@@ -3,7 +3,6 @@ import { SPRING_SETTLE } from '../ui/motion';
 import type { Arrival, SyncArrival } from './rowArrivals';
 
 // How a cell moves while rows arrive: a new row rises into its slot, those below make room.
-// Offered to a list that draws its rows in cells, one a slot. The day list here moves each row by itself (`rowStage`).
 
 /** A cell's id and top, now and at its previous layout. */
 interface CellPlace {
@@ -21,7 +20,7 @@ interface CellPlace {
 const travelOf = ({ prevTop, top, shift = 0 }: CellPlace) =>
   typeof top === 'number' && typeof prevTop === 'number' ? top - prevTop - shift : Number.NaN;
 
-/** @offered For an arrival of the user's own: only rows that moved by exactly one slot made room for it. */
+/** For an arrival of the user's own: only rows that moved by exactly one slot made room for it. */
 export function cellArrival(
   cell: CellPlace & { arrival: Pick<Arrival, 'id' | 'slide'> | null; rowHeight: number },
 ): 'enter' | 'slide' | null {
@@ -32,7 +31,7 @@ export function cellArrival(
   return Math.abs(travelOf(cell) - rowHeight) < 0.5 ? 'slide' : null;
 }
 
-/** @offered For what a sync has brought: every row that moved slides. */
+/** For what a sync has brought: every row that moved slides. */
 export function cellSyncArrival(
   cell: CellPlace & { synced: Pick<SyncArrival, 'ids'> | null; entering?: boolean },
 ): 'enter' | 'slide' | null {
@@ -43,16 +42,16 @@ export function cellSyncArrival(
   return Math.abs(travelOf(cell)) >= 0.5 ? 'slide' : null;
 }
 
-/** @offered The row is first drawn where it was, then travels into its slot. */
+/** The row is first drawn where it was, then travels into its slot. */
 export function slideIntoSlot(offset: SharedValue<number>, distance: number): void {
   'worklet';
   offset.set(offset.get() - distance);
   offset.set(withSpring(0, SPRING_SETTLE));
 }
 
-/** @offered The style of a cell that may still be fading in. */
-export function withArrivalFade<Style extends { opacity: number; transform: unknown }>(style: Style, fade: number) {
+/** The style of a cell that may still be fading in. */
+export function withArrivalFade<Style extends { opacity: number }>(style: Style, fade: number): Style {
   'worklet';
   if (fade >= 1) return style;
-  return { opacity: style.opacity * Math.max(0, fade), transform: style.transform };
+  return { ...style, opacity: style.opacity * Math.max(0, fade) };
 }

@@ -1,5 +1,4 @@
-// How its cells and its scroll follow when completed rows fold away.
-// Offered to a list that draws its rows in cells, one a slot. The day list here moves each row by itself (`rowStage`).
+// How the cells of a list, and its scroll, follow when completed rows fold away.
 
 interface Row {
   id: string;
@@ -9,7 +8,7 @@ type Ids = ReadonlySet<string>;
 
 const NO_IDS: Ids = new Set();
 
-/** @offered How far each row below folding ones moves up; rows that do not move are left out. */
+/** How far each row below folding ones moves up; rows that do not move are left out. */
 export function collapseOffsets(
   rows: readonly Row[],
   foldingIds: Ids,
@@ -25,7 +24,7 @@ export function collapseOffsets(
   return offsets;
 }
 
-/** @offered How far each row moves to its place in the landed order; rows that do not move are left out. */
+/** How far each row moves to its place in the landed order; rows that do not move are left out. */
 export function landingOffsets(
   rows: readonly Row[],
   landedIds: readonly string[],
@@ -42,7 +41,7 @@ export function landingOffsets(
   return offsets;
 }
 
-/** @offered Where the page has to scroll when rows go and leave it beyond its new end; null when it can stay. */
+/** Where the page has to scroll when rows go and leave it beyond its new end; null when it can stay. */
 export function collapseScrollTarget(list: {
   offset: number;
   contentHeight: number;

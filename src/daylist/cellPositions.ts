@@ -1,18 +1,34 @@
+import type { SharedValue } from 'react-native-reanimated';
 import type { PositionMap } from './sortable';
 
-// Which cell holds which row while one is dragged or goes.
-// Offered to a list that draws its rows in cells, one a slot. The day list here moves each row by itself (`rowStage`).
+// Which view holds which row while one is dragged or goes.
 
-/** The view of a row that can be dragged. It may come to show another row; its key stays. */
-export interface DragRowEntry {
+/** How a drag or a removal moves, hides and fades a row's view. */
+export interface DragRowMotion {
+  /** How far the view is from its home slot. */
+  dragY: SharedValue<number>;
+  /** 1 while a copy stands for the view, which is then hidden. */
+  lifted: SharedValue<number>;
+  /** Its opacity when it is not lifted. */
+  shown: SharedValue<number>;
+}
+
+/** The view of a row of a list. It may come to show another row; its key stays. */
+export interface DragRowEntry extends DragRowMotion {
   key: number;
   id: string;
   /** The slot that the list has drawn it in. */
   home: number;
+  pinned: boolean;
+  draggable: boolean;
+  /** It grows faint while its row is edited. */
+  dims: boolean;
 }
 
-/** @offered The view in a slot, as a drag's map has the rows; one that the map does not name is at home. */
-export function rowAtSlot<Entry extends DragRowEntry>(
+type PlacedView = Pick<DragRowEntry, 'key' | 'id' | 'home'>;
+
+/** The view in a slot, as a drag's map has the rows; one that the map does not name is at home. */
+export function rowAtSlot<Entry extends PlacedView>(
   rows: readonly Entry[],
   positions: PositionMap,
   slot: number,
@@ -21,31 +37,28 @@ export function rowAtSlot<Entry extends DragRowEntry>(
   return rows.find(({ id, home }) => (positions[id] ?? home) === slot);
 }
 
-/** @offered */
-export function rowWithId<Entry extends DragRowEntry>(rows: readonly Entry[], id: string): Entry | undefined {
+export function rowWithId<Entry extends PlacedView>(rows: readonly Entry[], id: string): Entry | undefined {
   'worklet';
   return rows.find((entry) => entry.id === id);
 }
 
-/** @offered */
-export function rowWithKey<Entry extends DragRowEntry>(rows: readonly Entry[], key: number): Entry | undefined {
+export function rowWithKey<Entry extends PlacedView>(rows: readonly Entry[], key: number): Entry | undefined {
   'worklet';
   return rows.find((entry) => entry.key === key);
 }
 
-/** @offered */
-export function rowsWithoutKey<Entry extends DragRowEntry>(rows: readonly Entry[], key: number): Entry[] {
+export function rowsWithoutKey<Entry extends PlacedView>(rows: readonly Entry[], key: number): Entry[] {
   'worklet';
   return rows.filter((entry) => entry.key !== key);
 }
 
-/** @offered With one entry for each view: an older one of the same key goes. */
-export function rowsWithEntry<Entry extends DragRowEntry>(rows: readonly Entry[], entry: Entry): Entry[] {
+/** With one entry for each view: an older one of the same key goes. */
+export function rowsWithEntry<Entry extends PlacedView>(rows: readonly Entry[], entry: Entry): Entry[] {
   'worklet';
   return [...rowsWithoutKey(rows, entry.key), entry];
 }
 
-/** @offered The map without a row, and the gap that it leaves closed; the very same map when the row is not in it. */
+/** The map without a row, and the gap that it leaves closed; the very same map when the row is not in it. */
 export function positionsWithout(positions: PositionMap, removedId: string): PositionMap {
   'worklet';
   const gap = positions[removedId];

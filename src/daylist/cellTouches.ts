@@ -1,7 +1,6 @@
 import { BOOKMARK_LABEL_SLOP_X, BOOKMARK_LABEL_SLOP_Y, isCheckboxHit, ROW_CONTENT_INSET } from './rowHitTest';
 
 // What a touch on the list hits. Lengths are points: x from the page's left edge, y from the top of the first row.
-// Offered to a list that draws its rows in cells, one a slot. The day list here moves each row by itself (`rowStage`).
 
 interface HitRow {
   id: string;
@@ -32,8 +31,8 @@ interface RowTouchQuery<Row extends HitRow> {
   labelSizeOf?: (id: string) => LabelSize | null | undefined;
 }
 
-/** @offered Whether a point of a bookmark's row is on its label, by the size that this was last measured with. */
-export function isBookmarkLabelHit(
+/** Whether a point of a bookmark's row is on its label, by the size that this was last measured with. */
+function isBookmarkLabelHit(
   x: number,
   yInRow: number,
   rowHeight: number,
@@ -47,7 +46,7 @@ export function isBookmarkLabelHit(
   );
 }
 
-/** @offered The slot under a point of the list; −1 where no row is. */
+/** The slot under a point of the list; −1 where no row is. */
 export function rowSlotAt(y: number, rowHeight: number, count: number): number {
   'worklet';
   if (!(y >= 0) || !(rowHeight > 0)) return -1;
@@ -62,7 +61,7 @@ function regionAt<Row extends HitRow>(query: RowTouchQuery<Row>, row: Row, yInRo
   return 'surface';
 }
 
-/** @offered The row that a touch hits, and which part of it. */
+/** The row that a touch hits, and which part of it. */
 export function resolveRowTouch<Row extends HitRow>(query: RowTouchQuery<Row>): RowTouch<Row> | null {
   const { y, rows, rowHeight, offsets, folding } = query;
   if (!rows?.length || !(y >= 0)) return null;
@@ -81,7 +80,7 @@ export function resolveRowTouch<Row extends HitRow>(query: RowTouchQuery<Row>): 
 }
 
 /**
- * @offered The rows as a drag's position map has them; unchanged when the map does not give every row a slot of its own.
+ * The rows as a drag's position map has them; unchanged when the map does not give every row a slot of its own.
  */
 export function rowsInSlotOrder<Row extends HitRow>(
   rows: Row[],

@@ -232,7 +232,7 @@ export function zoneRuleIndexFor(rows: readonly DayRow[]): number {
 }
 
 /** What a model says beside its rows. */
-export function modelEnvelope(rows: readonly DayRow[], change: ModelChange): Omit<DayListModel, 'rows'> {
+function modelEnvelope(rows: readonly DayRow[], change: ModelChange): Omit<DayListModel, 'rows'> {
   const { v = 0, ack = 0, transition, fold, reveal } = change;
   const rule = zoneRuleIndexFor(rows);
   const envelope: Omit<DayListModel, 'rows'> = { v };

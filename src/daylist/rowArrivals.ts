@@ -158,7 +158,7 @@ export function playSyncLeave(
   return { ms: fading.ms, settle };
 }
 
-/** @offered The rows that are fading out now. */
+/** The rows that are fading out now. */
 export function syncLeavingIds(): ReadonlySet<string> | null {
   return leave?.ids ?? null;
 }

@@ -1,4 +1,4 @@
-import { StyleSheet, type TextStyle } from 'react-native';
+import { StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
 import { withAlpha } from '../ui/colorContrast';
 import { mono, userText } from '../ui/typography';
 import { CHECKBOX_SIZE, DRAG_HANDLE_REST_OPACITY, ROW_HEIGHT } from '../ui/uiConstants';
@@ -34,6 +34,17 @@ const boxed = (side: number) =>
 
 /** A word without a break is broken rather than pushing the handle out. */
 const TITLE_BOX = { flex: 1, minWidth: 0 };
+/** Hides what a lifted row passes over. It takes the page's colour. */
+export const LIFTED_GROUND: ViewStyle = {
+  position: 'absolute',
+  top: 0,
+  bottom: 0,
+  left: ROW_SURFACE_MARGIN,
+  right: ROW_SURFACE_MARGIN,
+  borderRadius: ROW_HEIGHT / 2,
+  boxShadow: `0 0 ${m.DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${m.DRAG_LIFT_SHADOW_OPACITY})`,
+};
+
 const HANDLE_LINES = { width: 13, height: 6, borderStyle: 'solid', borderTopWidth: 1, borderBottomWidth: 1 } as const;
 const relaid = extraStyle<TextStyle>({ textIndent: '0.04px' });
 

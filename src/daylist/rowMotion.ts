@@ -34,11 +34,11 @@ export interface RowMotion {
 }
 
 /** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
-const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
+export const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
 /** Rows close a gap, or open one, in this time. */
 export const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
-const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
-const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
+export const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
+export const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
 
 export function motionAt(slot: number): RowMotion {
   return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };
@@ -118,7 +118,7 @@ export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boo
   }
 }
 
-/** @offered How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
+/** How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
 export function exitCellStyle(offsetY: number, progress: number) {
   'worklet';
   return {

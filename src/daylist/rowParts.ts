@@ -5,8 +5,9 @@ export type RowPart = 'row' | 'check' | 'chip' | 'label';
 
 const PREFIX = 'tolvo-';
 
+/** The copy of a row has no identifier, and its parts have none either. */
 export function rowPartId(part: RowPart, rowId: string): string {
-  return `${PREFIX}${part}:${rowId}`;
+  return rowId && `${PREFIX}${part}:${rowId}`;
 }
 
 export function rowPartFromId(id: string): { part: RowPart; rowId: string } | null {

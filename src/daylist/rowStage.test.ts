@@ -16,7 +16,7 @@ const task = (id: string, fields: Partial<RowFragment> = {}): RowFragment => ({
 const model = (rows: RowFragment[], fields: Partial<DayListModel> = {}): DayListModel => ({ v: 1, rows, ...fields });
 
 const [a, b, c] = [task('a'), task('b'), task('c')];
-let stage: RowStage<RowFragment>;
+let stage: RowStage;
 const shown = () =>
   stage
     .read()
@@ -26,7 +26,7 @@ const shown = () =>
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
-  stage = new RowStage<RowFragment>();
+  stage = new RowStage();
   stage.take(model([a, b, c], { transition: 'swap' }));
 });
 afterEach(() => {
@@ -213,12 +213,6 @@ function playAtRandom(seed: number): { wanted: string } {
       rows = rows.toSpliced(below(rows.length + 1), below(2), task(`new${below(1000)}-${rows.length}`));
       return answer({ transition: below(2) ? 'sync' : 'arrival' });
     },
-    function leaveAhead() {
-      stage.fadeOutLeaving(new Set(rows.slice(0, below(3)).map(({ id }) => id)));
-      vi.advanceTimersByTime(below(400));
-      if (below(2)) deeds[below(4)]?.();
-      return stage.settleLeaving();
-    },
     function toggle() {
       rows = hidden.length ? [...rows, ...hidden] : rows.filter(({ c: isDone }) => !isDone);
       answer({ transition: hidden.length ? 'expand' : 'collapse' });
@@ -247,7 +241,7 @@ function playAtRandom(seed: number): { wanted: string } {
 
 test('whatever interrupts a motion, the list ends as the page has it', () => {
   for (let seed = 1; seed <= 60; seed++) {
-    stage = new RowStage<RowFragment>();
+    stage = new RowStage();
     const { wanted } = playAtRandom(seed);
     expect(`${seed}: ${shown()}`).toBe(`${seed}: ${wanted}`);
     const places = stage

@@ -21,16 +21,9 @@ import {
 } from './rowMotion';
 import { isInWindow, type RowRange } from './rowWindow';
 
-/** What the list itself has to know of a row, whatever draws it. */
-export type StagedRow = Pick<RowFragment, 'id' | 'k' | 'r' | 'c' | 'p' | 'ro' | 'dr'> & { nw?: unknown };
-
-export interface StageModel<Row extends StagedRow> extends Omit<DayListModel, 'rows'> {
-  rows: Row[];
-}
-
 /** A row as the list shows it, which runs ahead of the model or lags behind it for a moment. */
-export interface DrawnRow<Row extends StagedRow = StagedRow> {
-  row: Row;
+export interface DrawnRow {
+  row: RowFragment;
   /** As the user has asked for it. */
   completed: boolean;
   slot: number;
@@ -40,8 +33,8 @@ export interface DrawnRow<Row extends StagedRow = StagedRow> {
   motion: RowMotion;
 }
 
-export interface Stage<Row extends StagedRow> {
-  rows: ReadonlyArray<DrawnRow<Row>>;
+export interface Stage {
+  rows: readonly DrawnRow[];
   /** The row that the line between the zones hangs under. */
   ruledId: string | null;
   /** The row under the dragging finger, also while it lands. */
@@ -68,17 +61,15 @@ const SCENES: Record<string, Scene> = {
 };
 /** After a completion: the row folds, or goes home, and the others close up. */
 const RELEASE: Scene = { travel: 'close', entrance: 'rise', exit: 'fold' };
-/** Rows that had begun to leave are there to stay. */
-const RETURN: Scene = { travel: 'settle', entrance: 'fade', exit: 'leave' };
 const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
 const NO_ROWS: ReadonlySet<string> = new Set();
 
 /** Who touches a row within this time after it began to move had aimed before. By then a closing gap has closed. */
-const AIMED_BEFORE_MS = 300;
+export const AIMED_BEFORE_MS = 300;
 
-export interface TouchedRow<Row extends StagedRow> {
-  drawn: DrawnRow<Row>;
+export interface TouchedRow {
+  drawn: DrawnRow;
   /** Where it is, or was when the finger set out. */
   top: number;
   hasMoved: boolean;
@@ -94,21 +85,21 @@ interface Drag {
  * Keeps what the list shows between the page's models. The page answers a tap or a drop with a model that names the
  * event's number; until then the list shows what the user asked for, from then on what the model says.
  */
-export class RowStage<Row extends StagedRow = StagedRow> {
+export class RowStage {
   readonly height: SharedValue<number> = makeMutable(0);
   /** How far what stands below the list is from its place there. */
   below: SharedValue<number> = makeMutable(0);
-  stage: Stage<Row> = { rows: [], ruledId: null, liftedId: null };
+  stage: Stage = { rows: [], ruledId: null, liftedId: null };
   reduceMotion = false;
   /** A page out of view takes every change at once. */
   isActive = true;
   /** The slots that the list draws: where nobody looks, rows change their places at once. */
   drawnRange: RowRange = { first: 0, last: Number.POSITIVE_INFINITY };
   /** Scrolls the page by as much as the rows in view are about to be pushed, and gives this distance. */
-  keepInView: (before: readonly StagedRow[], after: readonly StagedRow[]) => number = () => 0;
+  keepInView: (before: readonly RowFragment[], after: readonly RowFragment[]) => number = () => 0;
 
-  private model: StageModel<Row> | null = null;
-  private known = new Map<string, Row>();
+  private model: DayListModel | null = null;
+  private known = new Map<string, RowFragment>();
   private lastSeq = 0;
   private asked = new Map<string, { completed: boolean; seq: number }>();
   private dropped: { order: string[]; seq: number } | null = null;
@@ -128,12 +119,12 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   };
-  read = (): Stage<Row> => this.stage;
+  read = (): Stage => this.stage;
 
   /** Returns how many rows are new or changed. */
-  take(model: StageModel<Row>): number {
+  take(model: DayListModel): number {
     let changed = 0;
-    const rows = new Map<string, Row>();
+    const rows = new Map<string, RowFragment>();
     for (const row of model.rows) {
       const known = this.known.get(row.id);
       const isKnown = !!known && known.r === row.r;
@@ -163,7 +154,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     return changed;
   }
 
-  private sceneFor({ transition, fold }: StageModel<Row>, isDropAnswered: boolean): Scene {
+  private sceneFor({ transition, fold }: DayListModel, isDropAnswered: boolean): Scene {
     const announced = transition && SCENES[transition];
     if (announced) return announced;
     if (fold?.length) return RELEASE;
@@ -172,7 +163,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     return this.stage.rows.some(({ row, isLeaving }) => !isLeaving && !this.known.has(row.id)) ? REMOVAL : AT_ONCE;
   }
 
-  private isCompleted(row: Row): boolean {
+  private isCompleted(row: RowFragment): boolean {
     return this.asked.get(row.id)?.completed ?? !!row.c;
   }
 
@@ -190,7 +181,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   }
 
   /** A row that the page has hidden stays as the user left it until it folds; a deleted one fades at once. */
-  private refreshGone(drawn: DrawnRow<Row>): DrawnRow<Row> {
+  private refreshGone(drawn: DrawnRow): DrawnRow {
     const { row, isLeaving } = drawn;
     if (this.drag || isLeaving || row.k === 'toggle' || this.struck.has(row.id)) return drawn;
     leave(drawn.motion, 'leave', this.reduceMotion);
@@ -220,8 +211,8 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     const goingHome = this.passing(struck, order);
     const tops = new Map<string, number>();
 
-    const rows = order.map((id, slot): DrawnRow<Row> => {
-      const row = this.known.get(id) as Row;
+    const rows = order.map((id, slot): DrawnRow => {
+      const row = this.known.get(id) as RowFragment;
       const known = before.get(id);
       before.delete(id);
       const drawn = { row, completed: this.isCompleted(row), slot, isLeaving: false };
@@ -290,13 +281,13 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     this.height.set(closes && growth < 0 ? withTiming(height, COLLAPSE_TIMING) : height);
   }
 
-  private show(change: Partial<Stage<Row>>): void {
+  private show(change: Partial<Stage>): void {
     this.stage = { ...this.stage, liftedId: this.drag?.id ?? this.landingId, ...change };
     for (const listener of this.listeners) listener();
   }
 
   /** The row that a finger means by a point of the list: the one that stood there when it set out, which may have left. */
-  rowAt(y: number): TouchedRow<Row> | null {
+  rowAt(y: number): TouchedRow | null {
     const isHit = (top: number) => top <= y && y < top + ROW_HEIGHT;
     const moved = [...this.stood].find(([, top]) => isHit(top));
     const drawn = this.stage.rows.find(
@@ -305,12 +296,12 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     return drawn ? { drawn, top: moved ? moved[1] : drawn.motion.y.get(), hasMoved: !!moved } : null;
   }
 
-  find(id: string): DrawnRow<Row> | undefined {
+  find(id: string): DrawnRow | undefined {
     return this.stage.rows.find(({ row }) => row.id === id);
   }
 
   /** Shows a task in the state that the user asked for. All rows keep their places until the strike is drawn. */
-  ask(row: StagedRow, completed: boolean): number {
+  ask(row: RowFragment, completed: boolean): number {
     const seq = ++this.lastSeq;
     // The page answers this one with a notice.
     if (row.ro) return seq;
@@ -340,7 +331,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
   }
 
   /** Null when the row cannot be dragged now. */
-  lift(id: string): DrawnRow<Row> | null {
+  lift(id: string): DrawnRow | null {
     const rows = this.stage.rows.filter(({ isLeaving }) => !isLeaving);
     const from = rows.findIndex(({ row }) => row.id === id);
     const drawn = rows[from];
@@ -373,7 +364,7 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     return true;
   }
 
-  private land({ row, motion, slot }: DrawnRow<Row>): void {
+  private land({ row, motion, slot }: DrawnRow): void {
     lift(motion, false);
     travelTo(motion, slot, 'drag');
     this.landingId = row.id;
@@ -407,21 +398,6 @@ export class RowStage<Row extends StagedRow = StagedRow> {
     if (!drawn) return;
     this.land(drawn);
     this.lay(SETTLING);
-  }
-
-  /** False while rows move anyhow: then they leave with the model. */
-  fadeOutLeaving(ids: ReadonlySet<string>): boolean {
-    const { rows } = this.stage;
-    if (!ids.size || this.drag || this.struck.size || rows.some(({ isLeaving }) => isLeaving)) return false;
-    const fading = rows.map((drawn) => (ids.has(drawn.row.id) ? { ...drawn, isLeaving: true } : drawn));
-    for (const { motion, isLeaving } of fading) if (isLeaving) leave(motion, 'leave', this.reduceMotion);
-    this.show({ rows: fading });
-    return true;
-  }
-
-  /** Takes a fade back for every row that the model still has. */
-  settleLeaving(): void {
-    if (this.stage.rows.some(({ row, isLeaving }) => isLeaving && this.known.has(row.id))) this.lay(RETURN);
   }
 
   /** Ends what runs by the clock. */

@@ -24,11 +24,11 @@ const touchAt = (row: number, x = WIDTH - 20, time = 0, finger = 1): SurfaceTouc
 
 let touches: RowTouches;
 let tint: ReturnType<typeof makeMutable<number>>;
-let stage: RowStage<RowFragment>;
+let stage: RowStage;
 beforeEach(() => {
   vi.useFakeTimers();
   heard.length = 0;
-  stage = new RowStage<RowFragment>();
+  stage = new RowStage();
   const rows = ['a', 'b', 'c'].map((id): RowFragment => ({ id, k: 'task', t: id, a: id, dr: 1, r: 1 }));
   stage.take({ v: 1, rows, transition: 'swap' });
   tint = makeMutable(0);

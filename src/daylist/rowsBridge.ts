@@ -1,36 +1,21 @@
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
-import { useWindowDimensions } from 'react-native';
 import { type SharedValue, useDerivedValue } from 'react-native-reanimated';
 import { useSelector } from 'react-redux';
 import { peekAvatar } from '../attachments/rowMedia';
 import { EMPTY_ROW_IDS } from '../notifications/unseenVisits';
-import { useUserResolver } from '../sharing/userResolver';
 import { getState } from '../store/access';
 import { selectActiveSortMode } from '../store/listsSlice';
-import type { RootState } from '../store/state';
 import { answerTouch, drawLater } from '../ui/drawingTurns';
 import { currentlyEditingTaskIdSV } from '../ui/sessionMotion';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { useTheme } from '../ui/useTheme';
-import { useTimeZone } from '../ui/useTimeZone';
-import { showsTrailingBadge, showsTrailingFill } from './carriedOver';
-import { buildRow, rowKind } from './dayListModel';
+import { buildRow } from './dayListModel';
 import type { DayRow } from './dayRow';
-import { openRowAttachment } from './openRowAttachment';
 import type { DayListCommands, RowListSettings } from './RowList';
-import { followRowAttachments, listRowAttachments, rowThumbOf } from './rowAttachments';
-import { rowEnvFor } from './rowEnv';
-import type { RowEnv } from './rowFragments';
-import { rowPaletteFor } from './rowPalette';
-import type { RowRange } from './rowWindow';
+import { rowThumbOf } from './rowAttachments';
+import { openChip, useAttachmentsInView, useLookInputs, useRowEnv } from './rowInputs';
 import type { TolvoDayRowProps } from './TolvoDayRow';
 import { type ModelInputs, useEditedRows } from './useDayListModel';
 
-/** Before the list has said what is in view. */
-const FIRST_RANGE: RowRange = { first: 0, last: 12 };
-/** Attachments are asked for this far beyond the rows in view. */
-const LISTING_MARGIN = 4;
 const REPORTS_MAX = 400;
 const REPORTS_DROPPED = 200;
 
@@ -87,29 +72,6 @@ export interface DayListRowsProps {
   onReorder(order: readonly string[], movedId: string): void;
 }
 
-function useRowEnv(): RowEnv {
-  const { i18n } = useTranslation();
-  return rowEnvFor({
-    // The hook's own function is another one on every page.
-    t: i18n.t as RowEnv['t'],
-    language: i18n.language,
-    todayDate: useSelector((state: RootState) => state.app.todayDate),
-    timeZone: useTimeZone(),
-    theme: useTheme(),
-    lists: useSelector((state: RootState) => state.lists.lists),
-    roleByResourceId: useSelector((state: RootState) => state.sharing.roleByResourceId),
-    sharedWithMe: useSelector((state: RootState) => state.sharing.sharedWithMe),
-    userOf: useUserResolver(),
-  });
-}
-
-/** Opens what the chip of a task stands for. */
-function openChip(taskId: string, box: { x: number; y: number; width: number; height: number }, pageColor: string) {
-  const attachments = getState().attachments.byTaskId[taskId] ?? [];
-  const shown = attachments.at(-1);
-  openRowAttachment({ taskId, attachments, box, thumbUri: shown ? rowThumbOf(taskId, shown) : null, pageColor });
-}
-
 /** What a row shows beside its record, as the device has it at this moment. */
 const sourcesNow = () => {
   const { byTaskId } = getState().attachments;
@@ -127,13 +89,8 @@ export function useRowsBridge(props: DayListRowsProps) {
   const { ref, rows, viewKey = '', completedShown = false, hiddenIds = EMPTY_ROW_IDS, revealTo = null } = props;
   const { newRowIds, isActive = true, editOnTap = false, sessionLive = false, topInset = 0, bottomInset = 0 } = props;
   const activeSortMode = useSelector(selectActiveSortMode);
-  const dragEnabled = props.manualSort ?? activeSortMode === 'manual';
-  const trailingBadge = useSelector((state: RootState) => showsTrailingBadge(state.settings));
-  const trailingFill = useSelector((state: RootState) => showsTrailingFill(state.settings));
-  const { fontScale } = useWindowDimensions();
   const reduceMotion = useReduceMotion();
-  const theme = useTheme();
-  const palette = rowPaletteFor(theme);
+  const { palette, ...look } = useLookInputs(props.manualSort ?? activeSortMode === 'manual');
   const env = useRowEnv();
 
   const view = useRef<DayListCommands>(null);
@@ -142,10 +99,10 @@ export function useRowsBridge(props: DayListRowsProps) {
   const pageIds = useMemo(() => Object.fromEntries(rows.map(({ id }) => [id, true as const])), [rows]);
   const editingId = useDerivedValue(() => shownEditingIdFor(currentlyEditingTaskIdSV.get(), pageIds), [pageIds]);
 
-  const range = useRef(FIRST_RANGE);
-  const latest = useRef({ ...props, pageColor: theme.colors.background });
+  const { pageColor } = palette;
+  const latest = useRef({ ...props, pageColor });
   useLayoutEffect(() => {
-    latest.current = { ...props, pageColor: theme.colors.background };
+    latest.current = { ...props, pageColor };
   });
 
   const [events] = useState(() => {
@@ -157,39 +114,22 @@ export function useRowsBridge(props: DayListRowsProps) {
         drawLater('list', () => setAck((highest) => Math.max(highest, seq)));
       }
     };
-    const listInView = () => {
-      const { first, last } = range.current;
-      if (first < 0) return;
-      const near = latest.current.rows.slice(Math.max(0, first - LISTING_MARGIN), last + LISTING_MARGIN + 1);
-      listRowAttachments(near.filter((row) => rowKind(row) === 'task').map(({ id }) => id));
-    };
     return {
-      listInView,
-      list: {
-        onRowTap: ({ id, region, linkIndex }) => latest.current.onRowTap(id, region, linkIndex),
-        onRowLongPress: ({ id }) => latest.current.onRowLongPress(id),
-        onToggleComplete: ({ id, completed, seq }) => answer(seq, () => latest.current.onToggleComplete(id, completed)),
-        onAttachmentPress: ({ id, ...box }) => openChip(id, box, latest.current.pageColor),
-        onDragStart: ({ id }) => latest.current.onDragStart(id),
-        onReorder: ({ order, movedId, seq }) => answer(seq, () => latest.current.onReorder(order, movedId)),
-        onModelApplied,
-        onVisibleRange: (next) => {
-          range.current = next;
-          listInView();
-        },
-      } satisfies Partial<RowListSettings>,
-    };
+      onRowTap: ({ id, region, linkIndex }) => latest.current.onRowTap(id, region, linkIndex),
+      onRowLongPress: ({ id }) => latest.current.onRowLongPress(id),
+      onToggleComplete: ({ id, completed, seq }) => answer(seq, () => latest.current.onToggleComplete(id, completed)),
+      onAttachmentPress: ({ id, ...box }) => openChip(id, box, latest.current.pageColor),
+      onDragStart: ({ id }) => latest.current.onDragStart(id),
+      onReorder: ({ order, movedId, seq }) => answer(seq, () => latest.current.onReorder(order, movedId)),
+      onModelApplied,
+    } satisfies Partial<RowListSettings>;
   });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: New rows in view are asked about too.
-  useEffect(events.listInView, [events, rows]);
-  // The pages beside the shown one ask again when their turn comes.
-  useEffect(() => (isActive ? followRowAttachments(events.listInView) : undefined), [events, isActive]);
+  const onVisibleRange = useAttachmentsInView(rows, isActive);
   useEffect(() => {
     if (sessionLive) view.current?.cancelTouches();
   }, [sessionLive]);
 
-  const look = { fontScale, dragEnabled, trailingBadge, trailingFill };
   useImperativeHandle(ref, () => ({
     flashRow: (id, pulses) => {
       if (id) view.current?.flashRow(id, pulses);
@@ -217,7 +157,8 @@ export function useRowsBridge(props: DayListRowsProps) {
     topInset,
     bottomInset,
     below: props.below,
-    ...events.list,
+    ...events,
+    onVisibleRange,
   };
-  return { view, frame, settings };
+  return { frame, settings };
 }

@@ -7,6 +7,7 @@ interface StyleExtras {
   contain?: string;
   contentVisibility?: 'visible' | 'hidden' | 'auto';
   overflow?: 'clip';
+  overflowAnchor?: 'none';
   backgroundPositionY?: string;
   backgroundRepeat?: string;
   backgroundSize?: string;

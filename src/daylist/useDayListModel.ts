@@ -40,7 +40,7 @@ export interface ModelInputs {
 }
 
 /** Gives, when a model is built, how the list gets to it from the one that was last drawn. */
-export function useModelChange({ rows, viewKey, completedShown, hiddenIds, revealTo, ack }: ModelInputs) {
+function useModelChange({ rows, viewKey, completedShown, hiddenIds, revealTo, ack }: ModelInputs) {
   const previous = useRef<ModelFrame | null>(null);
   const version = useRef(0);
   useLayoutEffect(() => {

@@ -30,7 +30,7 @@ interface Row {
 /** One shared set, so that a page without new rows sees no change. */
 export const EMPTY_ROW_IDS: ReadonlySet<string> = new Set();
 
-function isNewRow(row: Row, unseenById: UnseenById): boolean {
+export function isNewRow(row: Row, unseenById: UnseenById): boolean {
   const mark = unseenById[row.id];
   return !!mark && mark.entityType === row._kind;
 }

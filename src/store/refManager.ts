@@ -18,7 +18,7 @@ export interface RowPlace {
  */
 class RefManager {
   rowDeleters: Record<string, () => void> = keyed();
-  /** Offered to a list that finds out by itself what a touch hits (`daylist/cellTouches`). */
+  /** By bookmark: only its label answers a tap. */
   bookmarkLabelSizes: Record<string, { current: { width: number; height: number } | null }> = keyed();
   composerInput: { focus(): void; isFocused(): boolean } | null = null;
   composerInputText: { current: string } = { current: '' };

@@ -8,6 +8,8 @@ interface PlainProps {
   nativeID?: string;
   role?: Role;
   tabIndex?: 0 | -1;
+  /** Nothing in it can be touched, focused or read out. */
+  inert?: boolean;
   children?: ReactNode;
 }
 

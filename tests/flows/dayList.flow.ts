@@ -101,20 +101,29 @@ test('another sort mode orders the days afresh, also those that were drawn befor
   await expect.poll(() => order(page)).toEqual(['Buy milk', 'Call the bank', 'Pay the rent', 'Read www.example.com']);
 });
 
-test('a row held at the edge of the page travels on as the page scrolls', async () => {
-  const { page, finger } = await openDay(Array.from({ length: 30 }, (_, i) => `Task ${i + 10}`));
-  await drag(page, finger, 'Task 11', 8, 700);
-  const placeOfRow = () =>
-    page.evaluate(() => {
-      const { app, tasks } = (globalThis as any).__tolvoTest.getStore().getState();
-      const sorted = tasks.tasks[app.todayDate].toSorted((a: any, b: any) => (a.sortKey < b.sortKey ? -1 : 1));
-      return sorted.findIndex(({ id }: { id: string }) => id === 'Task 11');
-    });
-  await expect.poll(placeOfRow).toBeGreaterThan(12);
-});
+test.each(LISTS)(
+  'a row held at the edge of the page travels on as the page scrolls, in $list',
+  async ({ isNative }) => {
+    const { page, finger } = await openDay(
+      Array.from({ length: 300 }, (_, i) => `Task ${i + 10}`),
+      isNative,
+    );
+    await drag(page, finger, 'Task 11', 8, 700);
+    const placeOfRow = () =>
+      page.evaluate(() => {
+        const { app, tasks } = (globalThis as any).__tolvoTest.getStore().getState();
+        const sorted = tasks.tasks[app.todayDate].toSorted((a: any, b: any) => (a.sortKey < b.sortKey ? -1 : 1));
+        return sorted.findIndex(({ id }: { id: string }) => id === 'Task 11');
+      });
+    await expect.poll(placeOfRow).toBeGreaterThan(20);
+  },
+);
 
-test('a touch that stops the gliding page completes nothing', async () => {
-  const { page, finger } = await openDay(Array.from({ length: 300 }, (_, i) => `Task ${i + 10}`));
+test.each(LISTS)('a touch that stops the gliding page completes nothing, in $list', async ({ isNative }) => {
+  const { page, finger } = await openDay(
+    Array.from({ length: 300 }, (_, i) => `Task ${i + 10}`),
+    isNative,
+  );
   await flick(finger, [200, 650], -480);
   await page.waitForTimeout(200);
 

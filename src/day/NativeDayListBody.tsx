@@ -1,34 +1,21 @@
-import {
-  type ComponentRef,
-  type ComponentType,
-  createContext,
-  memo,
-  type ReactNode,
-  type RefObject,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { GestureDetector } from 'react-native-gesture-handler';
-import Animated, { useAnimatedScrollHandler, useSharedValue } from 'react-native-reanimated';
+import { useSharedValue } from 'react-native-reanimated';
 import { AllClearItem } from '../daylist/AllClearItem';
 import { isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/DayListRows';
 import { type DayRow, findItemRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
 import { COMPLETED_TOGGLE_ID, expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
-import { scrollOffsetForIndex } from '../daylist/rowGeometry';
+import { type LiveStyle, LiveView } from '../daylist/LiveView';
 import type { DayListRowsHandle, DayListRowsProps } from '../daylist/rowsBridge';
-import { StoredRows } from '../daylist/StoredRows';
 import { findLinks } from '../daylist/textLinks';
 import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
+import refs from '../store/refManager';
 import { selectCanReorderRow } from '../store/sharingRights';
 import { drawLater, isListDue } from '../ui/drawingTurns';
-import { Slot } from '../ui/Slot';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import {
   useAddedRowFlash,
@@ -36,15 +23,15 @@ import {
   useFoldsHeldByEdit,
   useGoingHome,
   useHighlightFlash,
+  useRowGlow,
   useRowsAway,
 } from './bodyMotion';
-import { DayListChrome } from './DayListChrome';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
+import { PageFrame, usePageScroll } from './PageFrame';
 import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;
-type ScrollHandle = ComponentRef<typeof Animated.ScrollView>;
 
 const isRow = (row: DayRow) => !isAllClear(row);
 
@@ -105,13 +92,13 @@ function rowCallbacks(page: { readonly current: Page }) {
       const moved = rowOf(movedId);
       if (sortMode !== 'manual' || !moved || !selectCanReorderRow(getState(), moved)) return;
       const ids = rowsRef.current.filter((row) => isRow(row) && !isCompletedToggle(row)).map((row) => row.id);
-      commitOrder(heldOrder(order, ids), movedId);
+      commitOrder(heldOrder(order, ids));
     },
   };
 }
 
 /** The list of the page. What a touch changes it draws a frame after the page. */
-function PageRows({ Rows, ...given }: DayListRowsProps & { Rows: ComponentType<DayListRowsProps> }) {
+function PageRows(given: DayListRowsProps) {
   'use no memo';
   const [, draw] = useState(0);
   const shown = useRef(given);
@@ -120,51 +107,11 @@ function PageRows({ Rows, ...given }: DayListRowsProps & { Rows: ComponentType<D
   useLayoutEffect(() => {
     if (isDue) drawLater('list', () => draw((count) => count + 1));
   });
-  return <Rows {...shown.current} />;
+  return <DayListRows {...shown.current} />;
 }
 
-const PageContent = createContext<ReactNode>(null);
-
-interface PageScrollerProps
-  extends Pick<
-    Page,
-    'scrollGesture' | 'contentContainerStyle' | 'onListScroll' | 'onContentSizeChange' | 'refreshControl'
-  > {
-  scroll: RefObject<ScrollHandle | null>;
-  isHeld: boolean;
-}
-
-/** What the page's rows scroll in. Another row does not draw it anew. */
-const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
-  const { onListScroll } = props;
-  const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
-  return (
-    <GestureDetector gesture={props.scrollGesture} touchAction="pan-y">
-      <Animated.ScrollView
-        ref={props.scroll}
-        style={styles.page}
-        contentContainerStyle={props.contentContainerStyle}
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="always"
-        keyboardDismissMode="interactive"
-        scrollEnabled={!props.isHeld}
-        scrollEventThrottle={1}
-        onScroll={onScroll}
-        onContentSizeChange={props.onContentSizeChange}
-        refreshControl={props.refreshControl}
-      >
-        <Slot content={PageContent} />
-      </Animated.ScrollView>
-    </GestureDetector>
-  );
-});
-
-interface DayPageBodyProps extends PageProps {
-  Rows: ComponentType<DayListRowsProps>;
-}
-
-/** One day page: its rows, what stands above, below and instead of them, and how it scrolls. */
-function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
+/** One day page whose list draws all rows from one text, as a native view does. */
+export function NativeDayListBody(props: PageProps) {
   const body = useRef<DayListBodyHandle | null>(null);
   const rowsRef = useRef<DayRow[]>([]);
   const homeRef = useRef<DayPageHomeHandle | null>(null);
@@ -174,9 +121,13 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
   const { isActive } = props;
 
   const pageRef = useRef<View>(null);
-  const scroll = useRef<ScrollHandle>(null);
+  const { scroll, commands } = usePageScroll(page);
   const list = useRef<DayListRowsHandle>(null);
   const below = useSharedValue(0);
+  const belowRows = useMemo<LiveStyle>(
+    () => ({ follows: [below], now: () => ({ transform: below.get() ? [{ translateY: below.get() }] : [] }) }),
+    [below],
+  );
   const latest = useRef(page);
   latest.current = page;
   const [callbacks] = useState(() => rowCallbacks(latest));
@@ -193,38 +144,36 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
 
   const away = useRowsAway({ rows, viewKey, revealed: completedShown }, hiddenIds, isActive);
   const goHome = useGoingHome(page, homeRef, away.hold);
-  const flashAddedRow = useAddedRowFlash(page, pageRef, list);
-  useHighlightFlash(page, rows, list);
+  const [flashRow] = useState(() => (id: string, pulses: number) => list.current?.flashRow(id, pulses));
+  const glow = useRowGlow(page);
+  const flashAddedRow = useAddedRowFlash(page, glow, {
+    onFlash: flashRow,
+    lift({ id }) {
+      const native = list.current?.rowProps(id);
+      if (native) refs.liftAddedRow?.({ native, pageRef, scrollSV: page.listScrollOffsetY, ...glow.values });
+    },
+  });
+  useHighlightFlash(page, rows, flashRow);
   useArrivalShift(page, rows);
 
-  const [handle] = useState((): DayListBodyHandle => {
-    const scrollTo = (y: number, animated: boolean) => scroll.current?.scrollTo({ y, animated });
-    return {
-      scrollToOffset: scrollTo,
-      scrollToIndex(index, viewPosition) {
-        const viewport = latest.current.containerHeightRef.current;
-        const place = { index, rowHeight: ROW_HEIGHT, headerOffset: FILTERS_HEIGHT, viewport, viewPosition };
-        const offset = scrollOffsetForIndex(place);
-        if (offset !== null) scrollTo(offset, true);
-      },
-      // At once where the view can be told directly; the next drawing says the same.
-      setScrollEnabled: (scrollEnabled) => scroll.current?.setNativeProps?.({ scrollEnabled }),
+  const [handle] = useState(
+    (): DayListBodyHandle => ({
+      ...commands,
       revealsWithModel: true,
       // The list plays exits by itself: it sees them in its model.
       exit: { cancel: () => false, begin: folds.begin, goHome, collapse() {}, expand() {} },
       beginRemoval: () => false,
       rowsAway: away.rowsAway,
       flashAddedRow,
-      flashEditedRow: ({ id }) => list.current?.flashRow(id, 1),
-    };
-  });
+      flashEditedRow: ({ id }) => flashRow(id, 1),
+    }),
+  );
   body.current = handle;
 
   const content = (
     <>
       {page.listHeaderComponent}
       <PageRows
-        Rows={Rows}
         ref={list}
         rows={rows}
         viewKey={viewKey}
@@ -243,46 +192,19 @@ function DayPageBody({ Rows, ...props }: DayPageBodyProps) {
       />
       {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
       {rows.length > 0 && allClearItem && (
-        <AllClearItem item={allClearItem} offset={below} onEntered={page.onAllClearEntered} />
+        <LiveView live={belowRows}>
+          <AllClearItem item={allClearItem} onEntered={page.onAllClearEntered} />
+        </LiveView>
       )}
     </>
   );
   return (
-    <View
-      ref={pageRef}
-      style={styles.page}
-      onLayout={({ nativeEvent }) => {
-        page.containerHeight.set(nativeEvent.layout.height);
-        page.containerHeightRef.current = nativeEvent.layout.height;
-      }}
-    >
-      <PageContent value={content}>
-        <PageScroller
-          scroll={scroll}
-          scrollGesture={page.scrollGesture}
-          contentContainerStyle={page.contentContainerStyle}
-          isHeld={isFocusSessionActive}
-          onListScroll={page.onListScroll}
-          onContentSizeChange={page.onContentSizeChange}
-          refreshControl={page.refreshControl}
-        />
-      </PageContent>
-      <DayListChrome chrome={page.chrome} />
-    </View>
+    <PageFrame page={page} pageRef={pageRef} scroll={scroll}>
+      {content}
+    </PageFrame>
   );
 }
 
-/** The list draws its rows from one text, as a native view does. */
-export function NativeDayListBody(props: PageProps) {
-  return <DayPageBody {...props} Rows={DayListRows} />;
-}
-
-/** Each row reads the store for itself. */
-export function RecyclingListBody(props: PageProps) {
-  return <DayPageBody {...props} Rows={StoredRows} />;
-}
-
 const styles = StyleSheet.create({
-  page: { flex: 1 },
   empty: { flexGrow: 1 },
 });

@@ -1,0 +1,222 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { ArrivalScrollView, ScrollHoldContext } from '../daylist/ArrivalScrollView';
+import { AskedCompletions } from '../daylist/askedCompletions';
+import { useCompletedExit } from '../daylist/completedExit';
+import { DayListItem } from '../daylist/DayListItem';
+import type { DragGhostHandle } from '../daylist/DragGhost';
+import type { DropCoverHandle } from '../daylist/DropCover';
+import type { DayRow } from '../daylist/dayRow';
+import { heldOrder } from '../daylist/heldOrder';
+import { isCompletedToggle } from '../daylist/hideCompleted';
+import { usePressFeedback } from '../daylist/pressFeedback';
+import { RecyclingList } from '../daylist/RecyclingList';
+import { useAttachmentsInView, useLookInputs, useRowEnv } from '../daylist/rowInputs';
+import { makeSortableCellRenderer } from '../daylist/SortableCell';
+import { makeScrollHold } from '../daylist/scrollHold';
+import { useSortableList } from '../daylist/sortable';
+import { useEditedRows } from '../daylist/useDayListModel';
+import type { ListDrag } from '../daylist/useListDrag';
+import { useRowSetting } from '../daylist/useRowSetting';
+import type { PageProps } from '../home/InfinitePager';
+import type { Surface } from '../platform/listSurface';
+import refs from '../store/refManager';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import { ArrivalScrollHold, type ArrivalShift, heightOf, keepInView } from './ArrivalScrollHold';
+import { createAimedRows } from './aimedRows';
+import { useAddedRowFlash, useHighlightFlash, useRowGlow } from './bodyMotion';
+import { useCollapseGlide } from './collapseGlide';
+import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
+import { useListTouches } from './listTouches';
+import { PageFrame, usePageScroll } from './PageFrame';
+import { RowCopies, RowOverlays } from './RowOverlays';
+import { useRowDragging } from './rowDragging';
+import type { RowRemoval } from './rowRemovals';
+import { useDayListPage } from './useDayListPage';
+
+type Page = ReturnType<typeof useDayListPage>;
+
+const recyclingListKeyExtractor = (row: DayRow) => row.id;
+const recyclingListGetItemType = (row: DayRow) => row._kind;
+
+/** The line between the zones hangs under the last pinned row, but not above the completed ones. */
+function zoneRuleOf({ filteredTasks, pinnedCount, itemCount }: Page): number {
+  const isDivided = pinnedCount > 0 && pinnedCount < itemCount && !isCompletedToggle(filteredTasks[pinnedCount]);
+  return isDivided ? pinnedCount - 1 : -1;
+}
+
+/** Until a dropped row has landed, the list goes on drawing the order in which it was lifted. */
+function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolean): DayRow[] {
+  if (!isLanding) return rows;
+  const byId = new Map(rows.map((row) => [row.id, row]));
+  const order = heldOrder(
+    before.map(({ id }) => id),
+    rows.map(({ id }) => id),
+  );
+  const held = order.flatMap((id) => byId.get(id) ?? []);
+  return held.every((row, index) => row === before[index]) && held.length === before.length
+    ? (before as DayRow[])
+    : held;
+}
+
+/** One day page whose rows are views of their own, which read the store for themselves. */
+export function RecyclingListBody(props: PageProps) {
+  const { isActive } = props;
+  const rowsRef = useRef<DayRow[]>([]);
+  const removal = useRef<RowRemoval | null>(null);
+  const homeRef = useRef<DayPageHomeHandle | null>(null);
+  const body = useRef<DayListBodyHandle | null>(null);
+  const drag = useRef<ListDrag | null>(null);
+  // No completed row folds away while others are dragged or removed.
+  const [holdRef] = useState(() => ({
+    get current() {
+      return removal.current ?? (drag.current?.live.get() || null);
+    },
+  }));
+  const drawn = useRef<DayRow[]>([]);
+  const [aimed] = useState(() => createAimedRows(drawn));
+  const exitInputs = { rowsRef: drawn, rowHeight: ROW_HEIGHT, holdRef, homeRef, beforeFold: aimed.beforeFold };
+  const [leavingIds, exit, completedCollapsing] = useCompletedExit(exitInputs);
+  const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds, completedCollapsing, lazy: true });
+  const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive, onAllClearEntered } = page;
+  const latest = useRef(page);
+  latest.current = page;
+
+  const pageRef = useRef<View>(null);
+  const surface = useRef<Surface | null>(null);
+  const { scroll, commands } = usePageScroll(page);
+  const glide = useCollapseGlide(page, surface);
+  const sortableList = useSortableList(filteredTasks, ROW_HEIGHT);
+  drawn.current = rowsToDraw(drawn.current, filteredTasks, sortableList.isDragging.get());
+  const drawnRows = drawn.current;
+  const ghost = useRef<DragGhostHandle>(null);
+  const cover = useRef<DropCoverHandle>(null);
+  const env = useRowEnv();
+  const dragging = useRowDragging({ page, drawn, exit, sortableList, surface, drag, removal, ghost, cover, env });
+  const { isBusy, beginRemoval } = dragging;
+  const { rowRegistry } = dragging.drag;
+
+  const manualSort = sortMode === 'manual';
+  const look = useLookInputs(manualSort);
+  const { palette } = look;
+  const feedback = usePressFeedback();
+  const setting = useRowSetting({ ...look, active: isActive }, feedback.togglePressSV, newRowIds.size > 0);
+  const rows = useEditedRows(drawnRows);
+  const onVisibleRange = useAttachmentsInView(filteredTasks, isActive);
+  const [asked] = useState(() => new AskedCompletions());
+  const { touches, cancel, liftedId } = useListTouches({
+    ...{ page, drawn, exit, sortableList, surface, drag, removal, asked, aimed, feedback },
+    onTouch: glide.stop,
+  });
+  useEffect(() => {
+    if (isFocusSessionActive) cancel();
+  }, [isFocusSessionActive, cancel]);
+
+  const [list] = useState(() => {
+    const hold = makeScrollHold();
+    const arrival: ArrivalShift = { rows: null, shift: 0 };
+    const isMoving = () => isBusy() || exit.visualState().folding.size > 0;
+    return {
+      hold,
+      onRows(after: readonly DayRow[]) {
+        const before = arrival.rows;
+        const shift = keepInView(latest.current, arrival, after, isMoving());
+        hold.shiftBy(shift);
+        // Where the page scrolls along, rows stay under the finger.
+        if (before && !shift && !isBusy()) aimed.onRows(before, after, exit.visualState());
+      },
+      Cell: makeSortableCellRenderer(
+        (index) => drawn.current[index]?.id,
+        () => zoneRuleOf(latest.current),
+        () => latest.current.theme.colors.separator,
+        exit,
+        isBusy,
+        () => arrival.shift,
+      ),
+    };
+  });
+
+  const { activeFilter, notesViewActive, taskDate, hideActive, itemCount } = page;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: Other rows are what it is told of.
+  useEffect(() => {
+    const folded = exit.rowsChanged();
+    if (folded) glide.start(folded * ROW_HEIGHT);
+  }, [exit, glide, drawnRows]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: Another view of the day has rows of its own.
+  useEffect(() => exit.flush(), [exit, activeFilter, notesViewActive, sortMode, taskDate]);
+  useEffect(() => {
+    if (!hideActive) exit.flush();
+  }, [exit, hideActive]);
+
+  const glow = useRowGlow(page);
+  const flashAddedRow = useAddedRowFlash(page, glow, {
+    lift({ item }) {
+      refs.liftAddedRow?.({ item: { item, env }, setting, pageRef, scrollSV: page.listScrollOffsetY, ...glow.values });
+    },
+  });
+  useHighlightFlash(page, filteredTasks, glow.flash);
+
+  const [handle] = useState(
+    (): DayListBodyHandle => ({
+      ...commands,
+      revealsWithModel: false,
+      exit,
+      beginRemoval,
+      rowsAway: () => isBusy() || exit.visualState().folding.size > 0,
+      flashAddedRow,
+      flashEditedRow: ({ id }) => glow.flash(id, 1),
+    }),
+  );
+  body.current = handle;
+
+  const renderItem = useMemo(
+    () =>
+      ({ item, index }: { item: DayRow; index: number }) => (
+        <DayListItem
+          {...{ item, index, env, setting, manualSort, rowRegistry, asked, onAllClearEntered }}
+          isNew={newRowIds.has(item.id)}
+          editing={item.id === currentlyEditingTaskId}
+        />
+      ),
+    [env, setting, manualSort, rowRegistry, asked, onAllClearEntered, newRowIds, currentlyEditingTaskId],
+  );
+  const zoneRuleIndex = zoneRuleOf(page);
+  const extraData = useMemo(() => ({ zoneRuleIndex, itemCount }), [zoneRuleIndex, itemCount]);
+  const overlays = useMemo(
+    () => <RowOverlays {...{ feedback, glow, isBusy, palette }} />,
+    [feedback, glow, isBusy, palette],
+  );
+  return (
+    <ScrollHoldContext value={list.hold}>
+      <PageFrame
+        page={page}
+        pageRef={pageRef}
+        scroll={scroll}
+        ScrollView={ArrivalScrollView}
+        over={<RowCopies drag={dragging.drag} ghost={ghost} cover={cover} setting={setting} />}
+      >
+        {page.listHeaderComponent}
+        <ArrivalScrollHold rows={drawnRows} onRows={list.onRows} />
+        <RecyclingList
+          surface={surface}
+          data={rows}
+          height={heightOf(rows)}
+          keyExtractor={recyclingListKeyExtractor}
+          getItemType={recyclingListGetItemType}
+          CellRendererComponent={list.Cell}
+          renderItem={renderItem}
+          extraData={extraData}
+          active={isActive}
+          touches={touches}
+          heldId={liftedId}
+          onVisibleRange={onVisibleRange}
+        >
+          {overlays}
+        </RecyclingList>
+        {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+      </PageFrame>
+    </ScrollHoldContext>
+  );
+}
+
+const styles = StyleSheet.create({ empty: { flexGrow: 1 } });

@@ -1,0 +1,186 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { isAllClear } from '../daylist/allClear';
+import type { AskedCompletions } from '../daylist/askedCompletions';
+import { resolveRowTouch, rowsInSlotOrder } from '../daylist/cellTouches';
+import type { ExitController } from '../daylist/completedExit';
+import { rowKind } from '../daylist/dayListModel';
+import { type DayRow, findItemRow } from '../daylist/dayRow';
+import { COMPLETED_TOGGLE_ID } from '../daylist/hideCompleted';
+import { createListFingers } from '../daylist/listFingers';
+import { hidePress, type PressFeedback, showPress } from '../daylist/pressFeedback';
+import { syncLeavingIds } from '../daylist/rowArrivals';
+import { openChip } from '../daylist/rowInputs';
+import { rowPartFromId } from '../daylist/rowParts';
+import type { SortableList } from '../daylist/sortable';
+import { findLinks } from '../daylist/textLinks';
+import { rowAround, touchedPart } from '../daylist/touchedParts';
+import type { ListDrag } from '../daylist/useListDrag';
+import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../platform/listSurface';
+import { getState } from '../store/access';
+import refs from '../store/refManager';
+import { answerTouch, drawLater } from '../ui/drawingTurns';
+import { CHECKBOX_SIZE, FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
+import type { AimedRows } from './aimedRows';
+import type { TapRegion } from './dayPageRecord';
+import type { useDayListPage } from './useDayListPage';
+
+interface TouchInputs {
+  page: ReturnType<typeof useDayListPage>;
+  /** The rows as the list draws them. */
+  drawn: RefObject<DayRow[]>;
+  exit: ExitController;
+  sortableList: SortableList;
+  surface: RefObject<Surface | null>;
+  drag: RefObject<ListDrag | null>;
+  /** A row is being removed: nothing else is touched until the others stand again. */
+  removal: RefObject<unknown>;
+  asked: AskedCompletions;
+  aimed: AimedRows;
+  feedback: PressFeedback;
+  /** The user takes the page into his own hands. */
+  onTouch(): void;
+}
+
+/** The size of a bookmark's label as it was last measured. */
+const bookmarkLabelSizeOf = (id: string) => refs.bookmarkLabelSizes[id]?.current;
+
+interface TouchedRow {
+  id: string;
+  row: DayRow;
+  /** Where it is drawn. */
+  top: number;
+  region: 'checkbox' | 'label' | 'surface';
+  /** It has left the finger's place a moment ago: what lies there by now is another row's. */
+  hasMoved: boolean;
+}
+
+function createListTouches(read: () => TouchInputs) {
+  /** The row that is drawn under a point of the list: rows may stand where a drag has put them, or be on their way. */
+  function rowAt({ x, y }: Pick<SurfaceTouch, 'x' | 'y'>): TouchedRow | null {
+    const { drawn, exit, sortableList, drag, removal, aimed } = read();
+    if (removal.current) return null;
+    const shown = drawn.current.filter((row) => !isAllClear(row));
+    const rows = drag.current?.live.get() ? rowsInSlotOrder(shown, sortableList.positions.get()) : shown;
+    const { offsets, folding } = exit.visualState();
+    const sizes = { rowHeight: ROW_HEIGHT, checkboxSize: CHECKBOX_SIZE, labelSizeOf: bookmarkLabelSizeOf };
+    const meant = aimed.at(y);
+    const stood = meant && rows.filter(({ id }) => id === meant.id && !folding.has(id));
+    const hit = stood
+      ? resolveRowTouch({ x, y: y - meant.top, rows: stood, ...sizes })
+      : resolveRowTouch({ x, y, rows, offsets, folding, ...sizes });
+    if (!hit || syncLeavingIds()?.has(hit.row.id)) return null;
+    const { row, region } = hit;
+    const top = rows.indexOf(row) * ROW_HEIGHT + (offsets.get(row.id) ?? 0);
+    return { id: row.id, row, region, top, hasMoved: !!meant && meant.top !== top };
+  }
+
+  /** What it does to a task shows at once, and on the page a little later. */
+  function handleRowTap(id: string, region: TouchedRow['region'], parts: TouchedPart[]): void {
+    const { page, asked } = read();
+    if (id === COMPLETED_TOGGLE_ID) {
+      page.toggleCompletedReveal();
+      return;
+    }
+    const row = findItemRow(getState(), id);
+    if (!row) return;
+    const { chip, region: part, linkIndex } = touchedPart(id, parts);
+    if (chip) {
+      openChip(id, chip, page.theme.colors.background);
+      return;
+    }
+    const answer = () =>
+      page.answerRowTap(row, region as TapRegion, (tapped) =>
+        part === 'link' && tapped._kind === 'task' ? (findLinks(tapped.text)?.[linkIndex] ?? null) : null,
+      );
+    answerTouch(answer);
+    const completed = findItemRow(getState(), id)?.completed;
+    if (row._kind === 'task' && completed !== undefined && completed !== row.completed)
+      drawLater('list', asked.ask(id, !!completed));
+  }
+
+  function handleRowLongPress(id: string): void {
+    const row = findItemRow(getState(), id);
+    if (row) read().page.answerRowLongPress(row);
+  }
+
+  /** Tells the drag of a finger on the row, wherever this stands by now. False when it cannot take the row. */
+  const grab = (id: string) => {
+    const { page, sortableList, drag } = read();
+    const slot = sortableList.positions.get()[id];
+    if (slot === undefined) return false;
+    const y = FILTERS_HEIGHT + (slot + 0.5) * ROW_HEIGHT - page.listScrollOffsetY.get();
+    return !!drag.current?.dragTouches.onTouchesDown({ y, touches: 1 });
+  };
+  const isFolding = () => read().exit.visualState().folding.size > 0;
+  let isGrabbed = false;
+  let liftedId: string | null = null;
+  const drop = () => {
+    liftedId = null;
+    read().drag.current?.dragTouches.onFinalize();
+  };
+
+  const fingers = createListFingers<TouchedRow>({
+    surface: () => read().surface.current,
+    rowAt,
+    showPress({ row, top }) {
+      const { drag, feedback } = read();
+      if (!isFolding() && !drag.current?.live.get()) showPress(feedback, rowKind(row), top);
+    },
+    hidePress: () => hidePress(read().feedback),
+    grab({ row: { id, row } }) {
+      if (read().page.sortMode !== 'manual') return false;
+      isGrabbed = grab(id);
+      return isGrabbed || (isFolding() && rowKind(row) !== 'toggle');
+    },
+    letGo() {
+      read().drag.current?.dragTouches.onFinalize();
+    },
+    lift({ row: { id }, start }) {
+      if (!isGrabbed && isFolding()) return 'later';
+      isGrabbed ||= grab(id);
+      if (!isGrabbed) return false;
+      liftedId = id;
+      read().drag.current?.dragTouches.onStart({ absoluteY: start.windowY });
+      return true;
+    },
+    dragTo: ({ windowY }) => read().drag.current?.dragTouches.onUpdate({ absoluteY: windowY }),
+    drop,
+    abandonDrag: drop,
+    canBeHeld: ({ row }) => rowKind(row) !== 'toggle',
+    tap: ({ row: { id, region, hasMoved }, parts }) => handleRowTap(id, region, hasMoved ? [] : parts),
+    hold: ({ row: { id } }) => handleRowLongPress(id),
+  });
+
+  const isShown = (id: string | undefined): id is string =>
+    !!id && !read().removal.current && read().drawn.current.some((row) => row.id === id);
+  const touches: SurfaceHandlers = {
+    ...fingers,
+    onDown(touch, parts) {
+      read().onTouch();
+      fingers.onDown(touch, parts);
+    },
+    onScroll() {},
+    onActivate(parts) {
+      const id = rowAround(parts);
+      if (!isShown(id)) return;
+      const part = rowPartFromId(parts[0]?.id ?? '')?.part;
+      const region = part === 'check' ? 'checkbox' : part === 'label' ? 'label' : 'surface';
+      handleRowTap(id, region, parts.slice(0, 1));
+    },
+    onActivateHeld(parts) {
+      const id = rowAround(parts);
+      if (isShown(id) && id !== COMPLETED_TOGGLE_ID) handleRowLongPress(id);
+    },
+  };
+  return { touches, cancel: fingers.cancel, liftedId: () => liftedId };
+}
+
+/** Fingers, keys and screen readers on the rows of a page. */
+export function useListTouches(inputs: TouchInputs) {
+  const latest = useRef(inputs);
+  useLayoutEffect(() => {
+    latest.current = inputs;
+  });
+  const [list] = useState(() => createListTouches(() => latest.current));
+  return list;
+}

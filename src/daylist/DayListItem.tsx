@@ -1,0 +1,111 @@
+import { memo, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { StyleSheet } from 'react-native';
+import refs, { clearOwnEntry } from '../store/refManager';
+import { PlainView } from '../ui/Plain';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import { AllClearItem } from './AllClearItem';
+import { type AllClearRow, isAllClear } from './allClear';
+import type { AskedCompletions } from './askedCompletions';
+import { BookmarkRow } from './BookmarkRow';
+import type { DayRow } from './dayRow';
+import type { RowRegistry } from './dragState';
+import type { FaceProps, RowSetting } from './faceProps';
+import { LiveView } from './LiveView';
+import { RowFace } from './RowFace';
+import type { RowEnv } from './rowFragments';
+import { rowPartId } from './rowParts';
+import { useListDragRow } from './useListDragRow';
+import { useRowFragment } from './useRowFragment';
+
+export interface DayListItemProps {
+  item: DayRow;
+  index: number;
+  isNew: boolean;
+  editing: boolean;
+  /** The page is sorted by hand. */
+  manualSort: boolean;
+  env: RowEnv;
+  setting: RowSetting;
+  rowRegistry: RowRegistry;
+  asked: AskedCompletions;
+  onAllClearEntered(token: number): void;
+}
+
+/** A bookmark tells how large its label is: only there it answers a tap. */
+function MeasuredBookmark(props: FaceProps) {
+  const { id } = props.row;
+  const size = useRef<{ width: number; height: number } | null>(null);
+  useLayoutEffect(() => {
+    refs.bookmarkLabelSizes[id] = size;
+    return () => clearOwnEntry(refs.bookmarkLabelSizes, id, size);
+  }, [id]);
+  return (
+    <BookmarkRow
+      {...props}
+      onLabelLayout={({ nativeEvent }) => {
+        size.current = nativeEvent.layout;
+      }}
+    />
+  );
+}
+
+function AllClearListItem({ item, index, rowRegistry, onAllClearEntered }: DayListItemProps) {
+  const live = useListDragRow({ id: item.id, index, pinned: false, draggable: false, dims: false, rowRegistry });
+  return (
+    <LiveView live={live}>
+      <AllClearItem item={item as AllClearRow} onEntered={onAllClearEntered} />
+    </LiveView>
+  );
+}
+
+function StoredListItem({
+  item,
+  index,
+  isNew,
+  editing,
+  manualSort,
+  env,
+  setting,
+  rowRegistry,
+  asked,
+}: DayListItemProps) {
+  const row = useRowFragment({ item, env, nw: isNew });
+  const { id, k: kind } = row;
+  const completed = useSyncExternalStore(asked.subscribe, () => asked.of(id)) ?? !!row.c;
+  const isToggle = kind === 'toggle';
+  const live = useListDragRow({
+    ...{ id, index, rowRegistry },
+    pinned: !!row.p,
+    draggable: manualSort && !!row.dr && !editing,
+    dims: kind === 'task' || kind === 'note',
+  });
+  // The toggle is a button in its place of the list; any other row is itself what a key or a screen reader presses.
+  const pressed = { nativeID: rowPartId('row', id), tabIndex: 0 } as const;
+  const label = row.ta ? `${row.a}, ${row.ta}` : row.a;
+  const face = { row, setting, editing };
+  return (
+    <LiveView
+      live={live}
+      {...(isToggle ? undefined : { ...pressed, 'aria-label': label })}
+      role="listitem"
+      style={styles.row}
+    >
+      {isToggle ? (
+        <PlainView {...pressed} role="button" aria-label={label} aria-expanded={!!row.o}>
+          <RowFace {...face} completed={false} />
+        </PlainView>
+      ) : kind === 'bookmark' ? (
+        <MeasuredBookmark {...face} />
+      ) : (
+        <RowFace {...face} completed={completed} />
+      )}
+    </LiveView>
+  );
+}
+
+/** One row of a day page, which reads the store for itself and takes part in the drag of its list. */
+export const DayListItem = memo(function DayListItem(props: DayListItemProps) {
+  return isAllClear(props.item) ? <AllClearListItem {...props} /> : <StoredListItem {...props} />;
+});
+
+const styles = StyleSheet.create({ row: { position: 'relative', height: ROW_HEIGHT } });

@@ -1,0 +1,170 @@
+import {
+  type ComponentType,
+  Fragment,
+  memo,
+  type ReactNode,
+  type RefObject,
+  useInsertionEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { StyleSheet, View } from 'react-native';
+import { makeMutable, withTiming } from 'react-native-reanimated';
+import { device } from '../platform/device';
+import type { Surface, SurfaceHandlers } from '../platform/listSurface';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import { ScrollHoldAnchor } from './ArrivalScrollView';
+import type { DayRow } from './dayRow';
+import { LiveView } from './LiveView';
+import { cellsFor, type RecycledCell } from './recycledCells';
+import { COLLAPSE_TIMING } from './rowMotion';
+import type { RowRange } from './rowWindow';
+import type { ListCellProps } from './SortableCell';
+import { extraStyle } from './styleExtras';
+import { useRowWindow } from './useRowWindow';
+
+interface RowDrawing {
+  CellRendererComponent: ComponentType<ListCellProps>;
+  /** Another function draws every row anew. */
+  renderItem(row: { item: DayRow; index: number }): ReactNode;
+  /** Another value does so, too. */
+  extraData?: unknown;
+}
+
+interface RecyclingListProps extends RowDrawing {
+  /** While the list is there, what scrolls it. */
+  surface: RefObject<Surface | null>;
+  data: readonly DayRow[];
+  /** Of all rows. */
+  height: number;
+  keyExtractor(row: DayRow): string;
+  /** A cell is used again only for rows of its own type. */
+  getItemType(row: DayRow): string;
+  /** The page is the one that the pager shows. */
+  active: boolean;
+  touches: SurfaceHandlers;
+  /** A row under a finger keeps its cell, as one with the focus does, also where it is out of view. */
+  heldId(): string | null;
+  onVisibleRange(range: RowRange): void;
+  /** Laid over the rows. */
+  children?: ReactNode;
+}
+
+interface RowInCellProps extends RowDrawing {
+  item: DayRow;
+  index: number;
+  id: string;
+  /** The row that has the focus. */
+  focusedId: RefObject<string | null>;
+}
+
+const RowInCell = memo(function RowInCell(props: RowInCellProps) {
+  const { CellRendererComponent: Cell, renderItem, item, index, id, focusedId } = props;
+  return (
+    <Cell
+      index={index}
+      style={[styles.cell, { top: index * ROW_HEIGHT }]}
+      onFocus={() => {
+        focusedId.current = id;
+      }}
+      onBlur={() => {
+        focusedId.current = null;
+      }}
+    >
+      <Fragment key={id}>{renderItem({ item, index })}</Fragment>
+    </Cell>
+  );
+});
+
+/** Rows out of reach are not even looked at: a day may have hundreds. */
+function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds: ReadonlyArray<string | null>) {
+  const { data, keyExtractor, getItemType } = list;
+  const indices = data.slice(Math.max(0, first), last + 1).map((_, place) => Math.max(0, first) + place);
+  for (const id of new Set(heldIds)) {
+    const index = id === null ? -1 : data.findIndex((row) => keyExtractor(row) === id);
+    if (index >= 0 && (index < first || index > last)) indices.push(index);
+  }
+  return indices
+    .sort((a, b) => a - b)
+    .map((index) => ({ item: data[index], index, id: keyExtractor(data[index]), kind: getItemType(data[index]) }));
+}
+
+/**
+ * The rows of a day in cells, one a slot, which are used again as the page scrolls. A page that loses rows at its end closes
+ * up in a motion, where the browser would have it jump.
+ */
+export const RecyclingList = memo(function RecyclingList(props: RecyclingListProps) {
+  'use no memo';
+  const { surface, height, active, touches, children } = props;
+  const { CellRendererComponent, renderItem, extraData } = props;
+  const looks = { CellRendererComponent, renderItem, extraData };
+  const latest = useRef(props);
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+  const view = useRef<View>(null);
+  const [list] = useState(() => ({
+    scroll: () => surface.current?.scroll() ?? null,
+    rowCount: () => latest.current.data.length,
+    surface: () => surface.current,
+  }));
+  const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
+
+  const heightSV = useMemo(() => makeMutable(0), []);
+  const frame = useMemo(() => ({ follows: [heightSV], now: () => ({ height: heightSV.get() }) }), [heightSV]);
+  // Before all that scrolls the page along with new rows: it has to reach that far by then.
+  useInsertionEffect(() => {
+    if (height > heightSV.get()) heightSV.set(height);
+  }, [height, heightSV]);
+  useLayoutEffect(() => {
+    const missing = heightSV.get() - height;
+    if (missing <= 0) return;
+    const scroll = latest.current.active ? list.scroll() : null;
+    const isBeyond = !!scroll && scroll.offset > Math.max(0, scroll.range - missing);
+    heightSV.set(isBeyond ? withTiming(height, COLLAPSE_TIMING) : height);
+  }, [height, heightSV, list]);
+
+  useLayoutEffect(() => {
+    if (!view.current) return;
+    const onScroll = () => {
+      latest.current.touches.onScroll();
+      followScroll();
+    };
+    const { onDown, onMove, onUp, onCancel, onActivate, onActivateHeld } = touches;
+    const handlers = { onDown, onMove, onUp, onCancel, onActivate, onActivateHeld, onScroll };
+    const attached = device().listSurfaces?.attach(view.current, handlers) ?? null;
+    surface.current = attached;
+    return () => {
+      attached?.remove();
+      surface.current = null;
+    };
+  }, [surface, touches, followScroll]);
+
+  const lastCells = useRef<readonly RecycledCell[]>([]);
+  const lastKey = useRef(0);
+  const focusedId = useRef<string | null>(null);
+  const drawn = drawnRows(props, drawnRange, [focusedId.current, props.heldId()]);
+  const cells = cellsFor(lastCells.current, drawn, () => ++lastKey.current);
+  useLayoutEffect(() => {
+    lastCells.current = cells;
+  });
+  return (
+    <LiveView live={frame}>
+      <ScrollHoldAnchor surface={list.surface} />
+      <View ref={view} role="list" style={styles.list}>
+        {drawn.map(({ item, index, id }, place) => (
+          <RowInCell {...looks} key={cells[place].key} item={item} index={index} id={id} focusedId={focusedId} />
+        ))}
+        {children}
+      </View>
+    </LiveView>
+  );
+});
+
+const styles = StyleSheet.create({
+  cell: { position: 'absolute', left: 0, right: 0 },
+  /** Rows on their way change nothing outside: the page is not laid out for them. */
+  list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
+});

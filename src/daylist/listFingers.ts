@@ -1,0 +1,150 @@
+import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../platform/listSurface';
+import { DRAG_HANDLE_STRIP_WIDTH } from './rowHitTest';
+import { DRAG_HOLD_MS, LONG_PRESS_MS, TAP_MAX_MS, TAP_MAX_TRAVEL } from './rowMetrics';
+
+/** A row that cannot be lifted yet is asked for again after this time. */
+const LIFT_AGAIN_MS = 50;
+
+/** A finger on a row, as the row stood when it was touched: it may be on its way. */
+export interface Press<Row> {
+  row: Row;
+  start: SurfaceTouch;
+  parts: TouchedPart[];
+}
+
+export interface FingerAnswers<Row extends { id: string }> {
+  surface(): Surface | null;
+  rowAt(touch: SurfaceTouch): Row | null;
+  /** For as long as the press may still become a tap. */
+  showPress(row: Row): void;
+  hidePress(): void;
+  /** Asked in the strip along the edge, where a hold can lift the row. */
+  grab(press: Press<Row>): boolean;
+  /** A grabbed row was not lifted after all. */
+  letGo?(): void;
+  /** False when the row cannot be lifted now, and "later" while others still move out of its way. */
+  lift(press: Press<Row>): boolean | 'later';
+  dragTo(touch: SurfaceTouch): void;
+  drop(): void;
+  /** Takes a drag back. */
+  abandonDrag(): void;
+  canBeHeld(row: Row): boolean;
+  tap(press: Press<Row>): void;
+  hold(press: Press<Row>): void;
+}
+
+export interface ListFingers extends Pick<SurfaceHandlers, 'onDown' | 'onMove' | 'onUp' | 'onCancel'> {
+  /** Drops the touch in progress and what it had begun, without an event. */
+  cancel(): void;
+}
+
+const isFar = (touch: SurfaceTouch, start: SurfaceTouch) =>
+  Math.abs(touch.windowX - start.windowX) > TAP_MAX_TRAVEL || Math.abs(touch.windowY - start.windowY) > TAP_MAX_TRAVEL;
+
+/** Fingers on a list of rows: taps, or a hold or drag of one that is alone. */
+export function createListFingers<Row extends { id: string }>(answers: FingerAnswers<Row>): ListFingers {
+  /** By finger: two thumbs may tap two rows at a time. */
+  const presses = new Map<number, Press<Row>>();
+  /** A hold has already answered this one. */
+  let spent: Press<Row> | null = null;
+  let isGrabbed = false;
+  let isDragging = false;
+  /** What the finger has done since it should have lifted its row: that is made up for. */
+  let ahead: { last: SurfaceTouch; isUp: boolean } | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function endHold(): void {
+    clearTimeout(timer);
+    if (isGrabbed && !isDragging) answers.letGo?.();
+    isGrabbed = false;
+  }
+
+  /** Of one finger, or of all. */
+  function letGo(finger?: number): void {
+    endHold();
+    if (!presses.size) return;
+    if (finger === undefined) presses.clear();
+    else presses.delete(finger);
+    answers.hidePress();
+  }
+
+  function beginDrag(press: Press<Row>): void {
+    const isLifted = answers.lift(press);
+    if (isLifted) answers.surface()?.holdTouch();
+    if (isLifted === 'later') {
+      ahead ??= { last: press.start, isUp: false };
+      timer = setTimeout(beginDrag, LIFT_AGAIN_MS, press);
+      return;
+    }
+    const missed = ahead;
+    ahead = null;
+    isDragging = isLifted;
+    if (!isDragging) return;
+    letGo();
+    if (missed) answers.dragTo(missed.last);
+    if (missed?.isUp) drop();
+  }
+
+  function hold(press: Press<Row>): void {
+    spent = press;
+    answers.surface()?.holdTouch();
+    answers.hold(press);
+  }
+
+  function drop(): void {
+    isDragging = false;
+    answers.drop();
+  }
+
+  const fingers: ListFingers = {
+    onDown(touch, parts) {
+      const isAlone = !presses.size || !!ahead?.isUp;
+      if (isAlone) fingers.cancel();
+      else endHold();
+      const row = answers.rowAt(touch);
+      if (!row || [...presses.values()].some((press) => press.row.id === row.id)) return;
+      const press: Press<Row> = { row, start: touch, parts };
+      presses.set(touch.finger, press);
+      answers.showPress(row);
+      if (!isAlone) return;
+
+      isGrabbed = touch.x >= touch.width - DRAG_HANDLE_STRIP_WIDTH && answers.grab(press);
+      if (isGrabbed) timer = setTimeout(beginDrag, DRAG_HOLD_MS, press);
+      else if (answers.canBeHeld(row)) timer = setTimeout(hold, LONG_PRESS_MS, press);
+    },
+    onMove(touch) {
+      const press = presses.get(touch.finger);
+      if (isDragging) answers.dragTo(touch);
+      else if (ahead) ahead.last = touch;
+      // Two that move scroll or pinch, and neither taps.
+      else if (press && isFar(touch, press.start)) letGo();
+    },
+    onUp(touch) {
+      if (isDragging) {
+        drop();
+        return;
+      }
+      if (ahead) {
+        ahead = { last: touch, isUp: true };
+        return;
+      }
+      const press = presses.get(touch.finger);
+      letGo(touch.finger);
+      if (!press || press === spent || isFar(touch, press.start) || touch.time - press.start.time > TAP_MAX_MS) return;
+      answers.tap(press);
+    },
+    // The device has taken the finger away: a dragged row stays where it had been brought.
+    onCancel() {
+      if (isDragging) drop();
+      if (ahead) ahead.isUp = true;
+      else letGo();
+    },
+    cancel() {
+      if (isDragging) answers.abandonDrag();
+      isDragging = false;
+      ahead = null;
+      letGo();
+    },
+  };
+  return fingers;
+}

@@ -1,0 +1,39 @@
+import { useMemo } from 'react';
+import { Easing, type SharedValue, useSharedValue, withDelay, withSequence, withTiming } from 'react-native-reanimated';
+import type { FragmentKind } from './dayListModel';
+import { PRESS_TINT_IN_MS, PRESS_TINT_OUT_MS, TAP_MAX_MS, TOGGLE_PRESS_MS } from './rowMetrics';
+
+/** How a press shows: a tint that covers the row, or the dimmed toggle row. */
+export interface PressFeedback {
+  pressTintSV: SharedValue<number>;
+  pressedTopSV: SharedValue<number>;
+  togglePressSV: SharedValue<number>;
+}
+
+const tintIn = { duration: PRESS_TINT_IN_MS, easing: Easing.in(Easing.quad) };
+const tintOut = { duration: PRESS_TINT_OUT_MS, easing: Easing.out(Easing.quad) };
+const togglePress = { duration: TOGGLE_PRESS_MS };
+
+/** Shows a press for as long as it may still become a tap. */
+const shownWhileTap = (comes: { duration: number }, goes: { duration: number }) =>
+  withSequence(withTiming(1, comes), withDelay(TAP_MAX_MS - comes.duration, withTiming(0, goes)));
+
+export function showPress(feedback: PressFeedback, kind: FragmentKind, top: number): void {
+  if (kind === 'toggle') feedback.togglePressSV.set(shownWhileTap(togglePress, togglePress));
+  else if (kind !== 'bookmark') {
+    feedback.pressedTopSV.set(top);
+    feedback.pressTintSV.set(shownWhileTap(tintIn, tintOut));
+  }
+}
+
+export function hidePress({ pressTintSV, togglePressSV }: PressFeedback): void {
+  pressTintSV.set(withTiming(0, tintOut));
+  togglePressSV.set(withTiming(0, togglePress));
+}
+
+export function usePressFeedback(): PressFeedback {
+  const pressTintSV = useSharedValue(0);
+  const pressedTopSV = useSharedValue(0);
+  const togglePressSV = useSharedValue(0);
+  return useMemo(() => ({ pressTintSV, pressedTopSV, togglePressSV }), [pressTintSV, pressedTopSV, togglePressSV]);
+}

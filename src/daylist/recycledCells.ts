@@ -1,0 +1,31 @@
+/** A cell of a list, and the row that it shows now. */
+export interface RecycledCell {
+  key: number;
+  id: string;
+  kind: string;
+}
+
+type Row = Pick<RecycledCell, 'id' | 'kind'>;
+
+/**
+ * The cells for the rows that are to be drawn, in their order. A row keeps its cell. A new one takes over a cell of its
+ * kind whose row has gone, if it comes after all that stay: to put a cell before others, React takes each of those out of
+ * the page for a moment, with its focus.
+ */
+export function cellsFor(
+  before: readonly RecycledCell[],
+  rows: readonly Row[],
+  newKey: () => number,
+): readonly RecycledCell[] {
+  const known = new Map(before.map((cell) => [cell.id, cell]));
+  const drawn = new Set(rows.map(({ id }) => id));
+  const spare = before.filter(({ id }) => !drawn.has(id));
+  const lastKept = rows.findLastIndex(({ id }) => known.has(id));
+  const cells = rows.map(({ id, kind }, index): RecycledCell => {
+    const own = known.get(id);
+    if (own?.kind === kind) return own;
+    const free = index > lastKept ? spare.findIndex((cell) => cell.kind === kind) : -1;
+    return { key: free < 0 ? newKey() : spare.splice(free, 1)[0].key, id, kind };
+  });
+  return cells.length === before.length && cells.every((cell, index) => cell === before[index]) ? before : cells;
+}
