@@ -53,8 +53,11 @@ class Words {
   async loseList(guest: Phone): Promise<void> {
     this.isListGone = true;
     const [sent, held] = [net.textOf(PEOPLE.anna), await wordsOn(guest)];
-    for (const { texts } of this.written)
-      for (const [text, { writer }] of texts)
+    const waiting = (await guest.db.rows('SELECT entityId FROM change_log WHERE synced = 0')).map(
+      (row) => row.entityId,
+    );
+    for (const { id, texts } of this.written)
+      for (const [text, { writer }] of waiting.includes(id) ? texts : [])
         if (writer === guest && held.includes(text) && !sent.includes(text)) this.unsent.add(text);
   }
   /** The owner has undone that. */
@@ -359,6 +362,15 @@ describe('what a member writes stays', () => {
     await anna.sync('pull');
     expect((await textsOf(bruno)).sort()).toEqual(['Paint it red', 'Varnish']);
     expect(await textsOf(anna)).toEqual(mode === 'move' ? tasks.map(({ text }) => text) : []);
+  });
+
+  test('when the owner takes the task out of the list', async () => {
+    const [anna, bruno] = await meet();
+    await bruno.dispatch('tasks/updateTask', { ...task, listId, text: 'Paint it red' });
+    await anna.dispatch('tasks/setTaskList', { ...task, listId: null });
+    await anna.sync('push');
+    await bruno.sync('pull', 'push');
+    expect(await textsOf(bruno)).toContain('Paint it red');
   });
 
   test('in a note beside the words of others, when the right is back before he has heard of its end', async () => {

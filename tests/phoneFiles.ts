@@ -67,19 +67,23 @@ export class AddedFiles {
   async expectKept(phones: readonly FileUser[]): Promise<void> {
     for (const phone of phones) await phone.sendFiles();
     const tasks = new Map<string, string[]>();
+    const inNotes: Array<{ name: string; isThere: boolean; phone: FileUser }> = [];
     for (const phone of phones)
       await phone.use(async () => {
         for (const [taskId, texts] of await phone.files.shownFiles()) {
           expect(texts, `files of ${taskId}`).toEqual(tasks.get(taskId) ?? texts);
           tasks.set(taskId, texts);
         }
-        const inNotes = await phone.files.filesInNotes();
-        const there = new Set(inNotes.filter(({ isThere }) => isThere).map(({ name }) => name));
-        // A note can speak of a file whose sender has lost the right to it meanwhile, and has it in a copy.
-        const isLost = ({ name, isThere }: (typeof inNotes)[0]) =>
-          this.mayBeCopied ? this.inNotes.get(name) === phone && !there.has(name) : !isThere;
-        expect(inNotes.filter(isLost), 'lost from notes').toEqual([]);
+        for (const file of await phone.files.filesInNotes()) inNotes.push({ ...file, phone });
       });
+    const there = new Set(inNotes.filter(({ isThere }) => isThere).map(({ name }) => name));
+    // A note can speak of a file whose sender has lost the right to it meanwhile, and has it in a copy.
+    const isLost = ({ name, isThere, phone }: (typeof inNotes)[0]) =>
+      this.mayBeCopied ? this.inNotes.get(name) === phone && !there.has(name) : !isThere;
+    expect(
+      inNotes.filter(isLost).map(({ name }) => name),
+      'lost from notes',
+    ).toEqual([]);
     const everywhere = [...tasks.values()].flat();
     for (const [text, { taskId, phone }] of this.added) {
       const isGone = this.deleted.has(text) || !tasks.has(taskId) || (await hasDeleted(phone, taskId));
