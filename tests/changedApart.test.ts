@@ -1067,6 +1067,23 @@ describe('two phones change one row apart', () => {
     expect(net.recordOf('note', note.id)!.payload.body).toMatch(/(?=.*bread)(?=.*milk)/);
   });
 
+  test('an undo on a screen that has yet to show the delete of another phone brings back all words', async () => {
+    phones = [await net.addPhone(), await net.addPhone()];
+    const [a, b] = phones;
+    await a.dispatch('tasks/addTask', { ...ref, text: 'Call' });
+    await settle();
+    await b.dispatch('tasks/updateTask', { ...ref, text: 'Call home' });
+    net.now += 1000;
+    await a.dispatch('tasks/removeTask', ref);
+    await a.sync('push');
+    await b.sync('pull');
+    net.now += 1000;
+    await undoDelete(b, async () => {});
+    await settle();
+    for (const phone of phones)
+      expect(await phone.db.row('tasks', ref.id)).toMatchObject({ text: 'Call home', deletedAt: null });
+  });
+
   test('of two deletes with the same time one can be undone', async () => {
     phones = [await net.addPhone(), await net.addPhone()];
     const [a, b] = phones;

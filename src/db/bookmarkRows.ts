@@ -1,4 +1,4 @@
-import { type Columns, fullRowInsert, fullRowUpdate } from './fullRow';
+import { type Columns, fullRowInsert, fullRowUpdate, IS_GIVEN_ROW } from './fullRow';
 import { writeChanged, writeStamped } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite, submitWriter } from './queue';
@@ -46,7 +46,7 @@ export const DBUpdateBookmarkSortKey = (id: string, sortKey: string, sortKeyUpda
 
 export async function softDeleteBookmarkInDatabase(id: string, stamp: string): Promise<void> {
   try {
-    await submitWrite('UPDATE bookmarks SET deletedAt = ? WHERE id = ?', [stamp, id]);
+    await submitWrite(`UPDATE bookmarks SET deletedAt = ? WHERE ${IS_GIVEN_ROW}`, [stamp, id]);
   } catch (error) {
     console.error('[database][softDeleteBookmarkInDatabase] error', error);
   }

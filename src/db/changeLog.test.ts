@@ -131,7 +131,7 @@ test('the delete of a task is kept for as long as its files wait for their own',
   const row = { createdDate: '2026-12-22', updatedDate: '2026-12-22' };
   for (const id of ['with file', 'without']) {
     await db.insert('tasks', { ...row, id, text: '', dateString: '2026-12-22', deletedAt: '2026-12-22' });
-    logTaskChange('delete', id);
+    logTaskChange('delete', id, null, '2026-12-22');
   }
   await db.insert('attachments', { ...row, id: 'a', taskId: 'with file', status: 'ready', sortOrder: 0 });
   await markChangesSynced((await pending()).map(({ id }) => id));

@@ -6,7 +6,7 @@ import { changeEntries, type LoggedRow, tableOf, unlessGone } from './loggedUpda
 import { STORED_TASK_PAYLOAD } from './payloads';
 import { submitWriter } from './queue';
 import type { AppSettings, ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
-import { DAY_ENTITIES } from './rowChanges';
+import { DAY_ENTITIES, isDayEntity } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, stampAfter, stampPast } from './values';
 
@@ -96,13 +96,22 @@ async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> 
   );
 }
 
+/**
+ * What the user deletes when a pull has done so behind the screen's back needs no telling. An undo then brings back what is
+ * gone everywhere, and has to speak for all of the row.
+ */
+const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
+  operation === 'delete' && isDayEntity(entityType)
+    ? `WHERE NOT EXISTS (SELECT 1 FROM ${tableOf(entityType)} WHERE id = ?2 AND deletedAt <> ?5)`
+    : unlessGone(entityType, operation, '?2');
+
 async function append(values: SqlValue[]): Promise<void> {
   const db = getDb();
   const [entityType, entityId, operation] = values as [EntityType, string, Operation];
   const stamp = entityType === 'list' || entityType === 'schedule_option' ? NOT_EARLIER : '?';
   const { rows } = await db.run(
     `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
-     SELECT ?, ?, ?, ?, ${stamp}, 0 ${unlessGone(entityType, operation, '?2')} RETURNING id`,
+     SELECT ?, ?, ?, ?, ${stamp}, 0 ${unlessGoneBefore(entityType, operation)} RETURNING id`,
     values,
   );
   if (!rows.length) return;

@@ -94,7 +94,7 @@ export const DBUpdateNoteSortKey = (id: string, sortKey: string, sortKeyUpdatedA
 
 export async function softDeleteNoteInDatabase(id: string, stamp: string): Promise<void> {
   try {
-    await submitWrite('UPDATE notes SET deletedAt = ? WHERE id = ?', [stamp, id]);
+    await submitWrite(`UPDATE notes SET deletedAt = ? WHERE ${IS_GIVEN_ROW}`, [stamp, id]);
   } catch (error) {
     console.error('[database][softDeleteNoteInDatabase] error', error);
   }

@@ -160,8 +160,8 @@ export async function DBUpdateTaskSortKeysBatch(
   await submitBatch(items.map(({ id, sortKey, stampedAt }) => [update, [sortKey, stampedAt, id]]));
 }
 
-export async function removeTaskFromDatabase(id: string): Promise<void> {
-  await submitWrite('UPDATE tasks SET deletedAt = ? WHERE id = ?', [getCurrentDateTimeString(), id]);
+export async function removeTaskFromDatabase(id: string, stamp = getCurrentDateTimeString()): Promise<void> {
+  await submitWrite(`UPDATE tasks SET deletedAt = ? WHERE ${IS_GIVEN_ROW}`, [stamp, id]);
 }
 
 export async function getIncompleteTaskCountForList(listId: string): Promise<number> {

@@ -9,7 +9,6 @@ import { logBookmarkChange, logChanges } from '../db/changeLog';
 import { updatePayload } from '../db/loggedUpdate';
 import type { Bookmark } from '../db/records';
 import { stampAfter } from '../db/values';
-import { getCurrentDateTimeString } from '../lib/dates';
 import { bookmarkSlice } from './bookmarksSlice';
 import { changedRow, changedRows, type ListRows, leftDay, type RowRef, rowsById } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
@@ -50,8 +49,9 @@ export const bookmarksDuties = dutiesOf(bookmarkSlice, {
     writes(ref, before, after) {
       if (!leftDay(ref, before.bookmarks.bookmarks, after.bookmarks.bookmarks)) return;
 
-      void softDeleteBookmarkInDatabase(ref.id, getCurrentDateTimeString());
-      logBookmarkChange('delete', ref.id, null, stampAfter(storedRow('bookmarks')(before, ref)?.updatedDate));
+      const stamp = stampAfter(storedRow('bookmarks')(before, ref)?.updatedDate);
+      void softDeleteBookmarkInDatabase(ref.id, stamp);
+      logBookmarkChange('delete', ref.id, null, stamp);
     },
     sends: 'push',
   },

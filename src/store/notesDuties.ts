@@ -14,7 +14,6 @@ import {
 import { noteToPayload } from '../db/payloads';
 import type { Note } from '../db/records';
 import { stampAfter } from '../db/values';
-import { getCurrentDateTimeString } from '../lib/dates';
 import { telemetry } from '../telemetry/telemetry';
 import { changedRow, changedRows, type ListRows, leftDay, type RowRef, rowsById } from './dayBuckets';
 import { type Duty, dutiesOf, MEMORY_ONLY } from './duties';
@@ -73,8 +72,9 @@ export const notesDuties = dutiesOf(noteSlice, {
     writes(ref, before, after) {
       if (!leftDay(ref, before.notes.notes, after.notes.notes)) return;
 
-      void softDeleteNoteInDatabase(ref.id, getCurrentDateTimeString());
-      logNoteChange('delete', ref.id, null, stampAfter(storedRow('notes')(before, ref)?.updatedDate));
+      const stamp = stampAfter(storedRow('notes')(before, ref)?.updatedDate);
+      void softDeleteNoteInDatabase(ref.id, stamp);
+      logNoteChange('delete', ref.id, null, stamp);
     },
     sends: 'push',
   },

@@ -94,8 +94,9 @@ export const tasksDuties = dutiesOf(taskSlice, {
     // Also for a task that is not in the named day: the row is addressed by its id alone.
     writes(ref, before) {
       const { id } = ref;
-      void removeTaskFromDatabase(id);
-      logTaskChange('delete', id, null, stampAfter(storedRow('tasks')(before, ref)?.updatedDate));
+      const stamp = stampAfter(storedRow('tasks')(before, ref)?.updatedDate);
+      void removeTaskFromDatabase(id, stamp);
+      logTaskChange('delete', id, null, stamp);
       cancelTaskNotification(id);
       telemetry.count('task.delete');
       refreshAppBadge();
