@@ -54,9 +54,10 @@ class Words {
   async loseList(guest: Phone): Promise<void> {
     this.isListGone = true;
     const [sent, held] = [net.textOf(PEOPLE.anna), await wordsOn(guest)];
-    const waiting = (await guest.db.rows('SELECT entityId FROM change_log WHERE synced = 0')).map(
-      (row) => row.entityId,
-    );
+    const changes = await guest.db.rows('SELECT entityId, payload FROM change_log WHERE synced = 0');
+    const isText = (payload: string) =>
+      /"(text|title|body|label)"/.test(JSON.stringify(JSON.parse(payload).changed ?? JSON.parse(payload)));
+    const waiting = changes.filter(({ payload }) => payload && isText(payload)).map(({ entityId }) => entityId);
     for (const { id, texts } of this.written)
       for (const [text, { writer }] of waiting.includes(id) ? texts : [])
         if (writer === guest && held.includes(text) && !sent.includes(text)) this.unsent.add(text);
