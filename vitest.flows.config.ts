@@ -4,20 +4,11 @@ import { BaseSequencer } from 'vitest/node';
 
 /** They take longest and come first, so that no worker is left with one of them at the end. */
 const LONGEST = [
-  ...['screensTable', 'refusals', 'homeModes', 'settings', 'notes', 'composer', 'windows', 'camera', 'reminders'],
-  'settingsTable',
-  ...['attachments', 'noteUploads', 'draft', 'accountPages', 'planning', 'sharedFiles', 'accessibility', 'actionSheet'],
-  ...[
-    'sharing',
-    'wandering',
-    'lists',
-    'notifications',
-    'killedNotePhotos',
-    'dayListRows',
-    'storage',
-    'noteMeetings',
-    'keys',
-  ],
+  ...['screensTable', 'settingsTable', 'refusals', 'composer', 'notes', 'settings', 'quickScreens', 'camera'],
+  ...['dayListRows', 'planning', 'noteUploads', 'homeModes', 'keys', 'draft', 'windows', 'lists', 'attachments'],
+  ...['actionSheet', 'sharing', 'accountPages', 'killedNotePhotos', 'dayList', 'storage', 'notifications'],
+  ...['accessibility', 'sharedFiles', 'wandering', 'reminders', 'start', 'year', 'quickFingers', 'smallScreen'],
+  ...['deviceLink', 'killedAttachments', 'secrets', 'lightbox'],
 ];
 
 type Files = Parameters<BaseSequencer['sort']>[0];
