@@ -45,10 +45,11 @@ export function restingAt({ clientX, clientY }: MouseEvent): Aim | undefined {
   if (!layer || (isAwaited && !layer.matches(SHEET))) return undefined;
   const { left, top } = wayOf(layer);
   const [x, y] = [clientX + left, clientY + top];
+  if (y < layer.getBoundingClientRect().top) {
+    // Beside a sheet.
+    const beside = document.elementsFromPoint(clientX, clientY).find((part) => !part.closest(COVER));
+    return beside && { element: beside, x: clientX, y: clientY };
+  }
   const element = document.elementsFromPoint(x, y).find((part) => layer.contains(part));
-  if (element) return { element, x, y };
-  if (y >= innerHeight || x >= innerWidth) return undefined;
-  // Beside a sheet.
-  const beside = document.elementsFromPoint(clientX, clientY).find((part) => !part.closest(COVER));
-  return beside && { element: beside, x: clientX, y: clientY };
+  return element && { element, x, y };
 }
