@@ -109,7 +109,7 @@ beforeEach(async () => {
 describe('a drop', () => {
   test('is in the rows, the change log and the next fresh order', async () => {
     const before = (await app.changes()).length;
-    actions.commitOrder([...'BCADE'], 'A');
+    actions.commitOrder([...'BCADE']);
 
     expect(shownOrder()).toBe('BCADE');
     const stored = await query('SELECT id, sortKey FROM tasks ORDER BY sortKey');
@@ -123,7 +123,7 @@ describe('a drop', () => {
 
   test('under a filter leaves the rows of other lists where they are', () => {
     page.filterListId = 'home';
-    actions.commitOrder([...'EAC'], 'E');
+    actions.commitOrder([...'EAC']);
 
     expect(shownOrder()).toBe('EBADC');
     expect([storedTask('B')?.sortKey, storedTask('D')?.sortKey]).toEqual(['a1', 'a3']);
@@ -132,7 +132,7 @@ describe('a drop', () => {
   test('does not bring back what changed since the page was drawn', () => {
     const old = drawnPage();
     app.dispatch(setTaskCompleted({ id: 'D', dateString: DAY, completed: true }));
-    createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() }).commitOrder([...'BACDE'], 'A');
+    createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() }).commitOrder([...'BACDE']);
 
     expect(storedTask('D')?.completed).toBe(true);
   });
@@ -140,15 +140,15 @@ describe('a drop', () => {
   test('goes on from the one before, also where the page has yet to draw that', () => {
     const old = drawnPage();
     const { commitOrder } = createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() });
-    commitOrder([...'BACDE'], 'A');
-    commitOrder([...'ABCDE'], 'A');
+    commitOrder([...'BACDE']);
+    commitOrder([...'ABCDE']);
 
     expect(shownOrder()).toBe('ABCDE');
   });
 
   test('moves the user’s own task past those whose order others keep', async () => {
     becomeViewerOf('home');
-    actions.commitOrder([...'BACDE'], 'B');
+    actions.commitOrder([...'BACDE']);
 
     expect((await query('SELECT id FROM tasks ORDER BY sortKey')).map(({ id }) => id).join('')).toBe('BACDE');
     expect(storedTask('A')?.sortKey).toBe('a0');
@@ -160,7 +160,7 @@ describe('a drop', () => {
     becomeViewerOf('home');
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     const before = await query('SELECT id, sortKey FROM tasks ORDER BY sortKey');
-    createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() }).commitOrder([...'BACDE'], 'B');
+    createRowActions(() => old, { check: createCompletionCheck(), showChip: vi.fn() }).commitOrder([...'BACDE']);
 
     expect(await query('SELECT id, sortKey FROM tasks ORDER BY sortKey')).toEqual(before);
     expect(storedTask('B')?.sortKey).toBe('a1');
@@ -169,8 +169,8 @@ describe('a drop', () => {
   test('moves notes and bookmarks as well', async () => {
     app.dispatch(addNote({ id: 'N', title: 'Note', dateString: DAY, sortKey: 'a5' }));
     app.dispatch(addBookmark({ id: 'M', label: 'Mark', dateString: DAY, sortKey: 'a6' }));
-    actions.commitOrder([...'MNABCDE'], 'M');
-    actions.commitOrder([...'NMABCDE'], 'N');
+    actions.commitOrder([...'MNABCDE']);
+    actions.commitOrder([...'NMABCDE']);
 
     expect(shownOrder()).toBe('NMABCDE');
     const [note] = await query("SELECT sortKey FROM notes WHERE id = 'N'");
@@ -341,7 +341,7 @@ test('a new order made on another phone is shown where a task was ticked before,
 
   page.orderedRows = shown();
   page.filteredTasks = page.orderedRows;
-  actions.commitOrder([...'DEABC'], 'E');
+  actions.commitOrder([...'DEABC']);
   await rehydrateFromDatabase(app.store);
   expect(order()).toBe('DEACB');
 });

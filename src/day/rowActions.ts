@@ -43,8 +43,6 @@ import { planReorder } from './rowReorder';
 export interface RowActions extends Omit<DayRowActions, 'refreshControl'> {
   /** For the row being edited, and for a bookmark whose delete was confirmed. */
   deleteRow(id: string): void;
-  /** Takes the page's rows in the order of a drop, and the row that was dragged. */
-  commitOrder(ids: readonly string[], movedId?: string): void;
   /** Lets completed rows fall into their zone. */
   resetSortCaches(): void;
 }
