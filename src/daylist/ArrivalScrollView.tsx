@@ -30,5 +30,7 @@ interface ArrivalScrollViewProps extends AnimatedScrollViewProps {
 export function ArrivalScrollView({ style, ...props }: ArrivalScrollViewProps) {
   return <Animated.ScrollView {...props} style={[style, unanchored]} />;
 }
+/** By which gestures know that it scrolls, and leave the finger to it. */
+ArrivalScrollView.displayName = 'ScrollView';
 
 const unanchored = extraStyle({ overflowAnchor: 'none' });

@@ -64,6 +64,29 @@ export async function swipe(
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
+/**
+ * Flings through what scrolls under a finger, mostly down. The scroll gesture of Chromium's own protocol moves a finger that
+ * scrolls nothing.
+ */
+export async function flingThrough(page: Page, session: CDPSession): Promise<void> {
+  await page.evaluate(() => {
+    const places = new Map<EventTarget | null, number>();
+    Object.assign(globalThis, { benchScrolled: 0 });
+    const note = ({ target }: Event) => {
+      const { scrollTop } = target as Element;
+      (globalThis as any).benchScrolled += Math.abs(scrollTop - (places.get(target) ?? 0));
+      places.set(target, scrollTop);
+    };
+    document.addEventListener('scroll', note, { capture: true });
+  });
+  for (const way of [-400, -400, 400, -400, -400, 400]) {
+    await swipe(session, [200, 450 - way / 2], [200, 450 + way / 2]);
+    await page.waitForTimeout(500);
+  }
+  const scrolled = await page.evaluate(() => (globalThis as any).benchScrolled);
+  expect(scrolled, 'pixels scrolled').toBeGreaterThan(2000);
+}
+
 /** What `work` gives, and how many times slower than on the machine of the limits the page was meanwhile. */
 export async function withPace<Given>(
   page: Page,

@@ -1,6 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { atRest, flowServer, openHome, startPhone } from './browser';
+import { LISTS, turnToRowsOfTheirOwn } from './dayLists';
 import { soon } from './planPage';
 
 // Fingers as people move them: aslant, and reported once in a long while when they are quick or the page is busy.
@@ -96,6 +97,22 @@ test('a swipe turns the day and a pull moves the month, also after a scroll, on 
     await soon(() => dayOf(page), `swiped, ${JSON.stringify(gait)}`).not.toBe(day);
     await atRest(page);
   }
+});
+
+test.each(LISTS)('scrolling a day there and back leaves the month alone, in $list', async ({ isNative }) => {
+  const { page, finger } = await openFullDay();
+  if (!isNative) await turnToRowsOfTheirOwn(page);
+  const firstRow = async () => (await page.getByRole('listitem').first().boundingBox())?.y ?? 0;
+  const top = await firstRow();
+  await move(finger, DAY, { by: [0, -400], slant: 0, step: 20 });
+  await atRest(page, 300);
+  const scrolled = await firstRow();
+  expect(scrolled).toBeLessThan(top - 300);
+
+  await move(finger, [300, 400], { by: [0, 150], slant: 0, step: 20, rest: 200 });
+  await atRest(page, 300);
+  expect(await firstRow()).toBeGreaterThan(scrolled + 100);
+  expect(await isFolded(page)).toBe(true);
 });
 
 test('the month goes where the finger has taken it, from where it came down', async () => {
