@@ -25,20 +25,24 @@ export interface ArrivalShift {
   shift: number;
 }
 
+/** How far the rows in view are pushed by others that arrive: the user's own, or from a sync. */
+export function arrivalPush(page: DayRows, before: readonly DayRow[] | null, after: readonly DayRow[]): number {
+  const synced = syncArrivalAt();
+  if (!before || sameRowOrder(before, after) || !(arrivalAt()?.slide || synced)) return 0;
+  return arrivalScrollShift({
+    ...{ before, after, rowHeight: ROW_HEIGHT, changed: synced?.ids },
+    offset: page.latestScrollOffsetRef.current,
+    maxOffset: page.contentHeight.get() + heightOf(after) - heightOf(before) - page.containerHeight.get(),
+  });
+}
+
 /** Scrolls the page along with rows that come or go above those in view. */
 export function keepInView(page: DayRows, record: ArrivalShift, after: readonly DayRow[], isMoving: boolean): number {
   const before = record.rows;
   record.rows = after;
   if (sameRowOrder(before, after)) return 0;
-  record.shift = 0;
-  const synced = syncArrivalAt();
-  if (!before || isMoving || !(arrivalAt()?.slide || synced)) return 0;
-  const { latestScrollOffsetRef, preFocusScrollOffsetRef, contentHeight, containerHeight } = page;
-  record.shift = arrivalScrollShift({
-    ...{ before, after, rowHeight: ROW_HEIGHT, changed: synced?.ids },
-    offset: latestScrollOffsetRef.current,
-    maxOffset: contentHeight.get() + heightOf(after) - heightOf(before) - containerHeight.get(),
-  });
+  record.shift = isMoving ? 0 : arrivalPush(page, before, after);
+  const { latestScrollOffsetRef, preFocusScrollOffsetRef } = page;
   latestScrollOffsetRef.current += record.shift;
   if (preFocusScrollOffsetRef.current !== null) preFocusScrollOffsetRef.current += record.shift;
   return record.shift;

@@ -115,9 +115,10 @@ export function RecyclingListBody(props: PageProps) {
   const [list] = useState(() => {
     const hold = makeScrollHold();
     const arrival: ArrivalShift = { rows: null, shift: 0 };
-    const isMoving = () => isBusy() || exit.visualState().folding.size > 0;
+    const isMoving = () => isBusy() || exit.isMoving();
     return {
       hold,
+      isMoving,
       onRows(after: readonly DayRow[]) {
         const before = arrival.rows;
         const shift = keepInView(latest.current, arrival, after, isMoving());
@@ -162,7 +163,7 @@ export function RecyclingListBody(props: PageProps) {
       revealsWithModel: false,
       exit,
       beginRemoval,
-      rowsAway: () => isBusy() || exit.visualState().folding.size > 0,
+      rowsAway: list.isMoving,
       flashAddedRow,
       flashEditedRow: ({ id }) => glow.flash(id, 1),
     }),

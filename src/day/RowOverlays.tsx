@@ -6,7 +6,7 @@ import type { RowSetting } from '../daylist/faceProps';
 import { type LiveStyle, LiveView } from '../daylist/LiveView';
 import type { PressFeedback } from '../daylist/pressFeedback';
 import { PressTint } from '../daylist/RowFlash';
-import { ROW_SURFACE_MARGIN } from '../daylist/rowHitTest';
+import { ROW_SURFACE } from '../daylist/rowLook';
 import type { RowPalette } from '../daylist/rowPalette';
 import type { ListDrag } from '../daylist/useListDrag';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
@@ -67,14 +67,7 @@ export function RowCopies({ drag, ghost, cover, setting }: RowCopiesProps) {
 }
 
 const styles = StyleSheet.create({
-  glow: {
-    position: 'absolute',
-    left: ROW_SURFACE_MARGIN,
-    right: ROW_SURFACE_MARGIN,
-    height: ROW_HEIGHT,
-    borderRadius: ROW_HEIGHT / 2,
-    pointerEvents: 'none',
-  },
+  glow: { ...ROW_SURFACE, pointerEvents: 'none' },
   /** Over the rows, under all else that stands over them. */
   copies: { ...StyleSheet.absoluteFill, zIndex: 0, overflow: 'hidden', pointerEvents: 'none' },
 });

@@ -5,13 +5,12 @@ import { useSelector } from 'react-redux';
 import { foldsFor, type ModelFrame } from '../daylist/dayListTransitions';
 import type { DayRow } from '../daylist/dayRow';
 import { landedOrder } from '../daylist/hideCompleted';
-import { arrivalAt, arrivalScrollShift, syncArrivalAt } from '../daylist/rowArrivals';
 import { FLASH_PULSES, FOLD_GAP_MS, foldHoldMs } from '../daylist/rowMetrics';
 import { EMPTY_ROW_IDS } from '../notifications/unseenVisits';
 import { setHighlightedTaskId } from '../store/sessionSlice';
 import type { RootState } from '../store/state';
-import { ROW_HEIGHT } from '../ui/uiConstants';
-import { type DayListBodyHandle, type DayPageHomeHandle, type DayRows, sameRowOrder } from './dayRows';
+import { arrivalPush } from './ArrivalScrollHold';
+import type { DayListBodyHandle, DayPageHomeHandle, DayRows } from './dayRows';
 import { ROW_HIGHLIGHT_CLEAR_MS, useLatestPage } from './pageScrolls';
 import { highlightFlashSequence, MOVED_FLASH_SCROLL_MAX_MS, movedRowFlashSequence } from './viewport';
 
@@ -182,21 +181,8 @@ export function useArrivalShift(page: DayRows, rows: readonly DayRow[]): void {
   useEffect(() => {
     const before = previous.current;
     previous.current = rows;
-    const { preFocusScrollOffsetRef, latestScrollOffsetRef, contentHeight, containerHeightRef } = latest.current;
-    const offset = preFocusScrollOffsetRef.current;
-    if (!latest.current.page.isActive || !before || offset === null || sameRowOrder(before, rows)) return;
-    const synced = syncArrivalAt();
-    if (!arrivalAt()?.slide && !synced) return;
-    const grown = (rows.length - before.length) * ROW_HEIGHT;
-    preFocusScrollOffsetRef.current =
-      offset +
-      arrivalScrollShift({
-        before,
-        after: rows,
-        offset: latestScrollOffsetRef.current,
-        rowHeight: ROW_HEIGHT,
-        changed: synced?.ids,
-        maxOffset: contentHeight.get() + grown - containerHeightRef.current,
-      });
+    const { page: props, preFocusScrollOffsetRef } = latest.current;
+    if (!props.isActive || preFocusScrollOffsetRef.current === null) return;
+    preFocusScrollOffsetRef.current += arrivalPush(latest.current, before, rows);
   }, [rows, latest]);
 }

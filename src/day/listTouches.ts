@@ -111,7 +111,6 @@ function createListTouches(read: () => TouchInputs) {
     const y = FILTERS_HEIGHT + (slot + 0.5) * ROW_HEIGHT - page.listScrollOffsetY.get();
     return !!drag.current?.dragTouches.onTouchesDown({ y, touches: 1 });
   };
-  const isFolding = () => read().exit.visualState().folding.size > 0;
   let isGrabbed = false;
   let liftedId: string | null = null;
   const drop = () => {
@@ -123,20 +122,20 @@ function createListTouches(read: () => TouchInputs) {
     surface: () => read().surface.current,
     rowAt,
     showPress({ row, top }) {
-      const { drag, feedback } = read();
-      if (!isFolding() && !drag.current?.live.get()) showPress(feedback, rowKind(row), top);
+      const { exit, drag, feedback } = read();
+      if (!exit.isMoving() && !drag.current?.live.get()) showPress(feedback, rowKind(row), top);
     },
     hidePress: () => hidePress(read().feedback),
     grab({ row: { id, row } }) {
       if (read().page.sortMode !== 'manual') return false;
       isGrabbed = grab(id);
-      return isGrabbed || (isFolding() && rowKind(row) !== 'toggle');
+      return isGrabbed || (read().exit.isMoving() && rowKind(row) !== 'toggle');
     },
     letGo() {
       read().drag.current?.dragTouches.onFinalize();
     },
     lift({ row: { id }, start }) {
-      if (!isGrabbed && isFolding()) return 'later';
+      if (!isGrabbed && read().exit.isMoving()) return 'later';
       isGrabbed ||= grab(id);
       if (!isGrabbed) return false;
       liftedId = id;

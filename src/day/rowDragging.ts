@@ -77,7 +77,7 @@ export function useRowDragging(inputs: DraggingInputs) {
   const [listRef] = useState(() => ({
     current: { scrollTo: (offset: number) => surface.current?.scrollTo(offset, false) },
   }));
-  const [heldSV] = useState(() => ({ get: () => exit.visualState().folding.size > 0 }));
+  const [heldSV] = useState(() => ({ get: () => exit.isMoving() }));
 
   const drag = useListDrag({
     sortableList,

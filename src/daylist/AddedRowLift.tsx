@@ -18,7 +18,7 @@ import { CALENDAR_CLIP_HEIGHT, CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, ROW_H
 import { expandedPageTop, rowBandTop } from './addedRowPlace';
 import type { RowSetting } from './faceProps';
 import { renderCopy } from './RowCopy';
-import { ROW_SURFACE_MARGIN } from './rowHitTest';
+import { ROW_SURFACE } from './rowLook';
 import { TolvoDayRow, type TolvoDayRowProps } from './TolvoDayRow';
 import type { ShownRow } from './useRowFragment';
 
@@ -122,7 +122,7 @@ function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpaci
     <Animated.View style={[styles.band, band]}>
       <Animated.View style={[styles.row, { backgroundColor: pageColor }, row]}>
         {request.item && <LiftedCopy row={request.item} setting={request.setting} />}
-        <Animated.View style={[styles.flash, { backgroundColor: flashColor }, flash]} />
+        <Animated.View style={[ROW_SURFACE, { backgroundColor: flashColor }, flash]} />
         {!request.item && <TolvoDayRow {...request.native} />}
       </Animated.View>
     </Animated.View>
@@ -160,12 +160,4 @@ const styles = StyleSheet.create({
   root: { ...StyleSheet.absoluteFill, zIndex: LAYER.scrim, pointerEvents: 'none' },
   band: { width: '100%', height: '100%', overflow: 'hidden' },
   row: { position: 'absolute', top: 0, left: 0, right: 0, height: ROW_HEIGHT },
-  flash: {
-    position: 'absolute',
-    top: 0,
-    bottom: 0,
-    left: ROW_SURFACE_MARGIN,
-    right: ROW_SURFACE_MARGIN,
-    borderRadius: ROW_HEIGHT / 2,
-  },
 });

@@ -12,8 +12,8 @@ import type { RowRegistry } from './dragState';
 import type { FaceProps, RowSetting } from './faceProps';
 import { LiveView } from './LiveView';
 import { RowFace } from './RowFace';
+import { rowControl } from './rowControl';
 import type { RowEnv } from './rowFragments';
-import { rowPartId } from './rowParts';
 import { useListDragRow } from './useListDragRow';
 import { useRowFragment } from './useRowFragment';
 
@@ -72,26 +72,18 @@ function StoredListItem({
   const row = useRowFragment({ item, env, nw: isNew });
   const { id, k: kind } = row;
   const completed = useSyncExternalStore(asked.subscribe, () => asked.of(id)) ?? !!row.c;
-  const isToggle = kind === 'toggle';
   const live = useListDragRow({
     ...{ id, index, rowRegistry },
     pinned: !!row.p,
     draggable: manualSort && !!row.dr && !editing,
     dims: kind === 'task' || kind === 'note',
   });
-  // The toggle is a button in its place of the list; any other row is itself what a key or a screen reader presses.
-  const pressed = { nativeID: rowPartId('row', id), tabIndex: 0 } as const;
-  const label = row.ta ? `${row.a}, ${row.ta}` : row.a;
+  const control = rowControl(row);
   const face = { row, setting, editing };
   return (
-    <LiveView
-      live={live}
-      {...(isToggle ? undefined : { ...pressed, 'aria-label': label })}
-      role="listitem"
-      style={styles.row}
-    >
-      {isToggle ? (
-        <PlainView {...pressed} role="button" aria-label={label} aria-expanded={!!row.o}>
+    <LiveView live={live} {...control.item} role="listitem" style={styles.row}>
+      {control.button ? (
+        <PlainView {...control.button}>
           <RowFace {...face} completed={false} />
         </PlainView>
       ) : kind === 'bookmark' ? (

@@ -108,7 +108,7 @@ function SortableCell({ page, index, style, children, ...props }: ListCellProps 
 
   useLayoutEffect(() => (id ? exit?.attach(id, cell.leaves) : undefined), [id, cell, exit]);
   useLayoutEffect(() => {
-    cell.arrive({ id, top }, page.isBusy() || !!exit?.visualState().folding.size, page.arrivalShift());
+    cell.arrive({ id, top }, page.isBusy() || !!exit?.isMoving(), page.arrivalShift());
     const before = cell.settledTop;
     cell.settledTop = top;
     if (id && top !== undefined && before !== undefined && before !== top) exit?.settle(id);

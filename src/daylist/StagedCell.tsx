@@ -7,10 +7,10 @@ import type { RowFragment } from './dayListModel';
 import type { RowSetting } from './faceProps';
 import { RowFace } from './RowFace';
 import { RowPlace } from './RowPlace';
+import { rowControl } from './rowControl';
 import { LIFTED_GROUND } from './rowLook';
 import { DRAG_LIFT_SCALE, EDIT_FADE_MS } from './rowMetrics';
 import type { RowMotion } from './rowMotion';
-import { rowPartId } from './rowParts';
 import { extraStyle } from './styleExtras';
 import { ZoneRule } from './ZoneRule';
 
@@ -44,13 +44,11 @@ export const StagedCell = memo(function StagedCell({
   isRuled,
 }: StagedCellProps) {
   const { palette } = setting.look;
-  // The toggle is a button in its place of the list; any other row is itself what a key or a screen reader presses.
-  const pressed = { nativeID: rowPartId('row', row.id), tabIndex: 0 } as const;
-  const label = row.ta ? `${row.a}, ${row.ta}` : row.a;
+  const { item, button } = rowControl(row);
   return (
     <RowPlace
       motion={motion}
-      {...(row.k === 'toggle' ? undefined : { ...pressed, 'aria-label': label })}
+      {...item}
       role="listitem"
       aria-hidden={isLeaving}
       style={
@@ -58,10 +56,7 @@ export const StagedCell = memo(function StagedCell({
       }
     >
       {isLifted && <LiftedGround motion={motion} color={palette.pageColor} />}
-      <PlainView
-        {...(row.k === 'toggle' && { ...pressed, role: 'button', 'aria-label': label, 'aria-expanded': !!row.o })}
-        style={editing && row.k !== 'bookmark' ? styles.edited : styles.face}
-      >
+      <PlainView {...button} style={editing && row.k !== 'bookmark' ? styles.edited : styles.face}>
         <RowFace row={row} setting={setting} editing={editing} completed={completed} />
       </PlainView>
       {isRuled && <ZoneRule color={palette.ruleColor} />}

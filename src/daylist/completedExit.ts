@@ -44,6 +44,8 @@ export interface ExitController {
   /** Whether a cell that is made for the row now begins faded. */
   entering(id: string): boolean;
   visualState(): VisualState;
+  /** Rows are on their way, or at its end and not yet drawn there. */
+  isMoving(): boolean;
 }
 
 interface ExitInputs {
@@ -397,6 +399,10 @@ export class CompletedExit implements ExitController {
 
   visualState(): VisualState {
     return this.visual;
+  }
+
+  isMoving(): boolean {
+    return this.visual.folding.size > 0;
   }
 
   /** The page goes, or is out of reach for a while: nothing runs on, and nothing is held back when it comes again. */

@@ -34,14 +34,18 @@ const boxed = (side: number) =>
 
 /** A word without a break is broken rather than pushing the handle out. */
 const TITLE_BOX = { flex: 1, minWidth: 0 };
-/** Hides what a lifted row passes over. It takes the page's colour. */
-export const LIFTED_GROUND: ViewStyle = {
+/** Of what lies over or under a whole row. */
+export const ROW_SURFACE: ViewStyle = {
   position: 'absolute',
   top: 0,
-  bottom: 0,
   left: ROW_SURFACE_MARGIN,
   right: ROW_SURFACE_MARGIN,
+  height: ROW_HEIGHT,
   borderRadius: ROW_HEIGHT / 2,
+};
+/** Hides what a lifted row passes over. It takes the page's colour. */
+export const LIFTED_GROUND: ViewStyle = {
+  ...ROW_SURFACE,
   boxShadow: `0 0 ${m.DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${m.DRAG_LIFT_SHADOW_OPACITY})`,
 };
 
