@@ -1,16 +1,22 @@
 import { withSpring, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { hapticImpact, hapticSelection } from '../ui/haptics';
+import {
+  autoScrollIntent,
+  autoScrollSetback,
+  liftedRowTop,
+  SCROLL_NONE,
+  slotNear,
+} from '../../daylist/rowDragGeometry';
+import { DRAG_LIFT_MS } from '../../daylist/rowMetrics';
+import { DRAG_SPRING } from '../../daylist/rowMotion';
+import { objectMove } from '../../daylist/sortable';
+import { hapticImpact, hapticSelection } from '../../ui/haptics';
 import { type DragRowEntry, rowAtSlot, rowsWithEntry, rowsWithoutKey, rowWithId, rowWithKey } from './cellPositions';
 import { rowSlotAt } from './cellTouches';
 import type { DragState, DragTouches, ListDragInputs } from './dragState';
 import { createDropLanding } from './dropLanding';
-import { autoScrollIntent, autoScrollSetback, liftedRowTop, SCROLL_NONE, slotNear } from './rowDragGeometry';
 import { createRowFades } from './rowFades';
-import { DRAG_LIFT_MS } from './rowMetrics';
-import { DRAG_SPRING } from './rowMotion';
 import { createRowRemoval } from './rowRemoval';
-import { objectMove } from './sortable';
 
 /**
  * Everything that moves the rows of a page under a finger or after a removal. It changes animated values alone; the page

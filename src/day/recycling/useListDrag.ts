@@ -7,13 +7,13 @@ import {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
-import { device } from '../platform/device';
+import type { LiveStyle } from '../../daylist/LiveView';
+import { autoScrollDuration, SCROLL_NONE, SCROLL_UP } from '../../daylist/rowDragGeometry';
+import { DRAG_LIFT_FADE, DRAG_LIFT_SCALE } from '../../daylist/rowMetrics';
+import { device } from '../../platform/device';
 import { createDragState, type DragState, type DragTouches, type ListDragInputs, type RowRegistry } from './dragState';
-import type { LiveStyle } from './LiveView';
 import { createListDragHandlers, type ListDragHandlers } from './listDragHandlers';
-import { autoScrollDuration, SCROLL_NONE, SCROLL_UP } from './rowDragGeometry';
 import { REMOVE_FADE_MS } from './rowFades';
-import { DRAG_LIFT_FADE, DRAG_LIFT_SCALE } from './rowMetrics';
 
 export interface ListDrag
   extends Pick<ListDragHandlers, 'uncover' | 'beginRemoval' | 'closeRemoval' | 'forceRemoval' | 'settleLeaving'> {

@@ -1,8 +1,8 @@
 import type { RefObject } from 'react';
 import { makeMutable, type SharedValue } from 'react-native-reanimated';
+import { SCROLL_NONE, type ZoneSetback } from '../../daylist/rowDragGeometry';
+import type { PositionMap, SortableList } from '../../daylist/sortable';
 import type { DragRowEntry } from './cellPositions';
-import { SCROLL_NONE, type ZoneSetback } from './rowDragGeometry';
-import type { PositionMap, SortableList } from './sortable';
 
 /** The row fades. */
 export const REMOVAL_FADING = 1;

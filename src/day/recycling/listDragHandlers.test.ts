@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DragRowEntry } from './cellPositions';
 import { type CoverEntry, createDragState, type ListDragInputs } from './dragState';
 
-vi.mock('../ui/haptics', () => ({ hapticImpact() {}, hapticSelection() {} }));
+vi.mock('../../ui/haptics', () => ({ hapticImpact() {}, hapticSelection() {} }));
 
-import { heldOrder } from './heldOrder';
+import { heldOrder } from '../../daylist/heldOrder';
+import { type PositionMap, positionsToOrder } from '../../daylist/sortable';
 import { createListDragHandlers } from './listDragHandlers';
-import { type PositionMap, positionsToOrder } from './sortable';
 
 const HEADER = 64;
 const VIEWPORT = 600;

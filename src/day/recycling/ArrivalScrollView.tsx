@@ -1,8 +1,8 @@
 import { type ComponentRef, createContext, type Ref, useContext, useLayoutEffect } from 'react';
 import Animated, { type AnimatedScrollViewProps } from 'react-native-reanimated';
-import type { Surface } from '../platform/listSurface';
-import type { ScrollHold } from './scrollHold';
-import { extraStyle } from './styleExtras';
+import type { ScrollHold } from '../../daylist/scrollHold';
+import { extraStyle } from '../../daylist/styleExtras';
+import type { Surface } from '../../platform/listSurface';
 
 /** The hold of the list that stands in a scroll view. */
 export const ScrollHoldContext = createContext<ScrollHold | null>(null);

@@ -1,11 +1,11 @@
 import { memo, type Ref, useImperativeHandle, useLayoutEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
-import { ROW_HEIGHT } from '../ui/uiConstants';
-import type { RowSetting } from './faceProps';
-import { type LiveStyle, LiveView } from './LiveView';
-import { renderCopy } from './RowCopy';
-import type { ShownRow } from './useRowFragment';
+import type { RowSetting } from '../../daylist/faceProps';
+import { type LiveStyle, LiveView } from '../../daylist/LiveView';
+import { renderCopy } from '../../daylist/RowCopy';
+import type { ShownRow } from '../../daylist/useRowFragment';
+import { ROW_HEIGHT } from '../../ui/uiConstants';
 
 export interface CoverRow {
   row: ShownRow;

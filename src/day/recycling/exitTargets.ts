@@ -1,6 +1,6 @@
+import type { DayRow } from '../../daylist/dayRow';
+import { type Landing, landedOrder } from '../../daylist/hideCompleted';
 import { collapseOffsets, landingOffsets } from './cellFolds';
-import type { DayRow } from './dayRow';
-import { type Landing, landedOrder } from './hideCompleted';
 
 // Where the cells of a list are going while completed rows leave it, or go home among the others.
 

@@ -12,18 +12,18 @@ import {
 } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { makeMutable, withTiming } from 'react-native-reanimated';
-import { device } from '../platform/device';
-import type { Surface, SurfaceHandlers } from '../platform/listSurface';
-import { ROW_HEIGHT } from '../ui/uiConstants';
+import type { DayRow } from '../../daylist/dayRow';
+import { LiveView } from '../../daylist/LiveView';
+import { COLLAPSE_TIMING } from '../../daylist/rowMotion';
+import type { RowRange } from '../../daylist/rowWindow';
+import { extraStyle } from '../../daylist/styleExtras';
+import { useRowWindow } from '../../daylist/useRowWindow';
+import { device } from '../../platform/device';
+import type { Surface, SurfaceHandlers } from '../../platform/listSurface';
+import { ROW_HEIGHT } from '../../ui/uiConstants';
 import { ScrollHoldAnchor } from './ArrivalScrollView';
-import type { DayRow } from './dayRow';
-import { LiveView } from './LiveView';
 import { cellsFor, type RecycledCell } from './recycledCells';
-import { COLLAPSE_TIMING } from './rowMotion';
-import type { RowRange } from './rowWindow';
 import type { ListCellProps } from './SortableCell';
-import { extraStyle } from './styleExtras';
-import { useRowWindow } from './useRowWindow';
 
 interface RowDrawing {
   CellRendererComponent: ComponentType<ListCellProps>;

@@ -1,8 +1,8 @@
 import { ReduceMotion, withTiming } from 'react-native-reanimated';
-import { EDITING_ROW_OPACITY } from '../ui/uiConstants';
+import { EDIT_FADE_MS, LEAVE_FADE_MS } from '../../daylist/rowMetrics';
+import { EDITING_ROW_OPACITY } from '../../ui/uiConstants';
 import { type DragRowEntry, rowWithId } from './cellPositions';
 import { type DragState, type ListDragInputs, REMOVAL_COMMITTING } from './dragState';
-import { EDIT_FADE_MS, LEAVE_FADE_MS } from './rowMetrics';
 
 /** A removed row, and one that leaves or stays after all, fades in this time. */
 export const REMOVE_FADE_MS = LEAVE_FADE_MS;

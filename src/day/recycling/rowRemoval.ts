@@ -1,10 +1,10 @@
 import { withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { COLLAPSE_TIMING as REMOVE_CLOSE } from '../../daylist/rowMotion';
 import { positionsWithout } from './cellPositions';
 import { type DragState, type ListDragInputs, REMOVAL_CLOSING, REMOVAL_COMMITTING, REMOVAL_FADING } from './dragState';
 import type { DropLanding } from './dropLanding';
 import { REMOVE_FADE_MS, type RowFades } from './rowFades';
-import { COLLAPSE_TIMING as REMOVE_CLOSE } from './rowMotion';
 
 /** A deleted row fades, those below it close its gap, and only then the page is told to delete it. One goes at a time. */
 export function createRowRemoval(

@@ -1,16 +1,16 @@
 import type { RefObject } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { DragGhost, type DragGhostHandle } from '../daylist/DragGhost';
-import { DropCover, type DropCoverHandle } from '../daylist/DropCover';
-import type { RowSetting } from '../daylist/faceProps';
-import { type LiveStyle, LiveView } from '../daylist/LiveView';
-import type { PressFeedback } from '../daylist/pressFeedback';
-import { PressTint } from '../daylist/RowFlash';
-import { ROW_SURFACE } from '../daylist/rowLook';
-import type { RowPalette } from '../daylist/rowPalette';
-import type { ListDrag } from '../daylist/useListDrag';
-import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
-import type { useRowGlow } from './bodyMotion';
+import type { RowSetting } from '../../daylist/faceProps';
+import { type LiveStyle, LiveView } from '../../daylist/LiveView';
+import type { PressFeedback } from '../../daylist/pressFeedback';
+import { PressTint } from '../../daylist/RowFlash';
+import { ROW_SURFACE } from '../../daylist/rowLook';
+import type { RowPalette } from '../../daylist/rowPalette';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
+import type { useRowGlow } from '../bodyMotion';
+import { DragGhost, type DragGhostHandle } from './DragGhost';
+import { DropCover, type DropCoverHandle } from './DropCover';
+import type { ListDrag } from './useListDrag';
 
 /** The glow stands over its row for as long as the rows stand still. */
 function glowStyle({ slotSV, flashSV }: ReturnType<typeof useRowGlow>['values'], isBusy: () => boolean): LiveStyle {

@@ -1,5 +1,5 @@
 import type { SharedValue } from 'react-native-reanimated';
-import type { PositionMap } from './sortable';
+import type { PositionMap } from '../../daylist/sortable';
 
 // Which view holds which row while one is dragged or goes.
 

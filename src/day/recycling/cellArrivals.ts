@@ -1,6 +1,6 @@
 import { type SharedValue, withSpring } from 'react-native-reanimated';
-import { SPRING_SETTLE } from '../ui/motion';
-import type { Arrival, SyncArrival } from './rowArrivals';
+import type { Arrival, SyncArrival } from '../../daylist/rowArrivals';
+import { SPRING_SETTLE } from '../../ui/motion';
 
 // How a cell moves while rows arrive: a new row rises into its slot, those below make room.
 

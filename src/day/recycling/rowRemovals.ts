@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { findItemRow, type ItemRow } from '../daylist/dayRow';
-import type { ListDrag } from '../daylist/useListDrag';
-import { getState } from '../store/access';
+import { findItemRow, type ItemRow } from '../../daylist/dayRow';
+import { getState } from '../../store/access';
+import type { ListDrag } from './useListDrag';
 
 /** A removal whose motion is held up goes through after this time. */
 const REMOVAL_WATCHDOG_MS = 2000;

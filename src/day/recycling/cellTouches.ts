@@ -1,4 +1,9 @@
-import { BOOKMARK_LABEL_SLOP_X, BOOKMARK_LABEL_SLOP_Y, isCheckboxHit, ROW_CONTENT_INSET } from './rowHitTest';
+import {
+  BOOKMARK_LABEL_SLOP_X,
+  BOOKMARK_LABEL_SLOP_Y,
+  isCheckboxHit,
+  ROW_CONTENT_INSET,
+} from '../../daylist/rowHitTest';
 
 // What a touch on the list hits. Lengths are points: x from the page's left edge, y from the top of the first row.
 

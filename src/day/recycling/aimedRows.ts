@@ -1,9 +1,9 @@
 import type { RefObject } from 'react';
-import { isAllClear } from '../daylist/allClear';
-import type { DayRow } from '../daylist/dayRow';
-import type { VisualState } from '../daylist/exitTargets';
-import { AIMED_BEFORE_MS } from '../daylist/rowStage';
-import { ROW_HEIGHT } from '../ui/uiConstants';
+import { isAllClear } from '../../daylist/allClear';
+import type { DayRow } from '../../daylist/dayRow';
+import { AIMED_BEFORE_MS } from '../../daylist/rowStage';
+import { ROW_HEIGHT } from '../../ui/uiConstants';
+import type { VisualState } from './exitTargets';
 
 type Tops = ReadonlyMap<string, number>;
 

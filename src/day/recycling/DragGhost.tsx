@@ -1,12 +1,12 @@
 import { memo, type Ref, useImperativeHandle, useLayoutEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
-import { ROW_HEIGHT } from '../ui/uiConstants';
-import type { RowSetting } from './faceProps';
-import { type LiveStyle, LiveView } from './LiveView';
-import { renderCopy } from './RowCopy';
-import { LIFTED_GROUND } from './rowLook';
-import type { ShownRow } from './useRowFragment';
+import type { RowSetting } from '../../daylist/faceProps';
+import { type LiveStyle, LiveView } from '../../daylist/LiveView';
+import { renderCopy } from '../../daylist/RowCopy';
+import { LIFTED_GROUND } from '../../daylist/rowLook';
+import type { ShownRow } from '../../daylist/useRowFragment';
+import { ROW_HEIGHT } from '../../ui/uiConstants';
 
 export interface DragGhostHandle {
   prepare(row: ShownRow): void;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { DayRow } from '../daylist/dayRow';
+import type { DayRow } from '../../daylist/dayRow';
 import { createAimedRows } from './aimedRows';
 
 const rowsOf = (ids: string) => [...ids].map((id) => ({ id, _kind: 'task' }) as DayRow);

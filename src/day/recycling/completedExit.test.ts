@@ -1,11 +1,11 @@
 import { makeMutable } from 'react-native-reanimated';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { provideStore } from '../store/access';
-import type { TolvoStore } from '../store/state';
-import { ALL_CLEAR_ID, ALL_CLEAR_KIND } from './allClear';
+import { ALL_CLEAR_ID, ALL_CLEAR_KIND } from '../../daylist/allClear';
+import type { DayRow } from '../../daylist/dayRow';
+import { COMPLETED_TOGGLE_ID, COMPLETED_TOGGLE_KIND } from '../../daylist/hideCompleted';
+import { provideStore } from '../../store/access';
+import type { TolvoStore } from '../../store/state';
 import { CompletedExit, type ExitCell } from './completedExit';
-import type { DayRow } from './dayRow';
-import { COMPLETED_TOGGLE_ID, COMPLETED_TOGGLE_KIND } from './hideCompleted';
 
 const ROW = 60;
 const HOLD = 484;

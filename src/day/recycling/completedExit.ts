@@ -1,13 +1,13 @@
 import type { RefObject } from 'react';
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import { type SharedValue, withTiming } from 'react-native-reanimated';
-import { getState } from '../store/access';
-import { isAllClear } from './allClear';
-import type { DayRow } from './dayRow';
+import { isAllClear } from '../../daylist/allClear';
+import type { DayRow } from '../../daylist/dayRow';
+import { COMPLETED_TOGGLE_ID, isCompletedToggle, landedOrder } from '../../daylist/hideCompleted';
+import { foldHoldMs } from '../../daylist/rowMetrics';
+import { COLLAPSE_TIMING, FADE_TIMING, LAND_TIMING } from '../../daylist/rowMotion';
+import { getState } from '../../store/access';
 import { AT_REST, type ExitEntry, exitTargets, foldState, landingOf, type VisualState } from './exitTargets';
-import { COMPLETED_TOGGLE_ID, isCompletedToggle, landedOrder } from './hideCompleted';
-import { foldHoldMs } from './rowMetrics';
-import { COLLAPSE_TIMING, FADE_TIMING, LAND_TIMING } from './rowMotion';
 
 // A row whose completion changes does not jump. It keeps its slot until its strike is drawn, then folds away, or goes home
 // to its place among the others. The cells move by animated values of their own; the page draws only what joins or leaves.

@@ -1,5 +1,7 @@
 import { ReduceMotion, withDelay, withSpring, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { visibleSlots } from '../../daylist/rowDragGeometry';
+import { DRAG_SPRING } from '../../daylist/rowMotion';
 import { type DragRowEntry, rowWithId } from './cellPositions';
 import {
   type CoverEntry,
@@ -9,9 +11,7 @@ import {
   REMOVAL_CLOSING,
   REMOVAL_COMMITTING,
 } from './dragState';
-import { visibleSlots } from './rowDragGeometry';
 import type { RowFades } from './rowFades';
-import { DRAG_SPRING } from './rowMotion';
 
 /** So long a landing waits for the copies of its cover. */
 const COVER_WAIT_MS = 600;

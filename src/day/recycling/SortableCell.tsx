@@ -1,17 +1,17 @@
 import { type ComponentType, type ReactNode, useLayoutEffect, useState } from 'react';
 import { StyleSheet, type ViewStyle } from 'react-native';
 import { makeMutable } from 'react-native-reanimated';
-import { device } from '../platform/device';
-import { PlainView, type PlainViewProps } from '../ui/Plain';
-import { ROW_HEIGHT } from '../ui/uiConstants';
+import { type LiveStyle, LiveView } from '../../daylist/LiveView';
+import { enterSlot } from '../../daylist/rowArrivalMotion';
+import { arrivalAt, syncArrivalAt } from '../../daylist/rowArrivals';
+import { ARRIVAL_RISE } from '../../daylist/rowMetrics';
+import { exitCellStyle } from '../../daylist/rowMotion';
+import { ZoneRule } from '../../daylist/ZoneRule';
+import { device } from '../../platform/device';
+import { PlainView, type PlainViewProps } from '../../ui/Plain';
+import { ROW_HEIGHT } from '../../ui/uiConstants';
 import { cellArrival, cellSyncArrival, slideIntoSlot, withArrivalFade } from './cellArrivals';
 import type { ExitCell, ExitController } from './completedExit';
-import { type LiveStyle, LiveView } from './LiveView';
-import { enterSlot } from './rowArrivalMotion';
-import { arrivalAt, syncArrivalAt } from './rowArrivals';
-import { ARRIVAL_RISE } from './rowMetrics';
-import { exitCellStyle } from './rowMotion';
-import { ZoneRule } from './ZoneRule';
 
 /** What a list puts around each of its rows. */
 export interface ListCellProps extends PlainViewProps {

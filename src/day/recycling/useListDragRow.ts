@@ -1,8 +1,8 @@
 import { useLayoutEffect, useState } from 'react';
 import { makeMutable } from 'react-native-reanimated';
+import type { LiveStyle } from '../../daylist/LiveView';
 import type { DragRowEntry, DragRowMotion } from './cellPositions';
 import type { RowRegistry } from './dragState';
-import type { LiveStyle } from './LiveView';
 
 export interface ListDragRowInputs extends Pick<DragRowEntry, 'id' | 'pinned' | 'draggable'> {
   /** Where the list draws the row now. */

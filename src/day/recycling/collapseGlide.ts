@@ -1,9 +1,9 @@
 import { type RefObject, useState } from 'react';
 import { cancelAnimation, useAnimatedReaction, useSharedValue, withTiming } from 'react-native-reanimated';
-import { collapseScrollTarget } from '../daylist/cellFolds';
-import { COLLAPSE_TIMING } from '../daylist/rowMotion';
-import type { Surface } from '../platform/listSurface';
-import type { DayRows } from './dayRows';
+import { COLLAPSE_TIMING } from '../../daylist/rowMotion';
+import type { Surface } from '../../platform/listSurface';
+import type { DayRows } from '../dayRows';
+import { collapseScrollTarget } from './cellFolds';
 
 /** Scrolls a page back to its new end while rows fold away, in the same motion as the rows. */
 export function useCollapseGlide(page: DayRows, surface: RefObject<Surface | null>) {
