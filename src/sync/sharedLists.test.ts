@@ -84,6 +84,19 @@ test('the phone on which a shared row was written or edited names its user', asy
   expect(await phone.unsent()).toBe(0);
 });
 
+test.each(['as it was', 'ticked'])('so does the one on which a row was added whose answer got lost (%s)', async (later) => {
+  const { id: self } = phone.getState().auth.user!;
+  const task = { id: newId(), dateString: TODAY, text: 'New', listId };
+  const lost = { path: '/sync/push', afterwards: true, drop: true };
+  await request(service.port, 'POST', '/__test/answers', { answers: [lost] });
+  phone.dispatch({ type: 'tasks/addTask', payload: task });
+  await phone.syncNow('push');
+  if (later === 'ticked') phone.dispatch({ type: 'tasks/setTaskCompleted', payload: { ...task, completed: true } });
+  await phone.syncNow('push');
+  expect(await phone.row('tasks', task.id)).toMatchObject({ ownerId: owner.user.id, authorUserId: self });
+  expect(await phone.unsent()).toBe(0);
+});
+
 test('a member edits, may only look from then on, and is removed', async () => {
   edit('Edited by a member');
   await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }));
