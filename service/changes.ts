@@ -102,9 +102,9 @@ export class Changes {
     given: ChangePayload,
   ): Applied {
     const { entityType, entityId, operation, clientTimestamp } = change;
-    // Whoever has only the note does not know the list it lies in.
-    const payload =
-      before && this.#seesNoList(before, writer.accountId) ? { ...given, listId: before.payload.listId } : given;
+    // Whoever has only the note does not know the list it lies in, but may file it under one that both have.
+    const keepsList = before && !given.listId && this.#seesNoList(before, writer.accountId);
+    const payload = keepsList ? { ...given, listId: before.payload.listId } : given;
     const merged = mergeChange(entityType, before, payload, change);
     // A change of a list that never arrived here, such as a seeded one: without its name it makes no list.
     if (entityType === 'list' && !before && !merged.payload.list) return { differs: false };
