@@ -330,6 +330,36 @@ test.each<Story>([
   for (const phone of phones) expect(await storedRow(phone, kind, ref)).toMatchObject(row);
 });
 
+const edit = (phone: Phone, kind: Kind, ref: { id: string }) => {
+  const item = { ...find(phone, kind, ref), _kind: kind.slice(0, -1) };
+  return phone.act(() => void phone.store.dispatch(beginEdit({ item })));
+};
+
+/** Into the edit that is open. */
+async function type(phone: Phone, text: string): Promise<void> {
+  net.now += 1000;
+  await phone.act(() => saveWords(phone.store, phone.store.getState().nonPersistent.tempTask, text));
+}
+
+test('a title typed into a note that is gone leaves the words with which somebody has brought it back', async () => {
+  const phones = [await net.addPhone(), await net.addPhone()];
+  const [a, b] = phones;
+  const body = '<p>one</p>';
+  await b.dispatch('notes/addNote', { ...NOTE, title: 'Plan', body, bodyCrdt: openBody(null, body).encodedState() });
+  await settle(phones);
+  await edit(b, 'notes', NOTE);
+  await undoDelete(a, NOTE, async () => {
+    await a.sync('push');
+    await b.sync('pull');
+    await b.show();
+  });
+  await write(a, NOTE, '<p>one and two</p>');
+  await a.sync('push');
+  await type(b, 'Our plan');
+  await b.sync('push');
+  expect(net.recordOf('note', NOTE.id)!.payload).toMatchObject({ title: 'Our plan', body: '<p>one and two</p>' });
+});
+
 const EDITED = [
   { kind: 'tasks', name: 'Task', field: 'text' },
   { kind: 'notes', name: 'Note', field: 'title' },
@@ -352,15 +382,13 @@ test.each(
     await other.sync('push');
     if (account === PEOPLE.bruno) net.setRole(LIST.id, 'editor');
     await settle(phones);
-    const item = { ...find(writer, kind, TASK), _kind: kind.slice(0, -1) };
-    await writer.act(() => void writer.store.dispatch(beginEdit({ item })));
+    await edit(writer, kind, TASK);
     await change(other, `${kind}/remove${name}`, TASK);
     await other.sync('push');
     await writer.sync('pull');
     await writer.show();
 
-    net.now += 1000;
-    await writer.act(() => saveWords(writer.store, writer.store.getState().nonPersistent.tempTask, 'Call home'));
+    await type(writer, 'Call home');
     await settle(phones);
     for (const phone of phones)
       expect(await phone.db.row(kind, TASK.id)).toMatchObject({ [field]: 'Call home', deletedAt: null });
