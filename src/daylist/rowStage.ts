@@ -1,7 +1,7 @@
 import { makeMutable, type SharedValue, withTiming } from 'react-native-reanimated';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayListModel, RowFragment } from './dayListModel';
-import { heldOrder } from './heldOrder';
+import { heldOrder, passingIds } from './heldOrder';
 import { dropRange, moved, slotNear } from './rowDragGeometry';
 import { DRAG_LIFT_MS, FOLD_GAP_MS } from './rowMetrics';
 import {
@@ -185,16 +185,6 @@ export class RowStage {
     return { ...drawn, isLeaving: true };
   }
 
-  /** Those of the rows that would have to pass others on the way to their new places. */
-  private passing(ids: ReadonlySet<string>, order: readonly string[]): ReadonlySet<string> {
-    if (!ids.size) return ids;
-    const shown = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row.id);
-    const [old, next] = [new Set(shown), new Set(order)];
-    const before = shown.filter((id) => next.has(id));
-    const after = order.filter((id) => old.has(id));
-    return new Set(before.filter((id, index) => ids.has(id) && after[index] !== id));
-  }
-
   /** Every row to the place that the newest model gives it. */
   private lay(scene: Scene, struck: ReadonlySet<string> = NO_ROWS): void {
     if (!this.model) return;
@@ -205,7 +195,8 @@ export class RowStage {
     const before = new Map(this.stage.rows.map((drawn) => [drawn.row.id, drawn]));
     const height = order.length * ROW_HEIGHT;
     const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong(height) : 0;
-    const goingHome = this.passing(struck, order);
+    const shown = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row.id);
+    const goingHome = passingIds(struck, shown, order);
     const tops = new Map<string, number>();
 
     const rows = order.map((id, slot): DrawnRow => {
