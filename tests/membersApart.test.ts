@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { type DayEntity, isDayEntity } from '../src/db/rowChanges';
 import { isFullPullDue } from '../src/db/syncMeta';
+import type { ResourceType, Role } from '../src/sharing/records';
 import { type Row, rowsOf } from './lastChanges';
+import { selectIsViewerForItem } from '../src/store/sharingRights';
 import { removalOf } from './listRemoval';
 import { twoLines, writtenIn } from './noteWords';
 import { AddedFiles } from './phoneFiles';
@@ -80,7 +82,10 @@ class Words {
   /** What was written there goes on in a row of the writer's own: any version may be the one that is left. */
   leave(id: string): void {
     for (const { texts } of this.written.filter((one) => one.id === id))
-      for (const [text, { writer }] of texts) texts.set(text, { isReplaced: false, writer });
+      for (const [text, { writer }] of texts) {
+        texts.set(text, { isReplaced: false, writer });
+        this.unsent.delete(text);
+      }
   }
 
   /** The owner has deleted the list. */
@@ -299,7 +304,10 @@ class Play {
   }
 
   async changeFiles(phone: Phone): Promise<void> {
-    const [task, note] = [pick(this.rowsOn(phone, 'tasks')), pick(this.rowsOn(phone, 'notes'))];
+    const isReadOnly = (row: Row) => selectIsViewerForItem(phone.store.getState(), { ...row, _kind: 'note' });
+    const [task, note] = (['tasks', 'notes'] as const).map((kind) =>
+      pick(this.rowsOn(phone, kind).filter((row) => !isReadOnly(row))),
+    );
     const what = below(4);
     if (what === 0 && note) {
       const name = `file${++made}.txt`;
@@ -324,9 +332,16 @@ class Play {
     };
   }
 
-  changeRole(): void {
-    const [type, id] = below(3) ? (['list', this.listId] as const) : (['note', this.noteId] as const);
-    if (net.recordOf(type, id)?.deletedAt === null) net.setRole(id, pick(['editor', 'viewer', null]), type);
+  private setRole(type: ResourceType, role: Role | null): void {
+    const id = type === 'list' ? this.listId : this.noteId;
+    if (net.recordOf(type, id)?.deletedAt === null) net.setRole(id, role, type);
+  }
+  changeRole = () => this.setRole(pick(['list', 'list', 'note']), pick(['editor', 'viewer', null]));
+
+  async end(): Promise<void> {
+    for (const phone of this.phones) await this.closeText(phone);
+    // The files that a viewer has added wait for the right to send them.
+    for (const type of ['list', 'note'] as const) this.setRole(type, pick(['editor', null]));
   }
 }
 
@@ -405,7 +420,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
       else play.changeRole();
     }
 
-    for (const phone of phones) await play.closeText(phone);
+    await play.end();
     await settle();
     words.expectIn(
       new Map([
