@@ -22,7 +22,7 @@ async function storedTasks(page: Page): Promise<string[]> {
   return db.runSync('SELECT text FROM tasks ORDER BY createdDate, text').rows.map(({ text }) => text as string);
 }
 
-/** Pretends what Safari does to the connections of a page in the background; `loseDatabases` does it. */
+/** For `loseDatabases`, which does what Safari does to a page in the background, and refuses that many new connections. */
 function giveGripOnConnections(): void {
   let connections: IDBDatabase[] = [];
   let refusals = 0;
@@ -42,25 +42,28 @@ function giveGripOnConnections(): void {
       return lost;
     };
   };
-  const loseDatabases = (isSaid: boolean) => {
-    refusals = isSaid ? 0 : 2;
-    for (const connection of connections) isSaid ? connection.close() : fail(connection);
+  const loseDatabases = (isClosed: boolean, refused: number) => {
+    refusals = refused;
+    for (const connection of connections) isClosed ? connection.close() : fail(connection);
     connections = [];
   };
   Object.assign(globalThis, { loseDatabases });
 }
 
+const loseDatabases = (page: Page, isClosed: boolean, refused: number): Promise<void> =>
+  page.evaluate(([closed, times]) => (globalThis as any).loseDatabases(closed, times), [isClosed, refused] as const);
+
 test.each([
-  { way: 'has closed the databases', isSaid: true },
-  { way: 'lets every request fail, and the first new connections as well', isSaid: false },
-])('nothing is lost, said or kept from the service when the browser $way', async ({ isSaid }) => {
+  { way: 'has closed the databases', isClosed: true, refused: 0 },
+  { way: 'lets every request fail, and the first new connections as well', isClosed: false, refused: 2 },
+])('nothing is lost, said or kept from the service when the browser $way', async ({ isClosed, refused }) => {
   const phone = await newPhone();
   await phone.context.addInitScript(giveGripOnConnections);
   const page = await openHome(phone, server.address);
   await signUp(page, 'ona');
   const written: string[] = [];
   for (let round = 0; round < 3; round++) {
-    await page.evaluate((said) => (globalThis as any).loseDatabases(said), isSaid);
+    await loseDatabases(page, isClosed, refused);
     for (const text of [`${round} early`, `${round} late`]) {
       await addTask(page, text);
       written.push(text);
@@ -79,6 +82,24 @@ test.each([
 
   await reload(page);
   await soon(async () => (await auth(page)).isAuthenticated).toBe(true);
+});
+
+test('a page that cannot store says so, another one that it does not answer, and both go on once it can', async () => {
+  const phone = await newPhone();
+  await phone.context.addInitScript(giveGripOnConnections);
+  const page = await openHome(phone, server.address);
+  await loseDatabases(page, true, Number.POSITIVE_INFINITY);
+  await addTask(page, 'Kept in mind');
+  await page.getByText('no longer opens its storage').waitFor();
+
+  const other = await phone.context.newPage();
+  await other.goto(`${server.address}/?test=home`);
+  await button(other, 'Use it here').tap();
+  await other.getByText('does not answer').waitFor();
+  await loseDatabases(page, true, 0);
+  await composer(other).waitFor();
+  await other.getByText('Kept in mind').first().waitFor();
+  await page.getByText('Tolvo is open elsewhere').waitFor();
 });
 
 test('once the site’s data is cleared the app starts anew and brings nothing back', async () => {
