@@ -35,7 +35,7 @@ test.each([
     reordering: ['Reorder lists', 'hold and drag a list · tap anywhere to finish'],
     picking: ['December', 'tap the day this task goes on'],
     tile: 'New note',
-    reminderDay: 'Dec 23, 2026',
+    reminderDay: '23 Dec 2026',
   },
   {
     language: 'lt',
