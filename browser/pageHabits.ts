@@ -98,14 +98,18 @@ function leavePointersToTexts(): void {
   HTMLTextAreaElement.prototype.setPointerCapture = () => {};
 }
 
-/** Android's keyboards compose every word that they could still correct, and their return key is one all the same. */
+/** What a key is told by that an input method keeps for itself. */
+const KEPT_KEY = 229;
+
+/**
+ * Android's keyboards compose every word that they could still correct, and their return key is one all the same. Safari
+ * has the composition end before the key that ends it.
+ */
 function takeReturnForReturn(): void {
-  if (!/Android/.test(navigator.userAgent)) return;
-  const plainReturn = { isComposing: { value: false }, keyCode: { value: 13 }, which: { value: 13 } };
   document.addEventListener(
     'keydown',
     (event) => {
-      if (event.key === 'Enter') Object.defineProperties(event, plainReturn);
+      if (event.key === 'Enter') Object.defineProperty(event, 'isComposing', { value: event.keyCode === KEPT_KEY });
     },
     true,
   );

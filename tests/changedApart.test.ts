@@ -978,7 +978,10 @@ describe('two phones change one row apart', () => {
   });
 
   test.each<{ story: string; act: (a: Phone, b: Phone) => Promise<void> }>([
-    { story: 'the other had changed the task before', act: (_a, b) => b.dispatch('tasks/removeTask', ref) },
+    {
+      story: 'the other had changed the task before',
+      act: async (_a, b) => void (await b.dispatch('tasks/removeTask', ref)),
+    },
     {
       story: 'both had changed the task before',
       act: async (_a, b) => {

@@ -5,7 +5,6 @@ import { AllClearItem } from '../daylist/AllClearItem';
 import { isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/DayListRows';
 import { type DayRow, findItemRow } from '../daylist/dayRow';
-import { heldOrder } from '../daylist/heldOrder';
 import { COMPLETED_TOGGLE_ID, expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
 import { type LiveStyle, LiveView } from '../daylist/LiveView';
 import type { DayListRowsHandle, DayListRowsProps } from '../daylist/rowsBridge';
@@ -14,10 +13,10 @@ import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import refs from '../store/refManager';
-import { selectCanReorderRow } from '../store/sharingRights';
 import { drawLater, isListDue } from '../ui/drawingTurns';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import {
+  storeDrop,
   useAddedRowFlash,
   useArrivalShift,
   useFoldsHeldByEdit,
@@ -87,13 +86,7 @@ function rowCallbacks(page: { readonly current: Page }) {
 
     onDragStart: unseenRowTouched,
 
-    onReorder(order: readonly string[], movedId: string) {
-      const { sortMode, rowsRef, commitOrder } = page.current;
-      const moved = rowOf(movedId);
-      if (sortMode !== 'manual' || !moved || !selectCanReorderRow(getState(), moved)) return;
-      const ids = rowsRef.current.filter((row) => isRow(row) && !isCompletedToggle(row)).map((row) => row.id);
-      commitOrder(heldOrder(order, ids));
-    },
+    onReorder: (order: readonly string[], movedId: string) => storeDrop(page.current, order, movedId),
   };
 }
 

@@ -84,12 +84,10 @@ interface PageFrameProps extends Pick<PageScrollerProps, 'scroll' | 'ScrollView'
   pageRef: RefObject<View | null>;
   /** What scrolls. */
   children: ReactNode;
-  /** Laid over it, below the chrome. */
-  over?: ReactNode;
 }
 
 /** One day page around its rows. */
-export function PageFrame({ page, pageRef, scroll, ScrollView, children, over }: PageFrameProps) {
+export function PageFrame({ page, pageRef, scroll, ScrollView, children }: PageFrameProps) {
   const { containerHeight, containerHeightRef } = page;
   return (
     <View
@@ -112,7 +110,6 @@ export function PageFrame({ page, pageRef, scroll, ScrollView, children, over }:
           ScrollView={ScrollView}
         />
       </PageContent>
-      {over}
       <DayListChrome chrome={page.chrome} />
     </View>
   );

@@ -1,12 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { zoneRuleIndexFor } from '../daylist/dayListModel';
 import type { DayRow } from '../daylist/dayRow';
-import { heldOrder } from '../daylist/heldOrder';
-import { isCompletedToggle } from '../daylist/hideCompleted';
 import { usePressFeedback } from '../daylist/pressFeedback';
 import { useAttachmentsInView, useLookInputs, useRowEnv } from '../daylist/rowInputs';
 import { makeScrollHold } from '../daylist/scrollHold';
-import { useSortableList } from '../daylist/sortable';
 import { useEditedRows } from '../daylist/useDayListModel';
 import { useRowSetting } from '../daylist/useRowSetting';
 import type { PageProps } from '../home/InfinitePager';
@@ -20,43 +18,27 @@ import { PageFrame, usePageScroll } from './PageFrame';
 import { ArrivalScrollView, ScrollHoldContext } from './recycling/ArrivalScrollView';
 import { createAimedRows } from './recycling/aimedRows';
 import { AskedCompletions } from './recycling/askedCompletions';
+import { CellPlaces } from './recycling/cellPlaces';
 import { useCollapseGlide } from './recycling/collapseGlide';
 import { useCompletedExit } from './recycling/completedExit';
 import { DayListItem } from './recycling/DayListItem';
-import type { DragGhostHandle } from './recycling/DragGhost';
-import type { DropCoverHandle } from './recycling/DropCover';
 import { useListTouches } from './recycling/listTouches';
 import { RecyclingList } from './recycling/RecyclingList';
-import { RowCopies, RowOverlays } from './recycling/RowOverlays';
-import { useRowDragging } from './recycling/rowDragging';
+import { RowOverlays } from './recycling/RowOverlays';
+import { useRowMoves } from './recycling/rowMoves';
 import type { RowRemoval } from './recycling/rowRemovals';
 import { makeSortableCellRenderer } from './recycling/SortableCell';
-import type { ListDrag } from './recycling/useListDrag';
 import { useDayListPage } from './useDayListPage';
-
-type Page = ReturnType<typeof useDayListPage>;
 
 const recyclingListKeyExtractor = (row: DayRow) => row.id;
 const recyclingListGetItemType = (row: DayRow) => row._kind;
 
-/** The line between the zones hangs under the last pinned row, but not above the completed ones. */
-function zoneRuleOf({ filteredTasks, pinnedCount, itemCount }: Page): number {
-  const isDivided = pinnedCount > 0 && pinnedCount < itemCount && !isCompletedToggle(filteredTasks[pinnedCount]);
-  return isDivided ? pinnedCount - 1 : -1;
-}
-
-/** Until a dropped row has landed, the list goes on drawing the order in which it was lifted. */
-function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolean): DayRow[] {
-  if (!isLanding) return rows;
+/** While the user holds a row no other one comes or goes: those that are drawn only show what has changed of them. */
+function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isHeld: boolean): DayRow[] {
+  if (!isHeld) return rows;
   const byId = new Map(rows.map((row) => [row.id, row]));
-  const order = heldOrder(
-    before.map(({ id }) => id),
-    rows.map(({ id }) => id),
-  );
-  const held = order.flatMap((id) => byId.get(id) ?? []);
-  return held.every((row, index) => row === before[index]) && held.length === before.length
-    ? (before as DayRow[])
-    : held;
+  const held = before.map((row) => byId.get(row.id) ?? row);
+  return held.every((row, index) => row === before[index]) ? (before as DayRow[]) : held;
 }
 
 /** One day page whose rows are views of their own, which read the store for themselves. */
@@ -66,14 +48,14 @@ export function RecyclingListBody(props: PageProps) {
   const removal = useRef<RowRemoval | null>(null);
   const homeRef = useRef<DayPageHomeHandle | null>(null);
   const body = useRef<DayListBodyHandle | null>(null);
-  const drag = useRef<ListDrag | null>(null);
+  const drawn = useRef<DayRow[]>([]);
+  const [places] = useState(() => new CellPlaces(() => drawn.current));
   // No completed row folds away while others are dragged or removed.
   const [holdRef] = useState(() => ({
     get current() {
-      return removal.current ?? (drag.current?.live.get() || null);
+      return removal.current ?? (places.isMoving() || null);
     },
   }));
-  const drawn = useRef<DayRow[]>([]);
   const [aimed] = useState(() => createAimedRows(drawn));
   const exitInputs = { rowsRef: drawn, rowHeight: ROW_HEIGHT, holdRef, homeRef, beforeFold: aimed.beforeFold };
   const [leavingIds, exit, completedCollapsing] = useCompletedExit(exitInputs);
@@ -86,15 +68,10 @@ export function RecyclingListBody(props: PageProps) {
   const surface = useRef<Surface | null>(null);
   const { scroll, commands } = usePageScroll(page);
   const glide = useCollapseGlide(page, surface);
-  const sortableList = useSortableList(filteredTasks, ROW_HEIGHT);
-  drawn.current = rowsToDraw(drawn.current, filteredTasks, sortableList.isDragging.get());
+  drawn.current = rowsToDraw(drawn.current, filteredTasks, places.isHeld());
   const drawnRows = drawn.current;
-  const ghost = useRef<DragGhostHandle>(null);
-  const cover = useRef<DropCoverHandle>(null);
   const env = useRowEnv();
-  const dragging = useRowDragging({ page, drawn, exit, sortableList, surface, drag, removal, ghost, cover, env });
-  const { isBusy, beginRemoval } = dragging;
-  const { rowRegistry } = dragging.drag;
+  const { isBusy, drawSoon, beginRemoval } = useRowMoves({ page, drawn, places, exit, removal });
 
   const manualSort = sortMode === 'manual';
   const look = useLookInputs(manualSort);
@@ -104,13 +81,13 @@ export function RecyclingListBody(props: PageProps) {
   const rows = useEditedRows(drawnRows);
   const onVisibleRange = useAttachmentsInView(filteredTasks, isActive);
   const [asked] = useState(() => new AskedCompletions());
-  const { touches, cancel, liftedId } = useListTouches({
-    ...{ page, drawn, exit, sortableList, surface, drag, removal, asked, aimed, feedback },
+  const touches = useListTouches({
+    ...{ page, drawn, exit, places, surface, removal, asked, aimed, feedback, drawSoon },
     onTouch: glide.stop,
   });
   useEffect(() => {
-    if (isFocusSessionActive) cancel();
-  }, [isFocusSessionActive, cancel]);
+    if (isFocusSessionActive) touches.cancel();
+  }, [isFocusSessionActive, touches]);
 
   const [list] = useState(() => {
     const hold = makeScrollHold();
@@ -128,8 +105,6 @@ export function RecyclingListBody(props: PageProps) {
       },
       Cell: makeSortableCellRenderer(
         (index) => drawn.current[index]?.id,
-        () => zoneRuleOf(latest.current),
-        () => latest.current.theme.colors.separator,
         exit,
         isBusy,
         () => arrival.shift,
@@ -137,7 +112,7 @@ export function RecyclingListBody(props: PageProps) {
     };
   });
 
-  const { activeFilter, notesViewActive, taskDate, hideActive, itemCount } = page;
+  const { activeFilter, notesViewActive, taskDate, hideActive } = page;
   // biome-ignore lint/correctness/useExhaustiveDependencies: Other rows are what it is told of.
   useEffect(() => {
     const folded = exit.rowsChanged();
@@ -170,32 +145,26 @@ export function RecyclingListBody(props: PageProps) {
   );
   body.current = handle;
 
+  const ruledId = drawnRows[zoneRuleIndexFor(drawnRows)]?.id;
   const renderItem = useMemo(
     () =>
       ({ item, index }: { item: DayRow; index: number }) => (
         <DayListItem
-          {...{ item, index, env, setting, manualSort, rowRegistry, asked, onAllClearEntered }}
+          {...{ item, index, env, setting, manualSort, places, asked, onAllClearEntered }}
           isNew={newRowIds.has(item.id)}
+          isRuled={item.id === ruledId}
           editing={item.id === currentlyEditingTaskId}
         />
       ),
-    [env, setting, manualSort, rowRegistry, asked, onAllClearEntered, newRowIds, currentlyEditingTaskId],
+    [env, setting, manualSort, places, asked, onAllClearEntered, newRowIds, ruledId, currentlyEditingTaskId],
   );
-  const zoneRuleIndex = zoneRuleOf(page);
-  const extraData = useMemo(() => ({ zoneRuleIndex, itemCount }), [zoneRuleIndex, itemCount]);
   const overlays = useMemo(
     () => <RowOverlays {...{ feedback, glow, isBusy, palette }} />,
     [feedback, glow, isBusy, palette],
   );
   return (
     <ScrollHoldContext value={list.hold}>
-      <PageFrame
-        page={page}
-        pageRef={pageRef}
-        scroll={scroll}
-        ScrollView={ArrivalScrollView}
-        over={<RowCopies drag={dragging.drag} ghost={ghost} cover={cover} setting={setting} />}
-      >
+      <PageFrame page={page} pageRef={pageRef} scroll={scroll} ScrollView={ArrivalScrollView}>
         {page.listHeaderComponent}
         <ArrivalScrollHold rows={drawnRows} onRows={list.onRows} />
         <RecyclingList
@@ -206,10 +175,9 @@ export function RecyclingListBody(props: PageProps) {
           getItemType={recyclingListGetItemType}
           CellRendererComponent={list.Cell}
           renderItem={renderItem}
-          extraData={extraData}
           active={isActive}
           touches={touches}
-          heldId={liftedId}
+          heldId={() => places.liftedId}
           onVisibleRange={onVisibleRange}
         >
           {overlays}

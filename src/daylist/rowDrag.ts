@@ -3,7 +3,19 @@ import { hapticImpact, hapticSelection } from '../ui/haptics';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { autoScrollIntent, autoScrollSetback, liftedRowTop, SCROLL_NONE, type ZoneSetback } from './rowDragGeometry';
 import { autoScrollSpeed } from './rowMetrics';
-import type { RowStage } from './rowStage';
+import type { RowMotion } from './rowMotion';
+
+/** The rows among which one is dragged. */
+export interface DragStage<Drop> {
+  /** Null when the row cannot be dragged now. */
+  lift(id: string): { motion: Pick<RowMotion, 'y'> } | null;
+  /** Returns whether the row now aims at another slot. */
+  dragTo(y: number): boolean;
+  /** Lets the row go where it aims. */
+  drop(): Drop | null;
+  /** Takes the drag back. */
+  abandonDrag(): void;
+}
 
 export interface PageInsets {
   topInset: number;
@@ -21,18 +33,22 @@ interface LiveDrag {
   lastFrame: number;
 }
 
-export interface RowDrag {
+export interface RowDrag<Drop> {
   /** The page has scrolled, or has another size. */
   remeasure(): void;
   /** False when the row cannot be lifted now. */
   begin(id: string, touch: SurfaceTouch): boolean;
   move(touch: SurfaceTouch): void;
-  end(): ReturnType<RowStage['drop']>;
+  end(): Drop | null;
   abandon(): void;
 }
 
 /** A row that follows the finger, and the page that scrolls under it near its edges. */
-export function createRowDrag(stage: RowStage, surface: () => Surface | null, insets: () => PageInsets): RowDrag {
+export function createRowDrag<Drop>(
+  stage: DragStage<Drop>,
+  surface: () => Surface | null,
+  insets: () => PageInsets,
+): RowDrag<Drop> {
   let drag: LiveDrag | null = null;
   let frame = 0;
   let measured: SurfaceScroll | null = null;

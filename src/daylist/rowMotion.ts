@@ -34,7 +34,7 @@ export interface RowMotion {
 }
 
 /** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
-export const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
+const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
 /** Rows close a gap, or open one, in this time. */
 export const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
 export const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };

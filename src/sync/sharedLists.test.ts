@@ -84,6 +84,22 @@ test('the phone on which a shared row was written or edited names its user', asy
   expect(await phone.unsent()).toBe(0);
 });
 
+test.each(['as it was', 'ticked'])(
+  'so does the one on which a row was added whose answer got lost (%s)',
+  async (later) => {
+    const { id: self } = phone.getState().auth.user!;
+    const task = { id: newId(), dateString: TODAY, text: 'New', listId };
+    const lost = { path: '/sync/push', afterwards: true, drop: true };
+    await request(service.port, 'POST', '/__test/answers', { answers: [lost] });
+    phone.dispatch({ type: 'tasks/addTask', payload: task });
+    await phone.syncNow('push');
+    if (later === 'ticked') phone.dispatch({ type: 'tasks/setTaskCompleted', payload: { ...task, completed: true } });
+    await phone.syncNow('push');
+    expect(await phone.row('tasks', task.id)).toMatchObject({ ownerId: owner.user.id, authorUserId: self });
+    expect(await phone.unsent()).toBe(0);
+  },
+);
+
 test('a member edits, may only look from then on, and is removed', async () => {
   edit('Edited by a member');
   await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }));
@@ -390,25 +406,54 @@ test.each([
   expect(toasts).toEqual(['You can no longer write in “Home”']);
 });
 
-test.each([
-  { written: 'title', right: 'is to view only', end: (path: string) => owner.call('PATCH', path, { role: 'viewer' }) },
-  { written: 'text', right: 'has ended', end: (path: string) => owner.call('DELETE', path) },
-])('the $written that was written offline in a note of others whose right $right stays', async ({ written, end }) => {
+/** The owner lets the member into a note by itself. Gives the row, and the way to that right. */
+async function shareNote(changed: object = {}) {
   const id = newId();
   const at = new Date().toISOString();
-  const row = { id, dateString: TODAY, title: 'Plan', body: '<p>one</p>', createdDate: at, updatedDate: at };
+  const row = {
+    id,
+    dateString: TODAY,
+    title: 'Plan',
+    body: '<p>one</p>',
+    createdDate: at,
+    updatedDate: at,
+    ...changed,
+  };
   await owner.push(changeOf('note', id, 'insert', row));
   const { data } = await owner.call('POST', '/shares', { resourceType: 'note', resourceId: id });
   const member = await TestDevice.signIn(service.port, `member${people}`);
   const members = `/shares/${data.share.id}/members`;
   const invited = await owner.call('POST', members, { userId: member.user.id, role: 'editor' });
   await member.call('POST', `/shares/invites/${invited.data.id}/accept`);
-  const notes = () => phone.getState().notes.notes[TODAY] ?? [];
-  await vi.waitFor(() => expect(notes()).toMatchObject([{ id }]));
+  await vi.waitFor(() => expect(phone.getState().notes.notes[TODAY]).toMatchObject([{ id }]));
+  return { row, right: `${members}/${invited.data.id}` };
+}
+
+test('a note that lies in a list of its owner’s own is filed under one that both have', async () => {
+  const ownersOwn = newId();
+  await owner.push(changeOf('list', ownersOwn, 'insert', { list: 'Private', color: '#7BA5FF', sortKey: 'a6' }));
+  const { row } = await shareNote({ listId: ownersOwn });
+  expect(await phone.row('notes', row.id)).toMatchObject({ listId: null });
+  phone.dispatch({ type: 'notes/updateNoteTitle', payload: { ...row, title: 'Our plan' } });
+  await phone.syncNow('both');
+  const ownersNote = async () => (await owner.pull()).find(({ entityId }) => entityId === row.id)?.payload;
+  expect(await ownersNote()).toMatchObject({ title: 'Our plan', listId: ownersOwn });
+  phone.dispatch({ type: 'notes/moveNote', payload: { ...row, listId } });
+  await phone.syncNow('both');
+  expect(await phone.unsent()).toBe(0);
+  expect(await ownersNote()).toMatchObject({ listId });
+  expect(await phone.row('notes', row.id)).toMatchObject({ listId });
+});
+
+test.each([
+  { written: 'title', right: 'is to view only', end: (path: string) => owner.call('PATCH', path, { role: 'viewer' }) },
+  { written: 'text', right: 'has ended', end: (path: string) => owner.call('DELETE', path) },
+])('the $written that was written offline in a note of others whose right $right stays', async ({ written, end }) => {
+  const { row, right } = await shareNote();
   phone.stop();
   if (written === 'title') phone.dispatch({ type: 'notes/updateNoteTitle', payload: { ...row, title: 'Mine' } });
   else phone.dispatch({ type: 'notes/updateNoteBody', payload: { ...row, body: '<p>Mine</p>', bodyCrdt: '' } });
-  await end(`${members}/${invited.data.id}`);
+  await end(right);
   await phone.syncNow('both');
 
   const own = await phone.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');

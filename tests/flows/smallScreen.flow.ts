@@ -78,7 +78,7 @@ test('each field stands above the keyboard, also while the news of the scrolling
   await page.evaluate(() => addEventListener('scroll', (event) => event.stopImmediatePropagation(), true));
   for (const name of ['Username', 'Email', 'Password (min 8 characters)']) {
     const field = page.getByPlaceholder(name);
-    await field.focus();
+    await field.tap();
     await atRest(page, 500);
     await expectWhole(field, window.height - window.keyboard, name);
   }

@@ -14,6 +14,7 @@ import { StyleSheet, View } from 'react-native';
 import { makeMutable, withTiming } from 'react-native-reanimated';
 import type { DayRow } from '../../daylist/dayRow';
 import { LiveView } from '../../daylist/LiveView';
+import type { ListFingers } from '../../daylist/listFingers';
 import { COLLAPSE_TIMING } from '../../daylist/rowMotion';
 import type { RowRange } from '../../daylist/rowWindow';
 import { extraStyle } from '../../daylist/styleExtras';
@@ -29,8 +30,6 @@ interface RowDrawing {
   CellRendererComponent: ComponentType<ListCellProps>;
   /** Another function draws every row anew. */
   renderItem(row: { item: DayRow; index: number }): ReactNode;
-  /** Another value does so, too. */
-  extraData?: unknown;
 }
 
 interface RecyclingListProps extends RowDrawing {
@@ -44,7 +43,7 @@ interface RecyclingListProps extends RowDrawing {
   getItemType(row: DayRow): string;
   /** The page is the one that the pager shows. */
   active: boolean;
-  touches: SurfaceHandlers;
+  touches: SurfaceHandlers & Pick<ListFingers, 'cancel'>;
   /** A row under a finger keeps its cell, as one with the focus does, also where it is out of view. */
   heldId(): string | null;
   onVisibleRange(range: RowRange): void;
@@ -98,8 +97,8 @@ function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds:
 export const RecyclingList = memo(function RecyclingList(props: RecyclingListProps) {
   'use no memo';
   const { surface, height, active, touches, children } = props;
-  const { CellRendererComponent, renderItem, extraData } = props;
-  const looks = { CellRendererComponent, renderItem, extraData };
+  const { CellRendererComponent, renderItem } = props;
+  const looks = { CellRendererComponent, renderItem };
   const latest = useRef(props);
   useLayoutEffect(() => {
     latest.current = props;
@@ -137,6 +136,7 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
     const attached = device().listSurfaces?.attach(view.current, handlers) ?? null;
     surface.current = attached;
     return () => {
+      touches.cancel();
       attached?.remove();
       surface.current = null;
     };

@@ -6,7 +6,6 @@ import { enterSlot } from '../../daylist/rowArrivalMotion';
 import { arrivalAt, syncArrivalAt } from '../../daylist/rowArrivals';
 import { ARRIVAL_RISE } from '../../daylist/rowMetrics';
 import { exitCellStyle } from '../../daylist/rowMotion';
-import { ZoneRule } from '../../daylist/ZoneRule';
 import { device } from '../../platform/device';
 import { PlainView, type PlainViewProps } from '../../ui/Plain';
 import { ROW_HEIGHT } from '../../ui/uiConstants';
@@ -88,9 +87,6 @@ function createCell(id: string | undefined, exit: ExitController | undefined) {
 /** What a page is asked for whenever a cell needs it. */
 interface CellPage {
   idAt(index: number): string | undefined;
-  /** The row that the line between the zones hangs under; −1 for none. */
-  ruleIndex(): number;
-  ruleColor(): string;
   exit: ExitController | undefined;
   /** A row is being dragged or deleted. */
   isBusy(): boolean;
@@ -98,7 +94,7 @@ interface CellPage {
   arrivalShift(): number;
 }
 
-/** Moves and fades its row as that arrives, leaves or makes room for others, and draws the line under the pinned ones. */
+/** Moves and fades its row as that arrives, leaves or makes room for others. */
 function SortableCell({ page, index, style, children, ...props }: ListCellProps & { page: CellPage }) {
   'use no memo';
   const { exit } = page;
@@ -118,7 +114,6 @@ function SortableCell({ page, index, style, children, ...props }: ListCellProps 
     <PlainView {...props} style={style}>
       <LiveView live={cell.look} style={styles.row}>
         {children}
-        {index === page.ruleIndex() && <ZoneRule color={page.ruleColor()} />}
       </LiveView>
     </PlainView>
   );
@@ -127,13 +122,11 @@ function SortableCell({ page, index, style, children, ...props }: ListCellProps 
 /** What a list is to put around each row. One cell component serves a page for its whole life. */
 export function makeSortableCellRenderer(
   idAt: CellPage['idAt'],
-  ruleIndex: CellPage['ruleIndex'],
-  ruleColor: CellPage['ruleColor'],
   exit: CellPage['exit'],
   isBusy: CellPage['isBusy'],
   arrivalShift: CellPage['arrivalShift'],
 ): ComponentType<ListCellProps> {
-  const page: CellPage = { idAt, ruleIndex, ruleColor, exit, isBusy, arrivalShift };
+  const page: CellPage = { idAt, exit, isBusy, arrivalShift };
   return (cell) => <SortableCell {...cell} page={page} />;
 }
 

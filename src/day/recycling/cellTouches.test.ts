@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { resolveRowTouch, rowSlotAt, rowsInSlotOrder } from './cellTouches';
+import { resolveRowTouch, rowSlotAt } from './cellTouches';
 
 const rows = [
   { id: 't', _kind: 'task' },
@@ -23,14 +23,4 @@ test('a touch goes through a folding row to the one that moves up', () => {
   expect(resolveRowTouch({ ...page, ...moving, x: 200, y: 20 })).toBeNull();
   expect(resolveRowTouch({ ...page, ...moving, x: 200, y: 40 })?.row.id).toBe('b');
   expect([rowSlotAt(180, 60, 3), rowSlotAt(Number.NaN, 60, 3), rowSlotAt(59.9, 60, 3)]).toEqual([-1, -1, 0]);
-});
-
-test('a broken position map changes nothing', () => {
-  expect(rowsInSlotOrder(rows, { t: 2, b: 0, n: 1 }).map(({ id }) => id)).toEqual(['b', 'n', 't']);
-  for (const positions of [
-    { t: 0, b: 0, n: 1 },
-    { t: 0, b: 1, n: 3 },
-    { t: 0, b: 1 },
-  ])
-    expect(rowsInSlotOrder(rows, positions as Record<string, number>)).toBe(rows);
 });

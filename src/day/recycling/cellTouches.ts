@@ -83,20 +83,3 @@ export function resolveRowTouch<Row extends HitRow>(query: RowTouchQuery<Row>): 
   }
   return null;
 }
-
-/**
- * The rows as a drag's position map has them; unchanged when the map does not give every row a slot of its own.
- */
-export function rowsInSlotOrder<Row extends HitRow>(
-  rows: Row[],
-  positions: Record<string, number> | null | undefined,
-): Row[] {
-  if (!rows || !positions) return rows;
-  const placed = new Map<number, Row>();
-  for (const row of rows) {
-    const slot = positions[row.id] ?? -1;
-    if (!Number.isInteger(slot) || slot < 0 || slot >= rows.length || placed.has(slot)) return rows;
-    placed.set(slot, row);
-  }
-  return rows.map((_, slot) => placed.get(slot) as Row);
-}

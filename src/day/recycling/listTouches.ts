@@ -3,40 +3,43 @@ import { isAllClear } from '../../daylist/allClear';
 import { rowKind } from '../../daylist/dayListModel';
 import { type DayRow, findItemRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID } from '../../daylist/hideCompleted';
-import { createListFingers } from '../../daylist/listFingers';
+import { createListFingers, type ListFingers } from '../../daylist/listFingers';
 import { hidePress, type PressFeedback, showPress } from '../../daylist/pressFeedback';
 import { syncLeavingIds } from '../../daylist/rowArrivals';
+import { createRowDrag } from '../../daylist/rowDrag';
 import { openChip } from '../../daylist/rowInputs';
 import { rowPartFromId } from '../../daylist/rowParts';
-import type { SortableList } from '../../daylist/sortable';
 import { findLinks } from '../../daylist/textLinks';
 import { rowAround, touchedPart } from '../../daylist/touchedParts';
+import { unseenRowTouched } from '../../notifications/unseenVisits';
 import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../../platform/listSurface';
 import { getState } from '../../store/access';
 import refs from '../../store/refManager';
 import { answerTouch, drawLater } from '../../ui/drawingTurns';
 import { CHECKBOX_SIZE, FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
+import { storeDrop } from '../bodyMotion';
 import type { TapRegion } from '../dayPageRecord';
 import type { useDayListPage } from '../useDayListPage';
 import type { AimedRows } from './aimedRows';
 import type { AskedCompletions } from './askedCompletions';
-import { resolveRowTouch, rowsInSlotOrder } from './cellTouches';
+import type { CellPlaces } from './cellPlaces';
+import { resolveRowTouch } from './cellTouches';
 import type { ExitController } from './completedExit';
-import type { ListDrag } from './useListDrag';
 
 interface TouchInputs {
   page: ReturnType<typeof useDayListPage>;
   /** The rows as the list draws them. */
   drawn: RefObject<DayRow[]>;
   exit: ExitController;
-  sortableList: SortableList;
+  places: CellPlaces;
   surface: RefObject<Surface | null>;
-  drag: RefObject<ListDrag | null>;
   /** A row is being removed: nothing else is touched until the others stand again. */
   removal: RefObject<unknown>;
   asked: AskedCompletions;
   aimed: AimedRows;
   feedback: PressFeedback;
+  /** Has the page drawn what was done to its rows. */
+  drawSoon(): void;
   /** The user takes the page into his own hands. */
   onTouch(): void;
 }
@@ -57,11 +60,11 @@ interface TouchedRow {
 function createListTouches(read: () => TouchInputs) {
   /** The row that is drawn under a point of the list: rows may stand where a drag has put them, or be on their way. */
   function rowAt({ x, y }: Pick<SurfaceTouch, 'x' | 'y'>): TouchedRow | null {
-    const { drawn, exit, sortableList, drag, removal, aimed } = read();
+    const { drawn, exit, places, removal, aimed } = read();
     if (removal.current) return null;
-    const shown = drawn.current.filter((row) => !isAllClear(row));
-    const rows = drag.current?.live.get() ? rowsInSlotOrder(shown, sortableList.positions.get()) : shown;
-    const { offsets, folding } = exit.visualState();
+    const rows = drawn.current.filter((row) => !isAllClear(row));
+    const { offsets: folds, folding } = exit.visualState();
+    const offsets = new Map([...folds, ...places.offsets()]);
     const sizes = { rowHeight: ROW_HEIGHT, checkboxSize: CHECKBOX_SIZE, labelSizeOf: bookmarkLabelSizeOf };
     const meant = aimed.at(y);
     const stood = meant && rows.filter(({ id }) => id === meant.id && !folding.has(id));
@@ -103,48 +106,42 @@ function createListTouches(read: () => TouchInputs) {
     if (row) read().page.answerRowLongPress(row);
   }
 
-  /** Tells the drag of a finger on the row, wherever this stands by now. False when it cannot take the row. */
-  const grab = (id: string) => {
-    const { page, sortableList, drag } = read();
-    const slot = sortableList.positions.get()[id];
-    if (slot === undefined) return false;
-    const y = FILTERS_HEIGHT + (slot + 0.5) * ROW_HEIGHT - page.listScrollOffsetY.get();
-    return !!drag.current?.dragTouches.onTouchesDown({ y, touches: 1 });
-  };
-  let isGrabbed = false;
-  let liftedId: string | null = null;
-  const drop = () => {
-    liftedId = null;
-    read().drag.current?.dragTouches.onFinalize();
+  const drag = createRowDrag(
+    read().places,
+    () => read().surface.current,
+    () => ({ topInset: FILTERS_HEIGHT, bottomInset: read().page.bottomChromeHeight }),
+  );
+  const abandonDrag = () => {
+    drag.abandon();
+    read().drawSoon();
   };
 
   const fingers = createListFingers<TouchedRow>({
     surface: () => read().surface.current,
     rowAt,
     showPress({ row, top }) {
-      const { exit, drag, feedback } = read();
-      if (!exit.isMoving() && !drag.current?.live.get()) showPress(feedback, rowKind(row), top);
+      const { exit, feedback } = read();
+      if (!exit.isMoving()) showPress(feedback, rowKind(row), top);
     },
     hidePress: () => hidePress(read().feedback),
     grab({ row: { id, row } }) {
-      if (read().page.sortMode !== 'manual') return false;
-      isGrabbed = grab(id);
-      return isGrabbed || (read().exit.isMoving() && rowKind(row) !== 'toggle');
-    },
-    letGo() {
-      read().drag.current?.dragTouches.onFinalize();
+      const { page, places, exit } = read();
+      return page.sortMode === 'manual' && (places.canLift(id) || (exit.isMoving() && rowKind(row) !== 'toggle'));
     },
     lift({ row: { id }, start }) {
-      if (!isGrabbed && read().exit.isMoving()) return 'later';
-      isGrabbed ||= grab(id);
-      if (!isGrabbed) return false;
-      liftedId = id;
-      read().drag.current?.dragTouches.onStart({ absoluteY: start.windowY });
-      return true;
+      if (read().exit.isMoving()) return 'later';
+      const isLifted = drag.begin(id, start);
+      if (isLifted) unseenRowTouched(id);
+      return isLifted;
     },
-    dragTo: ({ windowY }) => read().drag.current?.dragTouches.onUpdate({ absoluteY: windowY }),
-    drop,
-    abandonDrag: drop,
+    dragTo: drag.move,
+    drop() {
+      const { page, drawSoon } = read();
+      const drop = drag.end();
+      if (drop) answerTouch(() => storeDrop(page, drop.order, drop.movedId));
+      drawSoon();
+    },
+    abandonDrag,
     canBeHeld: ({ row }) => rowKind(row) !== 'toggle',
     tap: ({ row: { id, region, hasMoved }, parts }) => handleRowTap(id, region, hasMoved ? [] : parts),
     hold: ({ row: { id } }) => handleRowLongPress(id),
@@ -152,13 +149,13 @@ function createListTouches(read: () => TouchInputs) {
 
   const isShown = (id: string | undefined): id is string =>
     !!id && !read().removal.current && read().drawn.current.some((row) => row.id === id);
-  const touches: SurfaceHandlers = {
+  const touches: SurfaceHandlers & Pick<ListFingers, 'cancel'> = {
     ...fingers,
     onDown(touch, parts) {
       read().onTouch();
       fingers.onDown(touch, parts);
     },
-    onScroll() {},
+    onScroll: drag.remeasure,
     onActivate(parts) {
       const id = rowAround(parts);
       if (!isShown(id)) return;
@@ -171,7 +168,7 @@ function createListTouches(read: () => TouchInputs) {
       if (isShown(id) && id !== COMPLETED_TOGGLE_ID) handleRowLongPress(id);
     },
   };
-  return { touches, cancel: fingers.cancel, liftedId: () => liftedId };
+  return touches;
 }
 
 /** Fingers, keys and screen readers on the rows of a page. */
@@ -180,6 +177,6 @@ export function useListTouches(inputs: TouchInputs) {
   useLayoutEffect(() => {
     latest.current = inputs;
   });
-  const [list] = useState(() => createListTouches(() => latest.current));
-  return list;
+  const [touches] = useState(() => createListTouches(() => latest.current));
+  return touches;
 }

@@ -1,0 +1,231 @@
+import { makeMutable, type SharedValue } from 'react-native-reanimated';
+import { isAllClear } from '../../daylist/allClear';
+import { rowKind } from '../../daylist/dayListModel';
+import type { DayRow } from '../../daylist/dayRow';
+import { heldOrder } from '../../daylist/heldOrder';
+import type { LiveStyle } from '../../daylist/LiveView';
+import type { DragStage } from '../../daylist/rowDrag';
+import { dropRange, moved, slotNear } from '../../daylist/rowDragGeometry';
+import { DRAG_LIFT_MS } from '../../daylist/rowMetrics';
+import {
+  comeBack,
+  leave,
+  lift,
+  motionAt,
+  type RowMotion,
+  standAt,
+  type Travel,
+  travelTo,
+} from '../../daylist/rowMotion';
+import { device } from '../../platform/device';
+import { ROW_HEIGHT } from '../../ui/uiConstants';
+
+/** What a cell shows of a row. It may come to show another one. */
+export interface RowView {
+  id: string | null;
+  draggable: boolean;
+  isLeaving: boolean;
+  /** The slot where the row stands, or is going. */
+  slot: number;
+  motion: RowMotion;
+  cellTop: SharedValue<number>;
+}
+
+export function createRowView(): RowView {
+  const cellTop = makeMutable(0);
+  return { id: null, draggable: false, isLeaving: false, slot: 0, motion: motionAt(0), cellTop };
+}
+
+/** At rest it says nothing of a transform: that would make the row a layer of its own. */
+export function rowViewStyle({ motion: { y, shown, scale }, cellTop }: RowView): LiveStyle {
+  return {
+    follows: [y, shown, scale, cellTop],
+    now() {
+      const [off, size] = [y.get() - cellTop.get(), scale.get()];
+      const transform = off || size !== 1 ? [{ translateY: off }, { scale: size }] : [];
+      return { opacity: Math.max(0, shown.get()), transform };
+    },
+  };
+}
+
+export interface RowDrop {
+  /** The ids of all rows, from top to bottom. */
+  order: readonly string[];
+  movedId: string;
+}
+
+/**
+ * Where the rows of a page stand while one of them is dragged or deleted. They are drawn in their cells, but stand by the
+ * page and not by these: whatever the page draws meanwhile, a row on its way goes on from where it is.
+ */
+export class CellPlaces implements DragStage<RowDrop> {
+  /** The row under the dragging finger, also while it lands. */
+  liftedId: string | null = null;
+  private views = new Map<string, RowView>();
+  /** As the user has put the rows, until the page has drawn them so. */
+  private order: readonly string[] | null = null;
+  private drag: { id: string; slot: number; range: { first: number; last: number } } | null = null;
+  private landingTimer: ReturnType<typeof setTimeout> | undefined;
+  private listeners = new Set<() => void>();
+
+  /** `drawn` are the rows in their cells. */
+  constructor(private readonly drawn: () => readonly DayRow[]) {}
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  private showLifted(id: string | null): void {
+    clearTimeout(this.landingTimer);
+    this.liftedId = id;
+    for (const listener of this.listeners) listener();
+  }
+
+  /** A finger holds a row: the page draws no other rows until that is dropped. */
+  isHeld = (): boolean => !!this.drag;
+
+  /** Rows are away from their cells, or about to be drawn in others. */
+  isMoving = (): boolean =>
+    !!this.order || [...this.views.values()].some(({ motion, cellTop }) => motion.y.get() !== cellTop.get());
+
+  /** How far rows are from their cells. */
+  offsets(): Map<string, number> {
+    const views = [...this.views].map(([id, { motion, cellTop }]) => [id, motion.y.get() - cellTop.get()] as const);
+    return new Map(views.filter(([, off]) => off));
+  }
+
+  /** Called before the row is seen in the slot. */
+  put(view: RowView, id: string, slot: number): void {
+    const isKnown = view.id === id;
+    const travel = isKnown && this.isMoving() ? 'settle' : 'still';
+    const arranged = this.order ? this.standing().indexOf(id) : slot;
+    const goal = arranged < 0 ? slot : arranged;
+    view.cellTop.set(slot * ROW_HEIGHT);
+    if (isKnown) {
+      this.send(view, goal, travel);
+      return;
+    }
+    this.remove(view);
+    Object.assign(view, { id, slot: goal, isLeaving: false });
+    standAt(view.motion, goal);
+    this.views.set(id, view);
+  }
+
+  remove(view: RowView): void {
+    if (view.id !== null && this.views.get(view.id) === view) this.views.delete(view.id);
+    view.id = null;
+  }
+
+  private send(view: RowView, slot: number, travel: Travel): void {
+    if (view.slot === slot) return;
+    view.slot = slot;
+    if (view.id !== this.drag?.id) travelTo(view.motion, slot, travel);
+  }
+
+  private arrange(order: readonly string[], travel: Travel): void {
+    this.order = order;
+    order.forEach((id, slot) => {
+      const view = this.views.get(id);
+      if (view) this.send(view, slot, travel);
+    });
+  }
+
+  /** Without those that are on their way out. */
+  private standing(): string[] {
+    const ids = this.drawn().map(({ id }) => id);
+    return heldOrder(
+      this.order ?? ids,
+      ids.filter((id) => !this.views.get(id)?.isLeaving),
+    );
+  }
+
+  canLift(id: string): boolean {
+    const view = this.views.get(id);
+    return !!view?.draggable && !view.isLeaving;
+  }
+
+  lift(id: string): RowView | null {
+    const view = this.views.get(id);
+    if (!view || !this.canLift(id)) return null;
+    const order = this.standing();
+    const rows = new Map(this.drawn().map((row) => [row.id, row]));
+    const zoned = order
+      .map((rowId) => rows.get(rowId) as DayRow)
+      .filter((row) => !isAllClear(row))
+      .map((row) => ({
+        k: rowKind(row),
+        p: row.pinned ? (1 as const) : undefined,
+        c: row.completed ? (1 as const) : undefined,
+      }));
+    const slot = order.indexOf(id);
+    this.drag = { id, slot, range: dropRange(zoned, slot) };
+    this.arrange(order, 'drag');
+    lift(view.motion, true);
+    this.showLifted(id);
+    return view;
+  }
+
+  dragTo(y: number): boolean {
+    const { drag, order } = this;
+    if (!drag || !order) return false;
+    this.views.get(drag.id)?.motion.y.set(y);
+    const slot = slotNear(y, ROW_HEIGHT, drag.range);
+    if (slot === drag.slot) return false;
+    this.arrange(moved(order, drag.slot, slot), 'drag');
+    drag.slot = slot;
+    return true;
+  }
+
+  drop(): RowDrop | null {
+    const { drag, order } = this;
+    this.land();
+    return drag && order && { order, movedId: drag.id };
+  }
+
+  abandonDrag(): void {
+    this.land();
+    this.settle();
+  }
+
+  private land(): void {
+    const { drag } = this;
+    this.drag = null;
+    const view = drag && this.views.get(drag.id);
+    if (!view) return;
+    lift(view.motion, false);
+    travelTo(view.motion, view.slot, 'drag');
+    this.landingTimer = setTimeout(() => this.showLifted(null), DRAG_LIFT_MS);
+  }
+
+  /** The page has drawn what the user did: rows that it has elsewhere go there. */
+  settle(): void {
+    if (this.drag) return;
+    this.order = null;
+    for (const view of this.views.values()) this.send(view, view.cellTop.get() / ROW_HEIGHT, 'settle');
+  }
+
+  fadeOut(ids: readonly string[]): void {
+    for (const id of ids) {
+      const view = this.views.get(id);
+      if (!view) continue;
+      view.isLeaving = true;
+      leave(view.motion, 'leave', device().accessibility.reducesMotion());
+    }
+  }
+
+  /** For rows that stay after all. */
+  showAgain(ids: readonly string[]): void {
+    for (const id of ids) {
+      const view = this.views.get(id);
+      if (!view?.isLeaving) continue;
+      view.isLeaving = false;
+      comeBack(view.motion, view.slot, 'settle', device().accessibility.reducesMotion());
+    }
+  }
+
+  /** Rows close up where others are on their way out. */
+  closeUp(): void {
+    this.arrange(this.standing(), 'close');
+  }
+}
