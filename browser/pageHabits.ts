@@ -1,6 +1,7 @@
 import { keepCaretInField } from './fieldCaret';
 import { tellWholeWays } from './fingerWays';
 import { keepDragsFromBrowser } from './ownDrags';
+import { reachPassingControls } from './passingControls';
 import { isPhone } from './phoneFrame';
 import { aimTaps } from './secondTaps';
 import { takeTrackpadPinches } from './trackpadPinch';
@@ -175,8 +176,8 @@ function surroundingsOf(element: Element | undefined): Element[] {
  * not find: the focus would scroll hidden parts into sight. Of a grid it takes one part.
  */
 function keepTabOnTop(): void {
-  const stay = ({ key }: KeyboardEvent) => {
-    if (key !== 'Tab') return;
+  const stay = ({ key, defaultPrevented }: KeyboardEvent) => {
+    if (key !== 'Tab' || defaultPrevented) return;
     const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
     const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')];
     const passedOver = [...document.querySelectorAll(GRID)].flatMap(passedOverIn);
@@ -223,6 +224,7 @@ export function adoptPhoneHabits(): void {
   leavePointersToTexts();
   takeReturnForReturn();
   takeSpaceForReturn();
+  reachPassingControls();
   keepTabOnTop();
   moveInGrids();
   holdByMenuKey();
