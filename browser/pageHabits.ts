@@ -143,7 +143,7 @@ function passedOverIn(grid: Element): HTMLElement[] {
   return parts.filter((part) => part !== stop);
 }
 
-const rowStep = (grid: HTMLElement) => Number(grid.dataset.columns);
+const rowStep = (grid: HTMLElement) => Number(grid.dataset.columns ?? 1);
 const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
   ArrowLeft: () => -1,
   ArrowRight: () => 1,
@@ -151,15 +151,18 @@ const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
   ArrowDown: rowStep,
 };
 
-/** The arrow keys lead from part to part of a grid. */
-function moveInGrids(): void {
+/** As long as it has just opened, the focus is on the dialog around it. */
+const MENU = '[aria-modal="true"]:has([role="menu"])';
+
+/** The arrow keys lead from part to part of a grid or a menu. */
+function moveByArrows(): void {
   document.addEventListener('keydown', (event) => {
     const { key, target } = event;
-    const grid = target instanceof HTMLElement && target.closest<HTMLElement>(GRID);
+    const grid = target instanceof HTMLElement && target.closest<HTMLElement>(`${GRID}, ${MENU}`);
     if (!grid || !Object.hasOwn(GRID_STEPS, key)) return;
     event.preventDefault();
     const parts = partsOf(grid);
-    parts[parts.indexOf(target) + GRID_STEPS[key](grid)]?.focus({ preventScroll: true });
+    parts[parts.indexOf(target) + GRID_STEPS[key](grid)]?.focus({ preventScroll: grid.matches(GRID) });
   });
 }
 
@@ -226,6 +229,6 @@ export function adoptPhoneHabits(): void {
   takeSpaceForReturn();
   reachPassingControls();
   keepTabOnTop();
-  moveInGrids();
+  moveByArrows();
   holdByMenuKey();
 }
