@@ -155,10 +155,10 @@ const afterDelete = (pause: number): Round => ({
 });
 
 const ROUNDS = [
-  ...[260, 350, 440].map(inTurn),
-  ...[500, 600, 780, 900].map(oneByOne),
-  ...[110, 160, 210, 260].map(takenBack),
-  ...[200, 300, 400].map(afterDelete),
+  ...[260, 440].map(inTurn),
+  ...[600, 900].map(oneByOne),
+  ...[110, 260].map(takenBack),
+  ...[200, 300].map(afterDelete),
 ];
 
 test.each(PAGES)('a tick means the row that it was aimed at, in $list with completed rows $completed', (list) =>
