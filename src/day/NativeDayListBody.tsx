@@ -24,6 +24,7 @@ import {
   useHighlightFlash,
   useRowGlow,
   useRowsAway,
+  viewKeyOf,
 } from './bodyMotion';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
@@ -38,12 +39,6 @@ const isRow = (row: DayRow) => !isAllClear(row);
 function hiddenIdsOf({ hideActive, listFilteredTasks }: Page): ReadonlySet<string> {
   const hidden = hideActive ? listFilteredTasks.filter(({ completed }) => completed) : [];
   return hidden.length ? new Set(hidden.map(({ id }) => id)) : EMPTY_ROW_IDS;
-}
-
-/** Rows are only compared with earlier ones of the same view. */
-function viewKeyOf({ taskDate, activeFilter, separateNotes, notesViewActive, sortMode, hidesCompleted }: Page): string {
-  const mode = separateNotes ? (notesViewActive ? 'notes' : 'tasks') : 'mixed';
-  return [taskDate, activeFilter, mode, sortMode, hidesCompleted ? 'hide' : 'show'].join('|');
 }
 
 function revealTargetOf(page: Page, rows: readonly DayRow[]): number | null {
@@ -153,9 +148,7 @@ export function NativeDayListBody(props: PageProps) {
     (): DayListBodyHandle => ({
       ...commands,
       revealsWithModel: true,
-      // The list plays exits by itself: it sees them in its model.
-      exit: { cancel: () => false, begin: folds.begin, goHome, collapse() {}, expand() {} },
-      beginRemoval: () => false,
+      exit: { begin: folds.begin, goHome },
       rowsAway: away.rowsAway,
       flashAddedRow,
       flashEditedRow: ({ id }) => flashRow(id, 1),

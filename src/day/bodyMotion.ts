@@ -103,6 +103,19 @@ export function useAddedRowFlash(page: DayRows, glow: ReturnType<typeof useRowGl
   return flashAddedRow;
 }
 
+/** Rows are only compared with earlier ones of the same view. */
+export function viewKeyOf({
+  taskDate,
+  activeFilter,
+  separateNotes,
+  notesViewActive,
+  sortMode,
+  hidesCompleted,
+}: DayRows): string {
+  const mode = separateNotes ? (notesViewActive ? 'notes' : 'tasks') : 'mixed';
+  return [taskDate, activeFilter, mode, sortMode, hidesCompleted ? 'hide' : 'show'].join('|');
+}
+
 /** For how long rows are on their way, so that their places cannot be trusted. */
 export function useRowsAway(frame: ModelFrame, hiddenIds: ReadonlySet<string>, isActive: boolean) {
   const until = useRef(0);
@@ -151,7 +164,7 @@ export function useFoldsHeldByEdit() {
 const NO_IDS: ReadonlySet<string> = new Set();
 
 /** Rows completed or reopened while the completed ones are shown go to where a fresh order has them. */
-export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | null>, hold: (ms: number) => void) {
+export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | null>, hold?: (ms: number) => void) {
   const { filteredTasks, goesHomeRef } = page;
   const pending = useRef(new Map<string, boolean>());
   useEffect(() => {
@@ -174,7 +187,7 @@ export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | 
 
   const [goHome] = useState(() => (id: string, completing: boolean) => {
     pending.current.set(id, completing);
-    hold(foldHoldMs() + FOLD_GAP_MS);
+    hold?.(foldHoldMs() + FOLD_GAP_MS);
   });
   return goHome;
 }

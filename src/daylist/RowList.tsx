@@ -8,7 +8,7 @@ import type { Surface } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayListModel } from './dayListModel';
 import { type PressFeedback, usePressFeedback } from './pressFeedback';
-import { PressTint, RowFlash } from './RowFlash';
+import { PressTint, RowFlashes, type RowFlashesHandle } from './RowFlash';
 import { RowsFrame } from './RowPlace';
 import { arrivalScrollShift, syncArrivalAt } from './rowArrivals';
 import { RowStage } from './rowStage';
@@ -46,13 +46,6 @@ interface RowListProps extends RowListSettings {
   model: DayListModel;
 }
 
-/** One row flashes at a time. */
-interface Flash {
-  startedAt: number;
-  id: string;
-  pulses: number;
-}
-
 /** The row being edited, drawn anew only where it changes. */
 function useEditingId(editingId: SharedValue<string>): string {
   const [id, setId] = useState('');
@@ -85,6 +78,7 @@ function createList(feedback: PressFeedback, settings: () => TouchSettings) {
   return {
     stage,
     touches,
+    motionOf: (id: string) => stage.find(id)?.motion,
     scroll: () => surface?.scroll() ?? null,
     rowCount: () => stage.read().rows.filter(({ isLeaving }) => !isLeaving).length,
     /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
@@ -131,7 +125,7 @@ export function RowList(props: RowListProps) {
     feedback.togglePressSV,
     rows.some(({ row }) => row.nw),
   );
-  const [flash, setFlash] = useState<Flash | null>(null);
+  const flashes = useRef<RowFlashesHandle>(null);
   const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
 
   useLayoutEffect(() => {
@@ -164,14 +158,11 @@ export function RowList(props: RowListProps) {
     ref,
     () => ({
       cancelTouches: touches.cancel,
-      flashRow(id, pulses) {
-        if (stage.find(id)) setFlash({ id, pulses, startedAt: monotonicNow() });
-      },
+      flashRow: (id, pulses) => flashes.current?.flashRow(id, pulses),
     }),
-    [stage, touches],
+    [touches],
   );
 
-  const flashing = flash && stage.find(flash.id);
   const isClosing = rows.some(({ isLeaving }) => isLeaving);
   return (
     <RowsFrame height={stage.height}>
@@ -192,15 +183,7 @@ export function RowList(props: RowListProps) {
             />
           ))}
         <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />
-        {flash && flashing && (
-          <RowFlash
-            key={flash.startedAt}
-            motion={flashing.motion}
-            pulses={flash.pulses}
-            color={palette.flashColor}
-            onEnd={() => setFlash((current) => (current === flash ? null : current))}
-          />
-        )}
+        <RowFlashes ref={flashes} motionOf={list.motionOf} color={palette.flashColor} />
       </View>
     </RowsFrame>
   );

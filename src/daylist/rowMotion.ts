@@ -8,7 +8,6 @@ import {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import { clamp01 } from '../lib/rubberBand';
 import { SPRING_SETTLE } from '../ui/motion';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { enterSlot } from './rowArrivalMotion';
@@ -37,8 +36,8 @@ export interface RowMotion {
 const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
 /** Rows close a gap, or open one, in this time. */
 export const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
-export const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
-export const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
+const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
+const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
 
 export function motionAt(slot: number): RowMotion {
   return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };
@@ -116,15 +115,6 @@ export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boo
   } else {
     shown.set(fadeTo(0, exit === 'leave' ? LEAVE_FADE_MS : FOLD_FADE_MS, reduceMotion));
   }
-}
-
-/** How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
-export function exitCellStyle(offsetY: number, progress: number) {
-  'worklet';
-  return {
-    opacity: clamp01(1 - FOLD_FADE_RATE * progress),
-    transform: [{ translateY: offsetY }, { scale: 1 - (1 - FOLD_SCALE) * progress }],
-  };
 }
 
 export function lift({ shown, scale }: RowMotion, isLifted: boolean): void {

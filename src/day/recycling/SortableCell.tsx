@@ -5,12 +5,10 @@ import { type LiveStyle, LiveView } from '../../daylist/LiveView';
 import { enterSlot } from '../../daylist/rowArrivalMotion';
 import { arrivalAt, syncArrivalAt } from '../../daylist/rowArrivals';
 import { ARRIVAL_RISE } from '../../daylist/rowMetrics';
-import { exitCellStyle } from '../../daylist/rowMotion';
 import { device } from '../../platform/device';
 import { PlainView, type PlainViewProps } from '../../ui/Plain';
 import { ROW_HEIGHT } from '../../ui/uiConstants';
-import { cellArrival, cellSyncArrival, slideIntoSlot, withArrivalFade } from './cellArrivals';
-import type { ExitCell, ExitController } from './completedExit';
+import { cellArrival, cellSyncArrival, slideIntoSlot } from './cellArrivals';
 
 /** What a list puts around each of its rows. */
 export interface ListCellProps extends PlainViewProps {
@@ -39,20 +37,14 @@ interface Place {
 }
 
 /** What one cell keeps while it shows one row after the other. */
-function createCell(id: string | undefined, exit: ExitController | undefined) {
-  const isEntering = !!id && !!exit?.entering(id);
+function createCell(id: string | undefined) {
   const isArriving = !!id && (arrivalAt()?.id === id || !!syncArrivalAt()?.ids.has(id));
-  const start = isEntering ? 1 : 0;
-  const leaves: ExitCell = { offsetY: makeMutable(0), exit: makeMutable(start), offset: 0, faded: start };
   const rise = makeMutable(isArriving && !device().accessibility.reducesMotion() ? ARRIVAL_RISE : 0);
   const fade = makeMutable(isArriving ? 0 : 1);
   const look: LiveStyle = {
-    follows: [leaves.offsetY, leaves.exit, rise, fade],
-    now() {
-      const [y, gone, shown] = [leaves.offsetY.get() + rise.get(), leaves.exit.get(), fade.get()];
-      // With a transform, or less than opaque, a resting row would be a layer of its own.
-      return y || gone || shown < 1 ? withArrivalFade(exitCellStyle(y, gone), shown) : { opacity: 1, transform: [] };
-    },
+    follows: [rise, fade],
+    // With a transform, or less than opaque, a resting row would be a layer of its own.
+    now: () => ({ opacity: Math.max(0, fade.get()), transform: rise.get() ? [{ translateY: rise.get() }] : [] }),
   };
   const last: Place = { id: undefined, top: undefined };
   let hasArrived = isArriving;
@@ -81,34 +73,26 @@ function createCell(id: string | undefined, exit: ExitController | undefined) {
     }
     Object.assign(last, { id, top });
   }
-  return { leaves, look, arrive, settledTop: undefined as number | undefined };
+  return { look, arrive };
 }
 
 /** What a page is asked for whenever a cell needs it. */
 interface CellPage {
   idAt(index: number): string | undefined;
-  exit: ExitController | undefined;
-  /** A row is being dragged or deleted. */
-  isBusy(): boolean;
+  /** Rows are on their way for another reason. */
+  isMoving(): boolean;
   /** By how much the page was scrolled to keep the rows in view in their places. */
   arrivalShift(): number;
 }
 
-/** Moves and fades its row as that arrives, leaves or makes room for others. */
+/** Moves and fades its row as that arrives or makes room for others. */
 function SortableCell({ page, index, style, children, ...props }: ListCellProps & { page: CellPage }) {
   'use no memo';
-  const { exit } = page;
   const id = page.idAt(index);
   const top = topOf(style);
-  const [cell] = useState(() => createCell(id, exit));
+  const [cell] = useState(() => createCell(id));
 
-  useLayoutEffect(() => (id ? exit?.attach(id, cell.leaves) : undefined), [id, cell, exit]);
-  useLayoutEffect(() => {
-    cell.arrive({ id, top }, page.isBusy() || !!exit?.isMoving(), page.arrivalShift());
-    const before = cell.settledTop;
-    cell.settledTop = top;
-    if (id && top !== undefined && before !== undefined && before !== top) exit?.settle(id);
-  }, [id, top, cell, exit, page]);
+  useLayoutEffect(() => cell.arrive({ id, top }, page.isMoving(), page.arrivalShift()), [id, top, cell, page]);
 
   return (
     <PlainView {...props} style={style}>
@@ -122,11 +106,10 @@ function SortableCell({ page, index, style, children, ...props }: ListCellProps 
 /** What a list is to put around each row. One cell component serves a page for its whole life. */
 export function makeSortableCellRenderer(
   idAt: CellPage['idAt'],
-  exit: CellPage['exit'],
-  isBusy: CellPage['isBusy'],
+  isMoving: CellPage['isMoving'],
   arrivalShift: CellPage['arrivalShift'],
 ): ComponentType<ListCellProps> {
-  const page: CellPage = { idAt, exit, isBusy, arrivalShift };
+  const page: CellPage = { idAt, isMoving, arrivalShift };
   return (cell) => <SortableCell {...cell} page={page} />;
 }
 

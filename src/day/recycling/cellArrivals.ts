@@ -48,10 +48,3 @@ export function slideIntoSlot(offset: SharedValue<number>, distance: number): vo
   offset.set(offset.get() - distance);
   offset.set(withSpring(0, SPRING_SETTLE));
 }
-
-/** The style of a cell that may still be fading in. */
-export function withArrivalFade<Style extends { opacity: number }>(style: Style, fade: number): Style {
-  'worklet';
-  if (fade >= 1) return style;
-  return { ...style, opacity: style.opacity * Math.max(0, fade) };
-}

@@ -1,0 +1,108 @@
+import { useEffect, useInsertionEffect, useLayoutEffect, useState } from 'react';
+import { leavingRowsOnScreen, setSyncLeave } from '../../daylist/rowArrivals';
+import { FOLD_GAP_MS, LEAVE_FADE_MS } from '../../daylist/rowMetrics';
+import { Strikes } from '../../daylist/strikes';
+import { drawLater } from '../../ui/drawingTurns';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
+import { viewKeyOf } from '../bodyMotion';
+import type { useDayListPage } from '../useDayListPage';
+import type { CellPlaces } from './cellPlaces';
+import { afterLeave, type Drawing, heldDrawing, NOTHING_DRAWN, nextDrawing } from './drawnRows';
+
+type Page = ReturnType<typeof useDayListPage>;
+
+const NO_IDS: ReadonlySet<string> = new Set();
+
+/** What the list has drawn last, and why it lags behind its page. */
+function createLag(places: CellPlaces, redraw: () => void) {
+  let leaveTimer: ReturnType<typeof setTimeout> | undefined;
+  const lag = {
+    drawing: NOTHING_DRAWN,
+    /** Tasks whose strike has been drawn since. */
+    released: NO_IDS,
+    strikes: new Strikes((ids) => {
+      lag.released = ids;
+      redraw();
+    }),
+    endLeave() {
+      clearTimeout(leaveTimer);
+      lag.drawing = afterLeave(lag.drawing);
+      places.endLeave();
+      redraw();
+    },
+    /** Its cells are there, but have yet to be seen. */
+    follow(drawing: Drawing) {
+      const last = lag.drawing;
+      lag.drawing = drawing;
+      if (places.isHeld()) return;
+      lag.released = NO_IDS;
+      places.travel = 'still';
+      places.enter(drawing.opened, 'fade');
+      if ([...drawing.leaving.keys()].join() === [...last.leaving.keys()].join()) return;
+      places.closeUp(
+        drawing.standing.map(({ id }) => id),
+        drawing.leaving,
+      );
+      clearTimeout(leaveTimer);
+      leaveTimer = setTimeout(lag.endLeave, FOLD_GAP_MS);
+    },
+    close() {
+      lag.strikes.end();
+      if (lag.drawing.leaving.size) lag.endLeave();
+    },
+  };
+  return lag;
+}
+
+/** Fades the rows out that a sync is about to take away. */
+function useSyncLeave(
+  { page, latestScrollOffsetRef, containerHeight }: Page,
+  places: CellPlaces,
+  lag: { drawing: Drawing },
+) {
+  const { isActive } = page;
+  useEffect(() => {
+    if (!isActive) return;
+    return setSyncLeave({
+      fade(removed) {
+        if (places.isMoving()) return null;
+        const ids = leavingRowsOnScreen({
+          ...{ rows: lag.drawing.rows, removed, rowHeight: ROW_HEIGHT, headerOffset: FILTERS_HEIGHT },
+          ...{ offset: latestScrollOffsetRef.current, viewport: containerHeight.get() },
+        });
+        places.fadeOut(ids);
+        return ids.length ? { ids, ms: LEAVE_FADE_MS } : null;
+      },
+      unfade: (ids) => places.showAgain(ids),
+    });
+  }, [isActive, places, lag, latestScrollOffsetRef, containerHeight]);
+}
+
+/** The page's rows as its list draws them: while some are struck, held or on their way out, it lags behind. */
+export function useDrawnRows(page: Page, places: CellPlaces) {
+  'use no memo';
+  const { filteredTasks: rows, listFilteredTasks: records, hidesCompleted, completedRevealed } = page;
+  const [drawings, setDrawings] = useState(0);
+  const [lag] = useState(() => createLag(places, () => setDrawings((count) => count + 1)));
+  const revealed = hidesCompleted && completedRevealed;
+  const frame = { rows, records, revealed, viewKey: viewKeyOf(page), isActive: page.page.isActive };
+  const drawing = places.isHeld()
+    ? heldDrawing(lag.drawing, frame)
+    : nextDrawing(lag.drawing, frame, lag.strikes.ids, lag.released);
+
+  useInsertionEffect(() => {
+    // What stands below opened rows makes room for them.
+    if (drawing.opened.size && !drawing.leaving.size) places.travel = 'close';
+  });
+  useLayoutEffect(() => lag.follow(drawing));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: What was stored is drawn by now, also when it changed nothing.
+  useLayoutEffect(() => {
+    if (!lag.drawing.leaving.size) places.settle();
+  }, [drawings, places, lag]);
+  useEffect(() => lag.close, [lag]);
+  useSyncLeave(page, places, lag);
+
+  /** After the page, which draws in a later frame than the touch was answered in. */
+  const [drawSoon] = useState(() => () => drawLater('list', () => setDrawings((count) => count + 1)));
+  return { drawing, strikes: lag.strikes, drawSoon };
+}
