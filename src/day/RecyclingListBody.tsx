@@ -5,24 +5,28 @@ import type { DayRow } from '../daylist/dayRow';
 import { usePressFeedback } from '../daylist/pressFeedback';
 import { PressTint, RowFlashes, type RowFlashesHandle } from '../daylist/RowFlash';
 import { useAttachmentsInView, useLookInputs, useRowEnv } from '../daylist/rowInputs';
-import { makeScrollHold } from '../daylist/scrollHold';
 import { useEditedRows } from '../daylist/useDayListModel';
 import { useRowSetting } from '../daylist/useRowSetting';
 import type { PageProps } from '../home/InfinitePager';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import refs from '../store/refManager';
-import { ArrivalScrollHold, type ArrivalShift, heightOf, keepInView } from './ArrivalScrollHold';
-import { useAddedRowFlash, useFoldsHeldByEdit, useGoingHome, useHighlightFlash, useRowGlow } from './bodyMotion';
+import {
+  heightOf,
+  useAddedRowFlash,
+  useArrivalShift,
+  useFoldsHeldByEdit,
+  useGoingHome,
+  useHighlightFlash,
+  useRowGlow,
+} from './bodyMotion';
 import { type DayListBodyHandle, type DayPageHomeHandle, sameRowOrder } from './dayRows';
 import { PageFrame, usePageScroll } from './PageFrame';
-import { ArrivalScrollView, ScrollHoldContext } from './recycling/ArrivalScrollView';
 import { AskedCompletions } from './recycling/askedCompletions';
 import { CellPlaces } from './recycling/cellPlaces';
 import { DayListItem } from './recycling/DayListItem';
 import { useListTouches } from './recycling/listTouches';
 import { RecyclingList } from './recycling/RecyclingList';
-import { makeSortableCellRenderer } from './recycling/SortableCell';
 import { useDrawnRows } from './recycling/useDrawnRows';
 import { useDayListPage } from './useDayListPage';
 
@@ -40,13 +44,11 @@ export function RecyclingListBody(props: PageProps) {
   const folds = useFoldsHeldByEdit();
   const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds: folds.leavingIds, lazy: true });
   const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive, onAllClearEntered } = page;
-  const latest = useRef(page);
-  latest.current = page;
 
   const pageRef = useRef<View>(null);
   const surface = useRef<Surface | null>(null);
   const { scroll, commands } = usePageScroll(page);
-  const { drawing, strikes, drawSoon } = useDrawnRows(page, places);
+  const { drawing, strikes, drawSoon } = useDrawnRows(page, places, surface);
   drawn.current = drawing.rows;
   const env = useRowEnv();
 
@@ -63,25 +65,7 @@ export function RecyclingListBody(props: PageProps) {
     if (isFocusSessionActive) touches.cancel();
   }, [isFocusSessionActive, touches]);
 
-  const [list] = useState(() => {
-    const hold = makeScrollHold();
-    const arrival: ArrivalShift = { rows: null, shift: 0 };
-    return {
-      hold,
-      onRows(after: readonly DayRow[]) {
-        const shift = keepInView(latest.current, arrival, after, places.isMoving());
-        hold.shiftBy(shift);
-        // Where the page scrolls along, rows stay under the finger.
-        if (!shift) places.rememberPlaces(after.map(({ id }) => id));
-      },
-      Cell: makeSortableCellRenderer(
-        (index) => drawn.current[index]?.id,
-        places.isMoving,
-        () => arrival.shift,
-      ),
-    };
-  });
-
+  useArrivalShift(page, filteredTasks);
   const goHome = useGoingHome(page, homeRef);
   const flashes = useRef<RowFlashesHandle>(null);
   const [flashRow] = useState(() => (id: string, pulses: number) => flashes.current?.flashRow(id, pulses));
@@ -130,28 +114,24 @@ export function RecyclingListBody(props: PageProps) {
     [feedback, palette, places, drawing.rows],
   );
   return (
-    <ScrollHoldContext value={list.hold}>
-      <PageFrame page={page} pageRef={pageRef} scroll={scroll} ScrollView={ArrivalScrollView}>
-        {page.listHeaderComponent}
-        <ArrivalScrollHold rows={drawing.rows} onRows={list.onRows} />
-        <RecyclingList
-          surface={surface}
-          data={rows}
-          height={heightOf(drawing.standing)}
-          keyExtractor={recyclingListKeyExtractor}
-          getItemType={recyclingListGetItemType}
-          CellRendererComponent={list.Cell}
-          renderItem={renderItem}
-          active={isActive}
-          touches={touches}
-          heldId={() => places.liftedId}
-          onVisibleRange={onVisibleRange}
-        >
-          {overlays}
-        </RecyclingList>
-        {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
-      </PageFrame>
-    </ScrollHoldContext>
+    <PageFrame page={page} pageRef={pageRef} scroll={scroll}>
+      {page.listHeaderComponent}
+      <RecyclingList
+        surface={surface}
+        data={rows}
+        height={heightOf(drawing.standing)}
+        keyExtractor={recyclingListKeyExtractor}
+        getItemType={recyclingListGetItemType}
+        renderItem={renderItem}
+        active={isActive}
+        touches={touches}
+        heldId={() => places.liftedId}
+        onVisibleRange={onVisibleRange}
+      >
+        {overlays}
+      </RecyclingList>
+      {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+    </PageFrame>
   );
 }
 

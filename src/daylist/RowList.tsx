@@ -5,17 +5,15 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
-import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayListModel } from './dayListModel';
 import { type PressFeedback, usePressFeedback } from './pressFeedback';
 import { PressTint, RowFlashes, type RowFlashesHandle } from './RowFlash';
 import { RowsFrame } from './RowPlace';
-import { arrivalScrollShift, syncArrivalAt } from './rowArrivals';
 import { RowStage } from './rowStage';
 import { createRowTouches, type RowEvents, type TouchSettings } from './rowTouches';
 import { isInWindow, type RowRange } from './rowWindow';
 import { StagedCell } from './StagedCell';
-import { makeScrollHold } from './scrollHold';
+import { scrollAlong } from './scrollAlong';
 import { extraStyle } from './styleExtras';
 import { type RowSettingInputs, useRowSetting } from './useRowSetting';
 import { useRowWindow } from './useRowWindow';
@@ -61,20 +59,9 @@ function useEditingId(editingId: SharedValue<string>): string {
 /** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
 function createList(feedback: PressFeedback, settings: () => TouchSettings) {
   const stage = new RowStage();
-  const hold = makeScrollHold();
   let surface: Surface | null = null;
   const touches = createRowTouches(stage, feedback, () => surface, settings);
-  stage.keepInView = (before, after) => {
-    const scroll = surface?.scroll();
-    if (!scroll) return 0;
-    const covered = settings().topInset - scroll.top;
-    const distance = arrivalScrollShift({
-      ...{ before, after, rowHeight: ROW_HEIGHT, changed: syncArrivalAt()?.ids },
-      ...{ offset: scroll.offset + covered, maxOffset: scroll.range + covered },
-    });
-    hold.shiftBy(distance);
-    return distance;
-  };
+  stage.keepInView = (before, after) => scrollAlong(surface, settings().topInset, before, after);
   return {
     stage,
     touches,
@@ -91,13 +78,11 @@ function createList(feedback: PressFeedback, settings: () => TouchSettings) {
         onScroll();
       };
       surface = device().listSurfaces?.attach(view, { ...touches, onScroll: followScroll }) ?? null;
-      hold.setAnchorY = (next) => surface?.scrollTo(next(surface.scroll()?.offset ?? 0), false);
       return () => {
         touches.cancel();
         stage.close();
         surface?.remove();
         surface = null;
-        hold.setAnchorY = null;
       };
     },
   };

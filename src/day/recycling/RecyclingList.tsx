@@ -21,18 +21,13 @@ import { extraStyle } from '../../daylist/styleExtras';
 import { useRowWindow } from '../../daylist/useRowWindow';
 import { device } from '../../platform/device';
 import type { Surface, SurfaceHandlers } from '../../platform/listSurface';
+import { PlainView, type PlainViewProps } from '../../ui/Plain';
 import { ROW_HEIGHT } from '../../ui/uiConstants';
-import { ScrollHoldAnchor } from './ArrivalScrollView';
 import { cellsFor, type RecycledCell } from './recycledCells';
-import type { ListCellProps } from './SortableCell';
 
-interface RowDrawing {
-  CellRendererComponent: ComponentType<ListCellProps>;
+interface RecyclingListProps {
   /** Another function draws every row anew. */
   renderItem(row: { item: DayRow; index: number }): ReactNode;
-}
-
-interface RecyclingListProps extends RowDrawing {
   /** While the list is there, what scrolls it. */
   surface: RefObject<Surface | null>;
   data: readonly DayRow[];
@@ -51,7 +46,7 @@ interface RecyclingListProps extends RowDrawing {
   children?: ReactNode;
 }
 
-interface RowInCellProps extends RowDrawing {
+interface RowInCellProps extends Pick<RecyclingListProps, 'renderItem'> {
   item: DayRow;
   index: number;
   id: string;
@@ -59,11 +54,12 @@ interface RowInCellProps extends RowDrawing {
   focusedId: RefObject<string | null>;
 }
 
+const Cell = PlainView as ComponentType<PlainViewProps & { onFocus(): void; onBlur(): void }>;
+
 const RowInCell = memo(function RowInCell(props: RowInCellProps) {
-  const { CellRendererComponent: Cell, renderItem, item, index, id, focusedId } = props;
+  const { renderItem, item, index, id, focusedId } = props;
   return (
     <Cell
-      index={index}
       style={[styles.cell, { top: index * ROW_HEIGHT }]}
       onFocus={() => {
         focusedId.current = id;
@@ -96,9 +92,7 @@ function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds:
  */
 export const RecyclingList = memo(function RecyclingList(props: RecyclingListProps) {
   'use no memo';
-  const { surface, height, active, touches, children } = props;
-  const { CellRendererComponent, renderItem } = props;
-  const looks = { CellRendererComponent, renderItem };
+  const { surface, renderItem, height, active, touches, children } = props;
   const latest = useRef(props);
   useLayoutEffect(() => {
     latest.current = props;
@@ -107,7 +101,6 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
   const [list] = useState(() => ({
     scroll: () => surface.current?.scroll() ?? null,
     rowCount: () => latest.current.data.length,
-    surface: () => surface.current,
   }));
   const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
 
@@ -152,10 +145,9 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
   });
   return (
     <LiveView live={frame}>
-      <ScrollHoldAnchor surface={list.surface} />
       <View ref={view} role="list" style={styles.list}>
         {drawn.map(({ item, index, id }, place) => (
-          <RowInCell {...looks} key={cells[place].key} item={item} index={index} id={id} focusedId={focusedId} />
+          <RowInCell key={cells[place].key} {...{ renderItem, item, index, id, focusedId }} />
         ))}
         {children}
       </View>

@@ -117,6 +117,16 @@ export class CellPlaces implements DragStage<RowDrop> {
     if (moving.length) this.stood.remember(new Map(moving.map(([id, { slot }]) => [id, slot * ROW_HEIGHT])));
   }
 
+  /** The page has been scrolled along with rows that come or go: those in view seem to stand. */
+  scrolledBy(distance: number): void {
+    if (!distance) return;
+    this.stood.forget();
+    for (const { motion, slot } of this.views.values()) {
+      motion.y.set(motion.y.get() + distance);
+      travelTo(motion, slot, 'settle');
+    }
+  }
+
   motionOf = (id: string): RowMotion | undefined => this.views.get(id)?.motion;
 
   /** Called before the row is seen in the slot. */

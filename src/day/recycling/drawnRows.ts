@@ -1,10 +1,10 @@
 import { isAllClear } from '../../daylist/allClear';
-import { type ModelFrame, transitionFor } from '../../daylist/dayListTransitions';
+import { type ModelFrame, type ModelTransition, transitionFor } from '../../daylist/dayListTransitions';
 import type { DayRow } from '../../daylist/dayRow';
 import { passingIds } from '../../daylist/heldOrder';
 import { isCompletedToggle, placeReturned } from '../../daylist/hideCompleted';
 import { arrivalAt, syncArrivalAt } from '../../daylist/rowArrivals';
-import type { Exit } from '../../daylist/rowMotion';
+import type { Entrance, Exit, Travel } from '../../daylist/rowMotion';
 import { sameRows } from '../rowOrder';
 
 type Ids = ReadonlySet<string>;
@@ -28,14 +28,25 @@ export interface Drawing {
   rows: Rows;
   /** How they leave; some come back in another place. */
   leaving: ReadonlyMap<string, Exit>;
-  /** They fade in. */
-  opened: Ids;
+  /** How the others get to their places. */
+  travel: Travel;
+  /** Rows that come in, and how. */
+  entering: Ids;
+  entrance: Entrance;
 }
 
-const atRest = (frame: PageFrame | null, rows: Rows): Drawing => ({
-  ...{ frame, rows, standing: rows },
-  ...{ leaving: NOBODY, opened: NO_IDS },
+const atRest = (frame: PageFrame | null, rows: Rows, entering = NO_IDS): Drawing => ({
+  ...{ frame, rows, standing: rows, leaving: NOBODY },
+  ...{ travel: 'still', entering, entrance: 'rise' },
 });
+
+/** Without one rows are there at once, unless others fold meanwhile. */
+const SCENES: Partial<Record<ModelTransition['kind'], Pick<Drawing, 'travel' | 'entrance'>>> = {
+  arrival: { travel: 'settle', entrance: 'rise' },
+  sync: { travel: 'settle', entrance: 'rise' },
+  collapse: { travel: 'close', entrance: 'fade' },
+  expand: { travel: 'close', entrance: 'fade' },
+};
 
 export const NOTHING_DRAWN = atRest(null, []);
 
@@ -77,8 +88,9 @@ export function heldDrawing(last: Drawing, { rows, records }: PageFrame): Drawin
  * fold or go home. So do rows that the user has deleted or closed.
  */
 export function nextDrawing(last: Drawing, frame: PageFrame, struck: Ids, released: Ids): Drawing {
-  const { kind } = transitionFor(last.frame, frame, arrivalAt(), syncArrivalAt());
-  if (kind === 'swap' || !frame.isActive) return atRest(frame, frame.rows);
+  const { kind, enter } = transitionFor(last.frame, frame, arrivalAt(), syncArrivalAt());
+  if (!frame.isActive) return atRest(frame, frame.rows);
+  if (kind === 'swap') return atRest(frame, frame.rows, new Set(enter === null ? [] : [enter]));
   const waits = struck.size > 0 && kind !== 'collapse' && kind !== 'expand';
   const standing = kept(last.standing, waits ? struckRows(last, frame, struck) : frame.rows);
 
@@ -93,8 +105,8 @@ export function nextDrawing(last: Drawing, frame: PageFrame, struck: Ids, releas
     [...gone, ...passingIds(going, before, after)].map((id) => [id, last.leaving.get(id) ?? exitOf(id)]),
   );
 
-  const isOpening = kind === 'expand' || leaving.size > 0;
-  const opened = isOpening ? standing.filter((row) => !drawn.has(row.id) && !isAllClear(row)) : [];
+  const scene = SCENES[kind] ?? { travel: 'still', entrance: released.size ? 'rise' : 'still' };
+  const entering = standing.filter((row) => !drawn.has(row.id) && !isAllClear(row));
   const rows = leaving.size ? withReturned(standing, last.rows, new Set(leaving.keys()), frame.records) : standing;
-  return { frame, standing, rows: kept(last.rows, rows), leaving, opened: new Set(idsOf(opened)) };
+  return { frame, standing, rows: kept(last.rows, rows), leaving, ...scene, entering: new Set(idsOf(entering)) };
 }

@@ -1,7 +1,9 @@
-import { useEffect, useInsertionEffect, useLayoutEffect, useState } from 'react';
+import { type RefObject, useEffect, useInsertionEffect, useLayoutEffect, useState } from 'react';
 import { leavingRowsOnScreen, setSyncLeave } from '../../daylist/rowArrivals';
 import { FOLD_GAP_MS, LEAVE_FADE_MS } from '../../daylist/rowMetrics';
+import { scrollAlong } from '../../daylist/scrollAlong';
 import { Strikes } from '../../daylist/strikes';
+import type { Surface } from '../../platform/listSurface';
 import { drawLater } from '../../ui/drawingTurns';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
 import { viewKeyOf } from '../bodyMotion';
@@ -14,7 +16,7 @@ type Page = ReturnType<typeof useDayListPage>;
 const NO_IDS: ReadonlySet<string> = new Set();
 
 /** What the list has drawn last, and why it lags behind its page. */
-function createLag(places: CellPlaces, redraw: () => void) {
+function createLag(places: CellPlaces, surface: RefObject<Surface | null>, redraw: () => void) {
   let leaveTimer: ReturnType<typeof setTimeout> | undefined;
   const lag = {
     drawing: NOTHING_DRAWN,
@@ -37,7 +39,9 @@ function createLag(places: CellPlaces, redraw: () => void) {
       if (places.isHeld()) return;
       lag.released = NO_IDS;
       places.travel = 'still';
-      places.enter(drawing.opened, 'fade');
+      const isArrival = drawing.travel === 'settle' && drawing.standing !== last.standing;
+      if (isArrival) places.scrolledBy(scrollAlong(surface.current, FILTERS_HEIGHT, last.standing, drawing.standing));
+      places.enter(drawing.entering, drawing.entrance);
       if ([...drawing.leaving.keys()].join() === [...last.leaving.keys()].join()) return;
       places.closeUp(
         drawing.standing.map(({ id }) => id),
@@ -79,11 +83,11 @@ function useSyncLeave(
 }
 
 /** The page's rows as its list draws them: while some are struck, held or on their way out, it lags behind. */
-export function useDrawnRows(page: Page, places: CellPlaces) {
+export function useDrawnRows(page: Page, places: CellPlaces, surface: RefObject<Surface | null>) {
   'use no memo';
   const { filteredTasks: rows, listFilteredTasks: records, hidesCompleted, completedRevealed } = page;
   const [drawings, setDrawings] = useState(0);
-  const [lag] = useState(() => createLag(places, () => setDrawings((count) => count + 1)));
+  const [lag] = useState(() => createLag(places, surface, () => setDrawings((count) => count + 1)));
   const revealed = hidesCompleted && completedRevealed;
   const frame = { rows, records, revealed, viewKey: viewKeyOf(page), isActive: page.page.isActive };
   const drawing = places.isHeld()
@@ -91,8 +95,9 @@ export function useDrawnRows(page: Page, places: CellPlaces) {
     : nextDrawing(lag.drawing, frame, lag.strikes.ids, lag.released);
 
   useInsertionEffect(() => {
-    // What stands below opened rows makes room for them.
-    if (drawing.opened.size && !drawing.leaving.size) places.travel = 'close';
+    if (places.isHeld() || drawing.standing === lag.drawing.standing) return;
+    places.travel = drawing.travel;
+    if (drawing.travel !== 'still') places.rememberPlaces(drawing.standing.map(({ id }) => id));
   });
   useLayoutEffect(() => lag.follow(drawing));
   // biome-ignore lint/correctness/useExhaustiveDependencies: What was stored is drawn by now, also when it changed nothing.
