@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import type { View } from 'react-native';
 import { zoneRuleIndexFor } from '../daylist/dayListModel';
 import type { DayRow } from '../daylist/dayRow';
 import { usePressFeedback } from '../daylist/pressFeedback';
@@ -11,8 +11,8 @@ import type { PageProps } from '../home/InfinitePager';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import refs from '../store/refManager';
+import { BelowRows } from './BelowRows';
 import {
-  heightOf,
   useAddedRowFlash,
   useArrivalShift,
   useFoldsHeldByEdit,
@@ -20,7 +20,7 @@ import {
   useHighlightFlash,
   useRowGlow,
 } from './bodyMotion';
-import { type DayListBodyHandle, type DayPageHomeHandle, sameRowOrder } from './dayRows';
+import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
 import { PageFrame, usePageScroll } from './PageFrame';
 import { AskedCompletions } from './recycling/askedCompletions';
 import { CellPlaces } from './recycling/cellPlaces';
@@ -43,12 +43,12 @@ export function RecyclingListBody(props: PageProps) {
   const [places] = useState(() => new CellPlaces(() => drawn.current, device().accessibility.reducesMotion));
   const folds = useFoldsHeldByEdit();
   const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds: folds.leavingIds, lazy: true });
-  const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive, onAllClearEntered } = page;
+  const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive } = page;
 
   const pageRef = useRef<View>(null);
   const surface = useRef<Surface | null>(null);
   const { scroll, commands } = usePageScroll(page);
-  const { drawing, strikes, drawSoon } = useDrawnRows(page, places, surface);
+  const { drawing, strikes, drawSoon, rowsAway } = useDrawnRows(page, places, surface);
   drawn.current = drawing.rows;
   const env = useRowEnv();
 
@@ -65,7 +65,7 @@ export function RecyclingListBody(props: PageProps) {
     if (isFocusSessionActive) touches.cancel();
   }, [isFocusSessionActive, touches]);
 
-  useArrivalShift(page, filteredTasks);
+  useArrivalShift(page, page.shownRows);
   const goHome = useGoingHome(page, homeRef);
   const flashes = useRef<RowFlashesHandle>(null);
   const [flashRow] = useState(() => (id: string, pulses: number) => flashes.current?.flashRow(id, pulses));
@@ -83,7 +83,7 @@ export function RecyclingListBody(props: PageProps) {
       ...commands,
       revealsWithModel: false,
       exit: { begin: folds.begin, goHome },
-      rowsAway: () => places.isMoving() || !sameRowOrder(drawn.current, rowsRef.current),
+      rowsAway,
       flashAddedRow,
       flashEditedRow: ({ id }) => flashRow(id, 1),
     }),
@@ -95,13 +95,13 @@ export function RecyclingListBody(props: PageProps) {
     () =>
       ({ item, index }: { item: DayRow; index: number }) => (
         <DayListItem
-          {...{ item, index, env, setting, manualSort, places, asked, onAllClearEntered }}
+          {...{ item, index, env, setting, manualSort, places, asked }}
           isNew={newRowIds.has(item.id)}
           isRuled={item.id === ruledId}
           editing={item.id === currentlyEditingTaskId}
         />
       ),
-    [env, setting, manualSort, places, asked, onAllClearEntered, newRowIds, ruledId, currentlyEditingTaskId],
+    [env, setting, manualSort, places, asked, newRowIds, ruledId, currentlyEditingTaskId],
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: A row that has left takes its flash along.
   const overlays = useMemo(
@@ -119,7 +119,8 @@ export function RecyclingListBody(props: PageProps) {
       <RecyclingList
         surface={surface}
         data={rows}
-        height={heightOf(drawing.standing)}
+        height={places.height}
+        isClosing={drawing.leaving.size > 0}
         keyExtractor={recyclingListKeyExtractor}
         getItemType={recyclingListGetItemType}
         renderItem={renderItem}
@@ -130,9 +131,7 @@ export function RecyclingListBody(props: PageProps) {
       >
         {overlays}
       </RecyclingList>
-      {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+      <BelowRows page={page} below={places.below} />
     </PageFrame>
   );
 }
-
-const styles = StyleSheet.create({ empty: { flexGrow: 1 } });

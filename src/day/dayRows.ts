@@ -113,6 +113,8 @@ export interface DayRows {
   /** The same in the page's order. */
   orderedRows: ItemRow[];
   listFilteredTasks: ItemRow[];
+  /** The rows that the list draws, with the toggle among them. */
+  shownRows: DayRow[];
   /** What the page shows, with its marker rows. */
   filteredTasks: DayRow[];
   /** `filteredTasks` as of the last render, for callbacks. */
@@ -433,6 +435,7 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
     items,
     orderedRows,
     listFilteredTasks,
+    shownRows,
     filteredTasks,
     newRowIds,
     sortCacheKey,

@@ -8,7 +8,7 @@ import type { Surface } from '../platform/listSurface';
 import type { DayListModel } from './dayListModel';
 import { type PressFeedback, usePressFeedback } from './pressFeedback';
 import { PressTint, RowFlashes, type RowFlashesHandle } from './RowFlash';
-import { RowsFrame } from './RowPlace';
+import { CLOSING_LIST, RowsFrame } from './RowPlace';
 import { RowStage } from './rowStage';
 import { createRowTouches, type RowEvents, type TouchSettings } from './rowTouches';
 import { isInWindow, type RowRange } from './rowWindow';
@@ -151,7 +151,7 @@ export function RowList(props: RowListProps) {
   const isClosing = rows.some(({ isLeaving }) => isLeaving);
   return (
     <RowsFrame height={stage.height}>
-      <View ref={view} role="list" style={[styles.list, isClosing && styles.closing]}>
+      <View ref={view} role="list" style={[styles.list, isClosing && CLOSING_LIST]}>
         {rows
           .filter((drawn) => isInWindow(drawn, drawnRange))
           .map(({ row, completed, motion, isLeaving }) => (
@@ -177,6 +177,4 @@ export function RowList(props: RowListProps) {
 const styles = StyleSheet.create({
   /** Rows on their way change nothing outside: the page is not laid out for them. */
   list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
-  /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
-  closing: extraStyle({ overflow: 'clip' }),
 });

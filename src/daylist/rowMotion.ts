@@ -35,9 +35,25 @@ export interface RowMotion {
 /** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
 const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
 /** Rows close a gap, or open one, in this time. */
-export const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
+const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
 const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
 const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
+
+/** How high a list is, and how far what stands below it is from its place there. */
+export interface ListEnd {
+  height: SharedValue<number>;
+  below: SharedValue<number>;
+}
+
+/** What stands below the list follows when a gap closes or opens. The page can be scrolled to opened rows at once. */
+export function setListHeight(list: ListEnd, height: number, closes: boolean): void {
+  const growth = height - list.height.get();
+  if (closes && growth > 0) {
+    list.below.set(list.below.get() - growth);
+    list.below.set(withTiming(0, COLLAPSE_TIMING));
+  }
+  list.height.set(closes && growth < 0 ? withTiming(height, COLLAPSE_TIMING) : height);
+}
 
 export function motionAt(slot: number): RowMotion {
   return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };

@@ -1,5 +1,4 @@
 import { makeMutable, type SharedValue } from 'react-native-reanimated';
-import { isAllClear } from '../../daylist/allClear';
 import { rowKind } from '../../daylist/dayListModel';
 import type { DayRow } from '../../daylist/dayRow';
 import { heldOrder } from '../../daylist/heldOrder';
@@ -12,6 +11,7 @@ import {
   type Entrance,
   type Exit,
   enterAt,
+  type ListEnd,
   leave,
   lift,
   motionAt,
@@ -64,7 +64,9 @@ export interface RowDrop {
  * Where the rows of a page stand while one of them is dragged or deleted. They are drawn in their cells, but stand by the
  * page and not by these: whatever the page draws meanwhile, a row on its way goes on from where it is.
  */
-export class CellPlaces implements DragStage<RowDrop> {
+export class CellPlaces implements DragStage<RowDrop>, ListEnd {
+  readonly height: SharedValue<number> = makeMutable(0);
+  readonly below: SharedValue<number> = makeMutable(0);
   /** The row under the dragging finger, also while it lands. */
   liftedId: string | null = null;
   private views = new Map<string, RowView>();
@@ -187,7 +189,6 @@ export class CellPlaces implements DragStage<RowDrop> {
     const rows = new Map(this.drawn().map((row) => [row.id, row]));
     const zoned = order
       .map((rowId) => rows.get(rowId) as DayRow)
-      .filter((row) => !isAllClear(row))
       .map((row) => ({
         k: rowKind(row),
         p: row.pinned ? (1 as const) : undefined,

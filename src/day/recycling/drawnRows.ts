@@ -1,4 +1,3 @@
-import { isAllClear } from '../../daylist/allClear';
 import { type ModelFrame, type ModelTransition, transitionFor } from '../../daylist/dayListTransitions';
 import type { DayRow } from '../../daylist/dayRow';
 import { passingIds } from '../../daylist/heldOrder';
@@ -53,7 +52,6 @@ export const NOTHING_DRAWN = atRest(null, []);
 /** Once those that were on their way out have gone. */
 export const afterLeave = ({ frame, standing }: Drawing) => atRest(frame, standing);
 
-const isMarker = (row: DayRow) => isCompletedToggle(row) || isAllClear(row);
 const idsOf = (rows: Rows) => rows.map(({ id }) => id);
 const kept = <Row>(last: readonly Row[], next: readonly Row[]) => (sameRows(last, next) ? last : next);
 
@@ -67,9 +65,9 @@ function withReturned(rows: Rows, before: Rows, ids: Ids, records: Rows): Rows {
 
 /** While a strike is drawn its row stays where it is, and what counts the completed rows stays as it was. */
 function struckRows({ standing }: Drawing, { rows, records }: PageFrame, struck: Ids): Rows {
-  const markers = standing.filter(isMarker);
-  const items = rows.filter((row) => !isMarker(row));
-  return withReturned([...items, ...markers], standing, new Set([...struck, ...idsOf(markers)]), records);
+  const toggle = standing.filter(isCompletedToggle);
+  const items = rows.filter((row) => !isCompletedToggle(row));
+  return withReturned([...items, ...toggle], standing, new Set([...struck, ...idsOf(toggle)]), records);
 }
 
 /** While the user holds a row no other one comes or goes: those that are drawn only show what has changed of them. */
@@ -106,7 +104,7 @@ export function nextDrawing(last: Drawing, frame: PageFrame, struck: Ids, releas
   );
 
   const scene = SCENES[kind] ?? { travel: 'still', entrance: released.size ? 'rise' : 'still' };
-  const entering = standing.filter((row) => !drawn.has(row.id) && !isAllClear(row));
+  const entering = standing.filter((row) => !drawn.has(row.id));
   const rows = leaving.size ? withReturned(standing, last.rows, new Set(leaving.keys()), frame.records) : standing;
   return { frame, standing, rows: kept(last.rows, rows), leaving, ...scene, entering: new Set(idsOf(entering)) };
 }

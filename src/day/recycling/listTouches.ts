@@ -1,5 +1,4 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { isAllClear } from '../../daylist/allClear';
 import { rowKind } from '../../daylist/dayListModel';
 import { type DayRow, findItemRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID } from '../../daylist/hideCompleted';
@@ -52,7 +51,7 @@ function createListTouches(read: () => TouchInputs) {
     const { drawn, places } = read();
     const touched = places.rowAt(y);
     const row = touched && drawn.current.find(({ id }) => id === touched.id);
-    if (!row || isAllClear(row)) return null;
+    if (!row) return null;
     return {
       ...touched,
       row,

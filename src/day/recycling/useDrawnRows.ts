@@ -1,12 +1,15 @@
 import { type RefObject, useEffect, useInsertionEffect, useLayoutEffect, useState } from 'react';
 import { leavingRowsOnScreen, setSyncLeave } from '../../daylist/rowArrivals';
 import { FOLD_GAP_MS, LEAVE_FADE_MS } from '../../daylist/rowMetrics';
+import { setListHeight } from '../../daylist/rowMotion';
 import { scrollAlong } from '../../daylist/scrollAlong';
 import { Strikes } from '../../daylist/strikes';
+import { device } from '../../platform/device';
 import type { Surface } from '../../platform/listSurface';
 import { drawLater } from '../../ui/drawingTurns';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
 import { viewKeyOf } from '../bodyMotion';
+import { sameRowOrder } from '../dayRows';
 import type { useDayListPage } from '../useDayListPage';
 import type { CellPlaces } from './cellPlaces';
 import { afterLeave, type Drawing, heldDrawing, NOTHING_DRAWN, nextDrawing } from './drawnRows';
@@ -18,6 +21,10 @@ const NO_IDS: ReadonlySet<string> = new Set();
 /** What the list has drawn last, and why it lags behind its page. */
 function createLag(places: CellPlaces, surface: RefObject<Surface | null>, redraw: () => void) {
   let leaveTimer: ReturnType<typeof setTimeout> | undefined;
+  const setHeight = ({ standing, leaving, travel }: Drawing) => {
+    const closes = leaving.size > 0 || travel === 'close';
+    setListHeight(places, standing.length * ROW_HEIGHT, closes && !device().accessibility.reducesMotion());
+  };
   const lag = {
     drawing: NOTHING_DRAWN,
     /** Tasks whose strike has been drawn since. */
@@ -32,6 +39,14 @@ function createLag(places: CellPlaces, surface: RefObject<Surface | null>, redra
       places.endLeave();
       redraw();
     },
+    /** Before its cells are there: the page has to reach as far as it may be scrolled. */
+    prepare(drawing: Drawing) {
+      const { standing } = lag.drawing;
+      if (places.isHeld() || drawing.standing === standing) return;
+      places.travel = drawing.travel;
+      if (drawing.travel !== 'still') places.rememberPlaces(drawing.standing.map(({ id }) => id));
+      if (drawing.standing.length > standing.length) setHeight(drawing);
+    },
     /** Its cells are there, but have yet to be seen. */
     follow(drawing: Drawing) {
       const last = lag.drawing;
@@ -41,6 +56,7 @@ function createLag(places: CellPlaces, surface: RefObject<Surface | null>, redra
       places.travel = 'still';
       const isArrival = drawing.travel === 'settle' && drawing.standing !== last.standing;
       if (isArrival) places.scrolledBy(scrollAlong(surface.current, FILTERS_HEIGHT, last.standing, drawing.standing));
+      if (drawing.standing.length < last.standing.length) setHeight(drawing);
       places.enter(drawing.entering, drawing.entrance);
       if ([...drawing.leaving.keys()].join() === [...last.leaving.keys()].join()) return;
       places.closeUp(
@@ -85,7 +101,7 @@ function useSyncLeave(
 /** The page's rows as its list draws them: while some are struck, held or on their way out, it lags behind. */
 export function useDrawnRows(page: Page, places: CellPlaces, surface: RefObject<Surface | null>) {
   'use no memo';
-  const { filteredTasks: rows, listFilteredTasks: records, hidesCompleted, completedRevealed } = page;
+  const { shownRows: rows, listFilteredTasks: records, hidesCompleted, completedRevealed } = page;
   const [drawings, setDrawings] = useState(0);
   const [lag] = useState(() => createLag(places, surface, () => setDrawings((count) => count + 1)));
   const revealed = hidesCompleted && completedRevealed;
@@ -94,11 +110,7 @@ export function useDrawnRows(page: Page, places: CellPlaces, surface: RefObject<
     ? heldDrawing(lag.drawing, frame)
     : nextDrawing(lag.drawing, frame, lag.strikes.ids, lag.released);
 
-  useInsertionEffect(() => {
-    if (places.isHeld() || drawing.standing === lag.drawing.standing) return;
-    places.travel = drawing.travel;
-    if (drawing.travel !== 'still') places.rememberPlaces(drawing.standing.map(({ id }) => id));
-  });
+  useInsertionEffect(() => lag.prepare(drawing));
   useLayoutEffect(() => lag.follow(drawing));
   // biome-ignore lint/correctness/useExhaustiveDependencies: What was stored is drawn by now, also when it changed nothing.
   useLayoutEffect(() => {
@@ -109,5 +121,10 @@ export function useDrawnRows(page: Page, places: CellPlaces, surface: RefObject<
 
   /** After the page, which draws in a later frame than the touch was answered in. */
   const [drawSoon] = useState(() => () => drawLater('list', () => setDrawings((count) => count + 1)));
-  return { drawing, strikes: lag.strikes, drawSoon };
+  /** The rows are not where the page has them. */
+  const [rowsAway] = useState(() => () => {
+    const { rows: drawn, frame: shown } = lag.drawing;
+    return places.isMoving() || !sameRowOrder(drawn, shown?.rows ?? []);
+  });
+  return { drawing, strikes: lag.strikes, drawSoon, rowsAway };
 }
