@@ -1,16 +1,7 @@
-import {
-  type ComponentRef,
-  type ComponentType,
-  createContext,
-  memo,
-  type ReactNode,
-  type RefObject,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentRef, createContext, memo, type ReactNode, type RefObject, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
-import Animated, { type AnimatedScrollViewProps, useAnimatedScrollHandler } from 'react-native-reanimated';
+import Animated, { useAnimatedScrollHandler } from 'react-native-reanimated';
 import { scrollOffsetForIndex } from '../daylist/rowGeometry';
 import { Slot } from '../ui/Slot';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
@@ -30,16 +21,15 @@ interface PageScrollerProps
   > {
   scroll: RefObject<ScrollHandle | null>;
   isHeld: boolean;
-  ScrollView?: ComponentType<AnimatedScrollViewProps & { ref?: RefObject<ScrollHandle | null> }>;
 }
 
 /** What the page's rows scroll in. Another row does not draw it anew. */
 const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
-  const { onListScroll, ScrollView = Animated.ScrollView } = props;
+  const { onListScroll } = props;
   const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
   return (
     <GestureDetector gesture={props.scrollGesture} touchAction="pan-y">
-      <ScrollView
+      <Animated.ScrollView
         ref={props.scroll}
         style={styles.page}
         contentContainerStyle={props.contentContainerStyle}
@@ -53,7 +43,7 @@ const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
         refreshControl={props.refreshControl}
       >
         <Slot content={PageContent} />
-      </ScrollView>
+      </Animated.ScrollView>
     </GestureDetector>
   );
 });
@@ -79,7 +69,7 @@ export function usePageScroll(page: Page) {
   return { scroll, commands };
 }
 
-interface PageFrameProps extends Pick<PageScrollerProps, 'scroll' | 'ScrollView'> {
+interface PageFrameProps extends Pick<PageScrollerProps, 'scroll'> {
   page: Page;
   pageRef: RefObject<View | null>;
   /** What scrolls. */
@@ -87,7 +77,7 @@ interface PageFrameProps extends Pick<PageScrollerProps, 'scroll' | 'ScrollView'
 }
 
 /** One day page around its rows. */
-export function PageFrame({ page, pageRef, scroll, ScrollView, children }: PageFrameProps) {
+export function PageFrame({ page, pageRef, scroll, children }: PageFrameProps) {
   const { containerHeight, containerHeightRef } = page;
   return (
     <View
@@ -107,7 +97,6 @@ export function PageFrame({ page, pageRef, scroll, ScrollView, children }: PageF
           onListScroll={page.onListScroll}
           onContentSizeChange={page.onContentSizeChange}
           refreshControl={page.refreshControl}
-          ScrollView={ScrollView}
         />
       </PageContent>
       <DayListChrome chrome={page.chrome} />

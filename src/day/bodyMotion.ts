@@ -7,15 +7,16 @@ import { foldsFor, type ModelFrame } from '../daylist/dayListTransitions';
 import { type DayRow, findItemRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
 import { isCompletedToggle, landedOrder } from '../daylist/hideCompleted';
+import { arrivalAt, arrivalScrollShift, syncArrivalAt } from '../daylist/rowArrivals';
 import { FLASH_PULSES, FOLD_GAP_MS, foldHoldMs } from '../daylist/rowMetrics';
 import { EMPTY_ROW_IDS } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import { setHighlightedTaskId } from '../store/sessionSlice';
 import { selectCanReorderRow } from '../store/sharingRights';
 import type { RootState } from '../store/state';
-import { arrivalPush } from './ArrivalScrollHold';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayRowActions } from './dayPageRecord';
-import type { DayListBodyHandle, DayPageHomeHandle, DayRows } from './dayRows';
+import { type DayListBodyHandle, type DayPageHomeHandle, type DayRows, sameRowOrder } from './dayRows';
 import { ROW_HIGHLIGHT_CLEAR_MS, useLatestPage } from './pageScrolls';
 import { highlightFlashSequence, MOVED_FLASH_SCROLL_MAX_MS, movedRowFlashSequence } from './viewport';
 
@@ -103,6 +104,19 @@ export function useAddedRowFlash(page: DayRows, glow: ReturnType<typeof useRowGl
   return flashAddedRow;
 }
 
+/** Rows are only compared with earlier ones of the same view. */
+export function viewKeyOf({
+  taskDate,
+  activeFilter,
+  separateNotes,
+  notesViewActive,
+  sortMode,
+  hidesCompleted,
+}: DayRows): string {
+  const mode = separateNotes ? (notesViewActive ? 'notes' : 'tasks') : 'mixed';
+  return [taskDate, activeFilter, mode, sortMode, hidesCompleted ? 'hide' : 'show'].join('|');
+}
+
 /** For how long rows are on their way, so that their places cannot be trusted. */
 export function useRowsAway(frame: ModelFrame, hiddenIds: ReadonlySet<string>, isActive: boolean) {
   const until = useRef(0);
@@ -151,7 +165,7 @@ export function useFoldsHeldByEdit() {
 const NO_IDS: ReadonlySet<string> = new Set();
 
 /** Rows completed or reopened while the completed ones are shown go to where a fresh order has them. */
-export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | null>, hold: (ms: number) => void) {
+export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | null>, hold?: (ms: number) => void) {
   const { filteredTasks, goesHomeRef } = page;
   const pending = useRef(new Map<string, boolean>());
   useEffect(() => {
@@ -174,9 +188,20 @@ export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | 
 
   const [goHome] = useState(() => (id: string, completing: boolean) => {
     pending.current.set(id, completing);
-    hold(foldHoldMs() + FOLD_GAP_MS);
+    hold?.(foldHoldMs() + FOLD_GAP_MS);
   });
   return goHome;
+}
+
+/** How far the rows in view are pushed by others that arrive: the user's own, or from a sync. */
+function arrivalPush(page: DayRows, before: readonly DayRow[] | null, after: readonly DayRow[]): number {
+  const synced = syncArrivalAt();
+  if (!before || sameRowOrder(before, after) || !(arrivalAt()?.slide || synced)) return 0;
+  return arrivalScrollShift({
+    ...{ before, after, rowHeight: ROW_HEIGHT, changed: synced?.ids },
+    offset: page.latestScrollOffsetRef.current,
+    maxOffset: page.contentHeight.get() + (after.length - before.length) * ROW_HEIGHT - page.containerHeight.get(),
+  });
 }
 
 /** Rows that arrive during a session move the place to which its end returns. */

@@ -145,8 +145,7 @@ export function createRowActions(
     // The day can be finished, and celebrated, once more.
     checkCelebration(task, false);
     if (isShown) {
-      const exit = page.body.current?.exit;
-      if (!exit?.cancel(taskId) && page.goesHomeRef.current) exit?.goHome(taskId, false);
+      if (page.goesHomeRef.current) page.body.current?.exit.goHome(taskId, false);
     } else if (isSameView) {
       refs.addedRowId = taskId;
       announceArrival(taskId, { slide: true });
@@ -171,13 +170,11 @@ export function createRowActions(
     freezeOrder(page);
 
     const exit = page.body.current?.exit;
-    if (!exit?.cancel(task.id)) {
-      if (completing && page.hideActive) {
-        const viewKey = viewKeyOf(page);
-        exit?.begin(task.id);
-        showCompletedUndoToast(task, () => undoCompletedFromToast(task.id, viewKey));
-      } else if (page.goesHomeRef.current) exit?.goHome(task.id, completing);
-    }
+    if (completing && page.hideActive) {
+      const viewKey = viewKeyOf(page);
+      exit?.begin(task.id);
+      showCompletedUndoToast(task, () => undoCompletedFromToast(task.id, viewKey));
+    } else if (page.goesHomeRef.current) exit?.goHome(task.id, completing);
     if (!completing) dismissCompletedUndoToast(task.id);
     applyCompletion(task);
   }
@@ -211,13 +208,12 @@ export function createRowActions(
   }
 
   function deleteRow(id: string): void {
-    const { body, deletedRowIdRef, dispatch } = read();
+    const { deletedRowIdRef, dispatch } = read();
     const row = findItemRow(getState(), id);
-    const isLeaving = !!row && !!body.current?.beginRemoval(row);
     deletedRowIdRef.current = id;
     dispatch(endSession());
     dismissKeyboard();
-    if (row && !isLeaving) commitRowDelete(row);
+    if (row) commitRowDelete(row);
   }
 
   function confirmBookmarkDelete(bookmark: TaggedBookmark): void {
@@ -251,11 +247,9 @@ export function createRowActions(
   }
 
   function toggleCompletedReveal(): void {
-    const { body, completedRevealed, expandScrollPendingRef, setCompletedRevealed } = read();
+    const { completedRevealed, expandScrollPendingRef, setCompletedRevealed } = read();
     hapticImpact('light');
     resetSortCaches();
-    if (completedRevealed) body.current?.exit.collapse();
-    else body.current?.exit.expand();
     expandScrollPendingRef.current = !completedRevealed;
     setCompletedRevealed(!completedRevealed);
   }

@@ -5,17 +5,15 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
-import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayListModel } from './dayListModel';
 import { type PressFeedback, usePressFeedback } from './pressFeedback';
-import { PressTint, RowFlash } from './RowFlash';
-import { RowsFrame } from './RowPlace';
-import { arrivalScrollShift, syncArrivalAt } from './rowArrivals';
+import { PressTint, RowFlashes, type RowFlashesHandle } from './RowFlash';
+import { CLOSING_LIST, RowsFrame } from './RowPlace';
 import { RowStage } from './rowStage';
 import { createRowTouches, type RowEvents, type TouchSettings } from './rowTouches';
 import { isInWindow, type RowRange } from './rowWindow';
 import { StagedCell } from './StagedCell';
-import { makeScrollHold } from './scrollHold';
+import { scrollAlong } from './scrollAlong';
 import { extraStyle } from './styleExtras';
 import { type RowSettingInputs, useRowSetting } from './useRowSetting';
 import { useRowWindow } from './useRowWindow';
@@ -46,13 +44,6 @@ interface RowListProps extends RowListSettings {
   model: DayListModel;
 }
 
-/** One row flashes at a time. */
-interface Flash {
-  startedAt: number;
-  id: string;
-  pulses: number;
-}
-
 /** The row being edited, drawn anew only where it changes. */
 function useEditingId(editingId: SharedValue<string>): string {
   const [id, setId] = useState('');
@@ -68,23 +59,13 @@ function useEditingId(editingId: SharedValue<string>): string {
 /** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
 function createList(feedback: PressFeedback, settings: () => TouchSettings) {
   const stage = new RowStage();
-  const hold = makeScrollHold();
   let surface: Surface | null = null;
   const touches = createRowTouches(stage, feedback, () => surface, settings);
-  stage.keepInView = (before, after) => {
-    const scroll = surface?.scroll();
-    if (!scroll) return 0;
-    const covered = settings().topInset - scroll.top;
-    const distance = arrivalScrollShift({
-      ...{ before, after, rowHeight: ROW_HEIGHT, changed: syncArrivalAt()?.ids },
-      ...{ offset: scroll.offset + covered, maxOffset: scroll.range + covered },
-    });
-    hold.shiftBy(distance);
-    return distance;
-  };
+  stage.keepInView = (before, after) => scrollAlong(surface, settings().topInset, before, after);
   return {
     stage,
     touches,
+    motionOf: (id: string) => stage.find(id)?.motion,
     scroll: () => surface?.scroll() ?? null,
     rowCount: () => stage.read().rows.filter(({ isLeaving }) => !isLeaving).length,
     /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
@@ -97,13 +78,11 @@ function createList(feedback: PressFeedback, settings: () => TouchSettings) {
         onScroll();
       };
       surface = device().listSurfaces?.attach(view, { ...touches, onScroll: followScroll }) ?? null;
-      hold.setAnchorY = (next) => surface?.scrollTo(next(surface.scroll()?.offset ?? 0), false);
       return () => {
         touches.cancel();
         stage.close();
         surface?.remove();
         surface = null;
-        hold.setAnchorY = null;
       };
     },
   };
@@ -131,7 +110,7 @@ export function RowList(props: RowListProps) {
     feedback.togglePressSV,
     rows.some(({ row }) => row.nw),
   );
-  const [flash, setFlash] = useState<Flash | null>(null);
+  const flashes = useRef<RowFlashesHandle>(null);
   const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
 
   useLayoutEffect(() => {
@@ -164,18 +143,15 @@ export function RowList(props: RowListProps) {
     ref,
     () => ({
       cancelTouches: touches.cancel,
-      flashRow(id, pulses) {
-        if (stage.find(id)) setFlash({ id, pulses, startedAt: monotonicNow() });
-      },
+      flashRow: (id, pulses) => flashes.current?.flashRow(id, pulses),
     }),
-    [stage, touches],
+    [touches],
   );
 
-  const flashing = flash && stage.find(flash.id);
   const isClosing = rows.some(({ isLeaving }) => isLeaving);
   return (
     <RowsFrame height={stage.height}>
-      <View ref={view} role="list" style={[styles.list, isClosing && styles.closing]}>
+      <View ref={view} role="list" style={[styles.list, isClosing && CLOSING_LIST]}>
         {rows
           .filter((drawn) => isInWindow(drawn, drawnRange))
           .map(({ row, completed, motion, isLeaving }) => (
@@ -192,15 +168,7 @@ export function RowList(props: RowListProps) {
             />
           ))}
         <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />
-        {flash && flashing && (
-          <RowFlash
-            key={flash.startedAt}
-            motion={flashing.motion}
-            pulses={flash.pulses}
-            color={palette.flashColor}
-            onEnd={() => setFlash((current) => (current === flash ? null : current))}
-          />
-        )}
+        <RowFlashes ref={flashes} motionOf={list.motionOf} color={palette.flashColor} />
       </View>
     </RowsFrame>
   );
@@ -209,6 +177,4 @@ export function RowList(props: RowListProps) {
 const styles = StyleSheet.create({
   /** Rows on their way change nothing outside: the page is not laid out for them. */
   list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
-  /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
-  closing: extraStyle({ overflow: 'clip' }),
 });

@@ -1,5 +1,4 @@
 import { makeMutable, type SharedValue } from 'react-native-reanimated';
-import { isAllClear } from '../../daylist/allClear';
 import { rowKind } from '../../daylist/dayListModel';
 import type { DayRow } from '../../daylist/dayRow';
 import { heldOrder } from '../../daylist/heldOrder';
@@ -9,6 +8,10 @@ import { dropRange, moved, slotNear } from '../../daylist/rowDragGeometry';
 import { DRAG_LIFT_MS } from '../../daylist/rowMetrics';
 import {
   comeBack,
+  type Entrance,
+  type Exit,
+  enterAt,
+  type ListEnd,
   leave,
   lift,
   motionAt,
@@ -17,8 +20,11 @@ import {
   type Travel,
   travelTo,
 } from '../../daylist/rowMotion';
-import { device } from '../../platform/device';
+import { StoodPlaces } from '../../daylist/stoodPlaces';
 import { ROW_HEIGHT } from '../../ui/uiConstants';
+
+/** The slot of a row that is gone from one place and not yet in another. */
+const NOWHERE = -1;
 
 /** What a cell shows of a row. It may come to show another one. */
 export interface RowView {
@@ -58,7 +64,9 @@ export interface RowDrop {
  * Where the rows of a page stand while one of them is dragged or deleted. They are drawn in their cells, but stand by the
  * page and not by these: whatever the page draws meanwhile, a row on its way goes on from where it is.
  */
-export class CellPlaces implements DragStage<RowDrop> {
+export class CellPlaces implements DragStage<RowDrop>, ListEnd {
+  readonly height: SharedValue<number> = makeMutable(0);
+  readonly below: SharedValue<number> = makeMutable(0);
   /** The row under the dragging finger, also while it lands. */
   liftedId: string | null = null;
   private views = new Map<string, RowView>();
@@ -66,10 +74,16 @@ export class CellPlaces implements DragStage<RowDrop> {
   private order: readonly string[] | null = null;
   private drag: { id: string; slot: number; range: { first: number; last: number } } | null = null;
   private landingTimer: ReturnType<typeof setTimeout> | undefined;
+  private stood = new StoodPlaces();
+  /** How rows get to where they are drawn next. */
+  travel: Travel = 'still';
   private listeners = new Set<() => void>();
 
   /** `drawn` are the rows in their cells. */
-  constructor(private readonly drawn: () => readonly DayRow[]) {}
+  constructor(
+    private readonly drawn: () => readonly DayRow[],
+    private readonly reducesMotion: () => boolean,
+  ) {}
 
   subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener);
@@ -89,19 +103,42 @@ export class CellPlaces implements DragStage<RowDrop> {
   isMoving = (): boolean =>
     !!this.order || [...this.views.values()].some(({ motion, cellTop }) => motion.y.get() !== cellTop.get());
 
-  /** How far rows are from their cells. */
-  offsets(): Map<string, number> {
-    const views = [...this.views].map(([id, { motion, cellTop }]) => [id, motion.y.get() - cellTop.get()] as const);
-    return new Map(views.filter(([, off]) => off));
+  /** The row that a finger means by a point of the list: the one that stood there when it set out, which may have left. */
+  rowAt(y: number): { id: string; top: number; hasMoved: boolean } | null {
+    const moved = this.stood.at(y);
+    const isHit = (top: number) => top <= y && y < top + ROW_HEIGHT;
+    for (const [id, { isLeaving, motion }] of this.views)
+      if (!isLeaving && (moved ? moved.id === id : isHit(motion.y.get())))
+        return { id, top: moved?.top ?? motion.y.get(), hasMoved: !!moved };
+    return null;
   }
+
+  /** To be called before rows go where this order has them. */
+  rememberPlaces(order: readonly string[]): void {
+    const moving = [...this.views].filter(([id, { slot, isLeaving }]) => !isLeaving && order[slot] !== id);
+    if (moving.length) this.stood.remember(new Map(moving.map(([id, { slot }]) => [id, slot * ROW_HEIGHT])));
+  }
+
+  /** The page has been scrolled along with rows that come or go: those in view seem to stand. */
+  scrolledBy(distance: number): void {
+    if (!distance) return;
+    this.stood.forget();
+    for (const { motion, slot } of this.views.values()) {
+      motion.y.set(motion.y.get() + distance);
+      travelTo(motion, slot, 'settle');
+    }
+  }
+
+  motionOf = (id: string): RowMotion | undefined => this.views.get(id)?.motion;
 
   /** Called before the row is seen in the slot. */
   put(view: RowView, id: string, slot: number): void {
     const isKnown = view.id === id;
-    const travel = isKnown && this.isMoving() ? 'settle' : 'still';
+    const travel = this.isMoving() ? 'settle' : this.travel;
     const arranged = this.order ? this.standing().indexOf(id) : slot;
     const goal = arranged < 0 ? slot : arranged;
     view.cellTop.set(slot * ROW_HEIGHT);
+    if (isKnown && view.slot === NOWHERE) return;
     if (isKnown) {
       this.send(view, goal, travel);
       return;
@@ -127,7 +164,7 @@ export class CellPlaces implements DragStage<RowDrop> {
     this.order = order;
     order.forEach((id, slot) => {
       const view = this.views.get(id);
-      if (view) this.send(view, slot, travel);
+      if (view && !view.isLeaving) this.send(view, slot, travel);
     });
   }
 
@@ -152,7 +189,6 @@ export class CellPlaces implements DragStage<RowDrop> {
     const rows = new Map(this.drawn().map((row) => [row.id, row]));
     const zoned = order
       .map((rowId) => rows.get(rowId) as DayRow)
-      .filter((row) => !isAllClear(row))
       .map((row) => ({
         k: rowKind(row),
         p: row.pinned ? (1 as const) : undefined,
@@ -202,15 +238,43 @@ export class CellPlaces implements DragStage<RowDrop> {
   settle(): void {
     if (this.drag) return;
     this.order = null;
-    for (const view of this.views.values()) this.send(view, view.cellTop.get() / ROW_HEIGHT, 'settle');
+    for (const [id, view] of this.views) {
+      const slot = view.cellTop.get() / ROW_HEIGHT;
+      if (view.slot === NOWHERE) this.enter([id], 'fade');
+      else this.send(view, slot, 'settle');
+    }
   }
 
-  fadeOut(ids: readonly string[]): void {
+  /** Rows that have just been drawn come in. */
+  enter(ids: Iterable<string>, entrance: Entrance): void {
     for (const id of ids) {
       const view = this.views.get(id);
       if (!view) continue;
+      if (view.slot === NOWHERE) view.slot = view.cellTop.get() / ROW_HEIGHT;
+      enterAt(view.motion, view.slot, entrance, this.reducesMotion());
+    }
+  }
+
+  /** Some rows leave where they stand, and the others close up. One that stays after all comes back. */
+  closeUp(standing: readonly string[], leaving: ReadonlyMap<string, Exit>): void {
+    this.rememberPlaces(standing);
+    this.showAgain([...this.views.keys()].filter((id) => !leaving.has(id)));
+    for (const [id, exit] of leaving) this.fadeOut([id], exit);
+    this.arrange(standing, 'close');
+  }
+
+  /** Those that have left are about to be gone, or to be drawn in other places. */
+  endLeave(): void {
+    for (const view of this.views.values())
+      if (view.isLeaving) Object.assign(view, { isLeaving: false, slot: NOWHERE });
+  }
+
+  fadeOut(ids: readonly string[], exit: Exit = 'leave'): void {
+    for (const id of ids) {
+      const view = this.views.get(id);
+      if (!view || view.isLeaving) continue;
       view.isLeaving = true;
-      leave(view.motion, 'leave', device().accessibility.reducesMotion());
+      leave(view.motion, exit, this.reducesMotion());
     }
   }
 
@@ -220,12 +284,7 @@ export class CellPlaces implements DragStage<RowDrop> {
       const view = this.views.get(id);
       if (!view?.isLeaving) continue;
       view.isLeaving = false;
-      comeBack(view.motion, view.slot, 'settle', device().accessibility.reducesMotion());
+      comeBack(view.motion, view.slot, 'settle', this.reducesMotion());
     }
-  }
-
-  /** Rows close up where others are on their way out. */
-  closeUp(): void {
-    this.arrange(this.standing(), 'close');
   }
 }

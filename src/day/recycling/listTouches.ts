@@ -1,14 +1,13 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { isAllClear } from '../../daylist/allClear';
 import { rowKind } from '../../daylist/dayListModel';
 import { type DayRow, findItemRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID } from '../../daylist/hideCompleted';
 import { createListFingers, type ListFingers } from '../../daylist/listFingers';
 import { hidePress, type PressFeedback, showPress } from '../../daylist/pressFeedback';
-import { syncLeavingIds } from '../../daylist/rowArrivals';
 import { createRowDrag } from '../../daylist/rowDrag';
 import { openChip } from '../../daylist/rowInputs';
 import { rowPartFromId } from '../../daylist/rowParts';
+import type { Strikes } from '../../daylist/strikes';
 import { findLinks } from '../../daylist/textLinks';
 import { rowAround, touchedPart } from '../../daylist/touchedParts';
 import { unseenRowTouched } from '../../notifications/unseenVisits';
@@ -16,41 +15,31 @@ import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../../
 import { getState } from '../../store/access';
 import refs from '../../store/refManager';
 import { answerTouch, drawLater } from '../../ui/drawingTurns';
-import { CHECKBOX_SIZE, FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
+import { FILTERS_HEIGHT } from '../../ui/uiConstants';
 import { storeDrop } from '../bodyMotion';
 import type { TapRegion } from '../dayPageRecord';
 import type { useDayListPage } from '../useDayListPage';
-import type { AimedRows } from './aimedRows';
 import type { AskedCompletions } from './askedCompletions';
 import type { CellPlaces } from './cellPlaces';
-import { resolveRowTouch } from './cellTouches';
-import type { ExitController } from './completedExit';
+import { touchedRegion } from './touchedRegion';
 
 interface TouchInputs {
   page: ReturnType<typeof useDayListPage>;
   /** The rows as the list draws them. */
-  drawn: RefObject<DayRow[]>;
-  exit: ExitController;
+  drawn: RefObject<readonly DayRow[]>;
   places: CellPlaces;
   surface: RefObject<Surface | null>;
-  /** A row is being removed: nothing else is touched until the others stand again. */
-  removal: RefObject<unknown>;
   asked: AskedCompletions;
-  aimed: AimedRows;
+  strikes: Strikes;
   feedback: PressFeedback;
   /** Has the page drawn what was done to its rows. */
   drawSoon(): void;
-  /** The user takes the page into his own hands. */
-  onTouch(): void;
 }
-
-/** The size of a bookmark's label as it was last measured. */
-const bookmarkLabelSizeOf = (id: string) => refs.bookmarkLabelSizes[id]?.current;
 
 interface TouchedRow {
   id: string;
   row: DayRow;
-  /** Where it is drawn. */
+  /** Where it is, or was when the finger set out. */
   top: number;
   region: 'checkbox' | 'label' | 'surface';
   /** It has left the finger's place a moment ago: what lies there by now is another row's. */
@@ -58,28 +47,21 @@ interface TouchedRow {
 }
 
 function createListTouches(read: () => TouchInputs) {
-  /** The row that is drawn under a point of the list: rows may stand where a drag has put them, or be on their way. */
   function rowAt({ x, y }: Pick<SurfaceTouch, 'x' | 'y'>): TouchedRow | null {
-    const { drawn, exit, places, removal, aimed } = read();
-    if (removal.current) return null;
-    const rows = drawn.current.filter((row) => !isAllClear(row));
-    const { offsets: folds, folding } = exit.visualState();
-    const offsets = new Map([...folds, ...places.offsets()]);
-    const sizes = { rowHeight: ROW_HEIGHT, checkboxSize: CHECKBOX_SIZE, labelSizeOf: bookmarkLabelSizeOf };
-    const meant = aimed.at(y);
-    const stood = meant && rows.filter(({ id }) => id === meant.id && !folding.has(id));
-    const hit = stood
-      ? resolveRowTouch({ x, y: y - meant.top, rows: stood, ...sizes })
-      : resolveRowTouch({ x, y, rows, offsets, folding, ...sizes });
-    if (!hit || syncLeavingIds()?.has(hit.row.id)) return null;
-    const { row, region } = hit;
-    const top = rows.indexOf(row) * ROW_HEIGHT + (offsets.get(row.id) ?? 0);
-    return { id: row.id, row, region, top, hasMoved: !!meant && meant.top !== top };
+    const { drawn, places } = read();
+    const touched = places.rowAt(y);
+    const row = touched && drawn.current.find(({ id }) => id === touched.id);
+    if (!row) return null;
+    return {
+      ...touched,
+      row,
+      region: touchedRegion(row, x, y - touched.top, refs.bookmarkLabelSizes[row.id]?.current),
+    };
   }
 
   /** What it does to a task shows at once, and on the page a little later. */
   function handleRowTap(id: string, region: TouchedRow['region'], parts: TouchedPart[]): void {
-    const { page, asked } = read();
+    const { page, asked, strikes } = read();
     if (id === COMPLETED_TOGGLE_ID) {
       page.toggleCompletedReveal();
       return;
@@ -97,8 +79,9 @@ function createListTouches(read: () => TouchInputs) {
       );
     answerTouch(answer);
     const completed = findItemRow(getState(), id)?.completed;
-    if (row._kind === 'task' && completed !== undefined && completed !== row.completed)
-      drawLater('list', asked.ask(id, !!completed));
+    if (row._kind !== 'task' || completed === undefined || completed === row.completed) return;
+    strikes.add(id);
+    drawLater('list', asked.ask(id, completed));
   }
 
   function handleRowLongPress(id: string): void {
@@ -119,17 +102,10 @@ function createListTouches(read: () => TouchInputs) {
   const fingers = createListFingers<TouchedRow>({
     surface: () => read().surface.current,
     rowAt,
-    showPress({ row, top }) {
-      const { exit, feedback } = read();
-      if (!exit.isMoving()) showPress(feedback, rowKind(row), top);
-    },
+    showPress: ({ row, top }) => showPress(read().feedback, rowKind(row), top),
     hidePress: () => hidePress(read().feedback),
-    grab({ row: { id, row } }) {
-      const { page, places, exit } = read();
-      return page.sortMode === 'manual' && (places.canLift(id) || (exit.isMoving() && rowKind(row) !== 'toggle'));
-    },
+    grab: ({ row: { id } }) => read().page.sortMode === 'manual' && read().places.canLift(id),
     lift({ row: { id }, start }) {
-      if (read().exit.isMoving()) return 'later';
       const isLifted = drag.begin(id, start);
       if (isLifted) unseenRowTouched(id);
       return isLifted;
@@ -147,14 +123,9 @@ function createListTouches(read: () => TouchInputs) {
     hold: ({ row: { id } }) => handleRowLongPress(id),
   });
 
-  const isShown = (id: string | undefined): id is string =>
-    !!id && !read().removal.current && read().drawn.current.some((row) => row.id === id);
+  const isShown = (id: string | undefined): id is string => !!id && read().drawn.current.some((row) => row.id === id);
   const touches: SurfaceHandlers & Pick<ListFingers, 'cancel'> = {
     ...fingers,
-    onDown(touch, parts) {
-      read().onTouch();
-      fingers.onDown(touch, parts);
-    },
     onScroll: drag.remeasure,
     onActivate(parts) {
       const id = rowAround(parts);
