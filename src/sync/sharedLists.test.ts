@@ -150,7 +150,8 @@ test.each([
     const ref = { id: newId(), dateString: TODAY };
     const rows = () => {
       const { notes, bookmarks } = phone.getState();
-      return [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+      const all = [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+      return all.toSorted((one, other) => Number(!one.listId) - Number(!other.listId));
     };
     phone.dispatch({ type: add, payload: { ...ref, [field]: 'Ours', listId } });
     await vi.waitFor(() => expect(rows()[0]?.ownerId).toBeTruthy());
