@@ -1,6 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { type DayEntity, isDayEntity } from '../src/db/rowChanges';
 import { isFullPullDue } from '../src/db/syncMeta';
+import type { ResourceType, Role } from '../src/sharing/records';
+import { selectIsViewerForItem } from '../src/store/sharingRights';
 import { type Row, rowsOf } from './lastChanges';
 import { removalOf } from './listRemoval';
 import { twoLines, writtenIn } from './noteWords';
@@ -80,7 +82,10 @@ class Words {
   /** What was written there goes on in a row of the writer's own: any version may be the one that is left. */
   leave(id: string): void {
     for (const { texts } of this.written.filter((one) => one.id === id))
-      for (const [text, { writer }] of texts) texts.set(text, { isReplaced: false, writer });
+      for (const [text, { writer }] of texts) {
+        texts.set(text, { isReplaced: false, writer });
+        this.unsent.delete(text);
+      }
   }
 
   /** The owner has deleted the list. */
@@ -160,13 +165,13 @@ interface Edit {
 
 /** What Anna and Bruno do to the rows that both may see, and to Bruno's own. */
 class Play {
-  readonly files = new AddedFiles(true);
   readonly words: Words;
   private readonly edits = new Map<Phone, Edit>();
   private readonly undos = new Map<Phone, Array<() => Promise<void>>>();
 
   constructor(
     private readonly phones: readonly Phone[],
+    private readonly files: AddedFiles,
     readonly listId: string,
     /** Shared by itself, and perhaps in a list that Bruno does not see. */
     private readonly noteId: string,
@@ -231,6 +236,7 @@ class Play {
 
   private async remove(phone: Phone, kind: SharedKind, row: Row): Promise<void> {
     const { id, dateString } = row;
+    if (this.edits.get(phone)?.id === id) return;
     if (!(await phone.dispatch(`${kind}/remove${NAME[kind]}`, { id, dateString }))) return;
     const restore = () => phone.dispatch(`${kind}/restore${NAME[kind]}`, row);
     if (kind !== 'bookmarks' && below(2)) return void (await restore());
@@ -299,7 +305,10 @@ class Play {
   }
 
   async changeFiles(phone: Phone): Promise<void> {
-    const [task, note] = [pick(this.rowsOn(phone, 'tasks')), pick(this.rowsOn(phone, 'notes'))];
+    const isReadOnly = (row: Row) => selectIsViewerForItem(phone.store.getState(), { ...row, _kind: 'note' });
+    const [task, note] = (['tasks', 'notes'] as const).map((kind) =>
+      pick(this.rowsOn(phone, kind).filter((row) => !isReadOnly(row))),
+    );
     const what = below(4);
     if (what === 0 && note) {
       const name = `file${++made}.txt`;
@@ -312,6 +321,7 @@ class Play {
 
   /** Gives the undo. */
   async deleteList(phone: Phone): Promise<(() => Promise<void>) | null> {
+    await this.closeText(phone);
     const mode = pick(['move', 'deleteTasks'] as const);
     const removal = removalOf(phone.store.getState(), this.listId, mode);
     if (!removal) return null;
@@ -324,9 +334,16 @@ class Play {
     };
   }
 
-  changeRole(): void {
-    const [type, id] = below(3) ? (['list', this.listId] as const) : (['note', this.noteId] as const);
-    if (net.recordOf(type, id)?.deletedAt === null) net.setRole(id, pick(['editor', 'viewer', null]), type);
+  private setRole(type: ResourceType, role: Role | null): void {
+    const id = type === 'list' ? this.listId : this.noteId;
+    if (net.recordOf(type, id)?.deletedAt === null) net.setRole(id, role, type);
+  }
+  changeRole = () => this.setRole(pick(['list', 'list', 'note']), pick(['editor', 'viewer', null]));
+
+  async end(): Promise<void> {
+    for (const phone of this.phones) await this.closeText(phone);
+    // The files that a viewer has added wait for the right to send them.
+    for (const type of ['list', 'note'] as const) this.setRole(type, pick(['editor', null]));
   }
 }
 
@@ -335,6 +352,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
   made = 0;
   const phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000, PEOPLE.bruno)];
   const [anna, , bruno] = phones;
+  const files = new AddedFiles(true);
   const settle = async () => {
     for (const phone of phones) phone.line = () => 'open';
     for (let round = 0; round < 4; round++) for (const phone of phones) await phone.sync('push', 'pull');
@@ -367,7 +385,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
     net.setRole(listId, 'editor');
     net.setRole(noteId, 'editor', 'note');
     await settle();
-    const play = new Play(phones, listId, noteId, ownListId);
+    const play = new Play(phones, files, listId, noteId, ownListId);
     const { words } = play;
 
     const deletedAt = below(2) ? below(2 * STEPS) : STEPS;
@@ -405,7 +423,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
       else play.changeRole();
     }
 
-    for (const phone of phones) await play.closeText(phone);
+    await play.end();
     await settle();
     words.expectIn(
       new Map([
@@ -414,7 +432,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
       ]),
     );
     for (const phone of phones) await expectAsTold(phone);
-    await play.files.expectKept(phones);
+    await files.expectKept(phones);
     if (words.isListGone) listId = await addList(anna);
   }
 });
