@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { type DayEntity, isDayEntity } from '../src/db/rowChanges';
+import type { DayEntity } from '../src/db/rowChanges';
 import { isFullPullDue } from '../src/db/syncMeta';
 import type { ResourceType, Role } from '../src/sharing/records';
 import { selectIsViewerForItem } from '../src/store/sharingRights';
-import { type Row, rowsOf } from './lastChanges';
+import { expectAsTold, type Row, rowsOf } from './lastChanges';
 import { removalOf } from './listRemoval';
 import { twoLines, writtenIn } from './noteWords';
 import { AddedFiles } from './phoneFiles';
@@ -143,17 +143,6 @@ async function wordsOn(phone: Phone): Promise<string> {
     `SELECT text FROM tasks ${LIVE} UNION ALL SELECT title || body FROM notes ${LIVE} UNION ALL SELECT label FROM bookmarks ${LIVE}`,
   );
   return rows.map(({ text }) => text).join();
-}
-
-/** Each row as its user is to see it. Who made and last edited it concerns those who have it from others. */
-async function expectAsTold(phone: Phone): Promise<void> {
-  const shown = ({ id, text, title, label, listId, ownerId, authorUserId, lastEditedByUserId }: Record<string, any>) =>
-    [id, text ?? title ?? label, listId, ...(ownerId ? [ownerId, authorUserId, lastEditedByUserId] : [])].join();
-  const told = net.recordsFor(phone.session.accountId).filter(({ entityType }) => isDayEntity(entityType));
-  const held = await Promise.all(KINDS.map((kind) => phone.db.rows(`SELECT * FROM ${kind} ${LIVE}`)));
-  expect(held.flat().map(shown).sort()).toEqual(
-    told.map(({ entityId, payload }) => shown({ ...payload, id: entityId })).sort(),
-  );
 }
 
 interface Edit {
