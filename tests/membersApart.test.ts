@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { type DayEntity, isDayEntity } from '../src/db/rowChanges';
+import type { DayEntity } from '../src/db/rowChanges';
 import { isFullPullDue } from '../src/db/syncMeta';
 import type { ResourceType, Role } from '../src/sharing/records';
 import { selectIsViewerForItem } from '../src/store/sharingRights';
-import { type Row, rowsOf } from './lastChanges';
+import { expectAsTold, type Row, rowsOf } from './lastChanges';
 import { removalOf } from './listRemoval';
 import { twoLines, writtenIn } from './noteWords';
 import { AddedFiles } from './phoneFiles';
@@ -145,17 +145,6 @@ async function wordsOn(phone: Phone): Promise<string> {
   return rows.map(({ text }) => text).join();
 }
 
-/** Each row as its user is to see it. Who made and last edited it concerns those who have it from others. */
-async function expectAsTold(phone: Phone): Promise<void> {
-  const shown = ({ id, text, title, label, listId, ownerId, authorUserId, lastEditedByUserId }: Record<string, any>) =>
-    [id, text ?? title ?? label, listId, ...(ownerId ? [ownerId, authorUserId, lastEditedByUserId] : [])].join();
-  const told = net.recordsFor(phone.session.accountId).filter(({ entityType }) => isDayEntity(entityType));
-  const held = await Promise.all(KINDS.map((kind) => phone.db.rows(`SELECT * FROM ${kind} ${LIVE}`)));
-  expect(held.flat().map(shown).sort()).toEqual(
-    told.map(({ entityId, payload }) => shown({ ...payload, id: entityId })).sort(),
-  );
-}
-
 interface Edit {
   kind: SharedKind;
   id: string;
@@ -165,13 +154,13 @@ interface Edit {
 
 /** What Anna and Bruno do to the rows that both may see, and to Bruno's own. */
 class Play {
-  readonly files = new AddedFiles(true);
   readonly words: Words;
   private readonly edits = new Map<Phone, Edit>();
   private readonly undos = new Map<Phone, Array<() => Promise<void>>>();
 
   constructor(
     private readonly phones: readonly Phone[],
+    private readonly files: AddedFiles,
     readonly listId: string,
     /** Shared by itself, and perhaps in a list that Bruno does not see. */
     private readonly noteId: string,
@@ -236,6 +225,7 @@ class Play {
 
   private async remove(phone: Phone, kind: SharedKind, row: Row): Promise<void> {
     const { id, dateString } = row;
+    if (this.edits.get(phone)?.id === id) return;
     if (!(await phone.dispatch(`${kind}/remove${NAME[kind]}`, { id, dateString }))) return;
     const restore = () => phone.dispatch(`${kind}/restore${NAME[kind]}`, row);
     if (kind !== 'bookmarks' && below(2)) return void (await restore());
@@ -320,6 +310,7 @@ class Play {
 
   /** Gives the undo. */
   async deleteList(phone: Phone): Promise<(() => Promise<void>) | null> {
+    await this.closeText(phone);
     const mode = pick(['move', 'deleteTasks'] as const);
     const removal = removalOf(phone.store.getState(), this.listId, mode);
     if (!removal) return null;
@@ -350,6 +341,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
   made = 0;
   const phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000, PEOPLE.bruno)];
   const [anna, , bruno] = phones;
+  const files = new AddedFiles(true);
   const settle = async () => {
     for (const phone of phones) phone.line = () => 'open';
     for (let round = 0; round < 4; round++) for (const phone of phones) await phone.sync('push', 'pull');
@@ -382,7 +374,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
     net.setRole(listId, 'editor');
     net.setRole(noteId, 'editor', 'note');
     await settle();
-    const play = new Play(phones, listId, noteId, ownListId);
+    const play = new Play(phones, files, listId, noteId, ownListId);
     const { words } = play;
 
     const deletedAt = below(2) ? below(2 * STEPS) : STEPS;
@@ -429,7 +421,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
       ]),
     );
     for (const phone of phones) await expectAsTold(phone);
-    await play.files.expectKept(phones);
+    await files.expectKept(phones);
     if (words.isListGone) listId = await addList(anna);
   }
 });

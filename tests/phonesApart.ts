@@ -379,15 +379,17 @@ export class PhoneNet {
     return answer;
   }
 
-  /** Anna lets Bruno into one of her lists or notes, changes what he may do there, or puts him out. */
+  /** The owner of a list or note lets the other one in, changes what may be done there, or puts them out. */
   setRole(id: string, role: Role | null, resourceType: ResourceType = 'list'): void {
     const { sharing } = this.services;
-    const [anna, bruno] = [PEOPLE.anna, PEOPLE.bruno].map((accountId) => ({ accountId, clientId: null }));
-    const { share } = sharing.create(anna, resourceType, id);
-    const { id: memberId, status } = sharing.invite(anna, share.id, bruno, role ?? 'editor');
-    if (status === 'pending') sharing.answer(bruno, memberId, 'accepted');
-    if (role) sharing.changeMember(anna, share.id, memberId, { role });
-    else sharing.remove(anna, share.id, memberId);
+    const { ownerId } = this.recordOf(resourceType, id)!;
+    const other = Object.values(PEOPLE).find((accountId) => accountId !== ownerId)!;
+    const [owner, member] = [ownerId, other].map((accountId) => ({ accountId, clientId: null }));
+    const { share } = sharing.create(owner, resourceType, id);
+    const { id: memberId, status } = sharing.invite(owner, share.id, member, role ?? 'editor');
+    if (status === 'pending') sharing.answer(member, memberId, 'accepted');
+    if (role) sharing.changeMember(owner, share.id, memberId, { role });
+    else sharing.remove(owner, share.id, memberId);
   }
 
   sharesOf(accountId: string) {
@@ -432,9 +434,9 @@ export class PhoneNet {
     return phone;
   }
 
-  /** What the service holds of a record. */
+  /** What the service holds of a record, whoever owns it. */
   recordOf(entityType: SyncChange['entityType'], id: string) {
-    return this.services.tables.records(PEOPLE.anna).get(`${entityType}:${id}`);
+    return this.services.tables.recordsNamed(`${entityType}:${id}`)[0];
   }
 
   /** All that the service holds of an account, also what was deleted. */

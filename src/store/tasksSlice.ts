@@ -35,8 +35,6 @@ export interface NewTask extends RowRef {
   newTaskPosition?: NewTaskPosition;
   assigneeUserIds?: readonly string[] | null;
   firstDueDate?: string | null;
-  /** That of the row whose words it goes on with. */
-  createdDate?: string;
 }
 
 /** Callers pass the task's whole set of editable fields: one that is left out is emptied. */
@@ -79,7 +77,7 @@ export const taskSlice = createSlice({
       const task: Task = {
         id: payload.id,
         text: payload.text,
-        createdDate: payload.createdDate ?? now,
+        createdDate: now,
         updatedDate: now,
         dateString: payload.dateString,
         firstDueDate: payload.firstDueDate || payload.dateString,

@@ -13,6 +13,7 @@ import type { Task } from '../db/records';
 import { generateDay } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { openBody } from '../notes/noteBinding';
+import { NoteSaver } from '../notes/noteSaver';
 import { selectViewableUnseenRows } from '../notifications/newRows';
 import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
@@ -150,7 +151,8 @@ test.each([
     const ref = { id: newId(), dateString: TODAY };
     const rows = () => {
       const { notes, bookmarks } = phone.getState();
-      return [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+      const all = [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+      return all.toSorted((one, other) => Number(!one.listId) - Number(!other.listId));
     };
     phone.dispatch({ type: add, payload: { ...ref, [field]: 'Ours', listId } });
     await vi.waitFor(() => expect(rows()[0]?.ownerId).toBeTruthy());
@@ -185,6 +187,23 @@ test('the copy of an earlier time at which the right had ended is left alone', a
     await setRole('editor');
   }
   expect(texts()).toEqual(['First', 'Second', 'Theirs']);
+});
+
+test('a right that ends three times during one edit leaves one copy', async () => {
+  const { getState } = phone;
+  phone.dispatch(beginEdit({ item: sharedTask()! }));
+  phone.stop();
+  for (const text of ['One', 'One two', 'One two three']) {
+    saveWords(phone.store, getState().nonPersistent.tempTask, text);
+    await owner.call('PATCH', member(), { role: 'viewer' });
+    await phone.syncNow('both');
+    await vi.waitFor(() => expect(sharedTask()?.text).toBe('Theirs'));
+    await owner.call('PATCH', member(), { role: 'editor' });
+    await refetchSharingState();
+    await vi.waitFor(() => expect(getState().sharing.roleByResourceId[listId]).toBe('editor'));
+  }
+  const own = await phone.rows('SELECT text FROM tasks WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(own).toEqual([{ text: 'One two three' }]);
 });
 
 test('words of an edit that were on their way when the right ended are kept once', async () => {
@@ -460,6 +479,40 @@ test.each([
   expect(own).toEqual([
     written === 'title' ? { title: 'Mine', body: row.body } : { title: 'Plan', body: '<p>Mine</p>' },
   ]);
+});
+
+test.each([
+  { right: 'is to view only', end: (path: string) => owner.call('PATCH', path, { role: 'viewer' }) },
+  { right: 'has ended', end: (path: string) => owner.call('DELETE', path) },
+])('the last words in an open note whose right $right are in a copy of it', async ({ end }) => {
+  const { row, right } = await shareNote();
+  const binding = openBody(null, row.body);
+  const saver = new NoteSaver({ noteId: row.id, copyId: newId() }, false, () => binding);
+  const write = (html: string) => {
+    binding.applyHtml(html);
+    saver.editBody();
+  };
+  phone.stop();
+  write('<p>one two</p>');
+  saver.flush();
+  await end(right);
+  await phone.syncNow('both');
+  write('<p>one two three</p>');
+  await refetchSharingState();
+  saver.flush();
+  const own = () => phone.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(await own()).toEqual([{ title: 'Plan', body: '<p>one two three</p>' }]);
+});
+
+test('the title typed into a note that was shared by itself stays when its writer may only look', async () => {
+  const { row, right } = await shareNote();
+  const { getState } = phone;
+  phone.dispatch(beginEdit({ item: { ...getState().notes.notes[TODAY][0], _kind: 'note' } }));
+  await owner.call('PATCH', right, { role: 'viewer' });
+  await vi.waitFor(() => expect(getState().sharing.roleByResourceId[row.id]).toBe('viewer'));
+  saveWords(phone.store, getState().nonPersistent.tempTask, 'Our plan');
+  const own = await phone.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(own).toEqual([{ title: 'Our plan', body: row.body }]);
 });
 
 test('the pictures of a note of others go with what was written there too late, also to other phones', async () => {
