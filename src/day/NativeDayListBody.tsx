@@ -1,20 +1,23 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
+import { AllClearItem } from '../daylist/AllClearItem';
+import { isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/DayListRows';
 import { type DayRow, findItemRow } from '../daylist/dayRow';
+import { heldOrder } from '../daylist/heldOrder';
 import { COMPLETED_TOGGLE_ID, expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
+import { type LiveStyle, LiveView } from '../daylist/LiveView';
 import type { DayListRowsHandle, DayListRowsProps } from '../daylist/rowsBridge';
 import { findLinks } from '../daylist/textLinks';
 import type { PageProps } from '../home/InfinitePager';
 import { EMPTY_ROW_IDS, unseenRowTouched } from '../notifications/unseenVisits';
 import { getState } from '../store/access';
 import refs from '../store/refManager';
+import { selectCanReorderRow } from '../store/sharingRights';
 import { drawLater, isListDue } from '../ui/drawingTurns';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
-import { BelowRows } from './BelowRows';
 import {
-  storeDrop,
   useAddedRowFlash,
   useArrivalShift,
   useFoldsHeldByEdit,
@@ -22,7 +25,6 @@ import {
   useHighlightFlash,
   useRowGlow,
   useRowsAway,
-  viewKeyOf,
 } from './bodyMotion';
 import type { TapRegion } from './dayPageRecord';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
@@ -31,10 +33,18 @@ import { useDayListPage } from './useDayListPage';
 
 type Page = ReturnType<typeof useDayListPage>;
 
+const isRow = (row: DayRow) => !isAllClear(row);
+
 /** The completed rows that the page hides: the list folds them away rather than dropping them. */
 function hiddenIdsOf({ hideActive, listFilteredTasks }: Page): ReadonlySet<string> {
   const hidden = hideActive ? listFilteredTasks.filter(({ completed }) => completed) : [];
   return hidden.length ? new Set(hidden.map(({ id }) => id)) : EMPTY_ROW_IDS;
+}
+
+/** Rows are only compared with earlier ones of the same view. */
+function viewKeyOf({ taskDate, activeFilter, separateNotes, notesViewActive, sortMode, hidesCompleted }: Page): string {
+  const mode = separateNotes ? (notesViewActive ? 'notes' : 'tasks') : 'mixed';
+  return [taskDate, activeFilter, mode, sortMode, hidesCompleted ? 'hide' : 'show'].join('|');
 }
 
 function revealTargetOf(page: Page, rows: readonly DayRow[]): number | null {
@@ -77,7 +87,13 @@ function rowCallbacks(page: { readonly current: Page }) {
 
     onDragStart: unseenRowTouched,
 
-    onReorder: (order: readonly string[], movedId: string) => storeDrop(page.current, order, movedId),
+    onReorder(order: readonly string[], movedId: string) {
+      const { sortMode, rowsRef, commitOrder } = page.current;
+      const moved = rowOf(movedId);
+      if (sortMode !== 'manual' || !moved || !selectCanReorderRow(getState(), moved)) return;
+      const ids = rowsRef.current.filter((row) => isRow(row) && !isCompletedToggle(row)).map((row) => row.id);
+      commitOrder(heldOrder(order, ids));
+    },
   };
 }
 
@@ -101,17 +117,25 @@ export function NativeDayListBody(props: PageProps) {
   const homeRef = useRef<DayPageHomeHandle | null>(null);
   const folds = useFoldsHeldByEdit();
   const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds: folds.leavingIds, lazy: true });
-  const { shownRows: rows, isFocusSessionActive, bottomChromeHeight } = page;
+  const { filteredTasks, allClearItem, isFocusSessionActive, bottomChromeHeight } = page;
   const { isActive } = props;
 
   const pageRef = useRef<View>(null);
   const { scroll, commands } = usePageScroll(page);
   const list = useRef<DayListRowsHandle>(null);
   const below = useSharedValue(0);
+  const belowRows = useMemo<LiveStyle>(
+    () => ({ follows: [below], now: () => ({ transform: below.get() ? [{ translateY: below.get() }] : [] }) }),
+    [below],
+  );
   const latest = useRef(page);
   latest.current = page;
   const [callbacks] = useState(() => rowCallbacks(latest));
 
+  const rows = useMemo(
+    () => (allClearItem ? filteredTasks.filter(isRow) : filteredTasks),
+    [filteredTasks, allClearItem],
+  );
   const { hideActive, listFilteredTasks, hidesCompleted, completedRevealed } = page;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the two are all that it reads.
   const hiddenIds = useMemo(() => hiddenIdsOf(page), [hideActive, listFilteredTasks]);
@@ -136,7 +160,9 @@ export function NativeDayListBody(props: PageProps) {
     (): DayListBodyHandle => ({
       ...commands,
       revealsWithModel: true,
-      exit: { begin: folds.begin, goHome },
+      // The list plays exits by itself: it sees them in its model.
+      exit: { cancel: () => false, begin: folds.begin, goHome, collapse() {}, expand() {} },
+      beginRemoval: () => false,
       rowsAway: away.rowsAway,
       flashAddedRow,
       flashEditedRow: ({ id }) => flashRow(id, 1),
@@ -164,7 +190,12 @@ export function NativeDayListBody(props: PageProps) {
         below={below}
         {...callbacks}
       />
-      <BelowRows page={page} below={below} />
+      {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+      {rows.length > 0 && allClearItem && (
+        <LiveView live={belowRows}>
+          <AllClearItem item={allClearItem} onEntered={page.onAllClearEntered} />
+        </LiveView>
+      )}
     </>
   );
   return (
@@ -173,3 +204,7 @@ export function NativeDayListBody(props: PageProps) {
     </PageFrame>
   );
 }
+
+const styles = StyleSheet.create({
+  empty: { flexGrow: 1 },
+});

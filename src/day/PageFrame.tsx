@@ -1,7 +1,16 @@
-import { type ComponentRef, createContext, memo, type ReactNode, type RefObject, useRef, useState } from 'react';
+import {
+  type ComponentRef,
+  type ComponentType,
+  createContext,
+  memo,
+  type ReactNode,
+  type RefObject,
+  useRef,
+  useState,
+} from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
-import Animated, { useAnimatedScrollHandler } from 'react-native-reanimated';
+import Animated, { type AnimatedScrollViewProps, useAnimatedScrollHandler } from 'react-native-reanimated';
 import { scrollOffsetForIndex } from '../daylist/rowGeometry';
 import { Slot } from '../ui/Slot';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
@@ -21,15 +30,16 @@ interface PageScrollerProps
   > {
   scroll: RefObject<ScrollHandle | null>;
   isHeld: boolean;
+  ScrollView?: ComponentType<AnimatedScrollViewProps & { ref?: RefObject<ScrollHandle | null> }>;
 }
 
 /** What the page's rows scroll in. Another row does not draw it anew. */
 const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
-  const { onListScroll } = props;
+  const { onListScroll, ScrollView = Animated.ScrollView } = props;
   const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
   return (
     <GestureDetector gesture={props.scrollGesture} touchAction="pan-y">
-      <Animated.ScrollView
+      <ScrollView
         ref={props.scroll}
         style={styles.page}
         contentContainerStyle={props.contentContainerStyle}
@@ -43,7 +53,7 @@ const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
         refreshControl={props.refreshControl}
       >
         <Slot content={PageContent} />
-      </Animated.ScrollView>
+      </ScrollView>
     </GestureDetector>
   );
 });
@@ -69,15 +79,17 @@ export function usePageScroll(page: Page) {
   return { scroll, commands };
 }
 
-interface PageFrameProps extends Pick<PageScrollerProps, 'scroll'> {
+interface PageFrameProps extends Pick<PageScrollerProps, 'scroll' | 'ScrollView'> {
   page: Page;
   pageRef: RefObject<View | null>;
   /** What scrolls. */
   children: ReactNode;
+  /** Laid over it, below the chrome. */
+  over?: ReactNode;
 }
 
 /** One day page around its rows. */
-export function PageFrame({ page, pageRef, scroll, children }: PageFrameProps) {
+export function PageFrame({ page, pageRef, scroll, ScrollView, children, over }: PageFrameProps) {
   const { containerHeight, containerHeightRef } = page;
   return (
     <View
@@ -97,8 +109,10 @@ export function PageFrame({ page, pageRef, scroll, children }: PageFrameProps) {
           onListScroll={page.onListScroll}
           onContentSizeChange={page.onContentSizeChange}
           refreshControl={page.refreshControl}
+          ScrollView={ScrollView}
         />
       </PageContent>
+      {over}
       <DayListChrome chrome={page.chrome} />
     </View>
   );

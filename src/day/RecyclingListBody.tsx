@@ -1,137 +1,223 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import type { View } from 'react-native';
-import { zoneRuleIndexFor } from '../daylist/dayListModel';
+import { StyleSheet, View } from 'react-native';
 import type { DayRow } from '../daylist/dayRow';
+import { heldOrder } from '../daylist/heldOrder';
+import { isCompletedToggle } from '../daylist/hideCompleted';
 import { usePressFeedback } from '../daylist/pressFeedback';
-import { PressTint, RowFlashes, type RowFlashesHandle } from '../daylist/RowFlash';
 import { useAttachmentsInView, useLookInputs, useRowEnv } from '../daylist/rowInputs';
+import { makeScrollHold } from '../daylist/scrollHold';
+import { useSortableList } from '../daylist/sortable';
 import { useEditedRows } from '../daylist/useDayListModel';
 import { useRowSetting } from '../daylist/useRowSetting';
 import type { PageProps } from '../home/InfinitePager';
-import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
 import refs from '../store/refManager';
-import { BelowRows } from './BelowRows';
-import {
-  useAddedRowFlash,
-  useArrivalShift,
-  useFoldsHeldByEdit,
-  useGoingHome,
-  useHighlightFlash,
-  useRowGlow,
-} from './bodyMotion';
+import { ROW_HEIGHT } from '../ui/uiConstants';
+import { ArrivalScrollHold, type ArrivalShift, heightOf, keepInView } from './ArrivalScrollHold';
+import { useAddedRowFlash, useHighlightFlash, useRowGlow } from './bodyMotion';
 import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
 import { PageFrame, usePageScroll } from './PageFrame';
+import { ArrivalScrollView, ScrollHoldContext } from './recycling/ArrivalScrollView';
+import { createAimedRows } from './recycling/aimedRows';
 import { AskedCompletions } from './recycling/askedCompletions';
-import { CellPlaces } from './recycling/cellPlaces';
+import { useCollapseGlide } from './recycling/collapseGlide';
+import { useCompletedExit } from './recycling/completedExit';
 import { DayListItem } from './recycling/DayListItem';
+import type { DragGhostHandle } from './recycling/DragGhost';
+import type { DropCoverHandle } from './recycling/DropCover';
 import { useListTouches } from './recycling/listTouches';
 import { RecyclingList } from './recycling/RecyclingList';
-import { useDrawnRows } from './recycling/useDrawnRows';
+import { RowCopies, RowOverlays } from './recycling/RowOverlays';
+import { useRowDragging } from './recycling/rowDragging';
+import type { RowRemoval } from './recycling/rowRemovals';
+import { makeSortableCellRenderer } from './recycling/SortableCell';
+import type { ListDrag } from './recycling/useListDrag';
 import { useDayListPage } from './useDayListPage';
+
+type Page = ReturnType<typeof useDayListPage>;
 
 const recyclingListKeyExtractor = (row: DayRow) => row.id;
 const recyclingListGetItemType = (row: DayRow) => row._kind;
+
+/** The line between the zones hangs under the last pinned row, but not above the completed ones. */
+function zoneRuleOf({ filteredTasks, pinnedCount, itemCount }: Page): number {
+  const isDivided = pinnedCount > 0 && pinnedCount < itemCount && !isCompletedToggle(filteredTasks[pinnedCount]);
+  return isDivided ? pinnedCount - 1 : -1;
+}
+
+/** Until a dropped row has landed, the list goes on drawing the order in which it was lifted. */
+function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolean): DayRow[] {
+  if (!isLanding) return rows;
+  const byId = new Map(rows.map((row) => [row.id, row]));
+  const order = heldOrder(
+    before.map(({ id }) => id),
+    rows.map(({ id }) => id),
+  );
+  const held = order.flatMap((id) => byId.get(id) ?? []);
+  return held.every((row, index) => row === before[index]) && held.length === before.length
+    ? (before as DayRow[])
+    : held;
+}
 
 /** One day page whose rows are views of their own, which read the store for themselves. */
 export function RecyclingListBody(props: PageProps) {
   const { isActive } = props;
   const rowsRef = useRef<DayRow[]>([]);
+  const removal = useRef<RowRemoval | null>(null);
   const homeRef = useRef<DayPageHomeHandle | null>(null);
   const body = useRef<DayListBodyHandle | null>(null);
-  const drawn = useRef<readonly DayRow[]>([]);
-  const [places] = useState(() => new CellPlaces(() => drawn.current, device().accessibility.reducesMotion));
-  const folds = useFoldsHeldByEdit();
-  const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds: folds.leavingIds, lazy: true });
-  const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive } = page;
+  const drag = useRef<ListDrag | null>(null);
+  // No completed row folds away while others are dragged or removed.
+  const [holdRef] = useState(() => ({
+    get current() {
+      return removal.current ?? (drag.current?.live.get() || null);
+    },
+  }));
+  const drawn = useRef<DayRow[]>([]);
+  const [aimed] = useState(() => createAimedRows(drawn));
+  const exitInputs = { rowsRef: drawn, rowHeight: ROW_HEIGHT, holdRef, homeRef, beforeFold: aimed.beforeFold };
+  const [leavingIds, exit, completedCollapsing] = useCompletedExit(exitInputs);
+  const page = useDayListPage(props, { body, rowsRef, homeRef, leavingIds, completedCollapsing, lazy: true });
+  const { filteredTasks, newRowIds, sortMode, currentlyEditingTaskId, isFocusSessionActive, onAllClearEntered } = page;
+  const latest = useRef(page);
+  latest.current = page;
 
   const pageRef = useRef<View>(null);
   const surface = useRef<Surface | null>(null);
   const { scroll, commands } = usePageScroll(page);
-  const { drawing, strikes, drawSoon, rowsAway } = useDrawnRows(page, places, surface);
-  drawn.current = drawing.rows;
+  const glide = useCollapseGlide(page, surface);
+  const sortableList = useSortableList(filteredTasks, ROW_HEIGHT);
+  drawn.current = rowsToDraw(drawn.current, filteredTasks, sortableList.isDragging.get());
+  const drawnRows = drawn.current;
+  const ghost = useRef<DragGhostHandle>(null);
+  const cover = useRef<DropCoverHandle>(null);
   const env = useRowEnv();
+  const dragging = useRowDragging({ page, drawn, exit, sortableList, surface, drag, removal, ghost, cover, env });
+  const { isBusy, beginRemoval } = dragging;
+  const { rowRegistry } = dragging.drag;
 
   const manualSort = sortMode === 'manual';
   const look = useLookInputs(manualSort);
   const { palette } = look;
   const feedback = usePressFeedback();
   const setting = useRowSetting({ ...look, active: isActive }, feedback.togglePressSV, newRowIds.size > 0);
-  const rows = useEditedRows(drawing.rows);
+  const rows = useEditedRows(drawnRows);
   const onVisibleRange = useAttachmentsInView(filteredTasks, isActive);
   const [asked] = useState(() => new AskedCompletions());
-  const touches = useListTouches({ page, drawn, places, surface, asked, strikes, feedback, drawSoon });
+  const { touches, cancel, liftedId } = useListTouches({
+    ...{ page, drawn, exit, sortableList, surface, drag, removal, asked, aimed, feedback },
+    onTouch: glide.stop,
+  });
   useEffect(() => {
-    if (isFocusSessionActive) touches.cancel();
-  }, [isFocusSessionActive, touches]);
+    if (isFocusSessionActive) cancel();
+  }, [isFocusSessionActive, cancel]);
 
-  useArrivalShift(page, page.shownRows);
-  const goHome = useGoingHome(page, homeRef);
-  const flashes = useRef<RowFlashesHandle>(null);
-  const [flashRow] = useState(() => (id: string, pulses: number) => flashes.current?.flashRow(id, pulses));
+  const [list] = useState(() => {
+    const hold = makeScrollHold();
+    const arrival: ArrivalShift = { rows: null, shift: 0 };
+    const isMoving = () => isBusy() || exit.isMoving();
+    return {
+      hold,
+      isMoving,
+      onRows(after: readonly DayRow[]) {
+        const before = arrival.rows;
+        const shift = keepInView(latest.current, arrival, after, isMoving());
+        hold.shiftBy(shift);
+        // Where the page scrolls along, rows stay under the finger.
+        if (before && !shift && !isBusy()) aimed.onRows(before, after, exit.visualState());
+      },
+      Cell: makeSortableCellRenderer(
+        (index) => drawn.current[index]?.id,
+        () => zoneRuleOf(latest.current),
+        () => latest.current.theme.colors.separator,
+        exit,
+        isBusy,
+        () => arrival.shift,
+      ),
+    };
+  });
+
+  const { activeFilter, notesViewActive, taskDate, hideActive, itemCount } = page;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: Other rows are what it is told of.
+  useEffect(() => {
+    const folded = exit.rowsChanged();
+    if (folded) glide.start(folded * ROW_HEIGHT);
+  }, [exit, glide, drawnRows]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: Another view of the day has rows of its own.
+  useEffect(() => exit.flush(), [exit, activeFilter, notesViewActive, sortMode, taskDate]);
+  useEffect(() => {
+    if (!hideActive) exit.flush();
+  }, [exit, hideActive]);
+
   const glow = useRowGlow(page);
   const flashAddedRow = useAddedRowFlash(page, glow, {
-    onFlash: flashRow,
     lift({ item }) {
       refs.liftAddedRow?.({ item: { item, env }, setting, pageRef, scrollSV: page.listScrollOffsetY, ...glow.values });
     },
   });
-  useHighlightFlash(page, filteredTasks, flashRow);
+  useHighlightFlash(page, filteredTasks, glow.flash);
 
   const [handle] = useState(
     (): DayListBodyHandle => ({
       ...commands,
       revealsWithModel: false,
-      exit: { begin: folds.begin, goHome },
-      rowsAway,
+      exit,
+      beginRemoval,
+      rowsAway: list.isMoving,
       flashAddedRow,
-      flashEditedRow: ({ id }) => flashRow(id, 1),
+      flashEditedRow: ({ id }) => glow.flash(id, 1),
     }),
   );
   body.current = handle;
 
-  const ruledId = drawing.standing[zoneRuleIndexFor(drawing.standing)]?.id;
   const renderItem = useMemo(
     () =>
       ({ item, index }: { item: DayRow; index: number }) => (
         <DayListItem
-          {...{ item, index, env, setting, manualSort, places, asked }}
+          {...{ item, index, env, setting, manualSort, rowRegistry, asked, onAllClearEntered }}
           isNew={newRowIds.has(item.id)}
-          isRuled={item.id === ruledId}
           editing={item.id === currentlyEditingTaskId}
         />
       ),
-    [env, setting, manualSort, places, asked, newRowIds, ruledId, currentlyEditingTaskId],
+    [env, setting, manualSort, rowRegistry, asked, onAllClearEntered, newRowIds, currentlyEditingTaskId],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: A row that has left takes its flash along.
+  const zoneRuleIndex = zoneRuleOf(page);
+  const extraData = useMemo(() => ({ zoneRuleIndex, itemCount }), [zoneRuleIndex, itemCount]);
   const overlays = useMemo(
-    () => (
-      <>
-        <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />
-        <RowFlashes ref={flashes} motionOf={places.motionOf} color={palette.flashColor} />
-      </>
-    ),
-    [feedback, palette, places, drawing.rows],
+    () => <RowOverlays {...{ feedback, glow, isBusy, palette }} />,
+    [feedback, glow, isBusy, palette],
   );
   return (
-    <PageFrame page={page} pageRef={pageRef} scroll={scroll}>
-      {page.listHeaderComponent}
-      <RecyclingList
-        surface={surface}
-        data={rows}
-        height={places.height}
-        isClosing={drawing.leaving.size > 0}
-        keyExtractor={recyclingListKeyExtractor}
-        getItemType={recyclingListGetItemType}
-        renderItem={renderItem}
-        active={isActive}
-        touches={touches}
-        heldId={() => places.liftedId}
-        onVisibleRange={onVisibleRange}
+    <ScrollHoldContext value={list.hold}>
+      <PageFrame
+        page={page}
+        pageRef={pageRef}
+        scroll={scroll}
+        ScrollView={ArrivalScrollView}
+        over={<RowCopies drag={dragging.drag} ghost={ghost} cover={cover} setting={setting} />}
       >
-        {overlays}
-      </RecyclingList>
-      <BelowRows page={page} below={places.below} />
-    </PageFrame>
+        {page.listHeaderComponent}
+        <ArrivalScrollHold rows={drawnRows} onRows={list.onRows} />
+        <RecyclingList
+          surface={surface}
+          data={rows}
+          height={heightOf(rows)}
+          keyExtractor={recyclingListKeyExtractor}
+          getItemType={recyclingListGetItemType}
+          CellRendererComponent={list.Cell}
+          renderItem={renderItem}
+          extraData={extraData}
+          active={isActive}
+          touches={touches}
+          heldId={liftedId}
+          onVisibleRange={onVisibleRange}
+        >
+          {overlays}
+        </RecyclingList>
+        {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
+      </PageFrame>
+    </ScrollHoldContext>
   );
 }
+
+const styles = StyleSheet.create({ empty: { flexGrow: 1 } });

@@ -42,6 +42,8 @@ export interface DayListBodyHandle {
   /** The body itself scrolls revealed completed rows into view. */
   revealsWithModel: boolean;
   exit: CompletedExitHandle;
+  /** True when the body plays a motion first and deletes the row at its end. */
+  beginRemoval(row: DayRow): boolean;
   /** True while rows move, so that their places cannot be trusted. */
   rowsAway(): boolean;
   flashAddedRow(flash: { id: string; rowIndex: number; item: DayRow; moved: boolean; target: number | null }): void;
@@ -49,8 +51,12 @@ export interface DayListBodyHandle {
 }
 
 export interface CompletedExitHandle {
+  /** True when a pending exit or way home of the row was called off. */
+  cancel(id: string): boolean;
   begin(id: string): void;
   goHome(id: string, completing: boolean): void;
+  collapse(): void;
+  expand(): void;
 }
 
 export interface DayPageHomeHandle {
@@ -66,6 +72,7 @@ export interface DayListBodyOptions {
   homeRef: RefObject<DayPageHomeHandle | null>;
   /** Rows in the middle of a completed exit, still shown. */
   leavingIds?: ReadonlySet<string>;
+  completedCollapsing?: boolean;
   /** Inactive pages take a new filter or sort mode after the active one. */
   lazy?: boolean;
 }
@@ -102,6 +109,7 @@ export interface DayRows {
   /** The user has opened the completed rows. */
   completedRevealed: boolean;
   setCompletedRevealed(revealed: boolean): void;
+  rowsRevealed: boolean;
   hideActive: boolean;
   hideActiveRef: RefObject<boolean>;
   goesHomeRef: RefObject<boolean>;
@@ -113,8 +121,6 @@ export interface DayRows {
   /** The same in the page's order. */
   orderedRows: ItemRow[];
   listFilteredTasks: ItemRow[];
-  /** The rows that the list draws, with the toggle among them. */
-  shownRows: DayRow[];
   /** What the page shows, with its marker rows. */
   filteredTasks: DayRow[];
   /** `filteredTasks` as of the last render, for callbacks. */
@@ -258,6 +264,7 @@ interface ShownInput {
   rows: ItemRow[];
   hidesCompleted: boolean;
   completedRevealed: boolean;
+  rowsRevealed: boolean;
   leavingIds: ReadonlySet<string>;
   isToday: boolean;
   /** The user works on the page: the toggle stays above the row that it stood above. */
@@ -268,13 +275,11 @@ interface ShownInput {
 
 /** The rows that are not hidden, and among them the toggle that counts the completed ones. */
 function useShownRows(input: ShownInput) {
-  const { rows, hidesCompleted, completedRevealed, leavingIds, isToday, holdsToggle, frozenIds } = input;
+  const { rows, hidesCompleted, completedRevealed, rowsRevealed, leavingIds, isToday, holdsToggle, frozenIds } = input;
   const { rows: visibleRows, completedCount } = useMemo(
     () =>
-      hidesCompleted
-        ? applyHideCompleted(rows, { revealed: completedRevealed, leavingIds })
-        : { rows, completedCount: 0 },
-    [rows, hidesCompleted, completedRevealed, leavingIds],
+      hidesCompleted ? applyHideCompleted(rows, { revealed: rowsRevealed, leavingIds }) : { rows, completedCount: 0 },
+    [rows, hidesCompleted, rowsRevealed, leavingIds],
   );
   const toggleStands = completedCount > 0 && visibleRows.length > 0;
 
@@ -282,7 +287,7 @@ function useShownRows(input: ShownInput) {
   const heldAnchor = holdsToggle ? anchorRef.current : undefined;
   const heldIds = useMemo(() => (frozenIds ? new Set(frozenIds) : undefined), [frozenIds]);
   const anchor = toggleStands
-    ? completedToggleAnchor(visibleRows, { revealed: completedRevealed, heldAnchor, heldIds })
+    ? completedToggleAnchor(visibleRows, { revealed: rowsRevealed, heldAnchor, heldIds })
     : null;
   anchorRef.current = toggleStands ? anchor : undefined;
 
@@ -313,7 +318,7 @@ function commitLanding(key: string, returnedIds: readonly string[], landedOrder:
 
 /** One page's rows: chosen, ordered, filtered, and with the marker rows that stand among them. */
 export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRows {
-  const { body, rowsRef, homeRef, leavingIds = EMPTY_ROW_IDS, lazy = false } = options;
+  const { body, rowsRef, homeRef, leavingIds = EMPTY_ROW_IDS, completedCollapsing = false, lazy = false } = options;
   const theme = useTheme();
   const dispatch = useDispatch<TolvoStore['dispatch']>();
   const settings = useSelector(selectPageSettings, shallowEqual);
@@ -325,6 +330,7 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
   const isToday = taskDate === todayDate;
   const notesViewActive = separateNotes && settings.notesView;
   const hidesCompleted = settings.hideCompleted && hidesCompletedOn(taskDate, todayDate);
+  const rowsRevealed = completedRevealed || completedCollapsing;
   const hideActive = hidesCompleted && !completedRevealed;
   const goesHome = hidesCompleted && completedRevealed;
   references.taskDateRef.current = taskDate;
@@ -362,6 +368,7 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
     rows: listFilteredTasks,
     hidesCompleted,
     completedRevealed,
+    rowsRevealed,
     leavingIds,
     isToday,
     holdsToggle: !!refs.frozenOrderIds[sortCacheKey] || !!currentlyEditingTaskId,
@@ -377,7 +384,7 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
     visibleRows,
     showsToday: isToday && !notesViewActive,
     rows: listFilteredTasks,
-    completedShown: !hidesCompleted || completedRevealed,
+    completedShown: !hidesCompleted || rowsRevealed,
   });
   const { isDue, stands, hint, token, enters } = allClear;
   const allClearItem = useMemo(() => (stands ? allClearRow(hint, token, enters) : null), [stands, hint, token, enters]);
@@ -430,12 +437,12 @@ export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRow
     hidesCompleted,
     completedRevealed,
     setCompletedRevealed,
+    rowsRevealed,
     hideActive,
     completedCount,
     items,
     orderedRows,
     listFilteredTasks,
-    shownRows,
     filteredTasks,
     newRowIds,
     sortCacheKey,

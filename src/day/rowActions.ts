@@ -145,7 +145,8 @@ export function createRowActions(
     // The day can be finished, and celebrated, once more.
     checkCelebration(task, false);
     if (isShown) {
-      if (page.goesHomeRef.current) page.body.current?.exit.goHome(taskId, false);
+      const exit = page.body.current?.exit;
+      if (!exit?.cancel(taskId) && page.goesHomeRef.current) exit?.goHome(taskId, false);
     } else if (isSameView) {
       refs.addedRowId = taskId;
       announceArrival(taskId, { slide: true });
@@ -170,11 +171,13 @@ export function createRowActions(
     freezeOrder(page);
 
     const exit = page.body.current?.exit;
-    if (completing && page.hideActive) {
-      const viewKey = viewKeyOf(page);
-      exit?.begin(task.id);
-      showCompletedUndoToast(task, () => undoCompletedFromToast(task.id, viewKey));
-    } else if (page.goesHomeRef.current) exit?.goHome(task.id, completing);
+    if (!exit?.cancel(task.id)) {
+      if (completing && page.hideActive) {
+        const viewKey = viewKeyOf(page);
+        exit?.begin(task.id);
+        showCompletedUndoToast(task, () => undoCompletedFromToast(task.id, viewKey));
+      } else if (page.goesHomeRef.current) exit?.goHome(task.id, completing);
+    }
     if (!completing) dismissCompletedUndoToast(task.id);
     applyCompletion(task);
   }
@@ -208,12 +211,13 @@ export function createRowActions(
   }
 
   function deleteRow(id: string): void {
-    const { deletedRowIdRef, dispatch } = read();
+    const { body, deletedRowIdRef, dispatch } = read();
     const row = findItemRow(getState(), id);
+    const isLeaving = !!row && !!body.current?.beginRemoval(row);
     deletedRowIdRef.current = id;
     dispatch(endSession());
     dismissKeyboard();
-    if (row) commitRowDelete(row);
+    if (row && !isLeaving) commitRowDelete(row);
   }
 
   function confirmBookmarkDelete(bookmark: TaggedBookmark): void {
@@ -247,9 +251,11 @@ export function createRowActions(
   }
 
   function toggleCompletedReveal(): void {
-    const { completedRevealed, expandScrollPendingRef, setCompletedRevealed } = read();
+    const { body, completedRevealed, expandScrollPendingRef, setCompletedRevealed } = read();
     hapticImpact('light');
     resetSortCaches();
+    if (completedRevealed) body.current?.exit.collapse();
+    else body.current?.exit.expand();
     expandScrollPendingRef.current = !completedRevealed;
     setCompletedRevealed(!completedRevealed);
   }

@@ -32,8 +32,6 @@ interface Entrance {
   view: string;
   token: number;
   played: boolean;
-  /** The page has heard of the completion, which it may draw itself before. */
-  wasDue: boolean;
 }
 
 /** The block that greets a day whose tasks are all done: it enters once for each completion that finished the day. */
@@ -47,13 +45,11 @@ export function useAllClear(input: AllClearInput) {
 
   const { done, open } = viewTaskCounts(rows);
   const isDue = showsToday && open === 0 && done > 0;
-  const armed = entrance.current;
-  if (armed?.view !== view || (armed.wasDue && !isDue)) entrance.current = null;
-  else armed.wasDue = isDue;
+  if (!isDue || entrance.current?.view !== view) entrance.current = null;
 
   const armAllClear = useCallback(() => {
     lastToken.current++;
-    entrance.current = { view, token: lastToken.current, played: false, wasDue: false };
+    entrance.current = { view, token: lastToken.current, played: false };
   }, [view]);
 
   const onAllClearEntered = useCallback((token: number) => {

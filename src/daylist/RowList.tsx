@@ -5,15 +5,17 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
 import type { Surface } from '../platform/listSurface';
+import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayListModel } from './dayListModel';
 import { type PressFeedback, usePressFeedback } from './pressFeedback';
-import { PressTint, RowFlashes, type RowFlashesHandle } from './RowFlash';
-import { CLOSING_LIST, RowsFrame } from './RowPlace';
+import { PressTint, RowFlash } from './RowFlash';
+import { RowsFrame } from './RowPlace';
+import { arrivalScrollShift, syncArrivalAt } from './rowArrivals';
 import { RowStage } from './rowStage';
 import { createRowTouches, type RowEvents, type TouchSettings } from './rowTouches';
 import { isInWindow, type RowRange } from './rowWindow';
 import { StagedCell } from './StagedCell';
-import { scrollAlong } from './scrollAlong';
+import { makeScrollHold } from './scrollHold';
 import { extraStyle } from './styleExtras';
 import { type RowSettingInputs, useRowSetting } from './useRowSetting';
 import { useRowWindow } from './useRowWindow';
@@ -44,6 +46,13 @@ interface RowListProps extends RowListSettings {
   model: DayListModel;
 }
 
+/** One row flashes at a time. */
+interface Flash {
+  startedAt: number;
+  id: string;
+  pulses: number;
+}
+
 /** The row being edited, drawn anew only where it changes. */
 function useEditingId(editingId: SharedValue<string>): string {
   const [id, setId] = useState('');
@@ -59,13 +68,23 @@ function useEditingId(editingId: SharedValue<string>): string {
 /** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
 function createList(feedback: PressFeedback, settings: () => TouchSettings) {
   const stage = new RowStage();
+  const hold = makeScrollHold();
   let surface: Surface | null = null;
   const touches = createRowTouches(stage, feedback, () => surface, settings);
-  stage.keepInView = (before, after) => scrollAlong(surface, settings().topInset, before, after);
+  stage.keepInView = (before, after) => {
+    const scroll = surface?.scroll();
+    if (!scroll) return 0;
+    const covered = settings().topInset - scroll.top;
+    const distance = arrivalScrollShift({
+      ...{ before, after, rowHeight: ROW_HEIGHT, changed: syncArrivalAt()?.ids },
+      ...{ offset: scroll.offset + covered, maxOffset: scroll.range + covered },
+    });
+    hold.shiftBy(distance);
+    return distance;
+  };
   return {
     stage,
     touches,
-    motionOf: (id: string) => stage.find(id)?.motion,
     scroll: () => surface?.scroll() ?? null,
     rowCount: () => stage.read().rows.filter(({ isLeaving }) => !isLeaving).length,
     /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
@@ -78,11 +97,13 @@ function createList(feedback: PressFeedback, settings: () => TouchSettings) {
         onScroll();
       };
       surface = device().listSurfaces?.attach(view, { ...touches, onScroll: followScroll }) ?? null;
+      hold.setAnchorY = (next) => surface?.scrollTo(next(surface.scroll()?.offset ?? 0), false);
       return () => {
         touches.cancel();
         stage.close();
         surface?.remove();
         surface = null;
+        hold.setAnchorY = null;
       };
     },
   };
@@ -110,7 +131,7 @@ export function RowList(props: RowListProps) {
     feedback.togglePressSV,
     rows.some(({ row }) => row.nw),
   );
-  const flashes = useRef<RowFlashesHandle>(null);
+  const [flash, setFlash] = useState<Flash | null>(null);
   const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
 
   useLayoutEffect(() => {
@@ -143,15 +164,18 @@ export function RowList(props: RowListProps) {
     ref,
     () => ({
       cancelTouches: touches.cancel,
-      flashRow: (id, pulses) => flashes.current?.flashRow(id, pulses),
+      flashRow(id, pulses) {
+        if (stage.find(id)) setFlash({ id, pulses, startedAt: monotonicNow() });
+      },
     }),
-    [touches],
+    [stage, touches],
   );
 
+  const flashing = flash && stage.find(flash.id);
   const isClosing = rows.some(({ isLeaving }) => isLeaving);
   return (
     <RowsFrame height={stage.height}>
-      <View ref={view} role="list" style={[styles.list, isClosing && CLOSING_LIST]}>
+      <View ref={view} role="list" style={[styles.list, isClosing && styles.closing]}>
         {rows
           .filter((drawn) => isInWindow(drawn, drawnRange))
           .map(({ row, completed, motion, isLeaving }) => (
@@ -168,7 +192,15 @@ export function RowList(props: RowListProps) {
             />
           ))}
         <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />
-        <RowFlashes ref={flashes} motionOf={list.motionOf} color={palette.flashColor} />
+        {flash && flashing && (
+          <RowFlash
+            key={flash.startedAt}
+            motion={flashing.motion}
+            pulses={flash.pulses}
+            color={palette.flashColor}
+            onEnd={() => setFlash((current) => (current === flash ? null : current))}
+          />
+        )}
       </View>
     </RowsFrame>
   );
@@ -177,4 +209,6 @@ export function RowList(props: RowListProps) {
 const styles = StyleSheet.create({
   /** Rows on their way change nothing outside: the page is not laid out for them. */
   list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
+  /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
+  closing: extraStyle({ overflow: 'clip' }),
 });

@@ -3,7 +3,6 @@ import type { SharedValue } from 'react-native-reanimated';
 import type { PlainViewProps } from '../ui/Plain';
 import { type LiveStyle, LiveView } from './LiveView';
 import { type RowMotion, rowMotionStyle } from './rowMotion';
-import { extraStyle } from './styleExtras';
 
 interface RowPlaceProps extends PlainViewProps {
   motion: RowMotion;
@@ -17,9 +16,6 @@ export function RowPlace({ motion, ...props }: RowPlaceProps) {
   );
   return <LiveView {...props} live={live} />;
 }
-
-/** Rows that leave below a closing list would hold the page's scroll offset, and let it jump when they are gone. */
-export const CLOSING_LIST = extraStyle({ overflow: 'clip' });
 
 interface RowsFrameProps {
   height: SharedValue<number>;

@@ -2,6 +2,9 @@ import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../pla
 import { DRAG_HANDLE_STRIP_WIDTH } from './rowHitTest';
 import { DRAG_HOLD_MS, LONG_PRESS_MS, TAP_MAX_MS, TAP_MAX_TRAVEL } from './rowMetrics';
 
+/** A row that cannot be lifted yet is asked for again after this time. */
+const LIFT_AGAIN_MS = 50;
+
 /** A finger on a row, as the row stood when it was touched: it may be on its way. */
 export interface Press<Row> {
   row: Row;
@@ -17,8 +20,10 @@ export interface FingerAnswers<Row extends { id: string }> {
   hidePress(): void;
   /** Asked in the strip along the edge, where a hold can lift the row. */
   grab(press: Press<Row>): boolean;
-  /** False when the row cannot be lifted now. */
-  lift(press: Press<Row>): boolean;
+  /** A grabbed row was not lifted after all. */
+  letGo?(): void;
+  /** False when the row cannot be lifted now, and "later" while others still move out of its way. */
+  lift(press: Press<Row>): boolean | 'later';
   dragTo(touch: SurfaceTouch): void;
   drop(): void;
   /** Takes a drag back. */
@@ -44,10 +49,13 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
   let spent: Press<Row> | null = null;
   let isGrabbed = false;
   let isDragging = false;
+  /** What the finger has done since it should have lifted its row: that is made up for. */
+  let ahead: { last: SurfaceTouch; isUp: boolean } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function endHold(): void {
     clearTimeout(timer);
+    if (isGrabbed && !isDragging) answers.letGo?.();
     isGrabbed = false;
   }
 
@@ -61,10 +69,20 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
   }
 
   function beginDrag(press: Press<Row>): void {
-    isDragging = answers.lift(press);
+    const isLifted = answers.lift(press);
+    if (isLifted) answers.surface()?.holdTouch();
+    if (isLifted === 'later') {
+      ahead ??= { last: press.start, isUp: false };
+      timer = setTimeout(beginDrag, LIFT_AGAIN_MS, press);
+      return;
+    }
+    const missed = ahead;
+    ahead = null;
+    isDragging = isLifted;
     if (!isDragging) return;
-    answers.surface()?.holdTouch();
     letGo();
+    if (missed) answers.dragTo(missed.last);
+    if (missed?.isUp) drop();
   }
 
   function hold(press: Press<Row>): void {
@@ -80,7 +98,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
   const fingers: ListFingers = {
     onDown(touch, parts) {
-      const isAlone = !presses.size;
+      const isAlone = !presses.size || !!ahead?.isUp;
       if (isAlone) fingers.cancel();
       else endHold();
       const row = answers.rowAt(touch);
@@ -96,17 +114,18 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     },
     onMove(touch) {
       const press = presses.get(touch.finger);
-      if (press && isFar(touch, press.start)) {
-        // A busy page hears late of a finger, and then of all that it has done since.
-        if (isGrabbed && touch.time - press.start.time >= DRAG_HOLD_MS) beginDrag(press);
-        // Two that move scroll or pinch, and neither taps.
-        if (!isDragging) letGo();
-      }
       if (isDragging) answers.dragTo(touch);
+      else if (ahead) ahead.last = touch;
+      // Two that move scroll or pinch, and neither taps.
+      else if (press && isFar(touch, press.start)) letGo();
     },
     onUp(touch) {
       if (isDragging) {
         drop();
+        return;
+      }
+      if (ahead) {
+        ahead = { last: touch, isUp: true };
         return;
       }
       const press = presses.get(touch.finger);
@@ -117,11 +136,13 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     // The device has taken the finger away: a dragged row stays where it had been brought.
     onCancel() {
       if (isDragging) drop();
-      letGo();
+      if (ahead) ahead.isUp = true;
+      else letGo();
     },
     cancel() {
       if (isDragging) answers.abandonDrag();
       isDragging = false;
+      ahead = null;
       letGo();
     },
   };

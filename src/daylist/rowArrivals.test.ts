@@ -10,6 +10,7 @@ import {
   setSyncLeave,
   syncArrivalAt,
   syncedRowChanges,
+  syncLeavingIds,
 } from './rowArrivals';
 
 beforeEach(() => void vi.useFakeTimers({ now: 0 }));
@@ -52,7 +53,9 @@ test('a leave that nobody settles shows its rows again, and one settled late cha
   });
   const first = playSyncLeave(new Set('ab'));
   expect(playSyncLeave(new Set('c'))).toBeNull();
+  expect([...(syncLeavingIds() ?? [])]).toEqual(['a', 'b']);
   vi.advanceTimersByTime(2000);
+  expect(syncLeavingIds()).toBeNull();
   first?.settle();
   playSyncLeave(new Set('cd'))?.settle(new Set('c'));
   expect(shownAgain).toEqual([['a', 'b'], ['d']]);

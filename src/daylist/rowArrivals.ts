@@ -122,6 +122,7 @@ export interface LeavePlayer {
 }
 
 interface Leave {
+  ids: ReadonlySet<string>;
   /** Ends the leave when nobody settles it. */
   watchdog: ReturnType<typeof setTimeout>;
 }
@@ -152,9 +153,14 @@ export function playSyncLeave(
     leave = null;
     own.unfade(fading.ids.filter((id) => !kept?.has(id)));
   };
-  const current: Leave = { watchdog: setTimeout(settle, SYNC_LEAVE_MAX_MS) };
+  const current: Leave = { ids: new Set(fading.ids), watchdog: setTimeout(settle, SYNC_LEAVE_MAX_MS) };
   leave = current;
   return { ms: fading.ms, settle };
+}
+
+/** The rows that are fading out now. */
+export function syncLeavingIds(): ReadonlySet<string> | null {
+  return leave?.ids ?? null;
 }
 
 type Rows = ReadonlyArray<{ id?: string }>;

@@ -3,19 +3,7 @@ import { hapticImpact, hapticSelection } from '../ui/haptics';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { autoScrollIntent, autoScrollSetback, liftedRowTop, SCROLL_NONE, type ZoneSetback } from './rowDragGeometry';
 import { autoScrollSpeed } from './rowMetrics';
-import type { RowMotion } from './rowMotion';
-
-/** The rows among which one is dragged. */
-export interface DragStage<Drop> {
-  /** Null when the row cannot be dragged now. */
-  lift(id: string): { motion: Pick<RowMotion, 'y'> } | null;
-  /** Returns whether the row now aims at another slot. */
-  dragTo(y: number): boolean;
-  /** Lets the row go where it aims. */
-  drop(): Drop | null;
-  /** Takes the drag back. */
-  abandonDrag(): void;
-}
+import type { RowStage } from './rowStage';
 
 export interface PageInsets {
   topInset: number;
@@ -33,22 +21,18 @@ interface LiveDrag {
   lastFrame: number;
 }
 
-export interface RowDrag<Drop> {
+export interface RowDrag {
   /** The page has scrolled, or has another size. */
   remeasure(): void;
   /** False when the row cannot be lifted now. */
   begin(id: string, touch: SurfaceTouch): boolean;
   move(touch: SurfaceTouch): void;
-  end(): Drop | null;
+  end(): ReturnType<RowStage['drop']>;
   abandon(): void;
 }
 
 /** A row that follows the finger, and the page that scrolls under it near its edges. */
-export function createRowDrag<Drop>(
-  stage: DragStage<Drop>,
-  surface: () => Surface | null,
-  insets: () => PageInsets,
-): RowDrag<Drop> {
+export function createRowDrag(stage: RowStage, surface: () => Surface | null, insets: () => PageInsets): RowDrag {
   let drag: LiveDrag | null = null;
   let frame = 0;
   let measured: SurfaceScroll | null = null;

@@ -8,6 +8,7 @@ import {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
+import { clamp01 } from '../lib/rubberBand';
 import { SPRING_SETTLE } from '../ui/motion';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { enterSlot } from './rowArrivalMotion';
@@ -33,27 +34,11 @@ export interface RowMotion {
 }
 
 /** Rows make room for a dragged one with this spring, and the dropped row lands with it. */
-const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
+export const DRAG_SPRING = { damping: 20, stiffness: 200, mass: 0.5 };
 /** Rows close a gap, or open one, in this time. */
-const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
-const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
-const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
-
-/** How high a list is, and how far what stands below it is from its place there. */
-export interface ListEnd {
-  height: SharedValue<number>;
-  below: SharedValue<number>;
-}
-
-/** What stands below the list follows when a gap closes or opens. The page can be scrolled to opened rows at once. */
-export function setListHeight(list: ListEnd, height: number, closes: boolean): void {
-  const growth = height - list.height.get();
-  if (closes && growth > 0) {
-    list.below.set(list.below.get() - growth);
-    list.below.set(withTiming(0, COLLAPSE_TIMING));
-  }
-  list.height.set(closes && growth < 0 ? withTiming(height, COLLAPSE_TIMING) : height);
-}
+export const COLLAPSE_TIMING = { duration: FOLD_GAP_MS, easing: Easing.inOut(Easing.cubic) };
+export const FADE_TIMING = { duration: FOLD_FADE_MS, easing: Easing.out(Easing.cubic) };
+export const LAND_TIMING = { duration: FOLD_GAP_MS, easing: Easing.out(Easing.cubic) };
 
 export function motionAt(slot: number): RowMotion {
   return { y: makeMutable(slot * ROW_HEIGHT), shown: makeMutable(1), scale: makeMutable(1) };
@@ -131,6 +116,15 @@ export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boo
   } else {
     shown.set(fadeTo(0, exit === 'leave' ? LEAVE_FADE_MS : FOLD_FADE_MS, reduceMotion));
   }
+}
+
+/** How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
+export function exitCellStyle(offsetY: number, progress: number) {
+  'worklet';
+  return {
+    opacity: clamp01(1 - FOLD_FADE_RATE * progress),
+    transform: [{ translateY: offsetY }, { scale: 1 - (1 - FOLD_SCALE) * progress }],
+  };
 }
 
 export function lift({ shown, scale }: RowMotion, isLifted: boolean): void {

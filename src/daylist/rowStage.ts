@@ -1,21 +1,20 @@
-import { makeMutable, type SharedValue } from 'react-native-reanimated';
+import { makeMutable, type SharedValue, withTiming } from 'react-native-reanimated';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayListModel, RowFragment } from './dayListModel';
 import { heldOrder, passingIds } from './heldOrder';
 import { dropRange, moved, slotNear } from './rowDragGeometry';
 import { DRAG_LIFT_MS, FOLD_GAP_MS } from './rowMetrics';
 import {
+  COLLAPSE_TIMING,
   comeBack,
   type Entrance,
   type Exit,
   enterAt,
-  type ListEnd,
   leave,
   lift,
   motionAt,
   moveUnseen,
   type RowMotion,
-  setListHeight,
   standAt,
   type Travel,
   travelTo,
@@ -85,8 +84,9 @@ interface Drag {
  * Keeps what the list shows between the page's models. The page answers a tap or a drop with a model that names the
  * event's number; until then the list shows what the user asked for, from then on what the model says.
  */
-export class RowStage implements ListEnd {
+export class RowStage {
   readonly height: SharedValue<number> = makeMutable(0);
+  /** How far what stands below the list is from its place there. */
   below: SharedValue<number> = makeMutable(0);
   stage: Stage = { rows: [], ruledId: null, liftedId: null };
   reduceMotion = false;
@@ -231,7 +231,7 @@ export class RowStage implements ListEnd {
     // Where the page scrolls along, rows stay under the finger.
     if (tops.size && travel !== 'still' && !scrolled) this.stood.remember(tops);
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
-    setListHeight(this, height, travel === 'close' && !reduceMotion);
+    this.setHeight(height, travel === 'close' && !reduceMotion);
     this.show({
       rows: [...rows, ...leaving.map((drawn) => ({ ...drawn, isLeaving: true }))],
       ruledId: this.model.rows[this.model.rule ?? -1]?.id ?? null,
@@ -254,6 +254,16 @@ export class RowStage implements ListEnd {
 
   /** Takes out the rows that have left. */
   private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
+
+  /** What stands below the list follows when a gap closes or opens. The page can be scrolled to opened rows at once. */
+  private setHeight(height: number, closes: boolean): void {
+    const growth = height - this.height.get();
+    if (closes && growth > 0) {
+      this.below.set(this.below.get() - growth);
+      this.below.set(withTiming(0, COLLAPSE_TIMING));
+    }
+    this.height.set(closes && growth < 0 ? withTiming(height, COLLAPSE_TIMING) : height);
+  }
 
   private show(change: Partial<Stage>): void {
     this.stage = { ...this.stage, liftedId: this.drag?.id ?? this.landingId, ...change };

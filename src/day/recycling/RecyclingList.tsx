@@ -4,40 +4,47 @@ import {
   memo,
   type ReactNode,
   type RefObject,
+  useInsertionEffect,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
 } from 'react';
 import { StyleSheet, View } from 'react-native';
-import type { SharedValue } from 'react-native-reanimated';
+import { makeMutable, withTiming } from 'react-native-reanimated';
 import type { DayRow } from '../../daylist/dayRow';
-import type { ListFingers } from '../../daylist/listFingers';
-import { CLOSING_LIST, RowsFrame } from '../../daylist/RowPlace';
+import { LiveView } from '../../daylist/LiveView';
+import { COLLAPSE_TIMING } from '../../daylist/rowMotion';
 import type { RowRange } from '../../daylist/rowWindow';
 import { extraStyle } from '../../daylist/styleExtras';
 import { useRowWindow } from '../../daylist/useRowWindow';
 import { device } from '../../platform/device';
 import type { Surface, SurfaceHandlers } from '../../platform/listSurface';
-import { PlainView, type PlainViewProps } from '../../ui/Plain';
 import { ROW_HEIGHT } from '../../ui/uiConstants';
+import { ScrollHoldAnchor } from './ArrivalScrollView';
 import { cellsFor, type RecycledCell } from './recycledCells';
+import type { ListCellProps } from './SortableCell';
 
-interface RecyclingListProps {
+interface RowDrawing {
+  CellRendererComponent: ComponentType<ListCellProps>;
   /** Another function draws every row anew. */
   renderItem(row: { item: DayRow; index: number }): ReactNode;
+  /** Another value does so, too. */
+  extraData?: unknown;
+}
+
+interface RecyclingListProps extends RowDrawing {
   /** While the list is there, what scrolls it. */
   surface: RefObject<Surface | null>;
   data: readonly DayRow[];
   /** Of all rows. */
-  height: SharedValue<number>;
-  /** Rows leave at its end. */
-  isClosing: boolean;
+  height: number;
   keyExtractor(row: DayRow): string;
   /** A cell is used again only for rows of its own type. */
   getItemType(row: DayRow): string;
   /** The page is the one that the pager shows. */
   active: boolean;
-  touches: SurfaceHandlers & Pick<ListFingers, 'cancel'>;
+  touches: SurfaceHandlers;
   /** A row under a finger keeps its cell, as one with the focus does, also where it is out of view. */
   heldId(): string | null;
   onVisibleRange(range: RowRange): void;
@@ -45,7 +52,7 @@ interface RecyclingListProps {
   children?: ReactNode;
 }
 
-interface RowInCellProps extends Pick<RecyclingListProps, 'renderItem'> {
+interface RowInCellProps extends RowDrawing {
   item: DayRow;
   index: number;
   id: string;
@@ -53,12 +60,11 @@ interface RowInCellProps extends Pick<RecyclingListProps, 'renderItem'> {
   focusedId: RefObject<string | null>;
 }
 
-const Cell = PlainView as ComponentType<PlainViewProps & { onFocus(): void; onBlur(): void }>;
-
 const RowInCell = memo(function RowInCell(props: RowInCellProps) {
-  const { renderItem, item, index, id, focusedId } = props;
+  const { CellRendererComponent: Cell, renderItem, item, index, id, focusedId } = props;
   return (
     <Cell
+      index={index}
       style={[styles.cell, { top: index * ROW_HEIGHT }]}
       onFocus={() => {
         focusedId.current = id;
@@ -85,10 +91,15 @@ function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds:
     .map((index) => ({ item: data[index], index, id: keyExtractor(data[index]), kind: getItemType(data[index]) }));
 }
 
-/** The rows of a day in cells, one a slot, which are used again as the page scrolls. */
+/**
+ * The rows of a day in cells, one a slot, which are used again as the page scrolls. A page that loses rows at its end closes
+ * up in a motion, where the browser would have it jump.
+ */
 export const RecyclingList = memo(function RecyclingList(props: RecyclingListProps) {
   'use no memo';
-  const { surface, renderItem, height, isClosing, active, touches, children } = props;
+  const { surface, height, active, touches, children } = props;
+  const { CellRendererComponent, renderItem, extraData } = props;
+  const looks = { CellRendererComponent, renderItem, extraData };
   const latest = useRef(props);
   useLayoutEffect(() => {
     latest.current = props;
@@ -97,8 +108,23 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
   const [list] = useState(() => ({
     scroll: () => surface.current?.scroll() ?? null,
     rowCount: () => latest.current.data.length,
+    surface: () => surface.current,
   }));
   const [drawnRange, followScroll] = useRowWindow(list, active, (range) => latest.current.onVisibleRange(range));
+
+  const heightSV = useMemo(() => makeMutable(0), []);
+  const frame = useMemo(() => ({ follows: [heightSV], now: () => ({ height: heightSV.get() }) }), [heightSV]);
+  // Before all that scrolls the page along with new rows: it has to reach that far by then.
+  useInsertionEffect(() => {
+    if (height > heightSV.get()) heightSV.set(height);
+  }, [height, heightSV]);
+  useLayoutEffect(() => {
+    const missing = heightSV.get() - height;
+    if (missing <= 0) return;
+    const scroll = latest.current.active ? list.scroll() : null;
+    const isBeyond = !!scroll && scroll.offset > Math.max(0, scroll.range - missing);
+    heightSV.set(isBeyond ? withTiming(height, COLLAPSE_TIMING) : height);
+  }, [height, heightSV, list]);
 
   useLayoutEffect(() => {
     if (!view.current) return;
@@ -111,7 +137,6 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
     const attached = device().listSurfaces?.attach(view.current, handlers) ?? null;
     surface.current = attached;
     return () => {
-      touches.cancel();
       attached?.remove();
       surface.current = null;
     };
@@ -126,14 +151,15 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
     lastCells.current = cells;
   });
   return (
-    <RowsFrame height={height}>
-      <View ref={view} role="list" style={isClosing ? [styles.list, CLOSING_LIST] : styles.list}>
+    <LiveView live={frame}>
+      <ScrollHoldAnchor surface={list.surface} />
+      <View ref={view} role="list" style={styles.list}>
         {drawn.map(({ item, index, id }, place) => (
-          <RowInCell key={cells[place].key} {...{ renderItem, item, index, id, focusedId }} />
+          <RowInCell {...looks} key={cells[place].key} item={item} index={index} id={id} focusedId={focusedId} />
         ))}
         {children}
       </View>
-    </RowsFrame>
+    </LiveView>
   );
 });
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { DayRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID, COMPLETED_TOGGLE_KIND } from '../../daylist/hideCompleted';
 import { announceSyncArrival } from '../../daylist/rowArrivals';
-import { afterLeave, type Drawing, heldDrawing, NOTHING_DRAWN, nextDrawing } from './drawnRows';
+import { type Drawing, NOTHING_DRAWN, nextDrawing } from './drawnRows';
 
 /** Small letters are open rows, capital ones the same when they are completed, and a digit is the toggle with its count. */
 const rowsOf = (text: string) =>
@@ -29,8 +29,9 @@ function draw(last: Drawing, page: Page): Drawing {
   const frame = { rows: rowsOf(rows), records: rowsOf(hidden + rows), revealed, viewKey, isActive };
   return nextDrawing(last, frame, new Set(struck), new Set(released));
 }
-const seen = ({ rows, leaving }: Drawing) =>
-  [textOf(rows), ...[...leaving].map(([id, exit]) => `${id} ${exit}`)].join(', ');
+const seen = ({ rows, leaving }: Drawing) => `${textOf(rows)}${leaving.size ? ` -${[...leaving].join('')}` : ''}`;
+/** When the motion is over. */
+const rest = (drawing: Drawing): Drawing => ({ ...drawing, rows: drawing.standing, leaving: new Set() });
 
 afterEach(() => void vi.useRealTimers());
 
@@ -43,7 +44,7 @@ test.each<[string, Drawing, Array<[Page, string]>]>([
     open,
     [
       [{ rows: 'bc2', hidden: 'AZ', struck: 'a' }, 'Abc1'],
-      [{ rows: 'bc2', hidden: 'AZ', released: 'a' }, 'Abc2, a fold'],
+      [{ rows: 'bc2', hidden: 'AZ', released: 'a' }, 'Abc2 -a'],
     ],
   ],
   [
@@ -59,7 +60,7 @@ test.each<[string, Drawing, Array<[Page, string]>]>([
     'an undo brings a row back that is half gone',
     open,
     [
-      [{ rows: 'bc2', hidden: 'AZ', released: 'a' }, 'Abc2, a fold'],
+      [{ rows: 'bc2', hidden: 'AZ', released: 'a' }, 'Abc2 -a'],
       [{ rows: 'abc1', hidden: 'Z' }, 'abc1'],
     ],
   ],
@@ -68,19 +69,19 @@ test.each<[string, Drawing, Array<[Page, string]>]>([
     revealed,
     [
       [{ rows: 'bc1AZ', revealed: true, struck: 'a' }, 'Abc1Z'],
-      [{ rows: 'bc1AZ', revealed: true, released: 'a' }, 'Abc1Z, a fold'],
+      [{ rows: 'bc1AZ', revealed: true, released: 'a' }, 'Abc1Z -a'],
     ],
   ],
   [
     'a row that is struck while others fold keeps its place',
     open,
     [
-      [{ rows: 'bc2', hidden: 'AZ', released: 'a' }, 'Abc2, a fold'],
-      [{ rows: 'c3', hidden: 'ABZ', struck: 'b' }, 'ABc2, a fold'],
+      [{ rows: 'bc2', hidden: 'AZ', released: 'a' }, 'Abc2 -a'],
+      [{ rows: 'c3', hidden: 'ABZ', struck: 'b' }, 'ABc2 -a'],
     ],
   ],
-  ['a deleted row folds at once', open, [[{ rows: 'ac1' }, 'abc1, b leave']]],
-  ['closed completed rows fold, opened ones are there', revealed, [[{ rows: 'abc1', hidden: 'Z' }, 'abc1Z, z fade']]],
+  ['a deleted row folds at once', open, [[{ rows: 'ac1' }, 'abc1 -b']]],
+  ['closed completed rows fold, opened ones are there', revealed, [[{ rows: 'abc1', hidden: 'Z' }, 'abc1Z -z']]],
   ['another view is there at once', open, [[{ rows: 'xy', viewKey: 'tomorrow', struck: 'a' }, 'xy']]],
   ['so is what changes out of view', open, [[{ rows: 'ac1', isActive: false }, 'ac1']]],
 ])('%s', (_, first, steps) => {
@@ -89,15 +90,7 @@ test.each<[string, Drawing, Array<[Page, string]>]>([
     drawing = draw(drawing, page);
     expect(seen(drawing)).toBe(expected);
   }
-  // When the motion is over it does not begin anew.
-  const rest = afterLeave(drawing);
-  expect(seen(draw(rest, steps[steps.length - 1][0]))).toBe(textOf(rest.rows));
-});
-
-test('while a row is held only what the others say changes', () => {
-  const frame = { rows: rowsOf('Bxc2'), records: rowsOf('Bxc'), revealed: false, viewKey: 'today', isActive: true };
-  expect(seen(heldDrawing(open, frame))).toBe('aBc2');
-  expect(heldDrawing(open, { ...frame, rows: open.rows, records: [] }).rows).toBe(open.rows);
+  expect(seen(draw(rest(drawing), steps[steps.length - 1][0]))).toBe(textOf(rest(drawing).rows));
 });
 
 test('what others take away is gone at once', () => {

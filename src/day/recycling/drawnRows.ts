@@ -1,16 +1,14 @@
-import { type ModelFrame, type ModelTransition, transitionFor } from '../../daylist/dayListTransitions';
+import { isAllClear } from '../../daylist/allClear';
+import { type ModelFrame, transitionFor } from '../../daylist/dayListTransitions';
 import type { DayRow } from '../../daylist/dayRow';
 import { passingIds } from '../../daylist/heldOrder';
 import { isCompletedToggle, placeReturned } from '../../daylist/hideCompleted';
 import { arrivalAt, syncArrivalAt } from '../../daylist/rowArrivals';
-import type { Entrance, Exit, Travel } from '../../daylist/rowMotion';
-import { sameRows } from '../rowOrder';
 
 type Ids = ReadonlySet<string>;
 type Rows = readonly DayRow[];
 
 const NO_IDS: Ids = new Set();
-const NOBODY: Drawing['leaving'] = new Map();
 
 export interface PageFrame extends ModelFrame {
   /** Also the rows that the page hides, as they are now. */
@@ -25,35 +23,14 @@ export interface Drawing {
   standing: Rows;
   /** The rows in their cells: the same, and where they stood those that are on their way out. */
   rows: Rows;
-  /** How they leave; some come back in another place. */
-  leaving: ReadonlyMap<string, Exit>;
-  /** How the others get to their places. */
-  travel: Travel;
-  /** Rows that come in, and how. */
-  entering: Ids;
-  entrance: Entrance;
+  /** They leave, or come back in another place. */
+  leaving: Ids;
 }
 
-const atRest = (frame: PageFrame | null, rows: Rows, entering = NO_IDS): Drawing => ({
-  ...{ frame, rows, standing: rows, leaving: NOBODY },
-  ...{ travel: 'still', entering, entrance: 'rise' },
-});
+export const NOTHING_DRAWN: Drawing = { frame: null, standing: [], rows: [], leaving: NO_IDS };
 
-/** Without one rows are there at once, unless others fold meanwhile. */
-const SCENES: Partial<Record<ModelTransition['kind'], Pick<Drawing, 'travel' | 'entrance'>>> = {
-  arrival: { travel: 'settle', entrance: 'rise' },
-  sync: { travel: 'settle', entrance: 'rise' },
-  collapse: { travel: 'close', entrance: 'fade' },
-  expand: { travel: 'close', entrance: 'fade' },
-};
-
-export const NOTHING_DRAWN = atRest(null, []);
-
-/** Once those that were on their way out have gone. */
-export const afterLeave = ({ frame, standing }: Drawing) => atRest(frame, standing);
-
+const isMarker = (row: DayRow) => isCompletedToggle(row) || isAllClear(row);
 const idsOf = (rows: Rows) => rows.map(({ id }) => id);
-const kept = <Row>(last: readonly Row[], next: readonly Row[]) => (sameRows(last, next) ? last : next);
 
 /** The rows, with those of `ids` where they stood among them before. */
 function withReturned(rows: Rows, before: Rows, ids: Ids, records: Rows): Rows {
@@ -64,21 +41,10 @@ function withReturned(rows: Rows, before: Rows, ids: Ids, records: Rows): Rows {
 }
 
 /** While a strike is drawn its row stays where it is, and what counts the completed rows stays as it was. */
-function struckRows({ standing }: Drawing, { rows, records }: PageFrame, struck: Ids): Rows {
-  const toggle = standing.filter(isCompletedToggle);
-  const items = rows.filter((row) => !isCompletedToggle(row));
-  return withReturned([...items, ...toggle], standing, new Set([...struck, ...idsOf(toggle)]), records);
-}
-
-/** While the user holds a row no other one comes or goes: those that are drawn only show what has changed of them. */
-export function heldDrawing(last: Drawing, { rows, records }: PageFrame): Drawing {
-  const known = new Map([...records, ...rows].map((row) => [row.id, row]));
-  const refreshed = (before: Rows) =>
-    kept(
-      before,
-      before.map((row) => known.get(row.id) ?? row),
-    );
-  return { ...last, standing: refreshed(last.standing), rows: refreshed(last.rows) };
+function heldRows({ standing }: Drawing, { rows, records }: PageFrame, struck: Ids): Rows {
+  const markers = standing.filter(isMarker);
+  const items = rows.filter((row) => !isMarker(row));
+  return withReturned([...items, ...markers], standing, new Set([...struck, ...idsOf(markers)]), records);
 }
 
 /**
@@ -86,25 +52,17 @@ export function heldDrawing(last: Drawing, { rows, records }: PageFrame): Drawin
  * fold or go home. So do rows that the user has deleted or closed.
  */
 export function nextDrawing(last: Drawing, frame: PageFrame, struck: Ids, released: Ids): Drawing {
-  const { kind, enter } = transitionFor(last.frame, frame, arrivalAt(), syncArrivalAt());
-  if (!frame.isActive) return atRest(frame, frame.rows);
-  if (kind === 'swap') return atRest(frame, frame.rows, new Set(enter === null ? [] : [enter]));
+  const { kind } = transitionFor(last.frame, frame, arrivalAt(), syncArrivalAt());
+  if (kind === 'swap' || !frame.isActive) return { frame, standing: frame.rows, rows: frame.rows, leaving: NO_IDS };
   const waits = struck.size > 0 && kind !== 'collapse' && kind !== 'expand';
-  const standing = kept(last.standing, waits ? struckRows(last, frame, struck) : frame.rows);
+  const standing = waits ? heldRows(last, frame, struck) : frame.rows;
 
   const [before, after] = [idsOf(last.rows), idsOf(standing)];
-  const [drawn, stays] = [new Set(before), new Set(after)];
-  const going = new Set([...released, ...last.leaving.keys()]);
+  const stays = new Set(after);
+  const going = new Set([...released, ...last.leaving]);
   const folds = kind === 'update' || kind === 'collapse';
   const gone = before.filter((id) => !stays.has(id) && (folds || going.has(id)));
-  const records = new Set(idsOf(frame.records));
-  const exitOf = (id: string): Exit => (kind === 'collapse' ? 'fade' : records.has(id) ? 'fold' : 'leave');
-  const leaving = new Map(
-    [...gone, ...passingIds(going, before, after)].map((id) => [id, last.leaving.get(id) ?? exitOf(id)]),
-  );
-
-  const scene = SCENES[kind] ?? { travel: 'still', entrance: released.size ? 'rise' : 'still' };
-  const entering = standing.filter((row) => !drawn.has(row.id));
-  const rows = leaving.size ? withReturned(standing, last.rows, new Set(leaving.keys()), frame.records) : standing;
-  return { frame, standing, rows: kept(last.rows, rows), leaving, ...scene, entering: new Set(idsOf(entering)) };
+  const leaving = new Set([...gone, ...passingIds(going, before, after)]);
+  const rows = leaving.size ? withReturned(standing, last.rows, leaving, frame.records) : standing;
+  return { frame, standing, rows, leaving };
 }

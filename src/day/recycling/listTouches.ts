@@ -1,45 +1,53 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { isAllClear } from '../../daylist/allClear';
 import { rowKind } from '../../daylist/dayListModel';
 import { type DayRow, findItemRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID } from '../../daylist/hideCompleted';
-import { createListFingers, type ListFingers } from '../../daylist/listFingers';
+import { createListFingers } from '../../daylist/listFingers';
 import { hidePress, type PressFeedback, showPress } from '../../daylist/pressFeedback';
-import { createRowDrag } from '../../daylist/rowDrag';
+import { syncLeavingIds } from '../../daylist/rowArrivals';
 import { openChip } from '../../daylist/rowInputs';
 import { rowPartFromId } from '../../daylist/rowParts';
-import type { Strikes } from '../../daylist/strikes';
+import type { SortableList } from '../../daylist/sortable';
 import { findLinks } from '../../daylist/textLinks';
 import { rowAround, touchedPart } from '../../daylist/touchedParts';
-import { unseenRowTouched } from '../../notifications/unseenVisits';
 import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../../platform/listSurface';
 import { getState } from '../../store/access';
 import refs from '../../store/refManager';
 import { answerTouch, drawLater } from '../../ui/drawingTurns';
-import { FILTERS_HEIGHT } from '../../ui/uiConstants';
-import { storeDrop } from '../bodyMotion';
+import { CHECKBOX_SIZE, FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
 import type { TapRegion } from '../dayPageRecord';
 import type { useDayListPage } from '../useDayListPage';
+import type { AimedRows } from './aimedRows';
 import type { AskedCompletions } from './askedCompletions';
-import type { CellPlaces } from './cellPlaces';
-import { touchedRegion } from './touchedRegion';
+import { resolveRowTouch, rowsInSlotOrder } from './cellTouches';
+import type { ExitController } from './completedExit';
+import type { ListDrag } from './useListDrag';
 
 interface TouchInputs {
   page: ReturnType<typeof useDayListPage>;
   /** The rows as the list draws them. */
-  drawn: RefObject<readonly DayRow[]>;
-  places: CellPlaces;
+  drawn: RefObject<DayRow[]>;
+  exit: ExitController;
+  sortableList: SortableList;
   surface: RefObject<Surface | null>;
+  drag: RefObject<ListDrag | null>;
+  /** A row is being removed: nothing else is touched until the others stand again. */
+  removal: RefObject<unknown>;
   asked: AskedCompletions;
-  strikes: Strikes;
+  aimed: AimedRows;
   feedback: PressFeedback;
-  /** Has the page drawn what was done to its rows. */
-  drawSoon(): void;
+  /** The user takes the page into his own hands. */
+  onTouch(): void;
 }
+
+/** The size of a bookmark's label as it was last measured. */
+const bookmarkLabelSizeOf = (id: string) => refs.bookmarkLabelSizes[id]?.current;
 
 interface TouchedRow {
   id: string;
   row: DayRow;
-  /** Where it is, or was when the finger set out. */
+  /** Where it is drawn. */
   top: number;
   region: 'checkbox' | 'label' | 'surface';
   /** It has left the finger's place a moment ago: what lies there by now is another row's. */
@@ -47,21 +55,28 @@ interface TouchedRow {
 }
 
 function createListTouches(read: () => TouchInputs) {
+  /** The row that is drawn under a point of the list: rows may stand where a drag has put them, or be on their way. */
   function rowAt({ x, y }: Pick<SurfaceTouch, 'x' | 'y'>): TouchedRow | null {
-    const { drawn, places } = read();
-    const touched = places.rowAt(y);
-    const row = touched && drawn.current.find(({ id }) => id === touched.id);
-    if (!row) return null;
-    return {
-      ...touched,
-      row,
-      region: touchedRegion(row, x, y - touched.top, refs.bookmarkLabelSizes[row.id]?.current),
-    };
+    const { drawn, exit, sortableList, drag, removal, aimed } = read();
+    if (removal.current) return null;
+    const shown = drawn.current.filter((row) => !isAllClear(row));
+    const rows = drag.current?.live.get() ? rowsInSlotOrder(shown, sortableList.positions.get()) : shown;
+    const { offsets, folding } = exit.visualState();
+    const sizes = { rowHeight: ROW_HEIGHT, checkboxSize: CHECKBOX_SIZE, labelSizeOf: bookmarkLabelSizeOf };
+    const meant = aimed.at(y);
+    const stood = meant && rows.filter(({ id }) => id === meant.id && !folding.has(id));
+    const hit = stood
+      ? resolveRowTouch({ x, y: y - meant.top, rows: stood, ...sizes })
+      : resolveRowTouch({ x, y, rows, offsets, folding, ...sizes });
+    if (!hit || syncLeavingIds()?.has(hit.row.id)) return null;
+    const { row, region } = hit;
+    const top = rows.indexOf(row) * ROW_HEIGHT + (offsets.get(row.id) ?? 0);
+    return { id: row.id, row, region, top, hasMoved: !!meant && meant.top !== top };
   }
 
   /** What it does to a task shows at once, and on the page a little later. */
   function handleRowTap(id: string, region: TouchedRow['region'], parts: TouchedPart[]): void {
-    const { page, asked, strikes } = read();
+    const { page, asked } = read();
     if (id === COMPLETED_TOGGLE_ID) {
       page.toggleCompletedReveal();
       return;
@@ -79,9 +94,8 @@ function createListTouches(read: () => TouchInputs) {
       );
     answerTouch(answer);
     const completed = findItemRow(getState(), id)?.completed;
-    if (row._kind !== 'task' || completed === undefined || completed === row.completed) return;
-    strikes.add(id);
-    drawLater('list', asked.ask(id, completed));
+    if (row._kind === 'task' && completed !== undefined && completed !== row.completed)
+      drawLater('list', asked.ask(id, !!completed));
   }
 
   function handleRowLongPress(id: string): void {
@@ -89,44 +103,62 @@ function createListTouches(read: () => TouchInputs) {
     if (row) read().page.answerRowLongPress(row);
   }
 
-  const drag = createRowDrag(
-    read().places,
-    () => read().surface.current,
-    () => ({ topInset: FILTERS_HEIGHT, bottomInset: read().page.bottomChromeHeight }),
-  );
-  const abandonDrag = () => {
-    drag.abandon();
-    read().drawSoon();
+  /** Tells the drag of a finger on the row, wherever this stands by now. False when it cannot take the row. */
+  const grab = (id: string) => {
+    const { page, sortableList, drag } = read();
+    const slot = sortableList.positions.get()[id];
+    if (slot === undefined) return false;
+    const y = FILTERS_HEIGHT + (slot + 0.5) * ROW_HEIGHT - page.listScrollOffsetY.get();
+    return !!drag.current?.dragTouches.onTouchesDown({ y, touches: 1 });
+  };
+  let isGrabbed = false;
+  let liftedId: string | null = null;
+  const drop = () => {
+    liftedId = null;
+    read().drag.current?.dragTouches.onFinalize();
   };
 
   const fingers = createListFingers<TouchedRow>({
     surface: () => read().surface.current,
     rowAt,
-    showPress: ({ row, top }) => showPress(read().feedback, rowKind(row), top),
+    showPress({ row, top }) {
+      const { exit, drag, feedback } = read();
+      if (!exit.isMoving() && !drag.current?.live.get()) showPress(feedback, rowKind(row), top);
+    },
     hidePress: () => hidePress(read().feedback),
-    grab: ({ row: { id } }) => read().page.sortMode === 'manual' && read().places.canLift(id),
+    grab({ row: { id, row } }) {
+      if (read().page.sortMode !== 'manual') return false;
+      isGrabbed = grab(id);
+      return isGrabbed || (read().exit.isMoving() && rowKind(row) !== 'toggle');
+    },
+    letGo() {
+      read().drag.current?.dragTouches.onFinalize();
+    },
     lift({ row: { id }, start }) {
-      const isLifted = drag.begin(id, start);
-      if (isLifted) unseenRowTouched(id);
-      return isLifted;
+      if (!isGrabbed && read().exit.isMoving()) return 'later';
+      isGrabbed ||= grab(id);
+      if (!isGrabbed) return false;
+      liftedId = id;
+      read().drag.current?.dragTouches.onStart({ absoluteY: start.windowY });
+      return true;
     },
-    dragTo: drag.move,
-    drop() {
-      const { page, drawSoon } = read();
-      const drop = drag.end();
-      if (drop) answerTouch(() => storeDrop(page, drop.order, drop.movedId));
-      drawSoon();
-    },
-    abandonDrag,
+    dragTo: ({ windowY }) => read().drag.current?.dragTouches.onUpdate({ absoluteY: windowY }),
+    drop,
+    abandonDrag: drop,
     canBeHeld: ({ row }) => rowKind(row) !== 'toggle',
     tap: ({ row: { id, region, hasMoved }, parts }) => handleRowTap(id, region, hasMoved ? [] : parts),
     hold: ({ row: { id } }) => handleRowLongPress(id),
   });
 
-  const isShown = (id: string | undefined): id is string => !!id && read().drawn.current.some((row) => row.id === id);
-  const touches: SurfaceHandlers & Pick<ListFingers, 'cancel'> = {
+  const isShown = (id: string | undefined): id is string =>
+    !!id && !read().removal.current && read().drawn.current.some((row) => row.id === id);
+  const touches: SurfaceHandlers = {
     ...fingers,
-    onScroll: drag.remeasure,
+    onDown(touch, parts) {
+      read().onTouch();
+      fingers.onDown(touch, parts);
+    },
+    onScroll() {},
     onActivate(parts) {
       const id = rowAround(parts);
       if (!isShown(id)) return;
@@ -139,7 +171,7 @@ function createListTouches(read: () => TouchInputs) {
       if (isShown(id) && id !== COMPLETED_TOGGLE_ID) handleRowLongPress(id);
     },
   };
-  return touches;
+  return { touches, cancel: fingers.cancel, liftedId: () => liftedId };
 }
 
 /** Fingers, keys and screen readers on the rows of a page. */
@@ -148,6 +180,6 @@ export function useListTouches(inputs: TouchInputs) {
   useLayoutEffect(() => {
     latest.current = inputs;
   });
-  const [touches] = useState(() => createListTouches(() => latest.current));
-  return touches;
+  const [list] = useState(() => createListTouches(() => latest.current));
+  return list;
 }

@@ -1,0 +1,439 @@
+import type { RefObject } from 'react';
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import { type SharedValue, withTiming } from 'react-native-reanimated';
+import { isAllClear } from '../../daylist/allClear';
+import type { DayRow } from '../../daylist/dayRow';
+import { COMPLETED_TOGGLE_ID, isCompletedToggle, landedOrder } from '../../daylist/hideCompleted';
+import { foldHoldMs } from '../../daylist/rowMetrics';
+import { COLLAPSE_TIMING, FADE_TIMING, LAND_TIMING } from '../../daylist/rowMotion';
+import { getState } from '../../store/access';
+import { AT_REST, type ExitEntry, exitTargets, foldState, landingOf, type VisualState } from './exitTargets';
+
+// A row whose completion changes does not jump. It keeps its slot until its strike is drawn, then folds away, or goes home
+// to its place among the others. The cells move by animated values of their own; the page draws only what joins or leaves.
+
+/** A cell of the list. It owns these values; the last targets stand beside them. */
+export interface ExitCell {
+  /** Points from its slot, below 0 upwards. */
+  offsetY: SharedValue<number>;
+  /** How far its row has gone, 0 to 1. */
+  exit: SharedValue<number>;
+  offset: number;
+  faded: number;
+}
+
+export interface ExitController {
+  /** A row was completed while completed ones are hidden. */
+  begin(id: string): void;
+  /** A row's completion changed while all rows are shown. */
+  goHome(id: string, completed?: boolean): void;
+  /** Ends the row's exit where it stands; false when there was none. */
+  cancel(id: string): boolean;
+  /** The completed rows are about to be closed. */
+  collapse(): void;
+  /** The completed rows are about to be opened. */
+  expand(): void;
+  /** Drops every exit at once. */
+  flush(): void;
+  /** To be called after every change of the page's rows. Returns how many of them have begun to fold together. */
+  rowsChanged(): number;
+  /** Gives the cell the values of its row, and what lets it go again. */
+  attach(id: string, cell: ExitCell): () => void;
+  /** The row's cell stands in another slot now. */
+  settle(id: string): void;
+  /** Whether a cell that is made for the row now begins faded. */
+  entering(id: string): boolean;
+  visualState(): VisualState;
+  /** Rows are on their way, or at its end and not yet drawn there. */
+  isMoving(): boolean;
+}
+
+interface ExitInputs {
+  /** Told how the rows stand, when they begin to move. */
+  beforeFold?(state: VisualState): void;
+  /** The rows as the page shows them, with its marker rows. */
+  rowsRef: RefObject<DayRow[]>;
+  rowHeight: number;
+  /** While it holds something, no row begins to fold. */
+  holdRef: RefObject<unknown>;
+  homeRef: RefObject<{
+    order(): string[];
+    commit(returnedIds: readonly string[], landedOrder: readonly string[]): void;
+  } | null>;
+}
+
+/** What the page draws by: the rows that it still shows, and whether the completed ones are closing. */
+interface Shown {
+  leavingIds: ReadonlySet<string>;
+  completedCollapsing: boolean;
+}
+
+/** The moment after the completed rows were opened, in which new cells fade in. */
+interface ExpandWindow {
+  before: ReadonlySet<string>;
+  allClearFrom: number;
+  until: number;
+}
+
+type Timer = ReturnType<typeof setTimeout>;
+
+const EXIT_HOLD_MS = foldHoldMs();
+const FOLD_MS = 334;
+const LAND_DELAY_MS = 150;
+const EXPAND_WINDOW_MS = 300;
+
+const EMPTY_IDS: ReadonlySet<string> = new Set();
+
+/** The same set when none of the ids is in it. */
+function withoutIds(set: ReadonlySet<string>, ids: readonly string[]): ReadonlySet<string> {
+  if (!ids.some((id) => set.has(id))) return set;
+  const rest = new Set(set);
+  for (const id of ids) rest.delete(id);
+  return rest.size ? rest : EMPTY_IDS;
+}
+
+function standAtOnce(cell: ExitCell, offset: number, faded: number): void {
+  if (cell.offset !== offset || cell.offsetY.get() !== offset) cell.offsetY.set(offset);
+  if (cell.faded !== faded || cell.exit.get() !== faded) cell.exit.set(faded);
+  cell.offset = offset;
+  cell.faded = faded;
+}
+
+export class CompletedExit implements ExitController {
+  private shown: Shown = { leavingIds: EMPTY_IDS, completedCollapsing: false };
+  private listeners = new Set<() => void>();
+  private entries = new Map<string, ExitEntry>();
+  private cells = new Map<string, ExitCell>();
+  /** Rows that have just gone home and are not seen yet. */
+  private arrivals = new Map<string, Timer>();
+  private offsets: VisualState['offsets'] = AT_REST.offsets;
+  private visual = AT_REST;
+  private expandWindow: ExpandWindow | null = null;
+  private isCollapsePending = false;
+  private restFrame = 0;
+
+  constructor(private readonly inputs: ExitInputs) {}
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+  read = (): Shown => this.shown;
+
+  private show({ leavingIds, completedCollapsing }: Shown): void {
+    if (leavingIds === this.shown.leavingIds && completedCollapsing === this.shown.completedCollapsing) return;
+    this.shown = { leavingIds, completedCollapsing };
+    for (const listener of this.listeners) listener();
+  }
+
+  private keep(id: string): void {
+    const { leavingIds } = this.shown;
+    if (!leavingIds.has(id)) this.show({ ...this.shown, leavingIds: new Set([...leavingIds, id]) });
+  }
+
+  /** The page may drop these rows, or put them where its order has them. */
+  private release(ids: readonly string[], endsCollapse = false): void {
+    const { leavingIds, completedCollapsing } = this.shown;
+    this.show({
+      leavingIds: withoutIds(leavingIds, ids),
+      completedCollapsing: completedCollapsing && !endsCollapse,
+    });
+  }
+
+  begin(id: string): void {
+    const entry = this.entries.get(id);
+    // The others that fold with it still need a common timer.
+    if (entry && !entry.batch) clearTimeout(entry.timer);
+    this.hold(id, {});
+  }
+
+  goHome(id: string, completed = false): void {
+    if (!this.entries.has(id)) this.hold(id, { home: true, completed });
+  }
+
+  private hold(id: string, kind: Pick<ExitEntry, 'home' | 'completed'>): void {
+    const entry: ExitEntry = { ...kind, phase: 'hold', timer: setTimeout(() => this.fold(id, entry), EXIT_HOLD_MS) };
+    this.entries.set(id, entry);
+    this.keep(id);
+  }
+
+  private fold(id: string, entry: ExitEntry): void {
+    if (this.entries.get(id) !== entry) return;
+    const { rowsRef, holdRef } = this.inputs;
+    const rows = rowsRef.current;
+    const index = rows.findIndex((row) => row.id === id);
+    if (index < 0 || !!rows[index].completed !== (entry.home ? !!entry.completed : true)) {
+      this.drop(id);
+      return;
+    }
+    if (getState().nonPersistent.currentlyEditingTaskId || holdRef.current) {
+      entry.timer = setTimeout(() => this.fold(id, entry), EXIT_HOLD_MS);
+      return;
+    }
+    entry.phase = 'folding';
+    if (entry.home && this.landed().indexOf(id) === index) {
+      this.drop(id);
+      return;
+    }
+    this.inputs.beforeFold?.(this.visual);
+    this.retarget();
+    entry.timer = setTimeout(() => {
+      if (this.entries.get(id) !== entry) return;
+      entry.phase = 'folded';
+      this.commitIfSettled();
+    }, FOLD_MS);
+  }
+
+  private drop(id: string): void {
+    this.entries.delete(id);
+    this.release([id]);
+    if (this.isFolding()) this.retarget();
+  }
+
+  private isFolding(): boolean {
+    return [...this.entries.values()].some(({ phase }) => phase !== 'hold');
+  }
+
+  private homeOrder = (): readonly string[] => this.inputs.homeRef.current?.order() ?? [];
+
+  private landed(): string[] {
+    return landedOrder(this.inputs.rowsRef.current, landingOf(foldState(this.entries), this.homeOrder()));
+  }
+
+  /** Sends every cell to where it belongs now. One that is on its way there goes on. */
+  private retarget(): void {
+    const { rowsRef, rowHeight } = this.inputs;
+    this.visual = exitTargets(rowsRef.current, foldState(this.entries), this.homeOrder, rowHeight);
+    this.offsets = this.visual.offsets;
+    for (const [id, cell] of this.cells) {
+      if (this.arrivals.has(id)) continue;
+      const offset = this.offsets.get(id) ?? 0;
+      const faded = this.visual.folding.has(id) ? 1 : 0;
+      if (cell.offset !== offset) {
+        cell.offset = offset;
+        cell.offsetY.set(withTiming(offset, COLLAPSE_TIMING));
+      }
+      if (cell.faded !== faded) {
+        cell.faded = faded;
+        cell.exit.set(withTiming(faded, FADE_TIMING));
+      }
+    }
+  }
+
+  /** Rows whose folds overlap leave the page together. */
+  private commitIfSettled(): void {
+    const entries = [...this.entries];
+    if (entries.some(([, { phase }]) => phase === 'folding')) return;
+    const folded = entries.filter(([, { phase }]) => phase === 'folded');
+    if (!folded.length) return;
+
+    const returned = folded.filter(([, { home }]) => home).map(([id]) => id);
+    const landed = returned.length ? this.landed() : [];
+    for (const [id] of folded) this.entries.delete(id);
+    this.offsets = AT_REST.offsets;
+    for (const id of returned) this.arrive(id);
+    if (returned.length) this.inputs.homeRef.current?.commit(returned, landed);
+    this.release(
+      folded.map(([id]) => id),
+      folded.some(([, { batch }]) => batch),
+    );
+  }
+
+  /** The row is seen again when its cell has reached its slot, or soon when that does not move. */
+  private arrive(id: string): void {
+    clearTimeout(this.arrivals.get(id));
+    const timer = setTimeout(() => {
+      if (this.arrivals.get(id) !== timer) return;
+      const cell = this.cells.get(id);
+      if (cell) this.land(id, cell);
+      else this.arrivals.delete(id);
+    }, LAND_DELAY_MS);
+    this.arrivals.set(id, timer);
+  }
+
+  private land(id: string, cell: ExitCell): void {
+    clearTimeout(this.arrivals.get(id));
+    this.arrivals.delete(id);
+    cell.faded = 0;
+    cell.exit.set(withTiming(0, LAND_TIMING));
+  }
+
+  rowsChanged(): number {
+    if (this.isCollapsePending) {
+      this.isCollapsePending = false;
+      const count = this.startCollapse();
+      if (count) return count;
+    }
+    if (this.isFolding()) {
+      this.retarget();
+      return 0;
+    }
+    this.visual = AT_REST;
+    const isResting = [...this.cells.values()].every(({ offset, faded }) => !offset && !faded);
+    if (!isResting && !this.restFrame) this.restFrame = requestAnimationFrame(this.rest);
+    return 0;
+  }
+
+  private rest = (): void => {
+    this.restFrame = 0;
+    if (this.isFolding()) return;
+    this.offsets = AT_REST.offsets;
+    this.visual = AT_REST;
+    for (const [id, cell] of this.cells) if (!this.arrivals.has(id)) standAtOnce(cell, 0, 0);
+  };
+
+  collapse(): void {
+    const home = [...this.entries].filter(([, entry]) => entry.home);
+    for (const [id, { timer }] of home) {
+      clearTimeout(timer);
+      this.entries.delete(id);
+    }
+    if (home.length) this.retarget();
+    this.expandWindow = null;
+    this.isCollapsePending = true;
+    const ids = home.map(([id]) => id);
+    this.show({ leavingIds: withoutIds(this.shown.leavingIds, ids), completedCollapsing: true });
+  }
+
+  private startCollapse(): number {
+    const rows = this.inputs.rowsRef.current.filter(({ id }) => !this.entries.has(id));
+    const completed = rows.filter((row) => row.completed);
+    if (!completed.length) {
+      this.release([], true);
+      return 0;
+    }
+    const markers = rows.filter((row) => isCompletedToggle(row) || isAllClear(row));
+    const hasOpenRows = rows.length > completed.length + markers.length;
+    const leaving = hasOpenRows ? completed : [...completed, ...markers];
+    const timer = setTimeout(() => {
+      for (const entry of this.entries.values()) if (entry.timer === timer) entry.phase = 'folded';
+      this.commitIfSettled();
+    }, FOLD_MS);
+    for (const { id } of leaving) this.entries.set(id, { phase: 'folding', batch: true, timer });
+    this.inputs.beforeFold?.(this.visual);
+    this.retarget();
+    return leaving.length;
+  }
+
+  expand(): void {
+    const rows = this.inputs.rowsRef.current;
+    this.expandWindow = {
+      before: new Set(rows.map(({ id }) => id)),
+      allClearFrom: rows.findIndex(isAllClear),
+      until: Date.now() + EXPAND_WINDOW_MS,
+    };
+  }
+
+  private openWindow(): ExpandWindow | null {
+    if (this.expandWindow && Date.now() > this.expandWindow.until) this.expandWindow = null;
+    return this.expandWindow;
+  }
+
+  cancel(id: string): boolean {
+    const entry = this.entries.get(id);
+    if (!entry) return false;
+    if (!entry.batch) clearTimeout(entry.timer);
+    this.entries.delete(id);
+    // Where the others land depends on those that still wait.
+    if (entry.phase !== 'hold' || (entry.home && this.isFolding())) this.retarget();
+    const endsCollapse = !!entry.batch && ![...this.entries.values()].some(({ batch }) => batch);
+    this.release([id], endsCollapse);
+    this.commitIfSettled();
+    return true;
+  }
+
+  flush(): void {
+    this.isCollapsePending = false;
+    const ids = [...this.entries.keys()];
+    const wasFolding = this.isFolding();
+    for (const { timer } of this.entries.values()) clearTimeout(timer);
+    this.entries.clear();
+    if (wasFolding) this.retarget();
+    this.release(ids, true);
+  }
+
+  attach(id: string, cell: ExitCell): () => void {
+    const entry = this.entries.get(id);
+    const isEntering = this.entering(id);
+    // It may still be on its way with the row that it showed before.
+    standAtOnce(cell, this.offsets.get(id) ?? 0, isEntering || (entry && entry.phase !== 'hold') ? 1 : 0);
+    if (isEntering) this.land(id, cell);
+    this.cells.set(id, cell);
+    return () => {
+      // A cell that is used again may have come for the row meanwhile.
+      if (this.cells.get(id) === cell) this.cells.delete(id);
+    };
+  }
+
+  settle(id: string): void {
+    const cell = this.cells.get(id);
+    if (!cell) return;
+    if (this.arrivals.has(id)) this.land(id, cell);
+    if (this.slideAllClear(id, cell)) return;
+    const offset = this.offsets.get(id) ?? 0;
+    if (cell.offset === offset) return;
+    cell.offset = offset;
+    cell.offsetY.set(offset);
+  }
+
+  /** What stands below the rows makes room for the opened ones. */
+  private slideAllClear(id: string, cell: ExitCell): boolean {
+    const { rowsRef, rowHeight } = this.inputs;
+    const index = rowsRef.current.findIndex((row) => row.id === id);
+    const open = this.openWindow();
+    if (!open || open.allClearFrom < 0 || index <= open.allClearFrom || !isAllClear(rowsRef.current[index]))
+      return false;
+    cell.offset = 0;
+    cell.offsetY.set((open.allClearFrom - index) * rowHeight);
+    cell.offsetY.set(withTiming(0, LAND_TIMING));
+    open.allClearFrom = -1;
+    return true;
+  }
+
+  entering(id: string): boolean {
+    if (this.arrivals.has(id)) return true;
+    if (this.entries.has(id) || id === COMPLETED_TOGGLE_ID) return false;
+    const open = this.openWindow();
+    return !!open && !open.before.has(id);
+  }
+
+  visualState(): VisualState {
+    return this.visual;
+  }
+
+  isMoving(): boolean {
+    return this.visual.folding.size > 0;
+  }
+
+  /** The page goes, or is out of reach for a while: nothing runs on, and nothing is held back when it comes again. */
+  close = (): void => {
+    for (const { timer } of this.entries.values()) clearTimeout(timer);
+    for (const timer of this.arrivals.values()) clearTimeout(timer);
+    cancelAnimationFrame(this.restFrame);
+    this.restFrame = 0;
+    this.entries.clear();
+    this.arrivals.clear();
+    this.isCollapsePending = false;
+    this.expandWindow = null;
+    this.offsets = AT_REST.offsets;
+    this.visual = AT_REST;
+    this.show({ leavingIds: EMPTY_IDS, completedCollapsing: false });
+  };
+}
+
+/** The exits of one day page: the rows that it still has to show, what moves them, and whether the completed ones close. */
+export function useCompletedExit({
+  rowsRef,
+  rowHeight,
+  holdRef,
+  homeRef,
+  beforeFold,
+}: ExitInputs): [leavingIds: ReadonlySet<string>, exit: ExitController, completedCollapsing: boolean] {
+  const exit = useMemo(
+    () => new CompletedExit({ rowsRef, rowHeight, holdRef, homeRef, beforeFold }),
+    [rowsRef, rowHeight, holdRef, homeRef, beforeFold],
+  );
+  const { leavingIds, completedCollapsing } = useSyncExternalStore(exit.subscribe, exit.read, exit.read);
+  useEffect(() => exit.close, [exit]);
+  return [leavingIds, exit, completedCollapsing];
+}

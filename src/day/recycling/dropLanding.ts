@@ -1,0 +1,253 @@
+import { ReduceMotion, withDelay, withSpring, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { visibleSlots } from '../../daylist/rowDragGeometry';
+import { DRAG_SPRING } from '../../daylist/rowMotion';
+import { type DragRowEntry, rowWithId } from './cellPositions';
+import {
+  type CoverEntry,
+  type DragState,
+  type Landing,
+  type ListDragInputs,
+  REMOVAL_CLOSING,
+  REMOVAL_COMMITTING,
+} from './dragState';
+import type { RowFades } from './rowFades';
+
+/** So long a landing waits for the copies of its cover. */
+const COVER_WAIT_MS = 600;
+/** So long a cover stays when nobody takes it down. */
+const COVER_MAX_MS = 1500;
+
+/**
+ * Brings a dropped row home and tells the page. The list then draws the new order, which takes it several frames: copies of
+ * the moved rows, in their new slots, cover it until then.
+ */
+export function createDropLanding(state: DragState, inputs: () => ListDragInputs, fades: RowFades) {
+  /** How far a view is from its home while the rows stand where the position map has them. */
+  const offsetOf = ({ id, home }: DragRowEntry) => {
+    'worklet';
+    const { positions, itemHeight } = inputs().sortableList;
+    if (!state.live.get() || state.coverShown.get()) return 0;
+    return ((positions.get()[id] ?? home) - home) * itemHeight;
+  };
+
+  /** A row that has come since the lift has no slot yet: where the list draws it, another one still stands. */
+  const isHidden = ({ id }: DragRowEntry) => {
+    'worklet';
+    if (id === state.ghostShownId.get() || state.coverHidden.get()?.has(id)) return true;
+    const isPlaced = inputs().sortableList.positions.get()[id] !== undefined;
+    return state.live.get() && !isPlaced && state.removal.get()?.id !== id;
+  };
+
+  const place = (row: DragRowEntry) => {
+    'worklet';
+    row.dragY.set(offsetOf(row));
+    row.lifted.set(isHidden(row) ? 1 : 0);
+  };
+
+  /** Runs in its time unless another timer is set before. */
+  const after = (ms: number, run: () => void) => {
+    'worklet';
+    const timer = { duration: 1, reduceMotion: ReduceMotion.Never };
+    const end = withTiming(1, timer, (finished) => {
+      if (finished) run();
+    });
+    state.coverWatch.set(0);
+    state.coverWatch.set(withDelay(ms, end, ReduceMotion.Never));
+  };
+
+  const takeGhostDown = (id: string) => {
+    'worklet';
+    state.ghostShownId.set(null);
+    scheduleOnRN(inputs().onRelease, id);
+  };
+
+  /** Where the ghost is in the viewport. It lands in the list, which may scroll meanwhile. */
+  const ghostTop = () => {
+    'worklet';
+    const now = inputs().scrollOffsetY.get();
+    return state.ghostY.get() + (state.ghostScroll.get() ?? now) - now;
+  };
+
+  /** A new touch needs the ghost: its row goes on landing by itself. */
+  const handGhostBack = () => {
+    'worklet';
+    const id = state.ghostShownId.get();
+    if (id === null) return;
+    const { scrollOffsetY, headerOffset, sortableList } = inputs();
+    const row = rowWithId(state.rows.get(), id);
+    if (row) {
+      const y = ghostTop() + scrollOffsetY.get() - headerOffset;
+      row.dragY.set(y - row.home * sortableList.itemHeight);
+      row.dragY.set(withSpring(offsetOf(row), DRAG_SPRING));
+      row.lifted.set(0);
+    }
+    state.ghostShownId.set(null);
+    state.ghostLift.set(0);
+  };
+
+  /** The moved rows in view, headed by the dropped one; a removed row has no slot. */
+  const coverRowsFor = (id: string, slot: number | null): CoverEntry[] => {
+    'worklet';
+    const { sortableList, headerOffset, scrollOffsetY, containerHeight } = inputs();
+    const positions = sortableList.positions.get();
+    const view = visibleSlots(scrollOffsetY.get(), sortableList.itemHeight, headerOffset, containerHeight.get());
+    const covered: CoverEntry[] = slot === null ? [] : [{ id, slot }];
+    for (const row of state.rows.get()) {
+      const at = positions[row.id];
+      if (row.id === id || at === undefined || at === row.home) continue;
+      if (at >= view.first && at <= view.last) covered.push({ id: row.id, slot: at });
+    }
+    return covered;
+  };
+
+  const requestCover = (rows: readonly CoverEntry[]): number => {
+    'worklet';
+    const nonce = state.coverSeq.get() + 1;
+    state.coverSeq.set(nonce);
+    state.coverNonce.set(nonce);
+    scheduleOnRN(inputs().onCover, nonce, rows);
+    return nonce;
+  };
+
+  /** For a cover that was asked for and never raised. */
+  const giveUpCover = () => {
+    'worklet';
+    if (!state.coverNonce.get() || state.coverShown.get()) return;
+    state.coverNonce.set(0);
+    scheduleOnRN(inputs().onUncover);
+  };
+
+  const uncover = () => {
+    'worklet';
+    if (!state.coverShown.get()) return;
+    state.coverWatch.set(0);
+    state.coverShown.set(0);
+    state.coverHidden.set(null);
+    state.coverNonce.set(0);
+    for (const row of state.rows.get()) place(row);
+    fades.endRemoval();
+    scheduleOnRN(inputs().onUncover);
+  };
+
+  /** The moved rows go home unseen, so that the list can draw them anew under their copies. */
+  const raiseCover = (id: string) => {
+    'worklet';
+    const positions = inputs().sortableList.positions.get();
+    const hidden = new Set([id]);
+    for (const row of state.rows.get()) {
+      const slot = positions[row.id];
+      if (slot !== undefined && slot !== row.home) hidden.add(row.id);
+      if (hidden.has(row.id)) row.lifted.set(1);
+      row.dragY.set(0);
+    }
+    state.coverHidden.set(hidden);
+    state.coverShown.set(1);
+    after(COVER_MAX_MS, uncover);
+  };
+
+  const coverUp = (id: string) => {
+    'worklet';
+    raiseCover(id);
+    takeGhostDown(id);
+  };
+
+  const land = (id: string) => {
+    'worklet';
+    const row = rowWithId(state.rows.get(), id);
+    row?.dragY.set(offsetOf(row));
+    row?.lifted.set(0);
+    takeGhostDown(id);
+  };
+
+  /** A drop counts only while no later one has begun, which then tells of both. */
+  const tryCommit = (owner: number) => {
+    'worklet';
+    const { positions, isDragging } = inputs().sortableList;
+    if (state.generation.get() !== owner || !isDragging.get()) return;
+    isDragging.set(false);
+    scheduleOnRN(inputs().onReorder, { ...positions.get() });
+  };
+
+  const commitRemoval = (id: string) => {
+    'worklet';
+    // While it only fades, the slots may belong to a drag.
+    if (state.removal.get()?.phase === REMOVAL_CLOSING) inputs().sortableList.isDragging.set(false);
+    state.removal.set({ id, phase: REMOVAL_COMMITTING, nonce: 0 });
+    scheduleOnRN(inputs().onRemoved, id);
+  };
+
+  const finish = (landing: Landing, isCovered: boolean) => {
+    'worklet';
+    const { id } = landing;
+    if ('removal' in landing) {
+      if (isCovered) raiseCover(id);
+      commitRemoval(id);
+      return;
+    }
+    if (state.ghostShownId.get() === id) (isCovered ? coverUp : land)(id);
+    tryCommit(landing.owner);
+  };
+
+  /** What has come to its place is committed as soon as its cover can be raised, if it has one. */
+  const settle = (landing: Landing) => {
+    'worklet';
+    const { nonce } = landing;
+    if (!nonce || state.coverReady.get() === nonce) {
+      finish(landing, !!nonce);
+      return;
+    }
+    state.awaiting.set(landing);
+    after(COVER_WAIT_MS, () => {
+      'worklet';
+      if (state.awaiting.get()?.nonce !== nonce) return;
+      state.awaiting.set(null);
+      giveUpCover();
+      finish(landing, false);
+    });
+  };
+
+  const isStill = () => {
+    'worklet';
+    const ghostId = state.ghostShownId.get();
+    return state.rows.get().every((row) => row.id === ghostId || row.dragY.get() === offsetOf(row));
+  };
+
+  return {
+    offsetOf,
+    place,
+    ghostTop,
+    handGhostBack,
+    takeGhostDown,
+    coverRowsFor,
+    requestCover,
+    giveUpCover,
+    uncover,
+    tryCommit,
+    commitRemoval,
+    settle,
+
+    /** The dropped row is home. Others may still be making room for it: drawn anew now, they would jump. */
+    landed(id: string, owner: number, nonce: number) {
+      'worklet';
+      const end = () => {
+        if (state.generation.get() !== owner) return;
+        if (!isStill()) requestAnimationFrame(end);
+        // A later touch may have taken the ghost.
+        else if (state.ghostShownId.get() === id) settle({ id, owner, nonce });
+        else tryCommit(owner);
+      };
+      end();
+    },
+
+    onCoverReady() {
+      'worklet';
+      const landing = state.awaiting.get();
+      if (!landing || landing.nonce !== state.coverReady.get()) return;
+      state.awaiting.set(null);
+      finish(landing, true);
+    },
+  };
+}
+
+export type DropLanding = ReturnType<typeof createDropLanding>;

@@ -1,0 +1,76 @@
+import type { DayRow } from '../../daylist/dayRow';
+import { type Landing, landedOrder } from '../../daylist/hideCompleted';
+import { collapseOffsets, landingOffsets } from './cellFolds';
+
+// Where the cells of a list are going while completed rows leave it, or go home among the others.
+
+type Ids = ReadonlySet<string>;
+
+/** A row on its way out of its slot. */
+export interface ExitEntry {
+  /** It waits for its strike, fades, or is gone and waits for the others. */
+  phase: 'hold' | 'folding' | 'folded';
+  timer: ReturnType<typeof setTimeout>;
+  /** It folds with the whole section. */
+  batch?: boolean;
+  /** It comes back in another slot. */
+  home?: boolean;
+  /** What it goes home as. */
+  completed?: boolean;
+}
+
+interface FoldState {
+  folding: Ids;
+  inPlace: Ids;
+  returning: Ids;
+  waiting: Ids;
+}
+
+/** Where the cells stand beside their slots, and which of them fade. */
+export interface VisualState {
+  offsets: ReadonlyMap<string, number>;
+  folding: Ids;
+}
+
+export const AT_REST: VisualState = { offsets: new Map(), folding: new Set() };
+
+export function foldState(entries: ReadonlyMap<string, ExitEntry>): FoldState {
+  const idsOf = (isMeant: (entry: ExitEntry) => boolean) =>
+    new Set([...entries].filter(([, entry]) => isMeant(entry)).map(([id]) => id));
+  const isGoing = ({ phase }: ExitEntry) => phase !== 'hold';
+  return {
+    folding: idsOf((entry) => !entry.home && isGoing(entry)),
+    inPlace: idsOf((entry) => !!entry.batch && !entry.home && isGoing(entry)),
+    returning: idsOf((entry) => !!entry.home && isGoing(entry)),
+    waiting: idsOf((entry) => !!entry.home && !isGoing(entry)),
+  };
+}
+
+export const landingOf = ({ folding, returning, waiting }: FoldState, homeOrder: readonly string[]): Landing => ({
+  foldingIds: folding,
+  returningIds: returning,
+  waitingIds: waiting,
+  homeOrder,
+});
+
+/** Rows below a gap move up. One that goes home fades where it stands, and the others slide to their slots without it. */
+export function exitTargets(
+  rows: readonly DayRow[],
+  state: FoldState,
+  homeOrder: () => readonly string[],
+  rowHeight: number,
+): VisualState {
+  const { folding, inPlace, returning } = state;
+  if (!returning.size) {
+    return folding.size ? { offsets: collapseOffsets(rows, folding, rowHeight, inPlace), folding } : AT_REST;
+  }
+  const landed = landedOrder(rows, landingOf(state, homeOrder()));
+  const lands = new Set(landed);
+  const standing = rows.filter(({ id }) => returning.has(id) || (!lands.has(id) && !folding.has(id)));
+  const ids = standing.map(({ id }) => id);
+  const inPlaceIds = new Set([...inPlace, ...ids]);
+  return {
+    offsets: landingOffsets(rows, landed, { foldingIds: folding, inPlaceIds, rowHeight }),
+    folding: new Set([...folding, ...ids]),
+  };
+}

@@ -1,0 +1,149 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { useDerivedValue } from 'react-native-reanimated';
+import { isAllClear } from '../../daylist/allClear';
+import { rowKind } from '../../daylist/dayListModel';
+import type { DayRow } from '../../daylist/dayRow';
+import { heldOrder } from '../../daylist/heldOrder';
+import { isCompletedToggle } from '../../daylist/hideCompleted';
+import { leavingRowsOnScreen, setSyncLeave } from '../../daylist/rowArrivals';
+import { dropRange } from '../../daylist/rowDragGeometry';
+import type { RowEnv } from '../../daylist/rowFragments';
+import { type PositionMap, positionsToOrder, type SortableList } from '../../daylist/sortable';
+import type { ShownRow } from '../../daylist/useRowFragment';
+import { unseenRowTouched } from '../../notifications/unseenVisits';
+import type { Surface } from '../../platform/listSurface';
+import { answerTouch, drawLater } from '../../ui/drawingTurns';
+import { currentlyEditingTaskIdSV } from '../../ui/sessionMotion';
+import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
+import type { useDayListPage } from '../useDayListPage';
+import type { DragRowEntry } from './cellPositions';
+import { rowsInSlotOrder } from './cellTouches';
+import type { ExitController } from './completedExit';
+import type { DragGhostHandle } from './DragGhost';
+import type { DropCoverHandle } from './DropCover';
+import type { CoverEntry } from './dragState';
+import { type RowRemoval, useRowRemovals } from './rowRemovals';
+import { type ListDrag, useListDrag } from './useListDrag';
+
+interface DraggingInputs {
+  page: ReturnType<typeof useDayListPage>;
+  /** The rows as the list draws them. */
+  drawn: RefObject<readonly DayRow[]>;
+  exit: ExitController;
+  sortableList: SortableList;
+  surface: RefObject<Surface | null>;
+  /** Also for what has to wait until the rows stand still. */
+  drag: RefObject<ListDrag | null>;
+  removal: RefObject<RowRemoval | null>;
+  /** Draws a copy of the row that follows the finger. */
+  ghost: RefObject<DragGhostHandle | null>;
+  /** Draws copies of moved rows until the list has drawn them at their new places. */
+  cover: RefObject<DropCoverHandle | null>;
+  /** What the copies are drawn with. */
+  env: RowEnv;
+}
+
+/** Where a row may be dropped: completed rows that still stand among open ones do not divide these. */
+function slotRange(rows: readonly DayRow[], { id, home }: DragRowEntry, positions: PositionMap) {
+  const placed = rowsInSlotOrder(
+    rows.filter((row) => !isAllClear(row)),
+    positions,
+  );
+  const from = placed.findIndex((row) => row.id === id);
+  if (from < 0) return { first: home, last: home };
+  const zoned = placed.map((row) => ({
+    k: rowKind(row),
+    p: row.pinned ? (1 as const) : undefined,
+    c: row.completed ? (1 as const) : undefined,
+  }));
+  return dropRange(zoned, from);
+}
+
+/** Joins the rows' drag and removal with the page: what is dropped or gone is stored, and then drawn under the cover. */
+export function useRowDragging(inputs: DraggingInputs) {
+  const { page, drawn, exit, sortableList, surface, removal, ghost, cover } = inputs;
+  const { rowsRef, currentlyEditingTaskId, commitRowDelete, commitOrder } = page;
+  const { isActive } = page.page;
+  const [commitGeneration, setCommitGeneration] = useState(0);
+  const itemCountSV = useDerivedValue(() => page.itemCount, [page.itemCount]);
+
+  const shownRow = (id: string): ShownRow | undefined => {
+    const item = drawn.current.find((row) => row.id === id);
+    return item && { item, env: inputs.env, nw: page.newRowIds.has(id) };
+  };
+  /** After the page, which draws in a later frame than the touch was answered in. */
+  const drawSoon = () => drawLater('list', () => setCommitGeneration((generation) => generation + 1));
+  const removals = useRowRemovals({ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete });
+  const [listRef] = useState(() => ({
+    current: { scrollTo: (offset: number) => surface.current?.scrollTo(offset, false) },
+  }));
+  const [heldSV] = useState(() => ({ get: () => exit.isMoving() }));
+
+  const drag = useListDrag({
+    sortableList,
+    listRef,
+    scrollOffsetY: page.listScrollOffsetY,
+    containerHeight: page.containerHeight,
+    contentHeight: page.contentHeight,
+    itemCountSV,
+    slotRangeOf: (row, positions) => slotRange(drawn.current, row, positions),
+    headerOffset: FILTERS_HEIGHT,
+    bottomInsetSV: page.bottomChromeSV,
+    heldSV,
+    editingIdSV: currentlyEditingTaskIdSV,
+    onGrab(id) {
+      const row = shownRow(id);
+      if (row) ghost.current?.prepare(row);
+    },
+    onLift: unseenRowTouched,
+    onRelease: (id) => ghost.current?.clear(id),
+    onCover(nonce, entries: readonly CoverEntry[]) {
+      const rows = entries.flatMap(({ id, slot }) => {
+        const row = shownRow(id);
+        return row ? [{ row, slot }] : [];
+      });
+      cover.current?.prepare(nonce, rows);
+    },
+    onUncover: () => cover.current?.clear(),
+    onDrop(positions) {
+      if (page.sortMode !== 'manual') return;
+      const ids = rowsRef.current.filter((row) => !isAllClear(row) && !isCompletedToggle(row)).map((row) => row.id);
+      answerTouch(() => commitOrder(heldOrder(positionsToOrder(positions), ids)));
+    },
+    onReorder: drawSoon,
+    onRemoved(id) {
+      if (removal.current?.id === id) answerTouch(removals.commit);
+      drawSoon();
+    },
+  });
+  useLayoutEffect(() => {
+    inputs.drag.current = drag;
+  });
+
+  const drawnRows = drawn.current;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: What was stored is drawn by now, also when it changed nothing.
+  useLayoutEffect(() => sortableList.syncPositions(drawnRows), [sortableList, drawnRows, commitGeneration]);
+  useLayoutEffect(() => {
+    if (!commitGeneration) return;
+    if (removal.current?.committed) removal.current = null;
+    drag.uncover();
+  }, [commitGeneration, drag, removal]);
+
+  const [isBusy] = useState(() => () => !!removal.current || !!inputs.drag.current?.live.get());
+  useEffect(() => {
+    if (!isActive) return;
+    return setSyncLeave({
+      fade(removed) {
+        if (isBusy() || heldSV.get()) return null;
+        const ids = leavingRowsOnScreen({
+          ...{ rows: drawn.current, removed, rowHeight: ROW_HEIGHT, headerOffset: FILTERS_HEIGHT },
+          ...{ offset: page.latestScrollOffsetRef.current, viewport: page.containerHeight.get() },
+        });
+        return ids.length ? { ids, ms: drag.fadeOutLeaving(ids) } : null;
+      },
+      unfade: drag.settleLeaving,
+    });
+  }, [isActive, drag, isBusy, heldSV, drawn, page.latestScrollOffsetRef, page.containerHeight]);
+
+  return { drag, isBusy, beginRemoval: removals.begin };
+}

@@ -1,0 +1,71 @@
+import { ReduceMotion, withTiming } from 'react-native-reanimated';
+import { EDIT_FADE_MS, LEAVE_FADE_MS } from '../../daylist/rowMetrics';
+import { EDITING_ROW_OPACITY } from '../../ui/uiConstants';
+import { type DragRowEntry, rowWithId } from './cellPositions';
+import { type DragState, type ListDragInputs, REMOVAL_COMMITTING } from './dragState';
+
+/** A removed row, and one that leaves or stays after all, fades in this time. */
+export const REMOVE_FADE_MS = LEAVE_FADE_MS;
+
+/** How visible the rows of a page are: less while they are edited, not at all once they are on their way out. */
+export function createRowFades(state: DragState, inputs: () => Pick<ListDragInputs, 'editingIdSV'>) {
+  const isLeaving = (id: string) => {
+    'worklet';
+    return !!state.leaving.get()?.has(id);
+  };
+
+  const shownFor = ({ id, dims }: DragRowEntry) => {
+    'worklet';
+    if (state.removal.get()?.id === id || isLeaving(id)) return 0;
+    return dims && inputs().editingIdSV.get() === id ? EDITING_ROW_OPACITY : 1;
+  };
+
+  /** Also where motions are reduced: a fade says what must be said all the same. */
+  const fade = (id: string, duration: number) => {
+    'worklet';
+    const row = rowWithId(state.rows.get(), id);
+    row?.shown.set(withTiming(shownFor(row), { duration, reduceMotion: ReduceMotion.Never }));
+  };
+
+  const fadeEdited = (id: string | null) => {
+    'worklet';
+    if (id !== null && state.removal.get()?.id !== id) fade(id, EDIT_FADE_MS);
+  };
+
+  return {
+    isLeaving,
+    shownFor,
+    fade,
+
+    onEditing(id: string | null, prev: string | null) {
+      'worklet';
+      fadeEdited(prev);
+      fadeEdited(id);
+    },
+
+    fadeOutLeaving(ids: readonly string[]) {
+      'worklet';
+      state.leaving.set(new Set(ids));
+      for (const id of ids) fade(id, REMOVE_FADE_MS);
+    },
+
+    /** Those that a sync has not taken away after all are there again. */
+    settleLeaving(stayed: readonly string[]) {
+      'worklet';
+      state.leaving.set(null);
+      for (const id of stayed) fade(id, REMOVE_FADE_MS);
+    },
+
+    /** The page has been drawn without the removed row; should it still be there, it shows again. */
+    endRemoval() {
+      'worklet';
+      const removal = state.removal.get();
+      if (removal?.phase !== REMOVAL_COMMITTING) return;
+      state.removal.set(null);
+      const row = rowWithId(state.rows.get(), removal.id);
+      row?.shown.set(shownFor(row));
+    },
+  };
+}
+
+export type RowFades = ReturnType<typeof createRowFades>;

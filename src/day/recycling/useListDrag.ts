@@ -1,0 +1,149 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  Easing,
+  ReduceMotion,
+  type SharedValue,
+  useAnimatedReaction,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import type { LiveStyle } from '../../daylist/LiveView';
+import { autoScrollDuration, SCROLL_NONE, SCROLL_UP } from '../../daylist/rowDragGeometry';
+import { DRAG_LIFT_FADE, DRAG_LIFT_SCALE } from '../../daylist/rowMetrics';
+import { device } from '../../platform/device';
+import { createDragState, type DragState, type DragTouches, type ListDragInputs, type RowRegistry } from './dragState';
+import { createListDragHandlers, type ListDragHandlers } from './listDragHandlers';
+import { REMOVE_FADE_MS } from './rowFades';
+
+export interface ListDrag
+  extends Pick<ListDragHandlers, 'uncover' | 'beginRemoval' | 'closeRemoval' | 'forceRemoval' | 'settleLeaving'> {
+  dragTouches: DragTouches;
+  rowRegistry: RowRegistry;
+  /** Rows are away from where the list has drawn them. */
+  live: SharedValue<boolean>;
+  ghostStyle: LiveStyle;
+  ghostShadowStyle: LiveStyle;
+  ghostReadyId: SharedValue<string | null>;
+  coverStyle: LiveStyle;
+  coverReady: SharedValue<number>;
+  /** Returns how long the fade takes, in milliseconds. */
+  fadeOutLeaving(ids: readonly string[]): number;
+}
+
+function ghostStyleFor(
+  { ghostShownId, ghostLift, ghostY }: DragState,
+  { ghostTop }: ListDragHandlers,
+  scrollOffsetY: SharedValue<number>,
+): LiveStyle {
+  return {
+    follows: [ghostShownId, ghostLift, ghostY, scrollOffsetY],
+    now() {
+      'worklet';
+      const lift = ghostLift.get();
+      return {
+        opacity: ghostShownId.get() === null ? 0 : 1 - DRAG_LIFT_FADE * lift,
+        transform: [{ translateY: ghostTop() }, { scale: 1 + DRAG_LIFT_SCALE * lift }],
+      };
+    },
+  };
+}
+
+/** Its copies stand at their slots in the scrolled content. */
+function coverStyleFor({ coverShown }: DragState, scrollOffsetY: SharedValue<number>): LiveStyle {
+  return {
+    follows: [coverShown, scrollOffsetY],
+    now() {
+      'worklet';
+      return { opacity: coverShown.get(), transform: [{ translateY: -scrollOffsetY.get() }] };
+    },
+  };
+}
+
+function createListDrag(inputs: () => ListDragInputs) {
+  const state = createDragState();
+  const handlers = createListDragHandlers(state, inputs);
+  const { ghostLift, live, ghostReadyId, coverReady } = state;
+  const { scrollOffsetY } = inputs();
+  const drag: ListDrag = {
+    ...handlers,
+    dragTouches: handlers,
+    // At once, so that what is mounted in the middle of a motion is at its place in its first frame.
+    rowRegistry: { add: handlers.addRow, remove: handlers.removeRow },
+    live,
+    ghostStyle: ghostStyleFor(state, handlers, scrollOffsetY),
+    ghostShadowStyle: { follows: [ghostLift], now: () => ({ opacity: ghostLift.get() }) },
+    ghostReadyId,
+    coverStyle: coverStyleFor(state, scrollOffsetY),
+    coverReady,
+    fadeOutLeaving(ids) {
+      handlers.fadeOutLeaving(ids);
+      return REMOVE_FADE_MS;
+    },
+  };
+  return { state, handlers, drag };
+}
+
+/** At first it calls back, too. */
+function useChange<Value>(value: SharedValue<Value>, onChange: (value: Value, previous: Value | null) => void): void {
+  useAnimatedReaction(
+    () => value.get(),
+    (now, previous) => {
+      if (now !== previous) onChange(now, previous);
+    },
+  );
+}
+
+/** Near its edges the list scrolls under the held row, faster the deeper this stands in the edge. */
+function useAutoScroll(
+  { autoScrollDirection, autoScrollDepth, moving }: DragState,
+  inputs: () => ListDragInputs,
+): void {
+  const targetScrollY = useSharedValue(0);
+  useAnimatedReaction(
+    () => ({ dir: autoScrollDirection.get(), depth: autoScrollDepth.get() }),
+    ({ dir, depth }, previous) => {
+      if (previous?.dir === dir && previous.depth === depth) return;
+      const { contentHeight, containerHeight, scrollOffsetY } = inputs();
+      const maxScroll = contentHeight.get() - containerHeight.get();
+      if (maxScroll <= 0) return;
+      const offset = scrollOffsetY.get();
+      targetScrollY.set(offset);
+      if (dir === SCROLL_NONE) return;
+      // An eased scroll would begin anew with every step of the depth. It is no motion to be spared, either.
+      const timing = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
+      const duration = autoScrollDuration(dir, depth, offset, maxScroll);
+      targetScrollY.set(withTiming(dir === SCROLL_UP ? 0 : maxScroll, { ...timing, duration }));
+    },
+  );
+  useAnimatedReaction(
+    () => targetScrollY.get(),
+    (target, previous) => {
+      if (moving.get() && target !== previous) inputs().listRef.current?.scrollTo(target);
+    },
+  );
+}
+
+/** The drag and the removal of rows of one page. What it returns stays the same for as long as the page lives. */
+export function useListDrag(given: ListDragInputs): ListDrag {
+  const latest = useRef(given);
+  useLayoutEffect(() => {
+    latest.current = given;
+  });
+  const [inputs] = useState(() => () => latest.current);
+  const [{ state, handlers, drag }] = useState(() => createListDrag(inputs));
+
+  useAutoScroll(state, inputs);
+  useChange(given.scrollOffsetY, handlers.follow);
+  useChange(state.ghostReadyId, handlers.follow);
+  useChange(state.coverReady, handlers.onCoverReady);
+  useChange(given.sortableList.syncGeneration, handlers.onSynced);
+  useChange(given.editingIdSV, handlers.onEditing);
+
+  useEffect(() => {
+    const leaving = device().lifecycle.onChange((now) => {
+      if (now !== 'active') handlers.commitNow();
+    });
+    return () => leaving.remove();
+  }, [handlers]);
+  return drag;
+}
