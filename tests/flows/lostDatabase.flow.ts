@@ -161,9 +161,23 @@ test('a page that was held up cannot write once another one has the database', a
   expect(await storedTasks(heldUp)).toEqual(['First', 'Second']);
 });
 
+/** As in a browser that leaves a page its locks while it keeps it for "Back". */
+function keepLock(): void {
+  if (!isSecureContext) return;
+  const free = () => localStorage.removeItem('locked');
+  LockManager.prototype.request = async (name: string, ...given: any[]) => {
+    const hold = given.at(-1);
+    if (name !== 'tolvo-database') return hold({ name });
+    if (localStorage.getItem('locked')) return hold(null);
+    localStorage.setItem('locked', 'yes');
+    addEventListener('pagehide', (event) => (event as PageTransitionEvent).persisted || free());
+    return hold({ name }).then(free);
+  };
+}
+
 test('a page that “Back” brings as it was starts anew, with what was written since, and stays open', async () => {
   const phone = await newPhone({ keepsPages: true });
-  await phone.context.addInitScript(grantEveryLock);
+  await phone.context.addInitScript(keepLock);
   const page = await openHome(phone, server.address);
   await addTask(page, 'First');
   // Leaves an entry in the history that the next site takes over.
