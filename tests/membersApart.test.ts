@@ -286,6 +286,12 @@ class Play {
     });
   }
 
+  /** The phone forgets what can be undone. */
+  async leave(phone: Phone): Promise<void> {
+    await this.closeText(phone);
+    this.undos.delete(phone);
+  }
+
   async closeText(phone: Phone): Promise<void> {
     const edit = this.edits.get(phone);
     if (!edit) return;
@@ -330,7 +336,12 @@ class Play {
   changeRole = () => this.setRole(pick(['list', 'list', 'note']), pick(['editor', 'viewer', null]));
 
   async end(): Promise<void> {
-    for (const phone of this.phones) await this.closeText(phone);
+    for (const phone of this.phones) {
+      await this.closeText(phone);
+      phone.line = () => 'open';
+      // What she has brought back is there again, and with it the right to it.
+      if (!isGuest(phone)) await phone.sync('push');
+    }
     // The files that a viewer has added wait for the right to send them.
     for (const type of ['list', 'note'] as const) this.setRole(type, pick(['editor', null]));
   }
@@ -406,7 +417,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
         if (below(2)) await phone.show();
       } else if (what < 24) await pick([() => phone.show(), () => phone.hearRights()])();
       else if (what < 25) {
-        await play.closeText(phone);
+        await play.leave(phone);
         await (below(2) ? phone.restart() : phone.signInAnew());
       } else if (what < 28) await play.changeFiles(phone);
       else play.changeRole();

@@ -24,6 +24,7 @@ import { loadUnsentDeletions, loadUnsharedAttachments } from '../src/db/attachme
 import { isNoteTextUnsent } from '../src/db/changeLog';
 import { shareConnection } from '../src/db/connection';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../src/db/moveForward';
+import { withStoredWords } from '../src/db/noteBodies';
 import { getPreloadedValuesFromDatabase } from '../src/db/preload';
 import { whenWritesSettled } from '../src/db/queue';
 import type { SyncChange } from '../src/db/records';
@@ -420,6 +421,8 @@ export class PhoneNet {
   }
 
   async addPhone(clockError = 0, accountId = PEOPLE.anna): Promise<Phone> {
+    // What merges texts is loaded only once: each play then has the same steps, also as the first one.
+    await withStoredWords({}, {});
     const db = await openTestDatabase();
     this.databases.push(db);
     const device = nodeDevice({ serviceUrl: 'http://localhost/api/v1' });
