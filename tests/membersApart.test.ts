@@ -79,13 +79,15 @@ class Words {
           entry.texts.set(text, { isReplaced: false, writer });
         }
   }
-  /** What was written there goes on in a row of the writer's own: any version may be the one that is left. */
+  /** What was written there goes on in a row of the writer's own: any version may be the one that is left, or none. */
   leave(id: string): void {
-    for (const { texts } of this.written.filter((one) => one.id === id))
-      for (const [text, { writer }] of texts) {
-        texts.set(text, { isReplaced: false, writer });
+    for (const entry of this.written.filter((one) => one.id === id)) {
+      entry.isBack = false;
+      for (const [text, { writer }] of entry.texts) {
+        entry.texts.set(text, { isReplaced: false, writer });
         this.unsent.delete(text);
       }
+    }
   }
 
   /** The owner has deleted the list. */
