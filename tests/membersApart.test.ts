@@ -150,6 +150,7 @@ async function wordsOn(phone: Phone): Promise<string> {
 interface Edit {
   kind: SharedKind;
   id: string;
+  typed: string[];
   /** What was typed where the row itself was not the user's any more. */
   own?: string;
 }
@@ -158,6 +159,7 @@ interface Edit {
 class Play {
   readonly words: Words;
   private readonly edits = new Map<Phone, Edit>();
+  private readonly closed: Edit[] = [];
   private readonly undos = new Map<Phone, Array<() => Promise<void>>>();
 
   constructor(
@@ -271,7 +273,7 @@ class Play {
       const kind = pick(KINDS);
       const row = pick(this.rowsOn(phone, kind));
       if (!row) return;
-      this.edits.set(phone, { kind, id: row.id });
+      this.edits.set(phone, { kind, id: row.id, typed: [] });
       return phone.openText({ ...row, _kind: NAME[kind].toLowerCase() });
     }
     const { kind, id } = edit;
@@ -279,6 +281,7 @@ class Play {
     const shown = find(phone, kind, id) ?? phone.store.getState().nonPersistent.tempTask.gone;
     if (find(phone, kind, id)) this.meetDelete(phone, kind, id);
     const text = `(${++made})`;
+    edit.typed.push(text);
     await this.bringingBack(phone, kind, id, async () => {
       await phone.type(text);
       if (find(phone, kind, id)?.[TEXT[kind]] === text) return this.words.write(phone, id, text, shown?.[TEXT[kind]]);
@@ -298,7 +301,16 @@ class Play {
     const edit = this.edits.get(phone);
     if (!edit) return;
     this.edits.delete(phone);
+    this.closed.push(edit);
     await this.bringingBack(phone, edit.kind, edit.id, () => phone.closeText());
+  }
+
+  /** However often the right ended during an edit, its words stand in one row of the user's own. */
+  expectOneCopy(phone: Phone): void {
+    for (const { kind, typed } of this.closed) {
+      const own = rowsOf(phone, kind).filter((row) => !row.ownerId && typed.includes(row[TEXT[kind]]!));
+      expect(own.length, `copies of ${typed}`).toBeLessThan(2);
+    }
   }
 
   async changeFiles(phone: Phone): Promise<void> {
@@ -433,7 +445,10 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
         [bruno, await wordsOn(bruno)],
       ]),
     );
-    for (const phone of phones) await expectAsTold(phone);
+    for (const phone of phones) {
+      play.expectOneCopy(phone);
+      await expectAsTold(phone);
+    }
     await files.expectKept(phones);
     if (words.isListGone) listId = await addList(anna);
   }
