@@ -374,7 +374,11 @@ export class PhoneNet {
   private async request<Answer>(ask: (phone: Phone) => Answer): Promise<any> {
     const line = this.active.line();
     if (line === 'cut') throw BROKEN;
+    // The service has a clock of its own.
+    const phoneTime = Date.now();
+    vi.setSystemTime(this.now);
     const answer = copy(ask(this.active));
+    vi.setSystemTime(phoneTime);
     this.active.hear();
     if (line === 'answer lost') throw BROKEN;
     return answer;
