@@ -123,16 +123,11 @@ export class LastingDatabase {
 
   private async open(): Promise<IDBDatabase> {
     const opening = indexedDB.open(this.name, VERSION);
-    let isNew = false;
     opening.onupgradeneeded = ({ oldVersion }) => {
-      isNew = !oldVersion;
-      if (isNew) for (const name of this.storeNames) opening.result.createObjectStore(name);
+      if (!oldVersion) for (const name of this.storeNames) opening.result.createObjectStore(name);
       opening.result.createObjectStore(OWNER).createIndex(SEAT, SEAT, { unique: true });
     };
     const connection = await answer(opening);
-    // The user has cleared the site's data: what this page still holds must not come back.
-    if (isNew && this.isOwned) return startAnew();
-
     if (!this.isOwned) {
       const claim = (transaction: IDBTransaction) => {
         transaction.objectStore(OWNER).clear();
@@ -140,6 +135,11 @@ export class LastingDatabase {
       };
       await whileOpen(connection, () => change(connection, [OWNER], claim));
       this.isOwned = true;
+    } else {
+      const owner = connection.transaction(OWNER).objectStore(OWNER);
+      const isOurs = await whileOpen(connection, () => answer(owner.getKey(this.page)));
+      // Another page has come, or the user has cleared the site's data: what this page still holds must not come back.
+      if (!isOurs) return startAnew();
     }
     // A new connection tells at once whether the data is still there. Where it fails, whoever needs it tries again.
     connection.onclose = () => {
