@@ -17,7 +17,7 @@ const change = (connection: IDBDatabase, storeNames: string[], work: (transactio
     const transaction = connection.transaction(storeNames, 'readwrite', { durability: 'strict' });
     transaction.oncomplete = () => resolve();
     transaction.onerror = ({ target }) => reject((target as IDBRequest).error);
-    transaction.onabort = () => reject(transaction.error);
+    transaction.onabort = () => reject(transaction.error ?? new Error('The change was broken off'));
     try {
       work(transaction);
       // Without this a transaction does not outlive the closing of its page.
@@ -76,7 +76,7 @@ export class LastingDatabase {
           work(transaction.objectStore(storeName));
         });
       } catch (error) {
-        if ((error as Error | null)?.name !== 'ConstraintError') throw error;
+        if ((error as Error).name !== 'ConstraintError') throw error;
         await startAnew();
       }
     });
