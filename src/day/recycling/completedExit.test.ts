@@ -68,7 +68,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('rows completed one after the other fold by themselves and leave together', () => {
+test('rows completed one after the other keep their places until the last strike is drawn, and leave together', () => {
   show(row('a'), row('b'), row('c'));
   exit.begin('a');
   set('a', true);
@@ -77,13 +77,13 @@ test('rows completed one after the other fold by themselves and leave together',
   set('b', true);
   expect(leaving()).toBe('a b');
 
-  vi.advanceTimersByTime(HOLD - 100);
-  expect(motions()).toEqual(['a gone', 'b -60', 'c -60']);
-  vi.advanceTimersByTime(100);
+  vi.advanceTimersByTime(HOLD - 1);
+  expect(motions()).toEqual([]);
+  vi.advanceTimersByTime(1);
   expect(motions()).toEqual(['a gone', 'b -60 gone', 'c -120']);
-  vi.advanceTimersByTime(FOLD - 100);
+  vi.advanceTimersByTime(FOLD - 1);
   expect(leaving()).toBe('a b');
-  vi.advanceTimersByTime(100);
+  vi.advanceTimersByTime(1);
   expect(leaving()).toBe('');
 
   // The row below has its slot now, and drops what it was moved by in the same frame.
@@ -104,6 +104,21 @@ test.each([
   set('a', false);
   vi.advanceTimersByTime(HOLD + FOLD);
   expect([motions(), leaving(), exit.cancel('a')]).toEqual([[], '', false]);
+});
+
+test('a row that is taken back keeps the others waiting as well', () => {
+  show(row('a'), row('b'), row('c'));
+  for (const id of ['a', 'b']) {
+    exit.begin(id);
+    set(id, true);
+  }
+  vi.advanceTimersByTime(HOLD - 1);
+  exit.cancel('b');
+  set('b', false);
+  vi.advanceTimersByTime(HOLD - 1);
+  expect(motions()).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(motions()).toEqual(['a gone', 'b -60', 'c -60']);
 });
 
 test.each([
