@@ -235,20 +235,17 @@ test('a second lift while the first row still lands tells of both moves at once'
   expect(atRest(page)).toBe(true);
 });
 
-test.each([300, 450, 600, 750])(
-  'a second row can be lifted %s ms after a drop, whatever is drawn by then',
-  async (ms) => {
-    const page = aPage('abcde', { coverMs: 500 });
-    await dragRow(page, 0, 3);
-    page.drag.onFinalize();
-    await watch(page, ms);
-    await dragRow(page, 0, 2);
-    page.drag.onFinalize();
-    await watch(page, 3000);
-    expect([page.dropped, page.seen()]).toEqual([['bcdae', 'cdbae'], 'cdbae']);
-    expect(atRest(page)).toBe(true);
-  },
-);
+test.each([300, 450, 600, 750])('a second row can be lifted %s ms after a drop', async (ms) => {
+  const page = aPage('abcde', { coverMs: 500 });
+  await dragRow(page, 0, 3);
+  page.drag.onFinalize();
+  await watch(page, ms);
+  await dragRow(page, 0, 2);
+  page.drag.onFinalize();
+  await watch(page, 3000);
+  expect([page.dropped, page.seen()]).toEqual([['bcdae', 'cdbae'], 'cdbae']);
+  expect(atRest(page)).toBe(true);
+});
 
 test.each([50, 400, 700])('a row that comes %s ms after a drop is seen at once', async (ms) => {
   const page = aPage('abcde', { coverMs: 500 });
