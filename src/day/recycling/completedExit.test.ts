@@ -3,8 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ALL_CLEAR_ID, ALL_CLEAR_KIND } from '../../daylist/allClear';
 import type { DayRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID, COMPLETED_TOGGLE_KIND } from '../../daylist/hideCompleted';
+import { provideDevice } from '../../platform/device';
 import { provideStore } from '../../store/access';
 import type { TolvoStore } from '../../store/state';
+import { answerTouch } from '../../ui/drawingTurns';
 import { CompletedExit, type ExitCell } from './completedExit';
 
 const ROW = 60;
@@ -50,6 +52,7 @@ beforeEach(() => {
   editing = null;
   const store = { getState: () => ({ nonPersistent: { currentlyEditingTaskId: editing } }) } as unknown as TolvoStore;
   provideStore(store, store);
+  provideDevice({ lifecycle: { current: () => 'active', onChange: () => ({ remove() {} }) } } as never);
   rowsRef = { current: [] };
   holdRef = { current: null };
   commits = [];
@@ -116,6 +119,17 @@ test.each([
   end();
   vi.advanceTimersByTime(HOLD);
   expect(motions()).toEqual(['a gone', 'b -60']);
+});
+
+test('the page hears of a touched row when it draws what the touch has changed, and of nothing before', () => {
+  show(row('a'), row('b'));
+  exit.begin('a');
+  set('a', true);
+  answerTouch(() => exit.cancel('a'));
+  exit.begin('b');
+  expect(leaving()).toBe('a');
+  vi.advanceTimersByTime(50);
+  expect(leaving()).toBe('b');
 });
 
 test('a row that is deleted while it waits is forgotten without a motion', () => {

@@ -7,6 +7,7 @@ import { COMPLETED_TOGGLE_ID, isCompletedToggle, landedOrder } from '../../dayli
 import { foldHoldMs } from '../../daylist/rowMetrics';
 import { COLLAPSE_TIMING, FADE_TIMING, LAND_TIMING } from '../../daylist/rowMotion';
 import { getState } from '../../store/access';
+import { drawLater, isAnswering } from '../../ui/drawingTurns';
 import { AT_REST, type ExitEntry, exitTargets, foldState, landingOf, type VisualState } from './exitTargets';
 
 // A row whose completion changes does not jump. It keeps its slot until its strike is drawn, then folds away, or goes home
@@ -101,6 +102,9 @@ function standAtOnce(cell: ExitCell, offset: number, faded: number): void {
 
 export class CompletedExit implements ExitController {
   private shown: Shown = { leavingIds: EMPTY_IDS, completedCollapsing: false };
+  /** What the page has been told of it. */
+  private told = this.shown;
+  private isTellingLater = false;
   private listeners = new Set<() => void>();
   private entries = new Map<string, ExitEntry>();
   private cells = new Map<string, ExitCell>();
@@ -118,13 +122,23 @@ export class CompletedExit implements ExitController {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   };
-  read = (): Shown => this.shown;
+  read = (): Shown => this.told;
 
   private show({ leavingIds, completedCollapsing }: Shown): void {
     if (leavingIds === this.shown.leavingIds && completedCollapsing === this.shown.completedCollapsing) return;
     this.shown = { leavingIds, completedCollapsing };
-    for (const listener of this.listeners) listener();
+    if (this.isTellingLater) return;
+    // The page hears in a later frame of what a touch has changed in the store. One without the other has its rows jump.
+    this.isTellingLater = isAnswering();
+    if (this.isTellingLater) drawLater('page', this.tell);
+    else this.tell();
   }
+
+  private tell = (): void => {
+    this.isTellingLater = false;
+    this.told = this.shown;
+    for (const listener of this.listeners) listener();
+  };
 
   private keep(id: string): void {
     const { leavingIds } = this.shown;
