@@ -144,7 +144,10 @@ function createListTouches(read: () => TouchInputs) {
     },
     dragTo: ({ windowY }) => read().drag.current?.dragTouches.onUpdate({ absoluteY: windowY }),
     drop,
-    abandonDrag: drop,
+    abandonDrag() {
+      liftedId = null;
+      read().drag.current?.dragTouches.onFinalize(true);
+    },
     canBeHeld: ({ row }) => rowKind(row) !== 'toggle',
     tap: ({ row: { id, region, hasMoved }, parts }) => handleRowTap(id, region, hasMoved ? [] : parts),
     hold: ({ row: { id } }) => handleRowLongPress(id),
@@ -171,7 +174,7 @@ function createListTouches(read: () => TouchInputs) {
       if (isShown(id) && id !== COMPLETED_TOGGLE_ID) handleRowLongPress(id);
     },
   };
-  return { touches, cancel: fingers.cancel, liftedId: () => liftedId };
+  return { touches: { ...touches, cancel: fingers.cancel }, liftedId: () => liftedId };
 }
 
 /** Fingers, keys and screen readers on the rows of a page. */
