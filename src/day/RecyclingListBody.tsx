@@ -86,7 +86,7 @@ export function RecyclingListBody(props: PageProps) {
   const ghost = useRef<DragGhostHandle>(null);
   const cover = useRef<DropCoverHandle>(null);
   const env = useRowEnv();
-  const dragging = usePageDrag({ page, drawn, exit, sortableList, surface, drag, removal, ghost, cover, env });
+  const dragging = usePageDrag({ page, drawn, exit, aimed, sortableList, surface, drag, removal, ghost, cover, env });
   const { isBusy, beginRemoval } = dragging;
   const { rowRegistry } = dragging.drag;
 

@@ -22,7 +22,7 @@ export type AimedRows = ReturnType<typeof createAimedRows>;
 export function createAimedRows(drawn: RefObject<readonly DayRow[]>) {
   const stood = new StoodPlaces();
   return {
-    /** Completed rows are about to fold, or to go home. */
+    /** Rows are about to fold, to go home or to close a gap. */
     beforeFold: (state: VisualState) => stood.remember(topsOf(drawn.current, state)),
     /** Others are drawn in the place of these rows. Those that have only left their fold behind have not moved now. */
     onRows(before: readonly DayRow[], after: readonly DayRow[], state: VisualState) {

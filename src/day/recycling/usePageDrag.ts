@@ -16,6 +16,7 @@ import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
 import { storeDrop } from '../bodyMotion';
 import { sameRowOrder } from '../dayRows';
 import type { useDayListPage } from '../useDayListPage';
+import type { AimedRows } from './aimedRows';
 import type { DragRowEntry } from './cellPositions';
 import { rowsInSlotOrder } from './cellTouches';
 import type { ExitController } from './completedExit';
@@ -30,6 +31,7 @@ interface DraggingInputs {
   /** The rows as the list draws them. */
   drawn: RefObject<readonly DayRow[]>;
   exit: ExitController;
+  aimed: AimedRows;
   sortableList: SortableList;
   surface: RefObject<Surface | null>;
   /** Also for what has to wait until the rows stand still. */
@@ -73,7 +75,10 @@ export function usePageDrag(inputs: DraggingInputs) {
   };
   /** After the page, which draws in a later frame than the touch was answered in. */
   const drawSoon = () => drawLater('list', () => setCommitGeneration((generation) => generation + 1));
-  const removals = useRowRemovals({ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete });
+  const removals = useRowRemovals({
+    ...{ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete },
+    beforeClose: () => inputs.aimed.beforeFold(exit.visualState()),
+  });
   const [listRef] = useState(() => ({
     current: { scrollTo: (offset: number) => surface.current?.scrollTo(offset, false) },
   }));
