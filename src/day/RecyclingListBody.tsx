@@ -4,6 +4,7 @@ import { zoneRuleIndexFor } from '../daylist/dayListModel';
 import type { DayRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
 import { usePressFeedback } from '../daylist/pressFeedback';
+import { PressTint } from '../daylist/RowFlash';
 import { useAttachmentsInView, useLookInputs, useRowEnv } from '../daylist/rowInputs';
 import { makeScrollHold } from '../daylist/scrollHold';
 import { useSortableList } from '../daylist/sortable';
@@ -27,7 +28,7 @@ import type { DragGhostHandle } from './recycling/DragGhost';
 import type { DropCoverHandle } from './recycling/DropCover';
 import { useListTouches } from './recycling/listTouches';
 import { RecyclingList } from './recycling/RecyclingList';
-import { RowCopies, RowOverlays } from './recycling/RowOverlays';
+import { RowCopies, RowGlow } from './recycling/RowOverlays';
 import type { RowRemoval } from './recycling/rowRemovals';
 import { makeSortableCellRenderer } from './recycling/SortableCell';
 import type { ListDrag } from './recycling/useListDrag';
@@ -146,7 +147,15 @@ export function RecyclingListBody(props: PageProps) {
     if (!hideActive) exit.flush();
   }, [exit, hideActive]);
 
-  const glow = useRowGlow(page);
+  const [glowingId, setGlowingId] = useState<string | null>(null);
+  const glow = useRowGlow(page, setGlowingId);
+  const { flashSV } = glow.values;
+  const glowOf = useMemo(
+    () =>
+      ({ id }: DayRow) =>
+        id === glowingId && <RowGlow flashSV={flashSV} isBusy={isBusy} color={palette.flashColor} />,
+    [glowingId, flashSV, isBusy, palette],
+  );
   const flashAddedRow = useAddedRowFlash(page, glow, {
     lift({ item }) {
       refs.liftAddedRow?.({ item: { item, env }, setting, pageRef, scrollSV: page.listScrollOffsetY, ...glow.values });
@@ -170,18 +179,21 @@ export function RecyclingListBody(props: PageProps) {
   const renderItem = useMemo(
     () =>
       ({ item, index }: { item: DayRow; index: number }) => (
-        <DayListItem
-          {...{ item, index, env, setting, manualSort, rowRegistry, asked, onAllClearEntered }}
-          isNew={newRowIds.has(item.id)}
-          editing={item.id === currentlyEditingTaskId}
-        />
+        <>
+          <DayListItem
+            {...{ item, index, env, setting, manualSort, rowRegistry, asked, onAllClearEntered }}
+            isNew={newRowIds.has(item.id)}
+            editing={item.id === currentlyEditingTaskId}
+          />
+          {glowOf(item)}
+        </>
       ),
-    [env, setting, manualSort, rowRegistry, asked, onAllClearEntered, newRowIds, currentlyEditingTaskId],
+    [env, setting, manualSort, rowRegistry, asked, onAllClearEntered, newRowIds, currentlyEditingTaskId, glowOf],
   );
   const extraData = useMemo(() => ({ zoneRuleIndex, itemCount }), [zoneRuleIndex, itemCount]);
-  const overlays = useMemo(
-    () => <RowOverlays {...{ feedback, glow, isBusy, palette }} />,
-    [feedback, glow, isBusy, palette],
+  const pressTint = useMemo(
+    () => <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />,
+    [feedback, palette],
   );
   return (
     <ScrollHoldContext value={list.hold}>
@@ -208,7 +220,7 @@ export function RecyclingListBody(props: PageProps) {
           heldId={liftedId}
           onVisibleRange={onVisibleRange}
         >
-          {overlays}
+          {pressTint}
         </RecyclingList>
         {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
       </PageFrame>

@@ -34,7 +34,7 @@ export function useHighlightFlash(page: DayRows, rows: readonly DayRow[], flashR
 }
 
 /** Which slot of the page glows, and how strongly. The glow goes where its row goes, and ends when that leaves. */
-export function useRowGlow({ filteredTasks, rowsRef }: DayRows) {
+export function useRowGlow({ filteredTasks, rowsRef }: DayRows, onFlash?: (id: string) => void) {
   const highlightSlotSV = useSharedValue(-1);
   const highlightFlashSV = useSharedValue(0);
   const glowingId = useRef<string | null>(null);
@@ -46,6 +46,7 @@ export function useRowGlow({ filteredTasks, rowsRef }: DayRows) {
     /** Without a pulse the row is only followed, until it is time for its flash. */
     flash(id: string, pulses: number) {
       glowingId.current = id;
+      onFlash?.(id);
       highlightSlotSV.set(rowsRef.current.findIndex((row) => row.id === id));
       highlightFlashSV.set(pulses > 1 ? highlightFlashSequence() : pulses ? movedRowFlashSequence() : 0);
     },
