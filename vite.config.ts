@@ -323,12 +323,14 @@ const coveredScreensStay: Plugin = {
   },
 };
 
-/** Marks what a screen slides in with, for whoever presses it on its way. */
+/** Marks what a screen slides in with, and the screens that are being covered or slide away, for whoever touches them. */
 const slidingScreens: Plugin = {
   name: 'tolvo-sliding-screens',
   transform: {
-    filter: { id: /@react-navigation\/stack\/lib\/module\/views\/Stack\/Card\.js/ },
-    handler(code) {
+    filter: { id: /@react-navigation\/stack\/lib\/module\/views\/Stack\/Card(A11yWrapper)?\.js/ },
+    handler(code, id) {
+      if (id.includes('Wrapper'))
+        return rewrite(code, { '"aria-hidden": !focused,': '$& dataSet: { left: focused ? null : 1 },' });
       const mark = 'needsOffscreenAlphaCompositing:';
       return rewrite(code, { [mark]: `dataSet: { screen: 1 },\n          ${mark}` });
     },
