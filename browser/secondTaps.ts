@@ -3,8 +3,9 @@ import { isLeft, isPassing } from './restingPlaces';
 /** Nobody sees what has come in a control's place, and means it, within this time. */
 const SECOND_TAP_MS = 300;
 /** From lifting a finger to the next touch. Less than the above: who pauses for 300 ms counts, however roughly he is timed. */
-const IN_ONE_GO_MS = 250;
+const IN_ONE_GO_MS = 200;
 const FINGERTIP = 24;
+const LONGEST_ANSWER_MS = 1000;
 /** A tap whose place comes later than this is for nobody. */
 const LONGEST_WAIT_MS = 3000;
 
@@ -18,6 +19,9 @@ const TOUCH_EVENTS = [
   ...['pointerdown', 'touchstart', 'pointermove', 'touchmove', 'pointerup', 'pointercancel', 'touchend', 'touchcancel'],
   ...['mousedown', 'mousemove', 'mouseup', 'click'],
 ] as const;
+
+/** Safari knows nothing of idle moments. */
+const whenIdle: typeof requestIdleCallback = self.requestIdleCallback ?? requestAnimationFrame;
 
 const isGone = (control: Element) =>
   !control.isConnected ||
@@ -50,16 +54,16 @@ export function aimTaps(): void {
   /** The latest touch, and nothing of those before it. */
   let touch = { target: document.body as Element, liftedAt: never, isQuick: false, isEarly: false, isLost: false };
   const waiting: MouseEvent[] = [];
-  /** Until then the page shows what was there before the last press. */
-  let isDrawn = true;
+  /** Until then the page may show what was there before the last press. */
+  let isAnswered = true;
 
   const isSecond = (event: MouseEvent) =>
     event.timeStamp - first.time < SECOND_TAP_MS && isNear(event, first.click) && isGone(first.control);
 
   const remember = (target: Element, click: MouseEvent) => {
     first = { control: target.closest(CONTROL) ?? target, click, time: click.timeStamp };
-    isDrawn = false;
-    requestAnimationFrame(() => requestAnimationFrame(() => (isDrawn = true)));
+    isAnswered = false;
+    whenIdle(() => (isAnswered = true), { timeout: LONGEST_ANSWER_MS });
   };
 
   const begin = (event: PointerEvent) => {
@@ -78,7 +82,7 @@ export function aimTaps(): void {
     const { clientX, clientY } = click;
     const target = document.elementFromPoint(clientX, clientY);
     const top = target?.getBoundingClientRect().top ?? 0;
-    const isThere = target && target === seen && Math.abs(top - seenTop) < 1 && isDrawn && !isPassing(target);
+    const isThere = target && target === seen && Math.abs(top - seenTop) < 1 && isAnswered && !isPassing(target);
     if (isThere || performance.now() - click.timeStamp > LONGEST_WAIT_MS) waiting.shift();
     if (isThere) {
       // As by a key: what lies there has heard of no finger.
@@ -97,7 +101,7 @@ export function aimTaps(): void {
     if (touch.target.closest(ROW)) return isGone(touch.target);
     // On a busy phone the second finger is down before the first tap has been answered.
     if (isSecond(event)) return true;
-    const isEarly = !isDrawn || waiting.length > 0 || isPassing(target) || !!target.closest(ROW);
+    const isEarly = !isAnswered || waiting.length > 0 || isPassing(target) || !!target.closest(ROW);
     if (event.type !== 'click') return isEarly;
     if (!isEarly) remember(target, event);
     // Whoever is impatient taps once more.
