@@ -2,7 +2,7 @@ import type { NavigationState, PartialState } from '@react-navigation/native';
 import { navigationRef } from '../src/app/navigation';
 import { getState, getStore } from '../src/store/access';
 import { setSelectedDate } from '../src/store/appDaySlice';
-import { RESTART } from './windowSize';
+import { RESTART } from './restart';
 
 type Routes = (NavigationState | PartialState<NavigationState>)['routes'];
 
@@ -23,7 +23,7 @@ function screensToKeep(routes: Routes): object[] {
   return kept;
 }
 
-/** After a new start for another size of the window the user is on the same day and the same screen as before. */
+/** After a restart the user is on the same day and the same screen as before. */
 export function keepPlaceOverRestart(): void {
   addEventListener(RESTART, () => {
     if (!navigationRef.isReady()) return;

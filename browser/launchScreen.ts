@@ -4,6 +4,10 @@ const FADE_MS = 250;
 
 const part = (name: string) => document.getElementById(`launch-${name}`)!;
 
+export function clearLaunchMessage(): void {
+  part('message').hidden = true;
+}
+
 /** Puts a message and a button under the icon; the button clears them again. */
 export function showLaunchMessage(title: string, message: string, buttonLabel: string, onPress: () => void): void {
   const button = part('button') as HTMLButtonElement;
@@ -11,7 +15,7 @@ export function showLaunchMessage(title: string, message: string, buttonLabel: s
   part('text').textContent = message;
   button.textContent = buttonLabel;
   button.onclick = () => {
-    part('message').hidden = true;
+    clearLaunchMessage();
     onPress();
   };
   part('message').hidden = false;

@@ -1,3 +1,4 @@
+import { restartWhenBroughtBack } from './keptPage';
 import { hearNotificationTaps } from './notificationTaps';
 import { adoptPhoneHabits } from './pageHabits';
 import { needsPhoneFrame, showPhoneFrame } from './phoneFrame';
@@ -5,6 +6,7 @@ import { codeOf, showStartFailure } from './startFailure';
 import { restartWhenResized } from './windowSize';
 
 async function start(): Promise<void> {
+  restartWhenBroughtBack();
   hearNotificationTaps();
   adoptPhoneHabits();
   restartWhenResized();

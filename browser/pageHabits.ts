@@ -1,6 +1,7 @@
 import { keepCaretInField } from './fieldCaret';
 import { tellWholeWays } from './fingerWays';
 import { keepDragsFromBrowser } from './ownDrags';
+import { reachPassingControls } from './passingControls';
 import { isPhone } from './phoneFrame';
 import { aimTaps } from './secondTaps';
 import { takeTrackpadPinches } from './trackpadPinch';
@@ -98,14 +99,18 @@ function leavePointersToTexts(): void {
   HTMLTextAreaElement.prototype.setPointerCapture = () => {};
 }
 
-/** Android's keyboards compose every word that they could still correct, and their return key is one all the same. */
+/** What a key is told by that an input method keeps for itself. */
+const KEPT_KEY = 229;
+
+/**
+ * Android's keyboards compose every word that they could still correct, and their return key is one all the same. Safari
+ * has the composition end before the key that ends it.
+ */
 function takeReturnForReturn(): void {
-  if (!/Android/.test(navigator.userAgent)) return;
-  const plainReturn = { isComposing: { value: false }, keyCode: { value: 13 }, which: { value: 13 } };
   document.addEventListener(
     'keydown',
     (event) => {
-      if (event.key === 'Enter') Object.defineProperties(event, plainReturn);
+      if (event.key === 'Enter') Object.defineProperty(event, 'isComposing', { value: event.keyCode === KEPT_KEY });
     },
     true,
   );
@@ -138,7 +143,7 @@ function passedOverIn(grid: Element): HTMLElement[] {
   return parts.filter((part) => part !== stop);
 }
 
-const rowStep = (grid: HTMLElement) => Number(grid.dataset.columns);
+const rowStep = (grid: HTMLElement) => Number(grid.dataset.columns ?? 1);
 const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
   ArrowLeft: () => -1,
   ArrowRight: () => 1,
@@ -146,15 +151,18 @@ const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
   ArrowDown: rowStep,
 };
 
-/** The arrow keys lead from part to part of a grid. */
-function moveInGrids(): void {
+/** As long as it has just opened, the focus is on the dialog around it. */
+const MENU = '[aria-modal="true"]:has([role="menu"])';
+
+/** The arrow keys lead from part to part of a grid or a menu. */
+function moveByArrows(): void {
   document.addEventListener('keydown', (event) => {
     const { key, target } = event;
-    const grid = target instanceof HTMLElement && target.closest<HTMLElement>(GRID);
+    const grid = target instanceof HTMLElement && target.closest<HTMLElement>(`${GRID}, ${MENU}`);
     if (!grid || !Object.hasOwn(GRID_STEPS, key)) return;
     event.preventDefault();
     const parts = partsOf(grid);
-    parts[parts.indexOf(target) + GRID_STEPS[key](grid)]?.focus({ preventScroll: true });
+    parts[parts.indexOf(target) + GRID_STEPS[key](grid)]?.focus({ preventScroll: grid.matches(GRID) });
   });
 }
 
@@ -171,8 +179,8 @@ function surroundingsOf(element: Element | undefined): Element[] {
  * not find: the focus would scroll hidden parts into sight. Of a grid it takes one part.
  */
 function keepTabOnTop(): void {
-  const stay = ({ key }: KeyboardEvent) => {
-    if (key !== 'Tab') return;
+  const stay = ({ key, defaultPrevented }: KeyboardEvent) => {
+    if (key !== 'Tab' || defaultPrevented) return;
     const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
     const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')];
     const passedOver = [...document.querySelectorAll(GRID)].flatMap(passedOverIn);
@@ -219,7 +227,8 @@ export function adoptPhoneHabits(): void {
   leavePointersToTexts();
   takeReturnForReturn();
   takeSpaceForReturn();
+  reachPassingControls();
   keepTabOnTop();
-  moveInGrids();
+  moveByArrows();
   holdByMenuKey();
 }

@@ -6,7 +6,10 @@ export const PAGE_WORDS = {
     elsewhereTitle: 'Tolvo is open elsewhere',
     elsewhere: 'Only one window at a time can show your days.',
     useHere: 'Use it here',
-    notStored: 'Your changes cannot be saved. Free some space on this device and keep this page open.',
+    silent: 'The other window does not answer. Look what it shows, then close it: your days open here at once.',
+    noSpace: 'Your changes cannot be saved. Free some space on this device and keep this page open.',
+    notStored:
+      'Your changes cannot be saved: the browser no longer opens its storage. Copy what you wrote last, then restart the browser.',
     failedTitle: 'Tolvo cannot start',
     failed: 'Something went wrong at the start. Nothing of yours was deleted.',
     notLoaded: 'A part of Tolvo did not arrive. Check your connection, then try again.',
@@ -22,7 +25,10 @@ export const PAGE_WORDS = {
     elsewhereTitle: 'Tolvo veikia kitame lange',
     elsewhere: 'Jūsų dienas vienu metu gali rodyti tik vienas langas.',
     useHere: 'Naudoti čia',
-    notStored: 'Jūsų pakeitimų nepavyksta įrašyti. Atlaisvinkite vietos įrenginyje ir palikite šį puslapį atvertą.',
+    silent: 'Kitas langas neatsako. Pažiūrėkite, ką jis rodo, ir jį užverkite: jūsų dienos iškart atsivers čia.',
+    noSpace: 'Jūsų pakeitimų nepavyksta įrašyti. Atlaisvinkite vietos įrenginyje ir palikite šį puslapį atvertą.',
+    notStored:
+      'Jūsų pakeitimų nepavyksta įrašyti: naršyklė nebeatveria savo saugyklos. Nusikopijuokite, ką rašėte paskiausiai, ir paleiskite naršyklę iš naujo.',
     failedTitle: 'Tolvo nepavyko paleisti',
     failed: 'Paleidžiant įvyko klaida. Niekas iš jūsų duomenų neištrinta.',
     notLoaded: 'Dalis Tolvo neatsisiuntė. Patikrinkite ryšį ir bandykite dar kartą.',

@@ -2,7 +2,7 @@ import { startAppWorker } from './appWorker';
 import { claimDatabase, onTakeOverRequest, takeDatabaseOver } from './database/ownership';
 import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
-import { showLaunchMessage } from './launchScreen';
+import { clearLaunchMessage, showLaunchMessage } from './launchScreen';
 import { pageTexts } from './pageTexts';
 import { because, codeOf } from './startFailure';
 
@@ -19,14 +19,10 @@ async function ownDatabase(): Promise<void> {
   // The other window may by now run a newer version, and older code must not open what that one has written.
   const renew = () => location.reload();
   navigator.serviceWorker.addEventListener('controllerchange', renew);
-  await new Promise<void>((resolve) => {
-    showLaunchMessage(
-      pageTexts.elsewhereTitle,
-      pageTexts.elsewhere,
-      pageTexts.useHere,
-      () => void takeDatabaseOver().then(resolve),
-    );
-  });
+  const { elsewhereTitle, elsewhere, useHere, silent, retry } = pageTexts;
+  await new Promise<void>((resolve) => showLaunchMessage(elsewhereTitle, elsewhere, useHere, resolve));
+  await takeDatabaseOver(() => showLaunchMessage(elsewhereTitle, silent, retry, renew));
+  clearLaunchMessage();
   navigator.serviceWorker.removeEventListener('controllerchange', renew);
 }
 
@@ -37,7 +33,8 @@ function showStorageRefusal(reason: unknown): void {
   const notice = document.createElement('div');
   notice.id = 'storage-notice';
   notice.role = 'alert';
-  notice.textContent = pageTexts.notStored;
+  const isFull = (reason as Error).name === 'QuotaExceededError';
+  notice.textContent = isFull ? pageTexts.noSpace : pageTexts.notStored;
   document.body.append(notice);
 }
 
@@ -48,7 +45,7 @@ async function openStore(): Promise<PageStore> {
     const store = await opening;
     // The app saves what is being written, as it does when the page closes: by then the database is another window's.
     dispatchEvent(new Event('pagehide'));
-    await store.close();
+    await store.settled();
   });
   return opening;
 }

@@ -1,8 +1,6 @@
 import { isSeen } from './isSeen';
 import { isPhone } from './phoneFrame';
-
-/** Dispatched right before the new start. */
-export const RESTART = 'tolvo-restart';
+import { restart } from './restart';
 
 /** While somebody drags the window's edge its size changes all the time. */
 const RESIZE_REST_MS = 400;
@@ -40,10 +38,7 @@ export function restartWhenResized(): void {
     // A soft keyboard that takes a part of the window gives it back.
     const isWriting = newWidth === width && document.activeElement?.matches(TEXT_FIELD);
     if (isWriting || holdsWork()) rest = setTimeout(settle, RESIZE_REST_MS);
-    else {
-      dispatchEvent(new Event(RESTART));
-      location.reload();
-    }
+    else restart();
   };
   addEventListener('resize', () => {
     clearTimeout(rest);

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const stamp = `${root}dist/.sources`;
-const SOURCES = ['src', 'browser', 'service', 'vite.config.ts', 'package-lock.json'];
+const SOURCES = ['src', 'browser', 'service', 'vite.config.ts', 'packageRewrites.ts', 'package-lock.json'];
 
 function hashSources() {
   const hash = createHash('sha256');

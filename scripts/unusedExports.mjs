@@ -12,12 +12,16 @@ const files = new Map();
 for (const folder of ['src', 'browser', 'service', 'tests'])
   for (const name of readdirSync(join(root, folder), { recursive: true }))
     if (/\.tsx?$/.test(name)) files.set(join(root, folder, name), readFileSync(join(root, folder, name), 'utf8'));
-const build = readFileSync(join(root, 'vite.config.ts'), 'utf8');
-files.set(join(root, 'vite.config.ts'), build);
+let build = '';
+for (const name of ['vite.config.ts', 'packageRewrites.ts']) {
+  const source = readFileSync(join(root, name), 'utf8');
+  files.set(join(root, name), source);
+  build += source;
+}
 
 const isTest = (path) => /^tests\/|\.test\.tsx?$|\/test[A-Z]\w+\.ts$/.test(relative(root, path));
 /** The build puts some modules in the place of packages, whose users want all of it. */
-const isPackage = (path) => build.includes(`at('${relative(root, path)}')`);
+const isPackage = (path) => build.includes(`('${relative(root, path)}')`);
 
 /** The names in the braces of an import; null where all of a module comes under one name. */
 function namesIn(clause) {

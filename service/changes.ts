@@ -101,10 +101,10 @@ export class Changes {
     change: SyncChange,
     given: ChangePayload,
   ): Applied {
-    const { entityType, entityId, clientTimestamp } = change;
-    // Whoever has only the note does not know the list it lies in.
-    const payload =
-      before && this.#seesNoList(before, writer.accountId) ? { ...given, listId: before.payload.listId } : given;
+    const { entityType, entityId, operation, clientTimestamp } = change;
+    // Whoever has only the note does not know the list it lies in, but may file it under one that both have.
+    const keepsList = before && !given.listId && this.#seesNoList(before, writer.accountId);
+    const payload = keepsList ? { ...given, listId: before.payload.listId } : given;
     const merged = mergeChange(entityType, before, payload, change);
     // A change of a list that never arrived here, such as a seeded one: without its name it makes no list.
     if (entityType === 'list' && !before && !merged.payload.list) return { differs: false };
@@ -132,13 +132,18 @@ export class Changes {
     if (isChanged) this.#checkLength(before, after);
     const viewers = isChanged ? this.#change(writer, before, after) : undefined;
     const shown = this.versionFor(writer.accountId, after).payload!;
-    const differs = differsFrom(given, shown) || (isChanged && this.#namesAnother(before, after));
+    const isRetold = !isChanged || (!!before && operation === 'insert');
+    const differs = differsFrom(given, shown) || this.#mayNameOthers(before, after, isRetold);
     return { before, after: isChanged ? after : before, differs, viewers };
   }
 
-  /** Who edited a shared row last stands on each screen, and a device gets none of its own changes back. */
-  #namesAnother(before: SyncRecord | undefined, after: SyncRecord): boolean {
-    return before?.lastEditedByUserId !== after.lastEditedByUserId && this.rights.viewersOf(after).length > 1;
+  /**
+   * Who owns, wrote and last edited a shared row stands on each screen, and a device gets none of its own changes back. One
+   * that tells of a row again has not heard the answer to the first time.
+   */
+  #mayNameOthers(before: SyncRecord | undefined, after: SyncRecord, isRetold: boolean): boolean {
+    const isNamedAnew = before?.lastEditedByUserId !== after.lastEditedByUserId;
+    return (isNamedAnew || isRetold) && this.rights.viewersOf(after).length > 1;
   }
 
   /** The owner of the list that a row lies in owns the row, and a row never changes its owner. */

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { ChangePayload, EntityType, Operation, SyncChange } from '../src/db/records';
+import type { ResourceType, Role } from '../src/sharing/records';
 
 export const PASSWORD = 'correct horse';
 
@@ -92,9 +93,9 @@ export class TestDevice {
     return changes;
   }
 
-  /** Shares one of the device's lists with another user, who accepts. */
-  async share(listId: string, other: TestDevice, role: 'viewer' | 'editor') {
-    const { data } = await this.call('POST', '/shares', { resourceType: 'list', resourceId: listId });
+  /** Shares one of the device's lists or notes with another user, who accepts. */
+  async share(resourceId: string, other: TestDevice, role: Role, resourceType: ResourceType = 'list') {
+    const { data } = await this.call('POST', '/shares', { resourceType, resourceId });
     const member = await this.call('POST', `/shares/${data.share.id}/members`, { userId: other.user.id, role });
     await other.call('POST', `/shares/invites/${member.data.id}/accept`);
     return { shareId: data.share.id as string, memberId: member.data.id as string };

@@ -1,32 +1,25 @@
 import { describe, expect, test } from 'vitest';
 import { removeListFromDatabase } from '../src/db/listRows';
-import { KINDS, type Kind, LastChanges, type Row, rowsOf } from './lastChanges';
+import { expectAsTold, KINDS, type Kind, LastChanges, type Row, rowsOf } from './lastChanges';
 import { removalOf } from './listRemoval';
 import { twoLines, writtenIn } from './noteWords';
 import { AddedFiles } from './phoneFiles';
 import { type Line, onEachNet, PEOPLE, type Phone, type PhoneNet } from './phonesApart';
+import { seededPicks, seedsToPlay } from './seededPicks';
 
-// Three phones change everything at random while their connections break, their clocks run apart and days pass. Beside
-// them stands a simple model: each field ends with the last change made to it. SEED repeats a run that failed, RUNS
-// asks for more of them.
+// Three phones change everything at random while their connections break, their clocks run apart and days pass, also in a
+// list of somebody else. Beside them stands a simple model: each field ends with the last change made to it. SEED and RUNS:
+// see `seedsToPlay`.
 
 const DAY_MS = 86_400_000;
-const SEEDS = process.env.SEED
-  ? [Number(process.env.SEED)]
-  : Array.from({ length: Number(process.env.RUNS ?? 10) }, (_, index) => index + 1);
 const ROUNDS = 4;
 const STEPS = 60;
 
-let state = 1;
-function below(limit: number): number {
-  state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff;
-  return Math.floor((state / 2 ** 31) * limit);
-}
-const pick = <Item>(items: readonly Item[]): Item => items[below(items.length)];
+let { below, pick } = seededPicks(0);
 
 let net: PhoneNet;
 let phones: Phone[];
-/** Of somebody else, who only looks. */
+/** Of somebody else, who only looks, and lets the three phones write in a list. */
 let guest: Phone;
 let changes: LastChanges;
 let files: AddedFiles;
@@ -142,7 +135,7 @@ async function remove(phone: Phone, kind: Kind, row: Row): Promise<Undo | null> 
 
 /** What lies in the list moves to another one, and back with the undo. */
 async function removeList(phone: Phone): Promise<void> {
-  const lists = rowsOf(phone, 'lists');
+  const lists = rowsOf(phone, 'lists').filter(({ ownerId }) => !ownerId);
   const list = pick(lists);
   const destinationId = pick(lists.filter((other) => other !== list))?.id;
   const removal = removalOf(phone.store.getState(), list?.id, 'move', destinationId);
@@ -235,22 +228,26 @@ async function expectAlike(): Promise<void> {
   }
 }
 
-/** Somebody else is let into a list, may do less or more there, or is put out. */
+/** Somebody else is let into a list or a note, may do less or more there, or is put out. */
 function changeRight(): void {
-  const listId = pick(rowsOf(phones[0], 'lists'))?.id;
-  const record = listId && net.recordOf('list', listId);
-  if (record && !record.deletedAt) net.setRole(listId, pick(['editor', 'viewer', null]));
+  const type = pick(['list', 'list', 'note'] as const);
+  const row = pick(rowsOf(phones[0], `${type}s`).filter(({ ownerId }) => !ownerId));
+  const record = row && net.recordOf(type, row.id);
+  if (record && !record.deletedAt) net.setRole(row.id, pick(['editor', 'viewer', null]), type);
 }
 
-/** The guest has all of the lists that are shared, and nothing else. */
+/** The guest has all of the lists and notes that are shared, and nothing else. */
 async function expectShared(): Promise<void> {
   for (let round = 0; round < 2; round++) await guest.sync('push', 'pull');
   expect(await guest.unsent()).toBe(0);
-  const lists = (await guest.db.rows('SELECT id FROM lists WHERE deletedAt IS NULL')).map(({ id }) => `'${id}'`);
+  const lists = (await guest.db.rows('SELECT id FROM lists WHERE deletedAt IS NULL')).map(({ id }) => id);
+  const joined = net.sharesOf(PEOPLE.bruno).sharedWithMe.map(({ resourceId }) => resourceId);
   for (const kind of ['tasks', 'notes', 'bookmarks'] as const) {
-    const rows = `SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL`;
-    const shared = await phones[0].db.rows(`${rows} AND listId IN (${lists}) ORDER BY id`);
-    expect(await guest.db.rows(`${rows} ORDER BY id`)).toEqual(shared);
+    const rows = `SELECT id, ${COLUMNS[kind]} FROM ${kind} WHERE deletedAt IS NULL ORDER BY id`;
+    const shared = (await phones[0].db.rows(rows))
+      .filter(({ id, listId }) => lists.includes(listId) || joined.includes(id))
+      .map((row) => ({ ...row, listId: lists.includes(row.listId) ? row.listId : null }));
+    expect(await guest.db.rows(rows)).toEqual(shared);
   }
 }
 
@@ -269,13 +266,16 @@ onEachNet((fresh) => {
 });
 
 async function play(seed: number, { withOldPhone = false } = {}): Promise<void> {
-  state = seed * 7919;
+  ({ below, pick } = seededPicks(seed * 7919));
   made = 0;
   changesPerRemoval = seed % 3 ? 16 : 4;
   files = new AddedFiles();
   phones = [await net.addPhone(), await net.addPhone(180_000), await net.addPhone(-240_000)];
   phones[2].isOld = withOldPhone;
   guest = await net.addPhone(0, PEOPLE.bruno);
+  await add(guest, 'lists');
+  await guest.sync('push');
+  net.setRole(rowsOf(guest, 'lists')[0].id, 'editor');
   for (let count = 0; count < 12; count++) await add(phones[0], 'lists');
   await settle();
 
@@ -313,13 +313,14 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
     await settle();
     await expectAlike();
     await expectShared();
+    for (const phone of [...phones, guest]) await expectAsTold(phone);
     if (withOldPhone) continue;
     changes.expectKept(today());
     await files.expectKept(phones);
   }
 }
 
-test.each(SEEDS)('every field ends with the last change made to it (SEED=%i)', (seed) => play(seed));
+test.each(seedsToPlay(10))('every field ends with the last change made to it (SEED=%i)', (seed) => play(seed));
 
 // It sends whole rows and undoes what it has not seen, as it always did. Still all phones must end alike.
 test.each([1, 2, 3])('a phone with the previous version keeps up (seed %i)', (seed) =>
@@ -978,7 +979,10 @@ describe('two phones change one row apart', () => {
   });
 
   test.each<{ story: string; act: (a: Phone, b: Phone) => Promise<void> }>([
-    { story: 'the other had changed the task before', act: (_a, b) => b.dispatch('tasks/removeTask', ref) },
+    {
+      story: 'the other had changed the task before',
+      act: async (_a, b) => void (await b.dispatch('tasks/removeTask', ref)),
+    },
     {
       story: 'both had changed the task before',
       act: async (_a, b) => {

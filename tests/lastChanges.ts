@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import type { Bookmark, List, Note, ScheduleOption, Task } from '../src/db/records';
+import { isDayEntity } from '../src/db/rowChanges';
 import type { RootState } from '../src/store/state';
 import { PEOPLE, type Phone } from './phonesApart';
 
@@ -210,4 +211,17 @@ export class LastChanges {
     const lists = new Set(['', ...rowsOf(phone, 'lists').map(({ id }) => id)]);
     for (const [id, model] of this.rows) model.expectIn(shown.get(id), today, lists, this.removed);
   }
+}
+
+/** Each row as the service tells it. Who made and last edited it concerns those who have it from others. */
+export async function expectAsTold(phone: Phone): Promise<void> {
+  const shown = ({ id, text, title, label, listId, ownerId, authorUserId, lastEditedByUserId }: Record<string, any>) =>
+    [id, text ?? title ?? label, listId, ...(ownerId ? [ownerId, authorUserId, lastEditedByUserId] : [])].join();
+  const told = phone.net.recordsFor(phone.session.accountId).filter(({ entityType }) => isDayEntity(entityType));
+  const held = await Promise.all(
+    ['tasks', 'notes', 'bookmarks'].map((table) => phone.rows(`SELECT * FROM ${table} WHERE deletedAt IS NULL`)),
+  );
+  expect(held.flat().map(shown).sort()).toEqual(
+    told.map(({ entityId, payload }) => shown({ ...payload, id: entityId })).sort(),
+  );
 }

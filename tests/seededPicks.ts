@@ -8,3 +8,12 @@ export function seededPicks(seed: number) {
   };
   return { below, pick: <Item>(items: readonly Item[]): Item => items[below(items.length)] };
 }
+
+/**
+ * The seeds of a random play, `usual` of them. SEED repeats one that failed, RUNS asks for so many, and both together for
+ * those from SEED on.
+ */
+export function seedsToPlay(usual: number, first = 1): number[] {
+  const { SEED, RUNS = SEED ? 1 : usual } = process.env;
+  return Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED ?? first) + index);
+}

@@ -1,11 +1,17 @@
 // Two pages that write one file would destroy it, so the page that holds this lock is the only one to open it.
 const LOCK = 'tolvo-database';
+/** How long another page may take to store what it has. Whoever has not answered then is suspended, or cannot store. */
+const SILENCE_MS = 5000;
 
 let requests: BroadcastChannel | null = null;
 /** Opened at its first use: a browser that refuses site data throws here. */
 const requestChannel = () => (requests ??= new BroadcastChannel('tolvo-take-over'));
 
 let release = () => {};
+// A page that the browser keeps for "Back" would hold the lock against all that come after it.
+addEventListener('pagehide', (event) => {
+  if ((event as PageTransitionEvent).persisted) release();
+});
 
 /** Resolves once it is known whether the lock was granted, and holds it until it is released or the page goes. */
 function hold(options: LockOptions): Promise<boolean> {
@@ -25,11 +31,13 @@ function hold(options: LockOptions): Promise<boolean> {
 /** False when another page has the database. */
 export const claimDatabase = () => hold({ ifAvailable: true });
 
-/** Asks the page that has the database for it and waits until it has let go. */
-export async function takeDatabaseOver(): Promise<void> {
+/** Asks the page that has the database for it and waits until it has let go. `onSilence` hears when that takes long. */
+export async function takeDatabaseOver(onSilence: () => void): Promise<void> {
+  const silence = setTimeout(onSilence, SILENCE_MS);
   const mine = hold({});
   requestChannel().postMessage(null);
   await mine;
+  clearTimeout(silence);
 }
 
 /** `letGo` has to finish whatever is still being written. */

@@ -1,14 +1,8 @@
+import { answer, LastingDatabase } from './lastingDatabase';
 import { PagedFile } from './pagedFile';
 
-const DATABASE = 'tolvo-database';
 const PAGES = 'pages';
 const RETRY_MS = 2000;
-
-const answer = <T>(request: IDBRequest<T>) =>
-  new Promise<T>((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 
 type ChangedPages = Map<PagedFile, Set<number>>;
 
@@ -19,13 +13,12 @@ export class PageStore {
   private storing: ChangedPages = new Map();
   private scheduled = false;
   private refused = false;
-  private closed = false;
   private readonly nextTask = new MessageChannel();
   private waiting: Array<() => void> = [];
 
   /** `onRefusal` hears when the browser stops storing, and null when it stores again. */
   private constructor(
-    private readonly database: IDBDatabase,
+    private readonly database: LastingDatabase,
     private readonly onRefusal: (reason: unknown) => void,
   ) {
     this.nextTask.port1.onmessage = () => {
@@ -41,11 +34,10 @@ export class PageStore {
 
   /** Reads every stored file, so that opening one later takes no waiting. */
   static async open(onRefusal: (reason: unknown) => void): Promise<PageStore> {
-    const opening = indexedDB.open(DATABASE, 1);
-    opening.onupgradeneeded = () => opening.result.createObjectStore(PAGES);
-    const database = await answer(opening);
-    const stored = database.transaction(PAGES).objectStore(PAGES);
-    const [keys, pages] = await Promise.all([answer(stored.getAllKeys()), answer(stored.getAll())]);
+    const database = new LastingDatabase('tolvo-database', [PAGES]);
+    const [keys, pages] = await database.read(PAGES, (stored) =>
+      Promise.all([answer(stored.getAllKeys()), answer(stored.getAll())]),
+    );
 
     const contents = new Map<string, Uint8Array[]>();
     (keys as Array<[string, number]>).forEach(([name, page], index) => {
@@ -61,12 +53,6 @@ export class PageStore {
     return this.files.get(name) ?? this.addFile(name);
   }
 
-  /** Waits until everything is stored; what is written after that stays in memory, since the files belong to somebody else. */
-  async close(): Promise<void> {
-    while (this.changed.size || this.storing.size) await this.settled();
-    this.closed = true;
-  }
-
   /** Resolves once everything written so far is stored. */
   settled(): Promise<void> {
     if (!this.changed.size && !this.storing.size) return Promise.resolve();
@@ -80,7 +66,6 @@ export class PageStore {
   }
 
   private noteChange(file: PagedFile, page: number): void {
-    if (this.closed) return;
     if (!this.changed.has(file)) this.changed.set(file, new Set());
     this.changed.get(file)!.add(page);
     this.schedule();
@@ -95,19 +80,10 @@ export class PageStore {
   private storeChanges(): void {
     if (!this.changed.size) return;
 
-    // Pages still on their way go along, so that this transaction is whole even if theirs fails.
-    this.takeBack(this.storing);
-    const batch = this.changed;
-    this.storing = batch;
-    this.changed = new Map();
-    let transaction: IDBTransaction | null = null;
-    let failure: unknown = null;
-    try {
-      // Strict: a power cut takes nothing that was reported as stored.
-      transaction = this.database.transaction(PAGES, 'readwrite', { durability: 'strict' });
-      transaction.oncomplete = () => this.stored(batch);
-      transaction.onabort = () => this.refuse(batch, transaction?.error ?? failure);
-      const stored = transaction.objectStore(PAGES);
+    let batch = this.takeChanges();
+    const put = (stored: IDBObjectStore) => {
+      // A second try finds newer content in these pages, which is whole only with all that has changed since.
+      batch = this.takeChanges();
       for (const [file, pages] of batch) {
         for (const page of pages) {
           const content = file.page(page);
@@ -115,14 +91,19 @@ export class PageStore {
           else stored.delete([file.name, page]);
         }
       }
-      // Without this a transaction does not outlive the closing of its page.
-      transaction.commit();
-    } catch (error) {
-      failure = error;
-      // Left alone it would store the pages that came before the failure.
-      if (transaction) transaction.abort();
-      else this.refuse(batch, error);
-    }
+    };
+    this.database.write(PAGES, put).then(
+      () => this.stored(batch),
+      (error) => this.refuse(batch, error),
+    );
+  }
+
+  /** Pages still on their way go along, so that this transaction is whole even if theirs fails. */
+  private takeChanges(): ChangedPages {
+    this.takeBack(this.storing);
+    this.storing = this.changed;
+    this.changed = new Map();
+    return this.storing;
   }
 
   private stored(batch: ChangedPages): void {

@@ -18,7 +18,7 @@ test('a reminder rings once, also when the page was closed in its minute or over
   const storage = memoryStorage();
   const alarms = new AlarmList(storage);
   const reminder = { id: 't1', text: 'Call home', time: utc('10:00:00'), offsetSec: 0 };
-  const evening = { ...reminder, id: 't3', time: utc('23:50:00') };
+  const evening = { ...reminder, id: 't3', time: utc('17:30:00') };
   alarms.set(reminder, at('08:00:00').getTime());
   alarms.set({ ...reminder, time: utc('11:00:00') }, at('08:00:00').getTime());
   alarms.set({ ...reminder, id: 't2' }, at('08:00:00').getTime());
@@ -30,8 +30,11 @@ test('a reminder rings once, also when the page was closed in its minute or over
   expect(reopened.pending()).toMatchObject([{ id: 't1', time: utc('11:00:00') }, { id: 't3' }]);
 
   const tomorrow = new AlarmList(storage);
-  expect(tomorrow.takeRinging(new Date('2026-12-23T08:00:00+02:00'))).toMatchObject([{ id: 't3' }]);
+  expect(tomorrow.takeRinging(new Date('2026-12-23T08:00:00+02:00'))).toMatchObject([{ id: 't1' }, { id: 't3' }]);
   expect(tomorrow.pending()).toEqual([]);
+
+  tomorrow.set(evening, at('08:00:00').getTime());
+  expect(new AlarmList(storage).takeRinging(new Date('2026-12-24T08:00:00+02:00'))).toEqual([]);
 });
 
 test('a clock turned back brings no reminder a second time, and one that was ahead loses none', () => {

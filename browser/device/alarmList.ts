@@ -4,8 +4,6 @@ import { alertInstant } from '../../src/notifications/reminderWatchList';
 import { readJson, type TextStorage } from './textStorage';
 
 const KEY = 'tolvo.alarms';
-/** A reminder missed on an earlier day still rings after a night, not after a holiday. */
-const NIGHT_MS = 12 * 3_600_000;
 /** How many that rang are remembered. */
 const MEMORY = 200;
 /** A daily summary is of use in the morning only; after this long nobody hears of it. */
@@ -98,8 +96,9 @@ export class AlarmList {
     const nowMs = now.getTime();
     const due = this.reminders.filter(({ at }) => at <= nowMs);
     if (!due.length) return due;
-    const today = toMarkingFormat(now);
-    const isFresh = ({ at }: Reminder) => nowMs - at <= NIGHT_MS || toMarkingFormat(new Date(at)) === today;
+    // What was missed yesterday still rings this morning; nobody hears of it after a holiday.
+    const yesterday = dayBefore(now);
+    const isFresh = ({ at }: Reminder) => toMarkingFormat(new Date(at)) >= yesterday;
     const ringing = due.filter(
       (reminder) => isFresh(reminder) && !this.rang.some(({ id, at }) => id === reminder.id && at === reminder.at),
     );

@@ -20,8 +20,9 @@ export function createAlerts(back: BackButton): Alerts {
       dialog.remove();
       answer(button);
     };
+    const cancel = cancelable === undefined && buttons.find(({ style }) => style === 'cancel');
     const leave = () => {
-      if (cancelable) close(null);
+      if (cancelable || cancel) close(cancel || null);
       return true;
     };
 
@@ -47,7 +48,7 @@ export function createAlerts(back: BackButton): Alerts {
     dialog.setAttribute('closedby', 'none');
     dialog.oncancel = (event) => event.preventDefault();
     dialog.onclick = ({ target }) => {
-      if (target === dialog) leave();
+      if (target === dialog && cancelable) leave();
     };
     dialog.tabIndex = -1;
 

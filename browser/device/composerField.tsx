@@ -35,7 +35,6 @@ function View({ ref, right, height, ...props }: ComposerFieldProps) {
         tabIndex={props.editable ? 0 : -1}
         aria-label={props.accessibilityLabel ?? props.placeholder}
         autoCapitalize={props.capitalize}
-        autoComplete="off"
         enterKeyHint="done"
       />
     </div>

@@ -1,10 +1,12 @@
 import { useImperativeHandle } from 'react';
 import type { Keyboard, TolvoKeyboardDrag } from '../../src/platform/keyboard';
+import { keepArrowsOnTop } from './fieldArrows';
 import { KeyboardReports } from './keyboardReports';
+import { callKeyboard, refocusHeldFields } from './lateFields';
+import { pretendedHeight, pretendKeyboard } from './pretendedKeyboard';
 import { COMPOSER_FIELD_MARK, focusLosses, onTypingMoved, stopTyping, typingField } from './typingField';
 
 const HEIGHT_KEY = 'tolvo.keyboardHeight';
-const LARGEST_SHARE = 0.5;
 const tags = new WeakMap<object, number>();
 let lastTag = 0;
 
@@ -37,16 +39,29 @@ function watchSoftKeyboard(moved: (height: number) => void): void {
     return;
   }
   const { visualViewport } = window;
-  visualViewport?.addEventListener('resize', () => {
-    window.scrollTo(0, 0);
-    moved(Math.max(0, Math.round(innerHeight - visualViewport.height)));
-  });
+  if (!visualViewport) return;
+  let last = 0;
+  const measure = () => {
+    const height = Math.max(0, Math.round(innerHeight - visualViewport.height));
+    if (height === last) return;
+    last = height;
+    moved(height);
+  };
+  // Safari may tell of a new size before it has it, or not at all when another app had the keyboard.
+  const look = () => {
+    measure();
+    requestAnimationFrame(measure);
+  };
+  for (const type of ['resize', 'scroll']) visualViewport.addEventListener(type, look);
+  for (const type of ['focusin', 'focusout', 'visibilitychange']) document.addEventListener(type, look);
+  addEventListener('pageshow', look);
 }
 
-/** `?keyboard=320` in the address pretends one of that height. */
-function pretendedHeight(): number {
-  const asked = Number(new URLSearchParams(location.search).get('keyboard'));
-  return asked > 0 ? Math.min(asked, Math.round(innerHeight * LARGEST_SHARE)) : 0;
+/** Browsers scroll the whole page to show a field that takes the focus. Here the app itself brings it into sight. */
+function keepPageInPlace(): void {
+  const goBack = () => window.scrollTo(0, 0);
+  document.addEventListener('scroll', goBack);
+  for (const type of ['resize', 'scroll']) window.visualViewport?.addEventListener(type, goBack);
 }
 
 export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeyboardDrag } {
@@ -56,13 +71,11 @@ export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeybo
     frame: (run) => void requestAnimationFrame(run),
     after: (ms, run) => void setTimeout(run, ms),
     bottomInset: () => (bottomInset ??= measureBottomInset()),
-    knownHeight: () => Number(localStorage.getItem(HEIGHT_KEY)),
-    rememberHeight: (height) => localStorage.setItem(HEIGHT_KEY, String(height)),
-    blurField: stopTyping,
-    // Asked for each field: a flow that goes from one phone's size to the next also changes the keyboard.
-    get pretendedHeight() {
-      return pretendedHeight();
+    knownHeight: () => pretendedHeight() || Number(localStorage.getItem(HEIGHT_KEY)),
+    rememberHeight: (height) => {
+      if (!pretendedHeight()) localStorage.setItem(HEIGHT_KEY, String(height));
     },
+    blurField: stopTyping,
   });
 
   // A window that loses the focus keeps its active element, and so does not count as a blur.
@@ -75,11 +88,16 @@ export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeybo
   };
   // First the field's own news reach the app, in a task of their own; the keyboard comes a frame later.
   onTypingMoved(() => requestAnimationFrame(look));
-  watchSoftKeyboard((height) => reports.realKeyboardMoved(height));
+  const watch = pretendedHeight() ? pretendKeyboard : watchSoftKeyboard;
+  watch((height) => reports.realKeyboardMoved(height));
+
+  keepPageInPlace();
+  keepArrowsOnTop();
+  refocusHeldFields();
 
   const keyboardDrag: TolvoKeyboardDrag = ({ ref, fallMs }) => {
     useImperativeHandle(ref, () => reports.dragCommands(fallMs), [fallMs]);
     return null;
   };
-  return { keyboard: { ...reports.contract, tagOf }, keyboardDrag };
+  return { keyboard: { ...reports.contract, call: callKeyboard, tagOf }, keyboardDrag };
 }

@@ -3,12 +3,13 @@ import { KeyboardReports } from './keyboardReports';
 
 const FRAME_MS = 16;
 
-function openKeyboard({ known = 0, pretended = 0, inset = 0 } = {}) {
+/** `real` is the height of a soft keyboard that is up before anybody hears of its field. */
+function openKeyboard({ real = 0, known = 0, inset = 0 } = {}) {
   let time = 0;
   let frames: Array<() => void> = [];
   const timers: Array<{ due: number; run(): void }> = [];
   const log: string[] = [];
-  let remembered = known;
+  let remembered = known || real;
 
   const keyboard = new KeyboardReports({
     now: () => time,
@@ -23,8 +24,8 @@ function openKeyboard({ known = 0, pretended = 0, inset = 0 } = {}) {
       log.push('blur');
       keyboard.focusMoved(0, false);
     },
-    pretendedHeight: pretended,
   });
+  if (real) keyboard.realKeyboardMoved(real);
   keyboard.contract.listen({
     onWillShow: ({ height, target }) => log.push(`will ${height} for ${target}`),
     onDidShow: ({ height }) => log.push(`did ${height}`),
@@ -56,7 +57,7 @@ function openKeyboard({ known = 0, pretended = 0, inset = 0 } = {}) {
 }
 
 test('a focus brings a keyboard in order, over several frames, and a blur takes it away', () => {
-  const { keyboard, run, told } = openKeyboard({ pretended: 320 });
+  const { keyboard, run, told } = openKeyboard({ real: 320 });
 
   keyboard.focusMoved(7, true);
   expect(told()).toEqual(['will 320 for 7', 'start 320 for 7']);
@@ -84,7 +85,7 @@ test.each([
   { next: 'another field', tag: 8 },
   { next: 'the same one, which was left in between', tag: 7 },
 ])('from a field to $next the keyboard stays where it is, and says so', ({ tag }) => {
-  const { keyboard, run, told } = openKeyboard({ pretended: 320 });
+  const { keyboard, run, told } = openKeyboard({ real: 320 });
   keyboard.focusMoved(7, true);
   run(400);
   told();
@@ -96,7 +97,7 @@ test.each([
 });
 
 test('a keyboard called back on its way down rises from where it is', () => {
-  const { keyboard, run, told } = openKeyboard({ pretended: 320 });
+  const { keyboard, run, told } = openKeyboard({ real: 320 });
   keyboard.focusMoved(7, true);
   run(400);
   keyboard.focusMoved(0, false);
@@ -159,7 +160,7 @@ test('the late end of an earlier fall does not take the focus from a field focus
 });
 
 test('a finger pulls the keyboard down, and it comes back when let go', () => {
-  const { keyboard, run, told } = openKeyboard({ pretended: 320 });
+  const { keyboard, run, told } = openKeyboard({ real: 320 });
   keyboard.focusMoved(7, true);
   run(400);
   told();

@@ -23,8 +23,6 @@ export interface KeyboardHost {
   rememberHeight(height: number): void;
   /** Takes the focus from the text field that has it. */
   blurField(): void;
-  /** A full-height keyboard in place of the device's own, for trying out what follows a keyboard. */
-  readonly pretendedHeight: number;
 }
 
 const easeOut = (part: number) => 1 - (1 - part) ** 3;
@@ -48,7 +46,7 @@ export class KeyboardReports {
 
   constructor(private readonly host: KeyboardHost) {}
 
-  readonly contract: Omit<Keyboard, 'tagOf'> = {
+  readonly contract: Omit<Keyboard, 'tagOf' | 'call'> = {
     follow: (handlers) => this.add(this.followers, handlers),
     listen: (events) => this.add(this.listeners, events),
     dismiss: () => this.host.blurField(),
@@ -83,11 +81,6 @@ export class KeyboardReports {
       if (this.target > 0) this.move(0, this.target > this.thin() ? MOVE_MS : THIN_MOVE_MS);
       return;
     }
-    if (this.host.pretendedHeight) {
-      this.show(this.host.pretendedHeight);
-      return;
-    }
-
     const known = this.host.knownHeight();
     this.show(passedOn && this.target > 0 ? this.target : known || this.thin());
     if (known && !passedOn) this.awaitReal(tag);
@@ -97,7 +90,7 @@ export class KeyboardReports {
   realKeyboardMoved(height: number): void {
     this.real = height;
     if (height > 0) this.host.rememberHeight(height);
-    if (!this.tag || this.host.pretendedHeight) return;
+    if (!this.tag) return;
 
     if (height > 0) {
       this.realStands = true;

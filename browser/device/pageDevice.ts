@@ -4,6 +4,7 @@ import type { SqliteBinding } from '../../src/platform/sqlite';
 import type { LaunchScreen } from '../../src/platform/system';
 import type { NativeTolvoAlarms, NativeTolvoUtils } from '../../src/platform/utils';
 import { takeNotificationTaps } from '../notificationTaps';
+import { startAnew } from '../restart';
 import { createAccessibility } from './accessibility';
 import { createAccountChooser } from './accountChooser';
 import { createAlerts } from './alerts';
@@ -102,6 +103,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     loadNoteEditor: async () => {
       NoteEditor = (await import('./noteEditor/NoteEditor')).default;
     },
+    startAnew,
     wheel: Wheel,
     videoView: TolvoVideoView,
     yearView: YearGrid,

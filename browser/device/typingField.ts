@@ -4,6 +4,9 @@ export const COMPOSER_FIELD_MARK = 'data-composer-field';
 /** On another field with controls beside it: it keeps its keyboard while the focus is on one of them. */
 export const KEEPS_KEYBOARD_MARK = 'data-keeps-keyboard';
 
+/** On a field that nobody sees: it only keeps the keyboard for the one that comes. */
+export const HOLDS_KEYBOARD_MARK = 'data-holds-keyboard';
+
 const WITHOUT_KEYS = ['button', 'checkbox', 'color', 'date', 'file', 'radio', 'range', 'reset', 'submit', 'time'];
 
 export function textFieldIn(element: Element | null): HTMLElement | null {
@@ -42,7 +45,7 @@ const hasTabbedOut = (active: Element | null) => lastKey === 'Tab' && active ===
  */
 export function typingField(): HTMLElement | null {
   const active = document.activeElement;
-  const field = textFieldIn(active);
+  const field = active?.hasAttribute(HOLDS_KEYBOARD_MARK) ? null : textFieldIn(active);
   if (field) left = field.matches(`[${COMPOSER_FIELD_MARK}], [${KEEPS_KEYBOARD_MARK}]`) ? field : null;
   else if (!isInSight(active) && !hasTabbedOut(active)) left = null;
   return field ?? left;

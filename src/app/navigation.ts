@@ -1,4 +1,5 @@
 import { CommonActions, createNavigationContainerRef } from '@react-navigation/native';
+import { callKeyboard } from '../platform/callKeyboard';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import type { RootRoutes } from './routes';
 
@@ -13,6 +14,8 @@ export function homeOnTop(): boolean {
 export function openNoteScreen(request: { noteId: string; dateString: string; fresh?: boolean }): void {
   if (!navigationRef.isReady()) return;
   const { noteId, dateString, fresh = false } = request;
+  // Its title takes the focus once the page's code is there.
+  if (fresh) callKeyboard();
   navigationRef.navigate('NoteEditor', { noteId, dateString, fresh });
 }
 

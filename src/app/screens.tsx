@@ -32,10 +32,12 @@ import type { RootRoutes, SettingsRoutes } from './routes';
 /** For what is large, and what few starts of the app lead to. */
 function loadedLater(load: () => Promise<{ default: ComponentType }>): ComponentType {
   let isLost = false;
-  const create = () =>
+  const create = ({ isAgain = false } = {}) =>
     lazy(() =>
-      load().catch((error) => {
+      load().catch(async (error) => {
         isLost = true;
+        // A newer build has other files, which only a new start asks for.
+        if (isAgain) await device().startAnew?.();
         throw error;
       }),
     );
@@ -44,7 +46,7 @@ function loadedLater(load: () => Promise<{ default: ComponentType }>): Component
     useEffect(
       () => () => {
         // React keeps the failure for good. Whoever tries again has the code fetched anew.
-        if (isLost) Screen = create();
+        if (isLost) Screen = create({ isAgain: true });
         isLost = false;
       },
       [],

@@ -197,8 +197,8 @@ export interface PickedNoteFiles {
 const PICTURE_TYPES = new Set(['image/jpeg', 'image/jpg', 'image/png', 'image/heic', 'image/heif', 'image/webp']);
 
 export async function pickNoteFiles(): Promise<PickedNoteFiles> {
-  await ensureAttachmentDirs();
   const entries = await pickDocuments({ multiple: true });
+  await ensureAttachmentDirs();
   const usable = entries.filter(({ uri, error }) => uri && !error);
   const accepted = usable.filter(({ size }) => !isTooLarge(size));
   const picked: PickedNoteFiles = {

@@ -2,6 +2,8 @@ import { device } from '../platform/device';
 import type { PickedDocument } from '../platform/pickers';
 import { checkFileSize, posixPath } from './attachmentFiles';
 
+// A browser opens a chooser only for as long as the press that asks for it counts. So whoever picks does that first.
+
 /** The path of a picture that the user picked, the app's own copy; null when none was picked. */
 export async function pickPhotoFile(): Promise<string | null> {
   const { didCancel, errorCode, errorMessage, assets } = await device().pickers.pickPhoto();

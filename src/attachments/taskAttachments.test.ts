@@ -4,6 +4,7 @@ import { getAttachmentById } from '../db/attachmentRows';
 import { provideDevice } from '../platform/device';
 import { resolveAttachmentUris } from './attachmentFiles';
 import { readClipboardMedia } from './clipboardMedia';
+import { pickAndCommitNoteGalleryImage, pickNoteFiles } from './noteMedia';
 import {
   commitCapture,
   commitPastedFile,
@@ -84,6 +85,19 @@ test.each([
 });
 
 const pickers = (picked: object) => provideDevice({ ...app.device, pickers: { ...app.device.pickers, ...picked } });
+
+test.each([
+  { what: 'a photo for a task', pick: () => pickAndCommitGalleryImage({ taskId: 't' }) },
+  { what: 'a file for a task', pick: () => pickAndCommitFile({ taskId: 't' }) },
+  { what: 'a photo for a note', pick: pickAndCommitNoteGalleryImage },
+  { what: 'files for a note', pick: pickNoteFiles },
+])('the chooser for $what opens within the press', async ({ pick }) => {
+  const opened = vi.fn(() => Promise.reject(new Error('cancelled')));
+  pickers({ pickPhoto: opened, pickDocuments: opened });
+  const picked = pick();
+  expect(opened).toHaveBeenCalledTimes(1);
+  await picked.catch(() => {});
+});
 
 test('picking nothing adds nothing', async () => {
   expect(await pickAndCommitGalleryImage({ taskId: 't' })).toBeNull();

@@ -264,9 +264,9 @@ export async function pickAndCommitFile({
   taskId: string;
   onStaged?: OnStaged;
 }): Promise<AttachmentRecord | null> {
-  await ensureAttachmentDirs();
   const [entry] = await pickDocuments({ multiple: false });
   if (!entry) return null;
+  await ensureAttachmentDirs();
   const { uri, name, type, size, error } = entry;
   if (error || !uri) throw new Error(`Document picker error: ${error ?? 'no file'}`);
   checkFileSize(size);

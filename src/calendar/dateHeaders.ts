@@ -19,25 +19,23 @@ export const DEFAULT_DATE_HEADER_FORMAT = 'monthDayCompact';
 // Making one takes longer than all the rest of the header.
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
-/** Without a locale the text is in the device's own. */
-function textOf(date: Date, options: Intl.DateTimeFormatOptions, locale?: string | null): string {
+function textOf(date: Date, options: Intl.DateTimeFormatOptions, locale: string): string {
   const key = JSON.stringify([locale, options]);
-  const formatter =
-    formatters.get(key) ?? new Intl.DateTimeFormat(locale || undefined, { ...options, timeZone: 'UTC' });
+  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' });
   formatters.set(key, formatter);
   return formatter.format(utcDay(date));
 }
 
 /** An unknown format reads as "weekdayLong". */
-export function formatDateHeader(date: Date, format: string | null | undefined, locale?: string | null): string {
+export function formatDateHeader(date: Date, format: string | null | undefined, locale: string): string {
   const parts = Object.hasOwn(FORMATS, format ?? '') ? FORMATS[format!] : FORMATS.weekdayLong;
   return parts.map((options) => textOf(date, options, locale)).join(' ');
 }
 
-export function formatMonthHeader(date: Date, locale?: string | null): string {
+export function formatMonthHeader(date: Date, locale: string): string {
   return textOf(date, { month: 'long' }, locale);
 }
 
-export function formatMonthYearHeader(date: Date, locale?: string | null): string {
+export function formatMonthYearHeader(date: Date, locale: string): string {
   return textOf(date, { month: 'long', year: 'numeric' }, locale);
 }

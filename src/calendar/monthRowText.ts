@@ -1,4 +1,3 @@
-import type { AppSettings } from '../db/records';
 import { fromMarkingFormat, isSameYear } from '../lib/dates';
 import { DEFAULT_DATE_HEADER_FORMAT, formatDateHeader, formatMonthHeader, formatMonthYearHeader } from './dateHeaders';
 import { firstOfMonth, monthOfDay } from './monthFade';
@@ -16,7 +15,7 @@ const FORMATS_WITH_NUMBER = ['monthDayCompact', 'monthDay'];
 export function monthRowText(
   month: number,
   todayDate: string,
-  { dateHeaderFormat, language }: Pick<AppSettings, 'dateHeaderFormat' | 'language'>,
+  { dateHeaderFormat, language }: { dateHeaderFormat: string; language: string },
 ): MonthRowText {
   const first = firstOfMonth(month);
   const today = fromMarkingFormat(todayDate);

@@ -10,6 +10,7 @@ import { finishAttachmentDelete } from '../daylist/attachmentDeleteUndo';
 import i18n from '../i18n/i18n';
 import { newId } from '../lib/ids';
 import type { NoteOfMedia } from '../notes/mediaFromTask';
+import { callKeyboard } from '../platform/callKeyboard';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { setSelectedDate } from '../store/appDaySlice';
 import { findEditedRow } from '../store/editedRow';
@@ -137,6 +138,7 @@ export function makeNote(store: TolvoStore, item: Item, committed: CommittedRef 
     return;
   }
   if (beingMade.has(item.id)) return;
+  if (item.type === 'draft') callKeyboard();
   beingMade.add(item.id);
   takeAlong(store, item, typed, committed)
     .catch((error) => {

@@ -1,3 +1,4 @@
+import type { ReactElement } from 'react';
 import { BookmarkRow } from './BookmarkRow';
 import { CompletedToggle } from './CompletedToggle';
 import type { FaceProps } from './faceProps';
@@ -10,9 +11,15 @@ interface RowFaceProps extends FaceProps {
 }
 
 /** What a row shows, whatever places and moves it. */
-export function RowFace({ row, setting, editing, completed }: RowFaceProps) {
-  if (row.k === 'task') return <TaskRow row={row} setting={setting} editing={editing} completed={completed} />;
-  if (row.k === 'note') return <NoteRow row={row} setting={setting} editing={editing} />;
-  if (row.k === 'bookmark') return <BookmarkRow row={row} setting={setting} editing={editing} />;
-  return <CompletedToggle row={row} setting={setting} />;
+export function RowFace({ row, setting, editing, completed }: RowFaceProps): ReactElement {
+  switch (row.k) {
+    case 'task':
+      return <TaskRow row={row} setting={setting} editing={editing} completed={completed} />;
+    case 'note':
+      return <NoteRow row={row} setting={setting} editing={editing} />;
+    case 'bookmark':
+      return <BookmarkRow row={row} setting={setting} editing={editing} />;
+    case 'toggle':
+      return <CompletedToggle row={row} setting={setting} />;
+  }
 }

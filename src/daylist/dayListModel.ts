@@ -151,9 +151,16 @@ interface FragmentCacheEntry {
 const fragments = new WeakMap<object, FragmentCacheEntry>();
 let lastSerial = 0;
 
-export function rowKind(row: { _kind?: string }): FragmentKind {
-  if (row._kind === 'note' || row._kind === 'bookmark') return row._kind;
-  return isCompletedToggle(row) ? 'toggle' : 'task';
+export function rowKind({ _kind }: DayRow): FragmentKind {
+  switch (_kind) {
+    case 'task':
+    case 'note':
+    case 'bookmark':
+      return _kind;
+    case 'completedToggle':
+    case 'allClear':
+      return 'toggle';
+  }
 }
 
 const dueMsOf = (row: DayRow) =>
@@ -182,8 +189,8 @@ function fragmentOf(row: DayRow, env: RowEnv, state: RowState): RowFragment {
       return taskFragment(row, env, state);
     case 'completedToggle':
       return toggleFragment(row, env);
-    default:
-      throw new Error(`The list view draws no ${row._kind} row`);
+    case 'allClear':
+      throw new Error('The all-clear block is drawn by itself');
   }
 }
 

@@ -17,3 +17,16 @@ export function heldOrder(order: readonly string[], ids: readonly string[]): str
   }
   return [...atTop, ...known.flatMap((id) => [id, ...(followers.get(id) ?? [])])];
 }
+
+/** Those of the rows that would have to pass others on the way from the shown order to the next one. */
+export function passingIds(
+  ids: ReadonlySet<string>,
+  shown: readonly string[],
+  order: readonly string[],
+): ReadonlySet<string> {
+  if (!ids.size) return ids;
+  const [old, next] = [new Set(shown), new Set(order)];
+  const before = shown.filter((id) => next.has(id));
+  const after = order.filter((id) => old.has(id));
+  return new Set(before.filter((id, index) => ids.has(id) && after[index] !== id));
+}

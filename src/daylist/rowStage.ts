@@ -1,9 +1,9 @@
 import { makeMutable, type SharedValue, withTiming } from 'react-native-reanimated';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import type { DayListModel, RowFragment } from './dayListModel';
-import { heldOrder } from './heldOrder';
+import { heldOrder, passingIds } from './heldOrder';
 import { dropRange, moved, slotNear } from './rowDragGeometry';
-import { DRAG_LIFT_MS, FOLD_GAP_MS, foldHoldMs } from './rowMetrics';
+import { DRAG_LIFT_MS, FOLD_GAP_MS } from './rowMetrics';
 import {
   COLLAPSE_TIMING,
   comeBack,
@@ -20,6 +20,8 @@ import {
   travelTo,
 } from './rowMotion';
 import { isInWindow, type RowRange } from './rowWindow';
+import { StoodPlaces } from './stoodPlaces';
+import { Strikes } from './strikes';
 
 /** A row as the list shows it, which runs ahead of the model or lags behind it for a moment. */
 export interface DrawnRow {
@@ -65,9 +67,6 @@ const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
 const NO_ROWS: ReadonlySet<string> = new Set();
 
-/** Who touches a row within this time after it began to move had aimed before. By then a closing gap has closed. */
-export const AIMED_BEFORE_MS = 300;
-
 export interface TouchedRow {
   drawn: DrawnRow;
   /** Where it is, or was when the finger set out. */
@@ -106,13 +105,11 @@ export class RowStage {
   private drag: Drag | null = null;
   private landingId: string | null = null;
   private landingTimer: ReturnType<typeof setTimeout> | undefined;
-  private holdTimer: ReturnType<typeof setTimeout> | undefined;
-  /** Rows whose strike is being drawn. All rows keep their places until then. */
-  private struck = new Set<string>();
+  private strikes = new Strikes((struck) => {
+    if (!this.drag) this.lay(RELEASE, struck);
+  });
+  private stood = new StoodPlaces();
   private sweepTimer: ReturnType<typeof setTimeout> | undefined;
-  /** Where rows stood that have just moved or left. */
-  private stood: ReadonlyMap<string, number> = new Map();
-  private stoodTimer: ReturnType<typeof setTimeout> | undefined;
   private listeners = new Set<() => void>();
 
   subscribe = (listener: () => void): (() => void) => {
@@ -142,13 +139,13 @@ export class RowStage {
     const { transition } = model;
     if (transition === 'swap') {
       this.drag = null;
-      this.endHold();
-      this.forgetPlaces();
+      this.strikes.end();
+      this.stood.forget();
       this.lay(AT_ONCE);
-    } else if (this.drag || (this.struck.size && transition !== 'collapse' && transition !== 'expand')) {
+    } else if (this.drag || (this.strikes.ids.size && transition !== 'collapse' && transition !== 'expand')) {
       this.refresh();
     } else {
-      this.endHold();
+      this.strikes.end();
       this.lay(this.sceneFor(model, isDropAnswered));
     }
     return changed;
@@ -173,7 +170,7 @@ export class RowStage {
       const row = this.known.get(drawn.row.id);
       if (!row) return this.refreshGone(drawn);
       // It counts the completed rows once they have folded into it.
-      if (row.k === 'toggle' && this.struck.size) return drawn;
+      if (row.k === 'toggle' && this.strikes.ids.size) return drawn;
       const completed = this.isCompleted(row);
       return row === drawn.row && completed === drawn.completed ? drawn : { ...drawn, row, completed };
     });
@@ -183,19 +180,9 @@ export class RowStage {
   /** A row that the page has hidden stays as the user left it until it folds; a deleted one fades at once. */
   private refreshGone(drawn: DrawnRow): DrawnRow {
     const { row, isLeaving } = drawn;
-    if (this.drag || isLeaving || row.k === 'toggle' || this.struck.has(row.id)) return drawn;
+    if (this.drag || isLeaving || row.k === 'toggle' || this.strikes.ids.has(row.id)) return drawn;
     leave(drawn.motion, 'leave', this.reduceMotion);
     return { ...drawn, isLeaving: true };
-  }
-
-  /** Those of the rows that would have to pass others on the way to their new places. */
-  private passing(ids: ReadonlySet<string>, order: readonly string[]): ReadonlySet<string> {
-    if (!ids.size) return ids;
-    const shown = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row.id);
-    const [old, next] = [new Set(shown), new Set(order)];
-    const before = shown.filter((id) => next.has(id));
-    const after = order.filter((id) => old.has(id));
-    return new Set(before.filter((id, index) => ids.has(id) && after[index] !== id));
   }
 
   /** Every row to the place that the newest model gives it. */
@@ -208,7 +195,8 @@ export class RowStage {
     const before = new Map(this.stage.rows.map((drawn) => [drawn.row.id, drawn]));
     const height = order.length * ROW_HEIGHT;
     const scrolled = scene.scrollsAlong && this.isActive ? this.scrollAlong(height) : 0;
-    const goingHome = this.passing(struck, order);
+    const shown = this.stage.rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row.id);
+    const goingHome = passingIds(struck, shown, order);
     const tops = new Map<string, number>();
 
     const rows = order.map((id, slot): DrawnRow => {
@@ -241,11 +229,7 @@ export class RowStage {
     const leaving = exit ? [...before.values()] : [];
     for (const { row, slot, isLeaving } of leaving) if (!isLeaving) tops.set(row.id, slot * ROW_HEIGHT);
     // Where the page scrolls along, rows stay under the finger.
-    if (tops.size && travel !== 'still' && !scrolled) {
-      this.forgetPlaces();
-      this.stood = tops;
-      this.stoodTimer = setTimeout(this.forgetPlaces, AIMED_BEFORE_MS);
-    }
+    if (tops.size && travel !== 'still' && !scrolled) this.stood.remember(tops);
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
     this.setHeight(height, travel === 'close' && !reduceMotion);
     this.show({
@@ -289,11 +273,11 @@ export class RowStage {
   /** The row that a finger means by a point of the list: the one that stood there when it set out, which may have left. */
   rowAt(y: number): TouchedRow | null {
     const isHit = (top: number) => top <= y && y < top + ROW_HEIGHT;
-    const moved = [...this.stood].find(([, top]) => isHit(top));
+    const moved = this.stood.at(y);
     const drawn = this.stage.rows.find(
-      ({ row, isLeaving, motion }) => !isLeaving && (moved ? row.id === moved[0] : isHit(motion.y.get())),
+      ({ row, isLeaving, motion }) => !isLeaving && (moved ? row.id === moved.id : isHit(motion.y.get())),
     );
-    return drawn ? { drawn, top: moved ? moved[1] : drawn.motion.y.get(), hasMoved: !!moved } : null;
+    return drawn ? { drawn, top: moved?.top ?? drawn.motion.y.get(), hasMoved: !!moved } : null;
   }
 
   find(id: string): DrawnRow | undefined {
@@ -307,27 +291,9 @@ export class RowStage {
     if (row.ro) return seq;
 
     this.asked.set(row.id, { completed, seq });
-    this.struck.add(row.id);
-    clearTimeout(this.holdTimer);
-    this.holdTimer = setTimeout(this.release, foldHoldMs());
+    this.strikes.add(row.id);
     this.refresh();
     return seq;
-  }
-
-  private release = () => {
-    const { struck } = this;
-    this.endHold();
-    if (struck.size && !this.drag) this.lay(RELEASE, struck);
-  };
-
-  private forgetPlaces = () => {
-    this.stood = new Map();
-    clearTimeout(this.stoodTimer);
-  };
-
-  private endHold(): void {
-    this.struck = new Set();
-    clearTimeout(this.holdTimer);
   }
 
   /** Null when the row cannot be dragged now. */
@@ -402,8 +368,8 @@ export class RowStage {
 
   /** Ends what runs by the clock. */
   close(): void {
-    this.endHold();
-    this.forgetPlaces();
+    this.strikes.end();
+    this.stood.forget();
     clearTimeout(this.sweepTimer);
     clearTimeout(this.landingTimer);
     this.landingId = null;

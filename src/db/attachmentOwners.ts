@@ -1,9 +1,8 @@
 import { ATTACHMENT_COLUMNS } from './attachmentRows';
 import { getDb } from './connection';
-import { updateAndLog } from './loggedUpdate';
+import { bringBack } from './loggedUpdate';
 import { submitWriter, whenWritesSettled } from './queue';
 import type { Attachment } from './records';
-import { stampAfter } from './values';
 
 // What becomes of files whose owner has gone. All of it reads after the user's writes: an undo that is still on its way
 // to the database has brought the owner back already.
@@ -47,17 +46,10 @@ export function loadAttachmentsWithoutTask(): Promise<Attachment[]> {
 export async function bringBackTask(id: string): Promise<boolean> {
   const isBack = await submitWriter(async () => {
     const { rows } = await getDb().run(
-      `SELECT deletedAt FROM tasks t WHERE id = ? AND deletedAt IS NOT NULL AND NOT ${IS_DELETED_HERE}`,
+      `SELECT 1 FROM tasks t WHERE id = ? AND deletedAt IS NOT NULL AND NOT ${IS_DELETED_HERE}`,
       [id],
     );
-    if (!rows.length) return false;
-    const stamp = stampAfter(rows[0].deletedAt);
-    return updateAndLog(getDb(), 'task', id, {
-      columns: { deletedAt: null },
-      stamp,
-      operation: 'insert',
-      isWhole: true,
-    });
+    return rows.length > 0 && bringBack('task', id);
   });
   return isBack ?? false;
 }

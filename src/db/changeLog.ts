@@ -6,7 +6,7 @@ import { changeEntries, type LoggedRow, tableOf, unlessGone } from './loggedUpda
 import { STORED_TASK_PAYLOAD } from './payloads';
 import { submitWriter } from './queue';
 import type { AppSettings, ChangeLogRow, ChangePayload, EntityType, Operation } from './records';
-import { DAY_ENTITIES, isDayEntity } from './rowChanges';
+import { type DayEntity, isDayEntity } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, stampAfter, stampPast } from './values';
 
@@ -55,19 +55,13 @@ export async function noteUnstamped(changedAt: string | null): Promise<void> {
 const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '${LATEST_UNSTAMPED}'), ''),
   COALESCE((SELECT MAX(clientTimestamp) FROM change_log WHERE entityType = ?1 AND entityId = ?2), ''))`;
 
-const ROW_CLOCK = `CASE entityType ${DAY_ENTITIES.map(
-  (kind) => `WHEN '${kind}' THEN (SELECT updatedDate FROM ${tableOf(kind)} WHERE id = entityId)`,
-).join(' ')} END`;
-
 /**
  * A delete that is undone before the service heard of it has changed nothing. Once it has, perhaps while the undo was
- * made, the service needs the whole row: the edits from before the delete went with it and have reached nobody. The row then
- * knows how late the delete was.
+ * made, the service needs the whole row: the edits from before the delete went with it and have reached nobody.
  */
 const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   getDb().run(
-    `UPDATE change_log SET payload = json_set(json_remove(payload, '$.changed'),
-       '$.updatedDate', MAX(payload ->> '$.updatedDate', COALESCE(${ROW_CLOCK}, '')))
+    `UPDATE change_log SET payload = json_remove(payload, '$.changed')
      WHERE ${which} AND operation = 'insert' AND json_valid(payload) AND json_type(payload, '$.changed') = 'object'
        AND NOT EXISTS (
          SELECT 1 FROM change_log AS gone WHERE gone.entityType = change_log.entityType
@@ -105,13 +99,21 @@ const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
     ? `WHERE NOT EXISTS (SELECT 1 FROM ${tableOf(entityType)} WHERE id = ?2 AND deletedAt <> ?5)`
     : unlessGone(entityType, operation, '?2');
 
+/**
+ * The row knows how late the delete was that it has come back from, whatever the clock of whoever made that. The next change
+ * of the row is written before another statement could ask it.
+ */
+const payloadOfRow = (kind: DayEntity) =>
+  `json_set(?4, '$.updatedDate', MAX(?4 ->> '$.updatedDate', COALESCE((SELECT updatedDate FROM ${tableOf(kind)} WHERE id = ?2), '')))`;
+
 async function append(values: SqlValue[]): Promise<void> {
   const db = getDb();
   const [entityType, entityId, operation] = values as [EntityType, string, Operation];
+  const payload = operation === 'insert' && isDayEntity(entityType) ? payloadOfRow(entityType) : '?4';
   const stamp = entityType === 'list' || entityType === 'schedule_option' ? NOT_EARLIER : '?';
   const { rows } = await db.run(
     `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
-     SELECT ?, ?, ?, ?, ${stamp}, 0 ${unlessGoneBefore(entityType, operation)} RETURNING id`,
+     SELECT ?, ?, ?, ${payload}, ${stamp}, 0 ${unlessGoneBefore(entityType, operation)} RETURNING id`,
     values,
   );
   if (!rows.length) return;
@@ -228,11 +230,16 @@ async function countUnsynced(condition = ''): Promise<number> {
   return rows[0]?.total ?? 0;
 }
 
-/** Whether the text of a note that the service knows was changed. */
+/**
+ * Whether the text of a note that the service may know is to be sent. One that was brought back here goes as a whole, and
+ * others may have done so before; a new one has the clock of its creation.
+ */
 export async function isNoteTextUnsent(): Promise<boolean> {
   const { rows } = await getDb().run(
-    `SELECT 1 FROM change_log WHERE synced = 0 AND entityType = 'note' AND operation = 'update'
-     AND json_valid(payload) AND json_type(payload, '$.changed.fields.body') IS NOT NULL LIMIT 1`,
+    `SELECT 1 FROM change_log WHERE synced = 0 AND entityType = 'note' AND json_valid(payload) AND (
+       operation = 'update' AND json_type(payload, '$.changed.fields.body') IS NOT NULL
+       OR operation = 'insert' AND payload ->> '$.updatedDate' <> payload ->> '$.createdDate'
+     ) LIMIT 1`,
   );
   return rows.length > 0;
 }

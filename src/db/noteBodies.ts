@@ -1,7 +1,7 @@
 import type { MergeBodies, StoredBody } from '../notes/storedState';
 import { notesSeam } from '../seams/notes';
 import { getDb } from './connection';
-import { bringBack, changeEntry, updatePayload } from './loggedUpdate';
+import { changeEntry, updatePayload, writeChanged } from './loggedUpdate';
 import type { RemotePayload } from './mergeRules';
 import { noteColumns } from './noteRows';
 import { submitWriter } from './queue';
@@ -39,16 +39,20 @@ export function mergedBody(local: RemotePayload | null, remote: RemotePayload): 
   return mine && theirs && mine.bodyCrdt !== theirs.bodyCrdt ? (merge?.(mine, theirs) ?? null) : null;
 }
 
+/** The text of a note with the words that are stored beside it. Without what merges them it stands alone. */
+export async function withStoredWords(note: RemotePayload, stored: RemotePayload): Promise<RemotePayload> {
+  merge ??= await notesSeam.call.loadMerge().catch(() => null);
+  return mergedBody(note, stored) ?? note;
+}
+
 /** The words of both, and a change that tells the service of them; it stands for the one that the edit itself logs. */
-async function saveOver(note: Note): Promise<void> {
+async function saveOver(note: Note, before: Note): Promise<void> {
   const db = getDb();
   const { rows } = await db.run('SELECT * FROM notes WHERE id = ?', [note.id]);
   if (!rows.length) return;
   const [stored] = rows;
-  if (stored.deletedAt) return bringBack('note', note, noteColumns(note));
-  // Without it the text that was written last stands alone.
-  merge ??= await notesSeam.call.loadMerge().catch(() => null);
-  const { body, bodyCrdt } = mergedBody(note, stored) ?? note;
+  if (stored.deletedAt) return writeChanged('note', note, noteColumns(note), noteColumns(before));
+  const { body, bodyCrdt } = await withStoredWords(note, stored);
   const stamp = stampAfter(stored.updatedDate, note.updatedDate);
   const saved = { body, bodyCrdt: bodyCrdt ?? stored.bodyCrdt, bodyCrdtUpdatedAt: stamp, updatedDate: stamp };
   await db.run('UPDATE notes SET body = ?, bodyCrdt = ?, bodyCrdtUpdatedAt = ?, updatedDate = ? WHERE id = ?', [
@@ -72,7 +76,7 @@ export async function updateNoteBodyInDatabase(note: Note, before: Note): Promis
          WHERE id = ? AND bodyCrdt IS ? AND deletedAt IS NULL AND updatedDate > ?`,
         [body, bodyCrdt, bodyCrdtUpdatedAt, updatedDate, id, before.bodyCrdt ?? null, LONG_AGO],
       );
-      if (!rowsAffected) await saveOver(note);
+      if (!rowsAffected) await saveOver(note, before);
     });
   } catch (error) {
     console.error('[database][updateNoteBodyInDatabase] error', error);

@@ -7,6 +7,8 @@ import { getDb } from './connection';
 
 let tail: Promise<unknown> = Promise.resolve();
 let entryOpen = false;
+/** Also those that have yet to open. */
+let entries = 0;
 /** After a committed wipe: what is still written belongs to the user who left. */
 let discarding = false;
 const held: Array<{ start: () => void; drop: () => void }> = [];
@@ -28,12 +30,14 @@ async function releaseHeld(): Promise<void> {
 }
 
 function enqueue<T>(work: () => Promise<T>): Promise<T> {
+  entries++;
   const entry = tail.then(async () => {
     while (running.size) await Promise.all([...running].map(settled));
     entryOpen = true;
     try {
       return await work();
     } finally {
+      entries--;
       await releaseHeld();
     }
   });
@@ -73,10 +77,10 @@ export async function submitBatch(statements: SqlStatement[]): Promise<void> {
   await submitWriter(() => getDb().runBatch(statements));
 }
 
-/** Resolves when no write is held or running. Whatever refills the store from the database waits for it first. */
+/** Resolves when no write waits or runs. Whatever refills the store from the database waits for it first. */
 export async function whenWritesSettled(): Promise<void> {
-  while (entryOpen || held.length || running.size) {
-    if (entryOpen) await tail;
+  while (entries || held.length || running.size) {
+    if (entries) await tail;
     else await Promise.all([...running].map(settled));
   }
 }

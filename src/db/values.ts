@@ -7,7 +7,7 @@ export const LONG_AGO = '1970-01-01T00:00:00.000Z';
 
 /** What engines make of other texts differs, and some find a date in nearly any. */
 const STARTS_WITH_DATE = /^([+-]\d{2})?\d{4}-\d{2}/;
-/** Some read a time with a remark behind it, which could be a book. */
+/** Some pass over a remark in brackets behind the time, so that a text of any length would be one. */
 const LONGEST_TIME = 40;
 const HAS_ZONE = /z|[+-]\d{2}:?\d{2}$/i;
 

@@ -56,9 +56,12 @@ interface UnderSessionProps extends Omit<ViewProps, 'style'> {
   isCovered(state: RootState): boolean;
 }
 
-/** A part of the screen that a session lies over: the tab key stays with what is being written. */
+const selectReordering = (state: RootState) => state.nonPersistent.listReorderMode;
+
+/** A part of the screen under a session, or under lists that are put in order: the tab key stays with these. */
 export function UnderSession({ isCovered, ...view }: UnderSessionProps) {
-  return <Animated.View {...view} {...(useSelector(isCovered) && COVERED)} />;
+  const isUnder = useSelector((state: RootState) => isCovered(state) || selectReordering(state));
+  return <Animated.View {...view} {...(isUnder && COVERED)} />;
 }
 
 interface ComposerDockProps {
@@ -72,7 +75,8 @@ interface ComposerDockProps {
 export function ComposerDock({ insetBottom, rowStyle, layerStyle, children }: ComposerDockProps) {
   const isDrafting = useSelector(selectDockSession);
   // A row's edit has a composer of its own.
-  const isCovered = useSelector(selectComposerSession) && !isDrafting;
+  const isEditing = useSelector(selectComposerSession) && !isDrafting;
+  const isCovered = useSelector(selectReordering) || isEditing;
   return (
     <Animated.View
       style={[StyleSheet.absoluteFill, layerStyle]}

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { getWeekdayName } from '../lib/dates';
+import { formatShortMonthDay, getWeekdayName } from '../lib/dates';
 import { type Device, provideDevice } from '../platform/device';
 import i18n, { changeLanguage, initI18n } from './i18n';
+import { languageOf } from './languages';
 
 let languageTags: string[] = [];
 provideDevice({ locale: { languageTags: () => languageTags } } as unknown as Device);
@@ -17,8 +18,36 @@ test.each([
   { name: 'a setting wins over the device', setting: 'en', tags: ['lt-LT'], expected: 'en' },
 ])('$name: $expected', ({ setting, tags, expected }) => {
   languageTags = tags;
-  expect(initI18n(setting).language).toBe(expected);
+  expect(languageOf(initI18n(setting).language)).toBe(expected);
   expect(getWeekdayName(0)).toBe(expected === 'lt' ? 'sekmadienis' : 'Sunday');
+});
+
+test.each([
+  { phone: 'British', tags: ['en-GB', 'en'], setting: null, date: '28 December 2026', short: '28 Dec' },
+  { phone: 'American', tags: ['en-US', 'en'], setting: null, date: 'December 28, 2026', short: 'Dec 28' },
+  { phone: 'German', tags: ['de-DE', 'de'], setting: null, date: 'December 28, 2026', short: 'Dec 28' },
+  {
+    phone: 'German with Irish second',
+    tags: ['de-DE', 'en-IE'],
+    setting: null,
+    date: '28 December 2026',
+    short: '28 Dec',
+  },
+  { phone: 'Lithuanian set to English', tags: ['lt-LT'], setting: 'en', date: 'December 28, 2026', short: 'Dec 28' },
+  {
+    phone: 'British set to Lithuanian',
+    tags: ['en-GB'],
+    setting: 'lt',
+    date: '2026 m. gruodžio 28 d.',
+    short: 'gruodžio 28 d.',
+  },
+])('a date on a phone that is $phone: $date', ({ tags, setting, date, short }) => {
+  languageTags = tags;
+  const day = new Date(2026, 11, 28);
+  changeLanguage(setting);
+  const texts = [day.toLocaleDateString(i18n.language, { dateStyle: 'long' }), formatShortMonthDay(day.getTime())];
+  expect(texts).toEqual([date, short]);
+  expect(initI18n(setting).language).toBe(i18n.language);
 });
 
 test('a switch is complete when it returns', () => {

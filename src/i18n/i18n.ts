@@ -15,15 +15,31 @@ export const CATALOGUES = {
   lt: { translation: ltTranslation },
 } satisfies Record<Language, object>;
 
-/** The one translation instance. Its `language` is also the locale for dates that a screen formats itself. */
+/** The one translation instance. Its `language`, such as "en-GB", is also the locale for dates that a screen formats itself. */
 const i18n = i18next.createInstance();
 
-/** Only the first of the user's languages counts, so a German phone with Lithuanian second shows English. */
-const deviceLanguage = (): string => languageOf(device().locale.languageTags()[0]) ?? FALLBACK_LANGUAGE;
+/** None while the device cannot tell: nothing that the app says depends on it. */
+function spokenTags(): string[] {
+  try {
+    return device().locale.languageTags();
+  } catch {
+    return [];
+  }
+}
+
+/**
+ * The language that is set, else the first of the user's own: a German phone with Lithuanian second shows English. Where
+ * the phone speaks it too, it has the phone's form, for the British write dates in another way than Americans.
+ */
+function localeFor(languageSetting: string | null): string {
+  const tags = spokenTags();
+  const language = languageSetting || (languageOf(tags[0]) ?? FALLBACK_LANGUAGE);
+  return tags.find((tag) => languageOf(tag) === language) ?? language;
+}
 
 /** Texts are there as soon as this returns. A stored language without a catalogue stays current and shows English. */
 export function initI18n(languageSetting: string | null): typeof i18n {
-  const language = languageSetting || deviceLanguage();
+  const language = localeFor(languageSetting);
   void i18n.use(initReactI18next).init({
     lng: language,
     fallbackLng: FALLBACK_LANGUAGE,
@@ -39,7 +55,7 @@ export function initI18n(languageSetting: string | null): typeof i18n {
 
 /** Complete when it returns; null or an empty text lets the device decide again. */
 export function changeLanguage(languageSetting: string | null): void {
-  const language = languageSetting || deviceLanguage();
+  const language = localeFor(languageSetting);
   void i18n.changeLanguage(language);
   setDateLocale(language);
 }

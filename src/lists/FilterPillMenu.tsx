@@ -5,6 +5,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } fr
 import { scheduleOnRN } from 'react-native-worklets';
 import { extraStyle } from '../daylist/styleExtras';
 import type { List } from '../db/records';
+import { callKeyboard } from '../platform/callKeyboard';
 import { listDisplayName } from '../store/listNames';
 import { useIsResourceShared, useIsSharedWithMe, useIsViewerResource } from '../store/useSharingRights';
 import { SHEET_HOST } from '../ui/BottomSheet';
@@ -51,6 +52,9 @@ import {
   sortChoicesFor,
 } from './pillMenuRules';
 import type { ListFilter } from './slidingIndicator';
+
+/** Lead to a sheet whose field takes the focus. */
+const BEGIN_WITH_NAME = [PILL_MENU_RENAME, PILL_MENU_ADD_AFTER];
 
 const BACKDROP_IN_MS = 120;
 const CLOSE_MS = 110;
@@ -196,6 +200,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
               onSort={() => turnTo('sort')}
               onChoose={(action) => {
                 hapticImpact('light');
+                if (BEGIN_WITH_NAME.includes(action)) callKeyboard();
                 close(() => onAction(filter as List, action));
               }}
             />

@@ -7,7 +7,7 @@ import { emptyDoc } from './noteDoc';
 import { NOTE_SAVE_DEBOUNCE_MS, NOTE_SAVE_LONGEST_MS, NoteSaver, removeIfBlank } from './noteSaver';
 
 const DAY = '2026-12-22';
-const ref = { noteId: 'n', dateString: DAY };
+const ref = { noteId: 'n', copyId: 'own' };
 let app: TestApp;
 let binding: NoteYDocBinding;
 let saver: NoteSaver;

@@ -1,6 +1,9 @@
+import { noteEditOf } from '../db/refusedRows';
 import { getState, getStore } from '../store/access';
 import { removeNote, updateNoteBody, updateNoteTitle } from '../store/notesSlice';
 import { findLiveNote } from '../store/rowReveal';
+import { selectIsViewerForItem } from '../store/sharingRights';
+import { keepOwnWords } from '../sync/ownWords';
 import type { NoteYDocBinding } from './noteBinding';
 import { isBlankNoteBody, type NoteDoc } from './noteDoc';
 import { fromHtml } from './noteHtml';
@@ -18,7 +21,8 @@ export class NoteSaver {
   private limit: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    private readonly ref: { noteId: string; dateString: string },
+    /** `copyId`: where the words stay with their writer, should others take the note away meanwhile. */
+    private readonly ref: { noteId: string; copyId: string },
     private readonly isViewer: boolean,
     private readonly body: () => NoteYDocBinding | null | undefined,
   ) {}
@@ -52,15 +56,25 @@ export class NoteSaver {
     const { title, bodyEdited } = this;
     this.title = null;
     this.bodyEdited = false;
-    const dispatch = getStore()?.dispatch;
-    if (this.isViewer || !dispatch) return;
+    const store = getStore();
+    if (this.isViewer || !store) return;
 
-    const note = findLiveNote(getState(), this.ref.noteId);
-    const place = { id: this.ref.noteId, dateString: note?.dateString ?? this.ref.dateString };
-    if (title !== null && title !== (note?.title ?? '')) dispatch(updateNoteTitle({ ...place, title }));
+    const { noteId: id, copyId } = this.ref;
+    const find = () => findLiveNote(getState(), id);
+    const note = find();
     const binding = bodyEdited ? this.body() : null;
-    const body = binding?.toHtml();
-    if (binding && body !== note?.body) dispatch(updateNoteBody({ ...place, body, bodyCrdt: binding.encodedState() }));
+    const html = binding?.toHtml();
+    const body = binding && html !== note?.body && { body: html, bodyCrdt: binding.encodedState() };
+    const isRenamed = title !== null && title !== note?.title;
+    if (!body && !isRenamed) return;
+    if (!note || selectIsViewerForItem(getState(), { ...note, _kind: 'note' })) {
+      void keepOwnWords(store, 'note', id, copyId, { ...(isRenamed && { title }), ...body });
+      return;
+    }
+    const place = { id, dateString: note.dateString };
+    if (isRenamed) store.dispatch(updateNoteTitle({ ...place, title }));
+    if (body) store.dispatch(updateNoteBody({ ...place, ...body }));
+    if (note.ownerId) void noteEditOf(id, copyId, find()!.updatedDate);
   };
 }
 

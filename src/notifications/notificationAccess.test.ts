@@ -32,6 +32,15 @@ test('who has not decided is asked once, whoever asks at the same time', async (
   expect(asked(device)).toBe(1);
 });
 
+test('who never saw the question, or left it open, hears it again', async () => {
+  const device = await startOn();
+  device.act.setNotificationPermission('undetermined');
+  const ask = vi.spyOn(device.utils, 'requestNotificationPermission').mockResolvedValueOnce(false);
+  expect(await access.askForNotificationsInContext()).toBe(false);
+  expect(await access.askForNotificationsInContext()).toBe(true);
+  expect(ask).toHaveBeenCalledTimes(2);
+});
+
 test('who has refused is left in peace; what could not be read is asked for again', async () => {
   const device = await startOn();
   device.act.setNotificationPermission('broken' as never);

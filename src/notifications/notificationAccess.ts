@@ -37,19 +37,20 @@ export function getNotificationPermission(): Promise<NotificationPermission | nu
   );
 }
 
-/** Whether the user has decided, or been asked, since the app started. */
+/** Whether the user has decided. */
 let settled = false;
 let asking: Promise<boolean> | null = null;
 
 async function askForNotifications(): Promise<boolean> {
   const permission = await getNotificationPermission();
-  if (!permission) return false;
-  settled = true;
-  if (permission !== NOTIFICATIONS_UNDETERMINED) return false;
-  return (await answerOf(() => device().utils.requestNotificationPermission(), [true])) === true;
+  if (permission === NOTIFICATIONS_UNDETERMINED)
+    // A browser may refuse to show the question, for instance long after a touch. The user then still has to hear it.
+    return (await answerOf(() => device().utils.requestNotificationPermission(), [true])) === true;
+  settled = permission !== null;
+  return false;
 }
 
-/** Shows the system's question once in a run of the app, to who has not answered it yet; true when it was granted now. */
+/** Shows the system's question to who has not answered it yet; true when it was granted now. */
 export async function askForNotificationsInContext(): Promise<boolean> {
   if (settled && !asking) return false;
   asking ??= askForNotifications().finally(() => {

@@ -18,7 +18,9 @@ const TODAY = '2026-12-23';
 const t = i18n.t;
 
 beforeEach(() => {
-  provideDevice(nodeDevice());
+  const phone = nodeDevice();
+  phone.act.setLocale({ languageTags: ['en-US'] });
+  provideDevice(phone);
   initI18n('en');
 });
 

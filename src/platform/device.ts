@@ -69,6 +69,8 @@ export interface Device {
   noteEditor?: NoteEditorView;
   /** Where its code is not there from the start: `noteEditor` is there once this has ended. */
   loadNoteEditor?(): Promise<unknown>;
+  /** For an app whose code is fetched: starts what is served now, on the same screen. Does nothing without a network. */
+  startAnew?(): Promise<void>;
   wheel?: Wheel;
   yearView?: NativeYearView;
   videoView?: VideoView;

@@ -38,6 +38,8 @@ export interface Keyboard {
   listen(events: KeyboardEvents): Subscription;
   /** The field that has it loses the focus. */
   dismiss(): void;
+  /** Only where a keyboard comes for nothing but a touch, and not for a field that takes the focus later. */
+  call?(): void;
   /** The tag by which events name a text field, given its view; 0 for none. */
   tagOf(field: unknown): number;
   /** Only where the keyboard does not find the text fields by itself. */

@@ -44,7 +44,7 @@ export interface AlertRequest {
   message?: string;
   /** One "OK" when left out. */
   buttons?: AlertButton[];
-  /** Whether a tap outside, or the back button, closes it. */
+  /** Whether a tap outside, or the back button, closes it. Left out, that button presses "Cancel" where there is one. */
   cancelable?: boolean;
   onDismiss?(): void;
 }

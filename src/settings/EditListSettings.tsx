@@ -7,6 +7,7 @@ import type { List } from '../db/records';
 import { useDeleteListFlow } from '../lists/deleteOrLeave';
 import { ListEditSheet, type ListEdits } from '../lists/ListEditSheet';
 import { newListAfter, pickPlaceholder } from '../lists/newList';
+import { callKeyboard } from '../platform/callKeyboard';
 import { getState, getStore } from '../store/access';
 import { listDisplayName } from '../store/listNames';
 import { addList, commitListOrderWrites, updateList } from '../store/listsSlice';
@@ -66,6 +67,7 @@ export function EditListSettings() {
     const { lists } = getState().lists;
     if (lists.length >= MAX_LISTS) return;
     setPlaceholder(pickPlaceholder());
+    callKeyboard();
     setEdit({ list: newListAfter(null, lists), isNew: true });
   };
   const onSave = (id: string, edits: Partial<ListEdits>) => {

@@ -82,7 +82,7 @@ export function SettingsRow(props: SettingsRowProps) {
           {badge}
           {onSwitch && (
             // The row itself is the switch for keys and screen readers.
-            <View aria-hidden>
+            <View aria-hidden style={styles.toggle}>
               <Toggle value={!!isOn} onValueChange={(on) => act(() => onSwitch(on))()} />
             </View>
           )}
@@ -113,4 +113,5 @@ const styles = StyleSheet.create({
   label: { flexShrink: 1, paddingVertical: 6 },
   right: { flexShrink: 0, maxWidth: '60%' },
   value: { flexShrink: 1, marginLeft: 12, textAlign: 'right' },
+  toggle: { marginLeft: 12 },
 });

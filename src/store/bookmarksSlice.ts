@@ -24,8 +24,6 @@ export interface NewBookmark extends RowRef {
   label?: string;
   listId?: string | null;
   sortKey?: string | null;
-  /** Now, unless it takes the place of another one. */
-  createdDate?: string;
 }
 
 const initialState: BookmarksState = { bookmarks: keyed() };
@@ -66,7 +64,7 @@ export const bookmarkSlice = createSlice({
         listId: payload.listId ?? null,
         sortKey: typeof payload.sortKey === 'string' ? payload.sortKey : keyAfterAll(bucket),
         sortKeyUpdatedAt: now,
-        createdDate: payload.createdDate ?? now,
+        createdDate: now,
         updatedDate: now,
       });
     },

@@ -12,7 +12,7 @@ import { restoreTask, updateTask } from './tasksSlice';
 // row itself. So whoever acts from an edit reads the row here, and writes no more than what was changed in the edit.
 
 /** The first row of the copy's kind that is the one looked for, on whatever day. */
-export function findRowLike(
+function findRowLike(
   { tasks, notes, bookmarks }: RootState,
   copy: { _kind?: string },
   isIt: (row: SessionRow) => boolean,

@@ -30,8 +30,6 @@ export interface NewNote extends RowRef {
   sortKey?: string | null;
   newTaskPosition?: NewTaskPosition;
   bodyCrdt?: string | null;
-  /** Now, unless it takes the place of another one. */
-  createdDate?: string;
 }
 
 const initialState: NotesState = { notes: keyed() };
@@ -82,7 +80,7 @@ export const noteSlice = createSlice({
         dateStringUpdatedAt: null,
         bodyCrdt: payload.bodyCrdt || null,
         bodyCrdtUpdatedAt: payload.bodyCrdt ? now : null,
-        createdDate: payload.createdDate ?? now,
+        createdDate: now,
         updatedDate: now,
       };
       if (atStart) bucket.unshift(note);

@@ -1,7 +1,7 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { Dimensions } from 'react-native';
 import type { Bookmark, List, Note, Task } from '../db/records';
-import { getCurrentDateTimeString } from '../lib/dates';
+import { newId } from '../lib/ids';
 import { keyed } from '../lib/keyed';
 import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { setLists } from './listsSlice';
@@ -14,8 +14,8 @@ export type TempTask = Partial<Omit<Task & Note & Bookmark, 'deletedAt'>> & {
   type?: 'draft' | 'edit';
   /** The row's text from before the edit. */
   originalText?: string;
-  /** When the edit began. */
-  begunAt?: string;
+  /** Of the row in which the user keeps what is written in the edit, should its owners not take it. */
+  ownId?: string;
   /** The edited row as it was last seen, when others have taken it away since. */
   gone?: SessionRow | null;
   _kind?: string;
@@ -170,7 +170,7 @@ export const sessionSlice = createSlice({
       if (!editSessionOf(state))
         state.parkedDraft = state.tempTask.type === 'draft' ? { tempTask: state.tempTask } : null;
       Object.assign(state, editSessionFieldsFor(item));
-      state.tempTask.begunAt = getCurrentDateTimeString();
+      state.tempTask.ownId = newId();
     },
 
     /** After a draft the temporary task stays: the next opening of the composer finds it again. */

@@ -1,6 +1,7 @@
 import { createSelector, createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { EMPTY_ASSIGNEES, normalizeAssigneeIds, sameAssigneeIds } from '../db/assignees';
 import type { DayBuckets, NewTaskPosition, Task } from '../db/records';
+import { clockedFields } from '../db/rowChanges';
 import { stampAfter } from '../db/values';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { keyed } from '../lib/keyed';
@@ -34,8 +35,6 @@ export interface NewTask extends RowRef {
   newTaskPosition?: NewTaskPosition;
   assigneeUserIds?: readonly string[] | null;
   firstDueDate?: string | null;
-  /** That of the row whose words it goes on with. */
-  createdDate?: string;
 }
 
 /** Callers pass the task's whole set of editable fields: one that is left out is emptied. */
@@ -54,9 +53,6 @@ export interface ListTasks {
   listId: string;
   tasks: readonly Task[];
 }
-
-/** What has no stamp of its own and follows the row's clock, beside the day. */
-const OWN_FIELDS = ['text', 'time', 'listId', 'scheduleOptionId'] as const;
 
 const initialState: TasksState = { tasks: keyed() };
 
@@ -81,7 +77,7 @@ export const taskSlice = createSlice({
       const task: Task = {
         id: payload.id,
         text: payload.text,
-        createdDate: payload.createdDate ?? now,
+        createdDate: now,
         updatedDate: now,
         dateString: payload.dateString,
         firstDueDate: payload.firstDueDate || payload.dateString,
@@ -131,7 +127,8 @@ export const taskSlice = createSlice({
 
       const { newDateString } = payload;
       const isMoved = !!newDateString && newDateString !== payload.dateString;
-      if (isMoved || OWN_FIELDS.some((field) => (before[field] ?? null) !== (task[field] ?? null)))
+      const fields = clockedFields('task') as Array<keyof Task>;
+      if (isMoved || fields.some((field) => (before[field] ?? null) !== (task[field] ?? null)))
         task.updatedDate = stamp;
       if (!isMoved) return;
       takeFromDay(state.tasks, payload);

@@ -13,6 +13,7 @@ import type { Task } from '../db/records';
 import { generateDay } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { openBody } from '../notes/noteBinding';
+import { NoteSaver } from '../notes/noteSaver';
 import { selectViewableUnseenRows } from '../notifications/newRows';
 import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
@@ -84,6 +85,22 @@ test('the phone on which a shared row was written or edited names its user', asy
   expect(await phone.unsent()).toBe(0);
 });
 
+test.each(['as it was', 'ticked'])(
+  'so does the one on which a row was added whose answer got lost (%s)',
+  async (later) => {
+    const { id: self } = phone.getState().auth.user!;
+    const task = { id: newId(), dateString: TODAY, text: 'New', listId };
+    const lost = { path: '/sync/push', afterwards: true, drop: true };
+    await request(service.port, 'POST', '/__test/answers', { answers: [lost] });
+    phone.dispatch({ type: 'tasks/addTask', payload: task });
+    await phone.syncNow('push');
+    if (later === 'ticked') phone.dispatch({ type: 'tasks/setTaskCompleted', payload: { ...task, completed: true } });
+    await phone.syncNow('push');
+    expect(await phone.row('tasks', task.id)).toMatchObject({ ownerId: owner.user.id, authorUserId: self });
+    expect(await phone.unsent()).toBe(0);
+  },
+);
+
 test('a member edits, may only look from then on, and is removed', async () => {
   edit('Edited by a member');
   await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }));
@@ -134,7 +151,8 @@ test.each([
     const ref = { id: newId(), dateString: TODAY };
     const rows = () => {
       const { notes, bookmarks } = phone.getState();
-      return [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+      const all = [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+      return all.toSorted((one, other) => Number(!one.listId) - Number(!other.listId));
     };
     phone.dispatch({ type: add, payload: { ...ref, [field]: 'Ours', listId } });
     await vi.waitFor(() => expect(rows()[0]?.ownerId).toBeTruthy());
@@ -169,6 +187,23 @@ test('the copy of an earlier time at which the right had ended is left alone', a
     await setRole('editor');
   }
   expect(texts()).toEqual(['First', 'Second', 'Theirs']);
+});
+
+test('a right that ends three times during one edit leaves one copy', async () => {
+  const { getState } = phone;
+  phone.dispatch(beginEdit({ item: sharedTask()! }));
+  phone.stop();
+  for (const text of ['One', 'One two', 'One two three']) {
+    saveWords(phone.store, getState().nonPersistent.tempTask, text);
+    await owner.call('PATCH', member(), { role: 'viewer' });
+    await phone.syncNow('both');
+    await vi.waitFor(() => expect(sharedTask()?.text).toBe('Theirs'));
+    await owner.call('PATCH', member(), { role: 'editor' });
+    await refetchSharingState();
+    await vi.waitFor(() => expect(getState().sharing.roleByResourceId[listId]).toBe('editor'));
+  }
+  const own = await phone.rows('SELECT text FROM tasks WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(own).toEqual([{ text: 'One two three' }]);
 });
 
 test('words of an edit that were on their way when the right ended are kept once', async () => {
@@ -390,31 +425,94 @@ test.each([
   expect(toasts).toEqual(['You can no longer write in “Home”']);
 });
 
-test.each([
-  { written: 'title', right: 'is to view only', end: (path: string) => owner.call('PATCH', path, { role: 'viewer' }) },
-  { written: 'text', right: 'has ended', end: (path: string) => owner.call('DELETE', path) },
-])('the $written that was written offline in a note of others whose right $right stays', async ({ written, end }) => {
+/** The owner lets the member into a note by itself. Gives the row, and the way to that right. */
+async function shareNote(changed: object = {}) {
   const id = newId();
   const at = new Date().toISOString();
-  const row = { id, dateString: TODAY, title: 'Plan', body: '<p>one</p>', createdDate: at, updatedDate: at };
+  const row = {
+    id,
+    dateString: TODAY,
+    title: 'Plan',
+    body: '<p>one</p>',
+    createdDate: at,
+    updatedDate: at,
+    ...changed,
+  };
   await owner.push(changeOf('note', id, 'insert', row));
   const { data } = await owner.call('POST', '/shares', { resourceType: 'note', resourceId: id });
   const member = await TestDevice.signIn(service.port, `member${people}`);
   const members = `/shares/${data.share.id}/members`;
   const invited = await owner.call('POST', members, { userId: member.user.id, role: 'editor' });
   await member.call('POST', `/shares/invites/${invited.data.id}/accept`);
-  const notes = () => phone.getState().notes.notes[TODAY] ?? [];
-  await vi.waitFor(() => expect(notes()).toMatchObject([{ id }]));
+  await vi.waitFor(() => expect(phone.getState().notes.notes[TODAY]).toMatchObject([{ id }]));
+  return { row, right: `${members}/${invited.data.id}` };
+}
+
+test('a note that lies in a list of its owner’s own is filed under one that both have', async () => {
+  const ownersOwn = newId();
+  await owner.push(changeOf('list', ownersOwn, 'insert', { list: 'Private', color: '#7BA5FF', sortKey: 'a6' }));
+  const { row } = await shareNote({ listId: ownersOwn });
+  expect(await phone.row('notes', row.id)).toMatchObject({ listId: null });
+  phone.dispatch({ type: 'notes/updateNoteTitle', payload: { ...row, title: 'Our plan' } });
+  await phone.syncNow('both');
+  const ownersNote = async () => (await owner.pull()).find(({ entityId }) => entityId === row.id)?.payload;
+  expect(await ownersNote()).toMatchObject({ title: 'Our plan', listId: ownersOwn });
+  phone.dispatch({ type: 'notes/moveNote', payload: { ...row, listId } });
+  await phone.syncNow('both');
+  expect(await phone.unsent()).toBe(0);
+  expect(await ownersNote()).toMatchObject({ listId });
+  expect(await phone.row('notes', row.id)).toMatchObject({ listId });
+});
+
+test.each([
+  { written: 'title', right: 'is to view only', end: (path: string) => owner.call('PATCH', path, { role: 'viewer' }) },
+  { written: 'text', right: 'has ended', end: (path: string) => owner.call('DELETE', path) },
+])('the $written that was written offline in a note of others whose right $right stays', async ({ written, end }) => {
+  const { row, right } = await shareNote();
   phone.stop();
   if (written === 'title') phone.dispatch({ type: 'notes/updateNoteTitle', payload: { ...row, title: 'Mine' } });
   else phone.dispatch({ type: 'notes/updateNoteBody', payload: { ...row, body: '<p>Mine</p>', bodyCrdt: '' } });
-  await end(`${members}/${invited.data.id}`);
+  await end(right);
   await phone.syncNow('both');
 
   const own = await phone.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
   expect(own).toEqual([
     written === 'title' ? { title: 'Mine', body: row.body } : { title: 'Plan', body: '<p>Mine</p>' },
   ]);
+});
+
+test.each([
+  { right: 'is to view only', end: (path: string) => owner.call('PATCH', path, { role: 'viewer' }) },
+  { right: 'has ended', end: (path: string) => owner.call('DELETE', path) },
+])('the last words in an open note whose right $right are in a copy of it', async ({ end }) => {
+  const { row, right } = await shareNote();
+  const binding = openBody(null, row.body);
+  const saver = new NoteSaver({ noteId: row.id, copyId: newId() }, false, () => binding);
+  const write = (html: string) => {
+    binding.applyHtml(html);
+    saver.editBody();
+  };
+  phone.stop();
+  write('<p>one two</p>');
+  saver.flush();
+  await end(right);
+  await phone.syncNow('both');
+  write('<p>one two three</p>');
+  await refetchSharingState();
+  saver.flush();
+  const own = () => phone.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(await own()).toEqual([{ title: 'Plan', body: '<p>one two three</p>' }]);
+});
+
+test('the title typed into a note that was shared by itself stays when its writer may only look', async () => {
+  const { row, right } = await shareNote();
+  const { getState } = phone;
+  phone.dispatch(beginEdit({ item: { ...getState().notes.notes[TODAY][0], _kind: 'note' } }));
+  await owner.call('PATCH', right, { role: 'viewer' });
+  await vi.waitFor(() => expect(getState().sharing.roleByResourceId[row.id]).toBe('viewer'));
+  saveWords(phone.store, getState().nonPersistent.tempTask, 'Our plan');
+  const own = await phone.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
+  expect(own).toEqual([{ title: 'Our plan', body: row.body }]);
 });
 
 test('the pictures of a note of others go with what was written there too late, also to other phones', async () => {

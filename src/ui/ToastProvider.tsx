@@ -75,7 +75,7 @@ export function ToastProvider({
     };
   }, [queue]);
 
-  const { record, visible, revision } = useSyncExternalStore(queue.subscribe, queue.shown);
+  const { record, visible, revision, hasFocus } = useSyncExternalStore(queue.subscribe, queue.shown);
   const reduceMotion = useReduceMotion();
   const summary = record?.kind === 'card' ? record.summary : undefined;
 
@@ -99,7 +99,7 @@ export function ToastProvider({
         title={record?.title ?? ''}
         message={record?.message ?? ''}
         duration={record?.duration ?? TOAST_DURATION_MS}
-        autoDismiss={record?.autoDismiss ?? true}
+        autoDismiss={!hasFocus && (record?.autoDismiss ?? true)}
         enableSwipeDismiss={record?.enableSwipeDismiss ?? true}
         accentColor={summary ? palette.accentInk : record?.accentColor}
         surfaceColor={palette.surface}
@@ -111,6 +111,7 @@ export function ToastProvider({
         onToastDismiss={queue.dismissed}
         onToastPress={queue.pressed}
         onToastActionPress={queue.actionPressed}
+        onToastFocusChange={queue.focusChanged}
       />
     </ToastContext.Provider>
   );

@@ -31,3 +31,6 @@ export const COVERED = { dataSet: { covered: 1 } } as object;
 
 /** Properties for a view over everything, while a layer is on its way: a touch there is for what that will bring. */
 export const AWAITING = { dataSet: { awaiting: 1 } } as object;
+
+/** Properties for a control that will soon be gone: the tab key reaches it next. */
+export const PASSING = { dataSet: { passing: 1 } } as object;

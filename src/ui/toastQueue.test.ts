@@ -21,12 +21,12 @@ function openToasts(settings: ToastSettings = {}) {
   const stay = new ToastStay({ onLeave: () => EXIT_MS, onGone: gone });
   let revision = 0;
   queue.subscribe(() => {
-    const { record, visible, revision: now } = queue.shown();
+    const { record, visible, revision: now, hasFocus } = queue.shown();
     if (!visible) stay.leave('up');
     else if (now !== revision) {
       revision = now;
       seen.push(record!.title!);
-      stay.show(record!.autoDismiss === false ? 0 : (record!.duration ?? 3000));
+      stay.show(record!.autoDismiss === false || hasFocus ? 0 : (record!.duration ?? 3000));
     }
   });
   const onScreen = () => (queue.shown().visible ? queue.shown().record!.title : null);
@@ -160,6 +160,29 @@ test('an action leaves the toast up only when it says so', () => {
   expect(onPress).toHaveBeenCalledTimes(2);
   wait(EXIT_MS);
   expect(queue.shown().record).toBeNull();
+});
+
+test('a toast stays while it has the focus, and then gets its time again', () => {
+  const { toast, queue, wait, onScreen } = openToasts();
+  toast.info('undo', { id: 'undo' });
+  toast.info('next');
+  wait(2900);
+  queue.focusChanged(true);
+  wait(60_000);
+  expect([onScreen(), toast.isLive('undo')]).toEqual(['undo', true]);
+
+  queue.focusChanged(false);
+  wait(2900);
+  expect(onScreen()).toBe('undo');
+  wait(100 + EXIT_MS + 50);
+  expect(onScreen()).toBe('next');
+  // What has gone with the focus does not tell of its loss.
+  queue.focusChanged(true);
+  toast.dismiss();
+  wait(EXIT_MS + 50);
+  toast.info('last');
+  wait(3000 + EXIT_MS);
+  expect(onScreen()).toBeNull();
 });
 
 test('a callback that fails does not hold up the next toast', () => {

@@ -25,6 +25,8 @@ export interface ShownToast {
   record: ToastRecord | null;
   visible: boolean;
   revision: number;
+  /** It stays for as long, and then gets its time again. */
+  hasFocus: boolean;
 }
 
 export interface ToastQueue {
@@ -33,6 +35,7 @@ export interface ToastQueue {
   dismissed(): void;
   pressed(): void;
   actionPressed(): void;
+  focusChanged(hasFocus: boolean): void;
   shown(): ShownToast;
   subscribe(listener: () => void): () => void;
   /** Stops the timers. */
@@ -44,7 +47,7 @@ const asRecord = (message: string | ToastRecord | undefined): ToastRecord =>
 
 /** One toast on the screen, the others in their order behind it. */
 export function createToastQueue(settings: () => ToastSettings, announce: (text: string) => void): ToastQueue {
-  let shown: ShownToast = { record: null, visible: false, revision: 0 };
+  let shown: ShownToast = { record: null, visible: false, revision: 0, hasFocus: false };
   let waiting: ToastRecord[] = [];
   let isActive = false;
   let isHiding = false;
@@ -67,7 +70,7 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
   // The view itself takes the toast away. This only tells, once it has, that the time had run out.
   function startTimeOut({ autoDismiss = true, duration = TOAST_DURATION_MS }: ToastRecord): void {
     stopTimeOut();
-    if (autoDismiss && duration > 0) {
+    if (autoDismiss && duration > 0 && !shown.hasFocus) {
       timeOut = setTimeout(() => {
         isTimedOut = true;
       }, duration);
@@ -82,8 +85,8 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
   function present(record: ToastRecord): void {
     isActive = true;
     isHiding = false;
+    draw({ record, visible: true, revision: shown.revision + 1, hasFocus: false });
     startTimeOut(record);
-    draw({ record, visible: true, revision: shown.revision + 1 });
     announceRecord(record);
     record.onShow?.();
   }
@@ -227,6 +230,13 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
     actionPressed() {
       const action = isHiding ? null : shown.record?.action;
       if (action && action.onPress() !== 'keep') hide();
+    },
+
+    focusChanged(hasFocus) {
+      const { record, revision } = shown;
+      if (!record || isHiding) return;
+      draw({ hasFocus, revision: revision + 1 });
+      startTimeOut(record);
     },
 
     shown: () => shown,

@@ -153,6 +153,8 @@ interface PhoneChoices {
   args?: string[];
   /** Without it the browser is a desk's. */
   hasTouch?: boolean;
+  /** Whether a page that is left comes back as it was, which only the whole browser can do. */
+  keepsPages?: boolean;
   /** What its clock shows at first, as a date. */
   now?: string;
 }
@@ -160,9 +162,11 @@ interface PhoneChoices {
 /** Phones that have been closed, by what they were started with. Their browsers run until this process ends. */
 const closedPhones = new Map<string, Phone[]>();
 
-export async function startPhone({ profile, args = [], hasTouch = true, now }: PhoneChoices = {}): Promise<Phone> {
-  const kind = JSON.stringify([needsAll, args, hasTouch, !!now]);
-  const phone = (!profile && closedPhones.get(kind)?.pop()) || (await startBrowser({ profile, args, hasTouch }, kind));
+export async function startPhone(choices: PhoneChoices = {}): Promise<Phone> {
+  const { profile, args = [], hasTouch = true, keepsPages, now } = choices;
+  const kind = JSON.stringify([needsAll, args, hasTouch, keepsPages, !!now]);
+  const phone =
+    (!profile && closedPhones.get(kind)?.pop()) || (await startBrowser({ profile, args, hasTouch, keepsPages }, kind));
   if (now) {
     const { clock } = phone.context;
     await clock.install({ time: new Date(now) });
@@ -185,9 +189,10 @@ function lookAtMoreFrames(page: Page): void {
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
-  const { profile = newProfile(), args, hasTouch } = choices;
+  const { profile = newProfile(), args, hasTouch, keepsPages } = choices;
   const context = await chromium.launchPersistentContext(profile, {
-    executablePath: needsAll || args.length ? CHROMIUM : LIGHT_CHROMIUM,
+    executablePath: needsAll || keepsPages || args.length ? CHROMIUM : LIGHT_CHROMIUM,
+    ignoreDefaultArgs: keepsPages && ['--disable-back-forward-cache'],
     chromiumSandbox: process.getuid?.() !== 0,
     viewport: PHONE,
     hasTouch,

@@ -167,13 +167,15 @@ test.each(LISTS)(
       await page.keyboard.press('Space');
     }
     const greeting = page.getByRole('status', { name: 'all clear. 3 tasks done today' });
-    await greeting.waitFor();
+    /** At rest its mark stands alone. */
+    const sparks = () => greeting.evaluate((block) => block.firstElementChild!.childElementCount);
+    expect(await sparks()).toBeGreaterThan(1);
 
     await page.getByText('Undo').tap();
     await row(page, titles[2]).waitFor();
     await greeting.waitFor({ state: 'detached' });
     await box(page, titles[2]).tap();
-    await greeting.waitFor();
+    expect(await sparks()).toBeGreaterThan(1);
   },
 );
 

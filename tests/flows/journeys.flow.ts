@@ -17,7 +17,7 @@ test.each([
 
   for (const day of ['26', '24']) {
     await page
-      .getByRole('button', { name: `Dec ${day}`, exact: true })
+      .getByRole('button', { name: `${day} Dec`, exact: true })
       .first()
       .tap();
     await soon(() => rowsShown(page)).toEqual([day]);

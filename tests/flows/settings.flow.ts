@@ -339,7 +339,7 @@ test('every row of the settings leads somewhere, and the debug menu, which shows
     ['Theme', 'Appearance'],
     ['Language', 'Lietuvių'],
     ['First day of the week', 'Select weekday'],
-    ['Date format', /, 20\d\d$/],
+    ['Date format', /^\d+ \w+ 20\d\d$/],
     ['Lists', 'Add new list'],
     ['Open on', 'Groceries'],
     ['Schedule options', 'Add new preset'],

@@ -98,6 +98,22 @@ test('a note whose code does not arrive opens once it does', async () => {
   await page.getByRole('textbox', { name: 'Note' }).waitFor();
 });
 
+test('a note whose code a newer build has replaced opens after a new start, and the draft stays', async () => {
+  const page = await openNewHome();
+  await askNetwork(page);
+  await composer(page).fill('Half a thought');
+  await dispatch(page, 'notes/addNote', { id: 'plans', dateString: TODAY, title: 'Plans' });
+  const address = '**/assets/NoteEditorScreen-*.js';
+  await page.route(address, (route) => route.fulfill({ status: 404 }));
+  await showScreen(page, 'NoteEditor', { noteId: 'plans', dateString: TODAY });
+  // The page that is fetched now names files that are there.
+  page.once('framenavigated', () => page.unroute(address));
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByRole('textbox', { name: 'Note' }).waitFor();
+  await page.goBack();
+  await expect.poll(() => composer(page).inputValue()).toBe('Half a thought');
+});
+
 test('an answer that breaks off fails as a request without a network does', async () => {
   const line = createServer((_request, answer) => {
     answer.setHeader('access-control-allow-origin', '*');

@@ -12,7 +12,7 @@ const server = flowServer();
 const TILES = ['Camera', 'Gallery', 'Attach', 'New note', 'Bookmark', 'New list', 'Done'];
 const BAR_BUTTONS = ['Bold', 'Highlight', 'Code block', 'Add photo', 'Take photo', 'Attach file'];
 const dayButton = (page: Page, day: Date) =>
-  button(page, day.toLocaleDateString('en-US', { day: 'numeric', month: 'short' }))
+  button(page, day.toLocaleDateString('en-GB', { day: 'numeric', month: 'short' }))
     .locator('visible=true')
     .first();
 

@@ -1,7 +1,7 @@
 import type { RefObject } from 'react';
 import { isAllClear } from '../../daylist/allClear';
 import type { DayRow } from '../../daylist/dayRow';
-import { AIMED_BEFORE_MS } from '../../daylist/rowStage';
+import { AIMED_BEFORE_MS } from '../../daylist/stoodPlaces';
 import { ROW_HEIGHT } from '../../ui/uiConstants';
 import type { VisualState } from './exitTargets';
 

@@ -1,0 +1,51 @@
+const PASSING = '[data-passing]';
+
+/** What stands around it. The control itself stays when this becomes another offer. */
+const offerOf = (control: Element) => control.parentElement?.textContent ?? '';
+
+/**
+ * What a toast offers is soon gone: the tab key reaches it next, wherever it is, and then goes on from there. So does the
+ * focus when the toast leaves.
+ */
+export function reachPassingControls(): void {
+  const passed = new WeakMap<Element, string>();
+  let control: HTMLElement | null = null;
+  let origin: HTMLElement | null = null;
+  const goBack = () => origin?.focus({ preventScroll: true });
+
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Tab') return;
+      const active = document.activeElement as HTMLElement;
+      if (active === control) {
+        // The browser takes its step from where the focus is by then.
+        goBack();
+        if (event.shiftKey) event.preventDefault();
+        return;
+      }
+      const next = document.querySelector<HTMLElement>(PASSING);
+      if (!next || event.shiftKey || passed.get(next) === offerOf(next)) return;
+      event.preventDefault();
+      passed.set(next, offerOf(next));
+      [control, origin] = [next, active];
+      next.focus({ preventScroll: true });
+    },
+    true,
+  );
+  document.addEventListener('focusout', ({ target, relatedTarget }) => {
+    if (target !== control || relatedTarget) return;
+    // What is taken out of the page loses the focus right before.
+    setTimeout(() => {
+      if (!control?.isConnected && document.activeElement === document.body) goBack();
+    });
+  });
+  // Elsewhere a press leaves the focus where it is, and the toast would stay for good.
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (control && document.activeElement === control && !control.contains(target as Node)) control.blur();
+    },
+    true,
+  );
+}

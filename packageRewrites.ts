@@ -1,0 +1,184 @@
+import { fileURLToPath } from 'node:url';
+import type { Plugin } from 'vite';
+
+const GESTURES = 'react-native-gesture-handler/lib/module/web';
+const ours = (path: string) => JSON.stringify(fileURLToPath(new URL(path, import.meta.url)));
+
+/** By the file of a package: steps that stand in it, and what takes their place. */
+type Rewrites = Record<string, Record<string, string>>;
+
+const REWRITES: Rewrites[] = [
+  // The navigation hears of links from the device, as on a phone, and leaves the page's address and history alone.
+  {
+    '@react-navigation/native/lib/module/NavigationContainer.js': {
+      "'./useLinking'": "'./useLinking.native.js'",
+    },
+  },
+
+  // For every pointer event the gesture package asks for computed styles, which makes the browser settle all styles first:
+  // of all elements above, to undo rotations, and of its own wrappers. Nothing here is rotated where a finger moves, and
+  // the wrappers say what they are in their own style.
+  {
+    [`${GESTURES}/utils.js`]: {
+      'getViewLinearTransform(transformedView)': 'null',
+      "|| getComputedStyle(view).display === 'contents'": '',
+    },
+  },
+
+  // The gesture package takes a finger's speed from three reports at least, of which a flick has two. Its events bring
+  // along a better one.
+  {
+    [`${GESTURES}/tools/PointerEventManager.js`]: { 'time: event.timeStamp': '$&,\n      speed: event.speed' },
+    [`${GESTURES}/tools/PointerTracker.js`]: {
+      'velocityTracker.add(event);': '',
+      'const [velocityX, velocityY] = velocityTracker.velocity;':
+        'const { x: velocityX, y: velocityY } = event.speed ?? { x: 0, y: 0 };',
+    },
+    [`${GESTURES}/handlers/PanGestureHandler.js`]: {
+      'this.tracker.getVelocityAt(event.pointerId, event.time)': 'event.speed',
+      // A slanted swipe that leaves its row ends there, at the speed that it has.
+      'onPointerOutOfBounds(event) {': `onPointerLeave(event) {
+    this.tracker.track(event);
+    this.updateLastCoords();
+    this.updateVelocity(event.pointerId);
+    super.onPointerLeave(event);
+  }
+  $&`,
+    },
+  },
+
+  // A drag that waits for another gesture is over once the finger has gone, or scrolls. The package would begin it then,
+  // or let it wait for good, and with it whatever waits for it.
+  {
+    [`${GESTURES}/handlers/GestureHandler.js`]: {
+      'onPointerUp(event) {': '$&\n    GestureHandlerOrchestrator.instance.endWaiting(event.pointerId);',
+      'onPointerCancel(_event) {': `onPointerCancel(event) {
+    GestureHandlerOrchestrator.instance.endWaiting(event.pointerId);`,
+    },
+    [`${GESTURES}/tools/GestureHandlerOrchestrator.js`]: {
+      'isHandlerRecorded(handler) {': `endWaiting(pointerId) {
+    for (const handler of [...this.awaitingHandlers]) {
+      if (!handler.isContinuous || !handler.tracker.isTrackingPointer(pointerId)) continue;
+      handler.cancel();
+      this.dropHandler(handler);
+    }
+  }
+  $&`,
+    },
+  },
+
+  // A view also hears of fingers that come down beside it: where its controls reach further, and where the browser takes
+  // one for meant. The gesture package passes them over, and nobody else hears of them.
+  {
+    [`${GESTURES}/tools/PointerEventManager.js`]: {
+      'if (!isPointerInBounds(this.view, {': 'if (false && !isPointerInBounds(this.view, {',
+    },
+  },
+
+  // The gesture package lets fingers spread by 46 points before it takes them for a pinch, which then begins with a jolt.
+  {
+    [`${GESTURES}/detectors/ScaleGestureDetector.js`]: {
+      'this.spanSlop = DEFAULT_TOUCH_SLOP * 2': 'this.spanSlop = 8',
+    },
+    [`${GESTURES}/handlers/PinchGestureHandler.js`]: { 'spanSlop = DEFAULT_TOUCH_SLOP': 'spanSlop = 0' },
+  },
+
+  // The gesture package knows by its name that a view scrolls, and else holds every drag in it for a scroll.
+  {
+    'react-native-reanimated/lib/module/component/ScrollView.js': {
+      'export function AnimatedScrollView(': "AnimatedScrollView.displayName = 'ScrollView';\n$&",
+    },
+  },
+
+  // Tells the page of every animated style that was written, so that it can draw what moves as layers.
+  {
+    'react-native-reanimated/lib/module/ReanimatedModule/js-reanimated/index.js': {
+      'export const _updatePropsJS': `import { noteMotion } from ${ours('browser/movingLayers.ts')};\n$&`,
+      'for (const key in domStyle) {': 'if (!isAnimatedProps) noteMotion(component, domStyle);\n  $&',
+    },
+  },
+
+  // The app's views hear of their sizes from a module of ours, which measures them together.
+  {
+    'react-native-web/dist/modules/useElementLayout/index.js': {
+      'export default function': `export { default } from ${ours('browser/elementLayout.ts')};\nfunction`,
+    },
+  },
+
+  // The styles of a screen turn into the page's own at its first drawing or in spare time, not all of them at every start.
+  {
+    'react-native-web/dist/exports/StyleSheet/index.js': {
+      'var sheet = createSheet();': `import { readyInSpareTime } from ${ours('browser/spareStyles.ts')};
+$&
+var readyStyle = style => {
+  var compiledStyle = staticStyleMap.get(style) || compileAndInsertAtomic(style);
+  staticStyleMap.set(style, compiledStyle);
+  return compiledStyle;
+};
+var readyLater = readyInSpareTime(readyStyle);`,
+      'compiledStyles = compileAndInsertAtomic(styleObj)': 'readyLater(styleObj);\n        compiledStyles = null',
+      'var compiledStyle = staticStyleMap.get(style);': `$&
+      if (compiledStyle === null) compiledStyle = readyStyle(style);`,
+    },
+  },
+
+  // A phone keeps the layout of a screen that another one covers. Taken out of the page's layout, it would lose every size
+  // and every place that something in it takes or scrolls to meanwhile.
+  {
+    'react-native-screens/lib/module/components/Screen.web.js': {
+      "display: activityState !== 0 ? 'flex' : 'none'": "visibility: activityState !== 0 ? 'inherit' : 'hidden'",
+      'hidden: activityState === 0,': '',
+    },
+  },
+
+  // Marks what a screen slides in with, and the screens that are being covered or slide away, for whoever touches them.
+  {
+    '@react-navigation/stack/lib/module/views/Stack/Card.js': {
+      'needsOffscreenAlphaCompositing:': 'dataSet: { screen: 1 },\n          $&',
+    },
+    '@react-navigation/stack/lib/module/views/Stack/CardA11yWrapper.js': {
+      '"aria-hidden": !focused,': '$& dataSet: { left: focused ? null : 1 },',
+    },
+  },
+
+  // The database's package brings workers along that nothing here starts.
+  {
+    '@sqlite.org/sqlite-wasm/index.mjs': { "import './sqlite-wasm/jswasm/sqlite3-worker1-promiser.mjs';": '' },
+    '@sqlite.org/sqlite-wasm/sqlite-wasm/jswasm/sqlite3-bundler-friendly.mjs': {
+      "new URL('sqlite3-opfs-async-proxy.js', import.meta.url)": "''",
+    },
+  },
+];
+
+const files = [...new Set(REWRITES.flatMap(Object.keys))];
+
+/** Puts other steps into the code of packages, also where the dev server bundles them ahead. */
+export const rewritePackages: Plugin = {
+  name: 'tolvo-rewrite-packages',
+  transform: {
+    filter: { id: files.map((file) => new RegExp(file)) },
+    handler(code, id) {
+      for (const rewrites of REWRITES)
+        for (const [file, steps] of Object.entries(rewrites)) {
+          if (!id.includes(file)) continue;
+          for (const [step, other] of Object.entries(steps)) {
+            if (!code.includes(step)) throw new Error(`${file} does this in another way now: ${step}`);
+            code = code.replace(step, other);
+          }
+        }
+      return { code, map: null };
+    },
+  },
+};
+
+/** A package that has renamed a file fails the build, too. */
+export const missRewrites: Plugin = {
+  name: 'tolvo-miss-rewrites',
+  apply: (_config, { command, isSsrBuild }) => command === 'build' && !isSsrBuild,
+  buildEnd(error) {
+    if (error) return;
+    const built = [...this.getModuleIds()];
+    const missed = files.filter((file) => !built.some((id) => id.includes(file)));
+    if (missed.length) throw new Error(`The packages no longer have, or use, what is rewritten: ${missed.join(', ')}`);
+  },
+};

@@ -1,0 +1,30 @@
+import { ROW_HEIGHT } from '../ui/uiConstants';
+
+/** Who touches a row within this time after it began to move had aimed before. By then a closing gap has closed. */
+export const AIMED_BEFORE_MS = 300;
+
+type Tops = ReadonlyMap<string, number>;
+
+const NOWHERE: Tops = new Map();
+
+/** Where rows stood that have just moved or left, by id: a finger that comes down there had set out before. */
+export class StoodPlaces {
+  private tops = NOWHERE;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  remember(tops: Tops): void {
+    this.forget();
+    this.tops = tops;
+    this.timer = setTimeout(this.forget, AIMED_BEFORE_MS);
+  }
+
+  forget = (): void => {
+    this.tops = NOWHERE;
+    clearTimeout(this.timer);
+  };
+
+  at(y: number): { id: string; top: number } | null {
+    for (const [id, top] of this.tops) if (top <= y && y < top + ROW_HEIGHT) return { id, top };
+    return null;
+  }
+}

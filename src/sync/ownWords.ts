@@ -1,0 +1,29 @@
+import type { Columns } from '../db/fullRow';
+import { withDbTransaction } from '../db/queue';
+import { keepInCopy } from '../db/refusedRows';
+import type { DayEntity } from '../db/rowChanges';
+import type { TolvoStore } from '../store/state';
+import { tellEndedLists } from './refusals';
+import { rehydrateFromDatabase } from './rehydrate';
+import { schedulePush } from './syncEngine';
+
+/**
+ * What is written in an edit of a row of others once these do not take it any more stays with its writer, in a row under
+ * `copyId`. The screen follows.
+ */
+export async function keepOwnWords(
+  store: TolvoStore,
+  kind: DayEntity,
+  id: string,
+  copyId: string,
+  words: Columns,
+): Promise<void> {
+  try {
+    const list = await withDbTransaction(() => keepInCopy(kind, id, copyId, words));
+    if (list) tellEndedLists([list]);
+    await rehydrateFromDatabase(store);
+    schedulePush();
+  } catch (error) {
+    console.error('[ownWords] words not kept', error);
+  }
+}
