@@ -54,8 +54,9 @@ export function persistCollapsed(collapsed: boolean): void {
 
 /** A session borrows the month grid, open where it fits, and gives the calendar's fold back at its end. */
 function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): void {
-  /** The fold to which the calendar springs back at the session's end, -1 when it has. */
-  const ownFold = useSharedValue(-1);
+  const loanWasCollapsed = useSharedValue(0);
+  /** The fold that the calendar is springing back to, -1 when it rests. */
+  const loanReturning = useSharedValue(-1);
   useAnimatedReaction(
     () => ({ live: sessionSV.get(), fold: foldAboveKeyboard(keyboardRoom) }),
     ({ live, fold }, before) => {
@@ -66,20 +67,25 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
         return;
       }
       if (live) {
-        if (ownFold.get() < 0) ownFold.set(collapseProgress.get() > 0.5 ? 1 : 0);
+        loanWasCollapsed.set(loanReturning.get() >= 0 ? loanReturning.get() : collapseProgress.get() > 0.5 ? 1 : 0);
+        loanReturning.set(-1);
         if (collapseProgress.get() !== fold) collapseProgress.set(springTo(fold));
         return;
       }
+      const rest = loanWasCollapsed.get();
+      loanWasCollapsed.set(0);
+      loanReturning.set(rest);
       collapseProgress.set(
         // Also when a finger takes the calendar on its way: from then on its fold is the user's.
-        springTo(Math.max(0, ownFold.get()), () => {
-          if (!sessionSV.get()) ownFold.set(-1);
-        }),
+        springTo(rest, () => loanReturning.set(-1)),
       );
     },
   );
   useAnimatedReaction(
-    () => (ownFold.get() < 0 ? 0 : ownFold.get() - Math.min(1, collapseProgress.get())),
+    () => {
+      const rest = sessionSV.get() ? loanWasCollapsed.get() : loanReturning.get();
+      return rest < 0 ? 0 : rest - Math.min(1, collapseProgress.get());
+    },
     (way) => dayPagesWaySV.set(way * CALENDAR_COLLAPSE_DISTANCE),
   );
 }
