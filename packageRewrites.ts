@@ -131,13 +131,10 @@ var readyLater = readyInSpareTime(readyStyle);`,
     },
   },
 
-  // Marks what a screen slides in with, and the screens that are being covered or slide away, for whoever touches them.
+  // Marks what a screen slides in with, for whoever presses it on its way.
   {
     '@react-navigation/stack/lib/module/views/Stack/Card.js': {
       'needsOffscreenAlphaCompositing:': 'dataSet: { screen: 1 },\n          $&',
-    },
-    '@react-navigation/stack/lib/module/views/Stack/CardA11yWrapper.js': {
-      '"aria-hidden": !focused,': '$& dataSet: { left: focused ? null : 1 },',
     },
   },
 

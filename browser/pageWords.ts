@@ -6,7 +6,7 @@ export const PAGE_WORDS = {
     elsewhereTitle: 'Tolvo is open elsewhere',
     elsewhere: 'Only one window at a time can show your days.',
     useHere: 'Use it here',
-    silent: 'The other window does not answer. Look what it shows, then close it: your days open here at once.',
+    silent: 'The other window does not answer. See what it shows, then close it: your days open here at once.',
     noSpace: 'Your changes cannot be saved. Free some space on this device and keep this page open.',
     notStored:
       'Your changes cannot be saved: the browser no longer opens its storage. Copy what you wrote last, then restart the browser.',

@@ -1,18 +1,55 @@
 // Screens and sheets slide to their places. What lies under a finger meanwhile is not what the finger means.
 
 const SCREEN = '[data-screen]';
-/** Lies over a place while something is on its way there. */
+/** A sheet's panel tells how far below its highest place it comes to rest. */
+const SHEET = '[data-rests-at]';
+/** Lies over everything while a layer is on its way. */
 const COVER = '[data-awaiting]';
-/** So close to its place, a screen is pressed where it is seen. */
+/** So close to its place, a layer is pressed where it is seen. */
 const NEAR = 8;
 
-/** On a screen that is being covered, or slides away. It takes no touch any more (see page.css). */
-export const isLeft = (target: Element) => !!target.closest('[data-left]');
+/** On a screen that is being covered, or slides away: it still lies there, but a touch on it is for nobody. */
+export const isLeft = (target: Element) => !!target.closest(SCREEN)?.closest('[aria-hidden="true"]');
 
 /** Something else will lie here once everything is at its place. */
 export function isPassing(target: Element): boolean {
   const place = target.closest(SCREEN)?.getBoundingClientRect();
-  const isAside = !!place && Math.hypot(place.left, place.top) > NEAR;
-  // Around the screens there is nothing to press.
-  return isAside || isLeft(target) || !!target.closest(COVER) || !!target.querySelector(SCREEN);
+  return !!target.closest(COVER) || isLeft(target) || (!!place && Math.hypot(place.left, place.top) > NEAR);
+}
+
+/** The sheet or screen for which all others make way. */
+export function newestLayer(): HTMLElement | undefined {
+  const newest = (kind: string) =>
+    [...document.querySelectorAll<HTMLElement>(kind)].filter((layer) => !layer.closest('[aria-hidden="true"]')).at(-1);
+  return newest(SHEET) ?? newest(SCREEN);
+}
+
+/** How far a layer still is from its place. */
+function wayOf(layer: HTMLElement): { left: number; top: number } {
+  const { left, top } = layer.getBoundingClientRect();
+  const { restsAt } = layer.dataset;
+  return restsAt ? { left: 0, top: top - (innerHeight - layer.offsetHeight + Number(restsAt)) } : { left, top };
+}
+
+export interface Aim {
+  element: Element;
+  /** Where the finger would have to be now. */
+  x: number;
+  y: number;
+}
+
+/** What will lie at a place once everything has arrived; undefined until that has come into the window. */
+export function restingAt({ clientX, clientY }: MouseEvent): Aim | undefined {
+  const layer = newestLayer();
+  const isAwaited = !!document.elementFromPoint(clientX, clientY)?.closest(COVER);
+  if (!layer || (isAwaited && !layer.matches(SHEET))) return undefined;
+  const { left, top } = wayOf(layer);
+  const [x, y] = [clientX + left, clientY + top];
+  if (y < layer.getBoundingClientRect().top) {
+    // Beside a sheet.
+    const beside = document.elementsFromPoint(clientX, clientY).find((part) => !part.closest(COVER));
+    return beside && { element: beside, x: clientX, y: clientY };
+  }
+  const element = document.elementsFromPoint(x, y).find((part) => layer.contains(part));
+  return element && { element, x, y };
 }

@@ -1,27 +1,22 @@
-import { isLeft, isPassing } from './restingPlaces';
+import { type Aim, isLeft, isPassing, newestLayer, restingAt } from './restingPlaces';
 
 /** Nobody sees what has come in a control's place, and means it, within this time. */
 const SECOND_TAP_MS = 300;
 /** From lifting a finger to the next touch. Less than the above: who pauses for 300 ms counts, however roughly he is timed. */
-const IN_ONE_GO_MS = 200;
+const BY_HEART_MS = 250;
 const FINGERTIP = 24;
-const LONGEST_ANSWER_MS = 1000;
-/** A tap whose place comes later than this is for nobody. */
+/** A tap whose aim comes later than this is for nobody. */
 const LONGEST_WAIT_MS = 3000;
 
 const TEXT = '[contenteditable="true"]';
 const FIELD = `input, textarea, ${TEXT}`;
-const ROW = '[role="listitem"]';
 const CONTROL = `button, a, ${FIELD}, [tabindex]`;
 
-/** All that one touch is told by. */
+/** All that one touch is told by, in this order. */
 const TOUCH_EVENTS = [
   ...['pointerdown', 'touchstart', 'pointermove', 'touchmove', 'pointerup', 'pointercancel', 'touchend', 'touchcancel'],
   ...['mousedown', 'mousemove', 'mouseup', 'click'],
 ] as const;
-
-/** Safari knows nothing of idle moments. */
-const whenIdle: typeof requestIdleCallback = self.requestIdleCallback ?? requestAnimationFrame;
 
 const isGone = (control: Element) =>
   !control.isConnected ||
@@ -29,97 +24,132 @@ const isGone = (control: Element) =>
   isLeft(control) ||
   getComputedStyle(control).pointerEvents === 'none';
 
-const isNear = (a: MouseEvent, b: MouseEvent) => Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < FINGERTIP;
+const controlAround = (target: Element) => target.closest(CONTROL) ?? target;
+
+type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
+const isNear = (a: Place, b: Place) => Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < FINGERTIP;
 
 /** As the browser does with what is pressed by itself. */
-function giveFocus(element: Element, { clientX, clientY }: MouseEvent): void {
+function giveFocus({ element, x, y }: Aim): void {
   const field = element.closest<HTMLElement>(FIELD);
   field?.focus();
-  const caret = field?.matches(TEXT) && document.caretPositionFromPoint?.(clientX, clientY);
+  const caret = field?.matches(TEXT) && document.caretPositionFromPoint?.(x, y);
   if (caret) getSelection()?.collapse(caret.offsetNode, caret.offset);
+}
+
+interface Touch extends Place {
+  time: number;
+  liftedAt: number;
+  /** For nobody. */
+  isLost: boolean;
+  /** For what has yet to come to rest there: for `aim`, if that is known. */
+  isEarly: boolean;
+  aim?: Aim;
+}
+
+/** What a browser makes of a touch for pages that know only a mouse comes late, but tells where the finger was. */
+const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
+  touch.time <= event.timeStamp && (!/mouse|click/.test(event.type) || isNear(touch, event as MouseEvent));
+
+interface Tap {
+  click: MouseEvent;
+  /** The click itself is timed when a busy phone comes to make it. */
+  liftedAt: number;
 }
 
 /**
  * The second of two quick taps is meant for what the first has pressed. When that has left, or is leaving, it goes nowhere:
  * it would press what lies beneath, be it a dialog, a sheet, a toast or a whole screen that closes.
  *
- * Every other tap is for what comes to rest under the finger. People know by heart where that will be, and their pace
- * depends on no motion and no processor. So a click on what passes waits until that has arrived, and holds back those after
- * it. Fingers themselves are held back by nothing: they go where they lie.
+ * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and their pace
+ * depends on no motion and no processor.
  */
 export function aimTaps(): void {
   const never = Number.NEGATIVE_INFINITY;
-  /** The last click that has pressed something. */
-  let first = { control: document.body as Element, click: new MouseEvent('click'), time: never };
-  /** The latest touch, and nothing of those before it. */
-  let touch = { target: document.body as Element, liftedAt: never, isQuick: false, isEarly: false, isLost: false };
-  const waiting: MouseEvent[] = [];
-  /** Until then the page may show what was there before the last press. */
-  let isAnswered = true;
+  let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
+  /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
+  let touches: Touch[] = [];
+  /** Taps for what has yet to come into the window. */
+  const waiting: Tap[] = [];
+  let isOwnEvent = false;
 
-  const isSecond = (event: MouseEvent) =>
-    event.timeStamp - first.time < SECOND_TAP_MS && isNear(event, first.click) && isGone(first.control);
-
-  const remember = (target: Element, click: MouseEvent) => {
-    first = { control: target.closest(CONTROL) ?? target, click, time: click.timeStamp };
-    isAnswered = false;
-    whenIdle(() => (isAnswered = true), { timeout: LONGEST_ANSWER_MS });
+  const isSoon = ({ timeStamp }: Event) => timeStamp - first.time < SECOND_TAP_MS;
+  const isSecond = (event: MouseEvent) => isSoon(event) && isNear(event, first) && isGone(first.control);
+  const remember = (target: Element, { click: { clientX, clientY, timeStamp: time }, liftedAt }: Tap) => {
+    first = { control: controlAround(target), clientX, clientY, time, liftedAt };
+  };
+  const tell = (target: Element, event: Event) => {
+    isOwnEvent = true;
+    target.dispatchEvent(event);
+    isOwnEvent = false;
   };
 
   const begin = (event: PointerEvent) => {
-    const { timeStamp } = event;
-    const target = event.target as Element;
-    const isQuick = timeStamp - touch.liftedAt < IN_ONE_GO_MS;
-    const isEarly = isPassing(target);
-    // In one go with a tap that was for nobody, it is for what that should have led to.
-    const isLost = isSecond(event) || (isQuick && (touch.isLost || (isEarly && !waiting.length)));
-    touch = { target, liftedAt: timeStamp, isQuick, isEarly, isLost };
+    const { clientX, clientY, timeStamp: time } = event;
+    // What an earlier tap leads to is not there before that has been carried out.
+    const isNext = waiting.length > 0;
+    const isAside = isNext || isPassing(event.target as Element);
+    const last = touches.at(-1);
+    const isLost =
+      isSecond(event) ||
+      (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control)) ||
+      // In one go with a tap that was for nobody, it is for what that should have led to.
+      (!!last?.isLost && time - last.liftedAt < BY_HEART_MS);
+    const isEarly = isAside && !isLost;
+    const aim = isEarly && !isNext ? restingAt(event) : undefined;
+    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, isLost, isEarly, aim }];
+    // Nobody can hold on to a finger that a script pretends.
+    if (!aim || !event.isTrusted) return;
+    tell(aim.element, new PointerEvent(event.type, event));
+    // The rest of the touch then goes there by itself.
+    aim.element.setPointerCapture(event.pointerId);
   };
 
-  const pressWaiting = (seen?: Element | null, seenTop = 0) => {
-    const [click] = waiting;
-    if (!click) return;
-    const { clientX, clientY } = click;
-    const target = document.elementFromPoint(clientX, clientY);
-    const top = target?.getBoundingClientRect().top ?? 0;
-    const isThere = target && target === seen && Math.abs(top - seenTop) < 1 && isAnswered && !isPassing(target);
-    if (isThere || performance.now() - click.timeStamp > LONGEST_WAIT_MS) waiting.shift();
-    if (isThere) {
-      // As by a key: what lies there has heard of no finger.
-      const press = new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY });
-      remember(target, press);
-      giveFocus(target, press);
-      target.dispatchEvent(press);
-    }
-    requestAnimationFrame(() => pressWaiting(target, top));
+  const press = (pressed: Aim, tap: Tap) => {
+    remember(pressed.element, tap);
+    giveFocus(pressed);
+    tell(pressed.element, new MouseEvent(tap.click.type, tap.click));
   };
-
-  /** What the browser makes of a touch for pages that know only a mouse. True when it is to be kept from the page. */
-  const answer = (event: MouseEvent): boolean => {
-    const target = event.target as Element;
-    // A row has answered as the finger left, and something else may lie there by now.
-    if (touch.target.closest(ROW)) return isGone(touch.target);
-    // On a busy phone the second finger is down before the first tap has been answered.
-    if (isSecond(event)) return true;
-    const isEarly = !isAnswered || waiting.length > 0 || isPassing(target) || !!target.closest(ROW);
-    if (event.type !== 'click') return isEarly;
-    if (!isEarly) remember(target, event);
+  const pressWaiting = () => {
+    const [next] = waiting;
+    if (!next) return;
+    const isLate = performance.now() - next.liftedAt > LONGEST_WAIT_MS;
+    const there = isLate ? undefined : restingAt(next.click);
+    if (there || isLate) waiting.shift();
+    if (there) press(there, next);
+    requestAnimationFrame(pressWaiting);
+  };
+  const pressOnceThere = (tap: Tap, aim?: Aim) => {
+    const now = waiting.length ? undefined : restingAt(tap.click);
+    // The finger's way up may have been answered, and something else be on its way.
+    const there = !aim || (now && controlAround(aim.element).contains(now.element)) ? now : aim;
+    if (there) press(there, tap);
     // Whoever is impatient taps once more.
-    else if (!waiting.some((click) => isNear(click, event)) && waiting.push(event) === 1) pressWaiting();
-    return isEarly;
+    else if (!waiting.some(({ click }) => isNear(click, tap.click)) && waiting.push(tap) === 1) pressWaiting();
   };
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
-    const { type } = event;
+    const target = event.target as Element;
+    const isClick = event.type === 'click';
     // A key's press has no count of taps.
-    if (type === 'click' && !event.detail) return;
-    if (type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
-    if (type === 'pointerup') touch.liftedAt = event.timeStamp;
-    const isPress = type === 'mousedown' || type === 'click';
-    if (!touch.isLost && !(isPress && answer(event as MouseEvent))) return;
-    event.stopImmediatePropagation();
-    // The focus stays where it is.
-    if (type === 'mousedown') event.preventDefault();
+    if (isOwnEvent || (isClick && !event.detail)) return;
+    if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
+    const touch = touches.findLast((one) => isOf(one, event));
+    if (touch && event.type === 'pointerup') touch.liftedAt = event.timeStamp;
+    const { isEarly, aim } = touch ?? {};
+    const isLost =
+      touch?.isLost ||
+      // On a busy phone the second finger is down before the first tap has been answered.
+      (isClick && !isEarly && (isSecond(event as MouseEvent) || (isLeft(target) && isSoon(event))));
+
+    const tap = isClick && { click: event as MouseEvent, liftedAt: touch?.liftedAt ?? event.timeStamp };
+    const isAimed = event.type !== 'pointerdown' && !!aim && controlAround(aim.element).contains(target);
+    if (isLost || (isEarly && !isAimed)) {
+      event.stopImmediatePropagation();
+      // The focus stays where it is.
+      if (event.type === 'mousedown') event.preventDefault();
+      if (tap && isEarly) pressOnceThere(tap, aim);
+    } else if (tap) remember(target, tap);
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }

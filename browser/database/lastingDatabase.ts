@@ -29,6 +29,16 @@ const change = (connection: IDBDatabase, storeNames: string[], work: (transactio
     }
   });
 
+/** Rejects at the latest when the browser closes the connection: what is under way then may never get an answer. */
+const whileOpen = <Result>(connection: IDBDatabase, use: (connection: IDBDatabase) => Promise<Result>) =>
+  new Promise<Result>((resolve, reject) => {
+    const close = () => reject(new Error('The connection was closed'));
+    connection.addEventListener('close', close);
+    use(connection)
+      .then(resolve, reject)
+      .finally(() => connection.removeEventListener('close', close));
+  });
+
 /** Never resolves: nothing may follow any more from what this page knows. */
 function startAnew(): Promise<never> {
   location.reload();
@@ -92,7 +102,7 @@ export class LastingDatabase {
   private async tryOnce<Result>(use: (connection: IDBDatabase) => Promise<Result>): Promise<Result> {
     const connection = this.connection ?? (await this.connect());
     try {
-      return await use(connection);
+      return await whileOpen(connection, use);
     } catch (error) {
       this.leave(connection);
       throw error;
@@ -124,10 +134,11 @@ export class LastingDatabase {
     if (isNew && this.isOwned) return startAnew();
 
     if (!this.isOwned) {
-      await change(connection, [OWNER], (transaction) => {
+      const claim = (transaction: IDBTransaction) => {
         transaction.objectStore(OWNER).clear();
         this.takeSeat(transaction);
-      });
+      };
+      await whileOpen(connection, () => change(connection, [OWNER], claim));
       this.isOwned = true;
     }
     // A new connection tells at once whether the data is still there. Where it fails, whoever needs it tries again.

@@ -4,7 +4,7 @@ import { HOLDS_KEYBOARD_MARK, textFieldIn } from './typingField';
 // focus is passed on to.
 
 /** A field that has not come by then will not. */
-const LONGEST_WAIT_MS = 5000;
+const LONGEST_WAIT_MS = 3000;
 
 /** Brings the keyboard for a field that will take the focus later. What is typed until then goes into that. */
 export function callKeyboard(): void {

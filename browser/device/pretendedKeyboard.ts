@@ -42,6 +42,8 @@ export function pretendKeyboard(moved: (height: number) => void): void {
     moved(pretendedHeight());
   };
   document.addEventListener('focusin', rise);
+  // A touch on the field that has the focus already.
+  document.addEventListener('click', ({ target }) => document.activeElement?.contains(target as Node) && rise());
   const { focus } = HTMLElement.prototype;
   HTMLElement.prototype.focus = function (options) {
     focus.call(this, options);

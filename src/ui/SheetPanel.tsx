@@ -34,6 +34,9 @@ interface SheetPanelProps {
   children: ReactNode;
 }
 
+/** Tells whoever finds out what a finger means how far below its highest place the panel comes to rest. */
+const restingAt = (rest: number) => ({ dataSet: { restsAt: rest } }) as object;
+
 /** A finger moving down belongs to the sheet while its content stands at the top, and to the content otherwise. */
 const touchesFor = (isAtTop: boolean) => ({ touchAction: isAtTop ? 'pan-down' : 'pan-y' }) as ViewStyle;
 
@@ -86,11 +89,14 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
     },
   });
 
-  const panelMotion = useAnimatedStyle(() => {
-    const room = Math.max(0, highest - (height - drop.get()));
-    const lift = clamp(keyboard.heightSV.get() - insets.bottom, 0, room);
-    return { transform: [{ translateY: drop.get() - lift }] };
-  });
+  const placeFor = (below: number, keyboardHeight: number) => {
+    'worklet';
+    const room = Math.max(0, highest - (height - below));
+    return below - clamp(keyboardHeight - insets.bottom, 0, room);
+  };
+  const panelMotion = useAnimatedStyle(() => ({
+    transform: [{ translateY: placeFor(drop.get(), keyboard.heightSV.get()) }],
+  }));
   const dimMotion = useAnimatedStyle(() => ({
     opacity: height
       ? clamp(1 - (drop.get() - firstRest) / (height - firstRest), 0, 1) * (dark ? DIM.dark : DIM.light)
@@ -114,6 +120,7 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
           role="dialog"
           aria-modal={isOpen}
           aria-label={label}
+          {...restingAt(placeFor(firstRest, keyboard.covered))}
         >
           <View style={[styles.below, { backgroundColor: colors.bgRaised }]} />
           <View style={[styles.grabber, { backgroundColor: colors.line2 }]} />
