@@ -5,6 +5,7 @@ import type { ResourceType, Role } from '../src/sharing/records';
 import { selectIsViewerForItem } from '../src/store/sharingRights';
 import { expectAsTold, type Row, rowsOf } from './lastChanges';
 import { removalOf } from './listRemoval';
+import { isGuest, KINDS, type SharedKind, TEXT, Words, wordsOn } from './memberWords';
 import { twoLines, writtenIn } from './noteWords';
 import { AddedFiles } from './phoneFiles';
 import { type Line, onEachNet, PEOPLE, type Phone, type PhoneNet } from './phonesApart';
@@ -28,126 +29,14 @@ onEachNet((fresh) => {
 let made = 0;
 const nextId = () => `00000000-0000-4000-8000-${String(++made).padStart(12, '0')}`;
 
-const KINDS = ['tasks', 'notes', 'bookmarks'] as const;
-type SharedKind = (typeof KINDS)[number];
-const TEXT = { tasks: 'text', notes: 'title', bookmarks: 'label' } as const;
 const NAME = { tasks: 'Task', notes: 'Note', bookmarks: 'Bookmark' } as const;
 
-const isGuest = ({ session }: Phone) => session.accountId === PEOPLE.bruno;
 const find = (phone: Phone, kind: SharedKind, id: string) => rowsOf(phone, kind).find((row) => row.id === id);
-
-interface Written {
-  id: string;
-  texts: Map<string, { isReplaced: boolean; writer?: Phone }>;
-  /** Stands in a row that came back after its delete, in the eyes of all who know of that. */
-  isBack?: boolean;
-}
-
-/** What was written in each row, and which of it somebody has replaced. */
-class Words {
-  private readonly written: Written[] = [];
-  private readonly deletedBy = new Map<string, Phone>();
-  /** Who has brought back a row, knowing of its last delete. */
-  private readonly back = new Map<string, Set<Phone>>();
-  /** What its writer could not send any more before the list was deleted. */
-  private readonly unsent = new Set<string>();
-  isListGone = false;
-
-  constructor(private readonly noteId: string) {}
-
-  /** In the place of what the row shows, or beside all that stands there. */
-  write(writer: Phone, id: string, text: string, shown?: string): void {
-    let entry = this.written.find((one) => one.id === id && shown && one.texts.has(shown));
-    if (!entry) this.written.push((entry = { id, texts: new Map() }));
-    if (shown) entry.texts.set(shown, { ...entry.texts.get(shown), isReplaced: true });
-    entry.texts.set(text, { isReplaced: false, writer });
-    entry.isBack ||= this.back.get(id)?.has(writer);
-    if (this.isListGone && isGuest(writer) && id !== this.noteId) this.unsent.add(text);
-  }
-  remove(phone: Phone, id: string): void {
-    this.deletedBy.set(id, phone);
-    this.back.delete(id);
-    for (const entry of this.written) if (entry.id === id) entry.isBack = false;
-  }
-  /** `phone` shows the row again, and in it these words. */
-  bringBack(phone: Phone, id: string, words: string): void {
-    this.back.set(id, (this.back.get(id) ?? new Set()).add(phone));
-    for (const entry of this.written)
-      for (const [text, { writer }] of entry.id === id ? entry.texts : [])
-        if (words.includes(text)) {
-          entry.isBack = true;
-          entry.texts.set(text, { isReplaced: false, writer });
-        }
-  }
-  /** What was written there goes on in a row of the writer's own: any version may be the one that is left. */
-  leave(id: string): void {
-    for (const { texts } of this.written.filter((one) => one.id === id))
-      for (const [text, { writer }] of texts) {
-        texts.set(text, { isReplaced: false, writer });
-        this.unsent.delete(text);
-      }
-  }
-
-  /** The owner has deleted the list. */
-  async loseList(guest: Phone, listId: string): Promise<void> {
-    this.isListGone = true;
-    const [sent, held] = [net.textOf(PEOPLE.anna), await wordsOn(guest)];
-    const changes = await guest.db.rows('SELECT entityId, payload FROM change_log WHERE synced = 0');
-    const isText = (payload: string) =>
-      /"(text|title|body|label)"/.test(JSON.stringify(JSON.parse(payload).changed ?? JSON.parse(payload)));
-    const inList = new Set((await idsIn(guest, listId)).filter((id) => id !== this.noteId));
-    const waiting = changes.filter(({ payload }) => payload && isText(payload)).map(({ entityId }) => entityId);
-    for (const { id, texts } of this.written)
-      for (const [text, { writer }] of waiting.includes(id) && inList.has(id) ? texts : [])
-        if (writer === guest && held.includes(text) && !sent.includes(text)) this.unsent.add(text);
-  }
-  /** The owner has undone that. */
-  regainList(): void {
-    this.isListGone = false;
-    this.unsent.clear();
-  }
-
-  /** Of two texts written apart one can stay. What others never got is its writer's alone. */
-  expectIn(held: ReadonlyMap<Phone, string>): void {
-    const everywhere = [...held.values()].join();
-    for (const { id, texts, isBack } of this.written) {
-      const last = [...texts].filter(([, { isReplaced }]) => !isReplaced);
-      const own = last.filter(([text]) => this.unsent.has(text));
-      const deletedBy = isBack ? undefined : this.deletedBy.get(id);
-      if (!deletedBy && !own.length)
-        expect(
-          last.some(([text]) => everywhere.includes(text)),
-          `${id}: ${last.map(([text]) => text)}`,
-        ).toBe(true);
-      for (const [text, { writer }] of own)
-        if (deletedBy !== writer)
-          expect(
-            [...held].filter(([, words]) => words.includes(text)).map(([phone]) => phone === writer),
-            `${id}: ${text}`,
-          ).toEqual([true]);
-    }
-  }
-}
-
-const LIVE = 'WHERE deletedAt IS NULL';
-
-async function idsIn(phone: Phone, listId: string): Promise<string[]> {
-  const rows = await phone.db.rows(
-    KINDS.map((kind) => `SELECT id FROM ${kind} ${LIVE} AND listId = '${listId}'`).join(' UNION '),
-  );
-  return rows.map(({ id }) => id);
-}
-
-async function wordsOn(phone: Phone): Promise<string> {
-  const rows = await phone.db.rows(
-    `SELECT text FROM tasks ${LIVE} UNION ALL SELECT title || body FROM notes ${LIVE} UNION ALL SELECT label FROM bookmarks ${LIVE}`,
-  );
-  return rows.map(({ text }) => text).join();
-}
 
 interface Edit {
   kind: SharedKind;
   id: string;
+  typed: string[];
   /** What was typed where the row itself was not the user's any more. */
   own?: string;
 }
@@ -156,6 +45,7 @@ interface Edit {
 class Play {
   readonly words: Words;
   private readonly edits = new Map<Phone, Edit>();
+  private readonly closed: Edit[] = [];
   private readonly undos = new Map<Phone, Array<() => Promise<void>>>();
 
   constructor(
@@ -166,7 +56,7 @@ class Play {
     private readonly noteId: string,
     private readonly ownListId: string,
   ) {
-    this.words = new Words(noteId);
+    this.words = new Words(phones, noteId);
   }
 
   private rowsOn = (phone: Phone, kind: SharedKind) =>
@@ -269,7 +159,7 @@ class Play {
       const kind = pick(KINDS);
       const row = pick(this.rowsOn(phone, kind));
       if (!row) return;
-      this.edits.set(phone, { kind, id: row.id });
+      this.edits.set(phone, { kind, id: row.id, typed: [] });
       return phone.openText({ ...row, _kind: NAME[kind].toLowerCase() });
     }
     const { kind, id } = edit;
@@ -277,6 +167,7 @@ class Play {
     const shown = find(phone, kind, id) ?? phone.store.getState().nonPersistent.tempTask.gone;
     if (find(phone, kind, id)) this.meetDelete(phone, kind, id);
     const text = `(${++made})`;
+    edit.typed.push(text);
     await this.bringingBack(phone, kind, id, async () => {
       await phone.type(text);
       if (find(phone, kind, id)?.[TEXT[kind]] === text) return this.words.write(phone, id, text, shown?.[TEXT[kind]]);
@@ -286,11 +177,26 @@ class Play {
     });
   }
 
+  /** The phone forgets what can be undone. */
+  async leave(phone: Phone): Promise<void> {
+    await this.closeText(phone);
+    this.undos.delete(phone);
+  }
+
   async closeText(phone: Phone): Promise<void> {
     const edit = this.edits.get(phone);
     if (!edit) return;
     this.edits.delete(phone);
+    this.closed.push(edit);
     await this.bringingBack(phone, edit.kind, edit.id, () => phone.closeText());
+  }
+
+  /** However often the right ended during an edit, its words stand in one row of the user's own. */
+  expectOneCopy(phone: Phone): void {
+    for (const { kind, typed } of this.closed) {
+      const own = rowsOf(phone, kind).filter((row) => !row.ownerId && typed.includes(row[TEXT[kind]]!));
+      expect(own.length, `copies of ${typed}`).toBeLessThan(2);
+    }
   }
 
   async changeFiles(phone: Phone): Promise<void> {
@@ -330,7 +236,12 @@ class Play {
   changeRole = () => this.setRole(pick(['list', 'list', 'note']), pick(['editor', 'viewer', null]));
 
   async end(): Promise<void> {
-    for (const phone of this.phones) await this.closeText(phone);
+    for (const phone of this.phones) {
+      await this.closeText(phone);
+      phone.line = () => 'open';
+      // What she has brought back is there again, and with it the right to it.
+      if (!isGuest(phone)) await phone.sync('push');
+    }
     // The files that a viewer has added wait for the right to send them.
     for (const type of ['list', 'note'] as const) this.setRole(type, pick(['editor', null]));
   }
@@ -406,7 +317,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
         if (below(2)) await phone.show();
       } else if (what < 24) await pick([() => phone.show(), () => phone.hearRights()])();
       else if (what < 25) {
-        await play.closeText(phone);
+        await play.leave(phone);
         await (below(2) ? phone.restart() : phone.signInAnew());
       } else if (what < 28) await play.changeFiles(phone);
       else play.changeRole();
@@ -420,7 +331,10 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
         [bruno, await wordsOn(bruno)],
       ]),
     );
-    for (const phone of phones) await expectAsTold(phone);
+    for (const phone of phones) {
+      play.expectOneCopy(phone);
+      await expectAsTold(phone);
+    }
     await files.expectKept(phones);
     if (words.isListGone) listId = await addList(anna);
   }

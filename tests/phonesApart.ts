@@ -24,6 +24,7 @@ import { loadUnsentDeletions, loadUnsharedAttachments } from '../src/db/attachme
 import { isNoteTextUnsent } from '../src/db/changeLog';
 import { shareConnection } from '../src/db/connection';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../src/db/moveForward';
+import { withStoredWords } from '../src/db/noteBodies';
 import { getPreloadedValuesFromDatabase } from '../src/db/preload';
 import { whenWritesSettled } from '../src/db/queue';
 import type { SyncChange } from '../src/db/records';
@@ -373,7 +374,11 @@ export class PhoneNet {
   private async request<Answer>(ask: (phone: Phone) => Answer): Promise<any> {
     const line = this.active.line();
     if (line === 'cut') throw BROKEN;
+    // The service has a clock of its own.
+    const phoneTime = Date.now();
+    vi.setSystemTime(this.now);
     const answer = copy(ask(this.active));
+    vi.setSystemTime(phoneTime);
     this.active.hear();
     if (line === 'answer lost') throw BROKEN;
     return answer;
@@ -420,6 +425,8 @@ export class PhoneNet {
   }
 
   async addPhone(clockError = 0, accountId = PEOPLE.anna): Promise<Phone> {
+    // What merges texts is loaded only once: each play then has the same steps, also as the first one.
+    await withStoredWords({}, {});
     const db = await openTestDatabase();
     this.databases.push(db);
     const device = nodeDevice({ serviceUrl: 'http://localhost/api/v1' });

@@ -124,22 +124,22 @@ async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
 
 /**
  * The words of a row that belongs to others, and the files that these have not got, as a row of the user's own. One that is
- * there already gets what was `written`. True for a new one.
+ * there already gets what was `written`, and with a note's files the text that names them. True for a new one.
  */
 async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: readonly string[]): Promise<boolean> {
+  const hasText = written.includes('body') || (kind === 'note' && (await holdsUnsentFiles(kind, row.id)));
   const stamp = getCurrentDateTimeString();
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
   const copy: Columns = { ...row, ...others, id, updatedDate: stamp };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   const stored = await readRow(kind, id);
-  const hasText = written.includes('body');
   if (kind === 'note' && (hasText || !stored)) await nameOwnFiles(row.id, copy);
   if (!stored) {
     await getDb().run(...fullRowInsert(tableOf(kind), copy));
     await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, copy), stamp));
-  } else if (written.length) {
+  } else if (written.length || hasText) {
     if (hasText) Object.assign(copy, await withStoredWords(copy, stored));
-    const words = [...withCompanions(kind, written)].map((name) => [name, copy[name]]);
+    const words = [...withCompanions(kind, hasText ? [...written, 'body'] : written)].map((name) => [name, copy[name]]);
     await bringBack(kind, id, Object.fromEntries(words));
   }
   await moveUnsentFiles(kind, row.id, id);
@@ -191,8 +191,8 @@ export async function keepWithAuthor(
   }
   const unsent = await readUnsentChanges(kind, id, { sentIds });
   const timesOf = (field: string) => unsent.flatMap(({ changed }) => changed?.fields[field]?.at ?? []);
-  const written = WORDS[kind].filter((field) => timesOf(field).length);
   const hasFiles = await holdsUnsentFiles(kind, id);
+  const written = WORDS[kind].filter((field) => timesOf(field).length || (hasFiles && field === 'body'));
   if (!written.length && !hasFiles && changesToSend(unsent)) return null;
 
   const known = await readOwnCopy(id);

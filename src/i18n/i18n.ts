@@ -18,7 +18,7 @@ export const CATALOGUES = {
 /** The one translation instance. Its `language`, such as "en-GB", is also the locale for dates that a screen formats itself. */
 const i18n = i18next.createInstance();
 
-/** None while the device cannot tell: nothing that the app says depends on it. */
+/** None where the device cannot tell, which keeps nobody from starting the app. */
 function spokenTags(): string[] {
   try {
     return device().locale.languageTags();

@@ -22,7 +22,10 @@ async function storedTasks(page: Page): Promise<string[]> {
   return db.runSync('SELECT text FROM tasks ORDER BY createdDate, text').rows.map(({ text }) => text as string);
 }
 
-/** For `loseDatabases`, which does what Safari does to a page in the background, and refuses that many new connections. */
+/** What a browser does to the databases of a page in the background: it may also leave a change without any answer. */
+type Loss = 'closed' | 'failing' | 'silent';
+
+/** For `loseDatabases`, which also refuses the next so many connections. */
 function giveGripOnConnections(): void {
   let connections: IDBDatabase[] = [];
   let refusals = 0;
@@ -33,37 +36,45 @@ function giveGripOnConnections(): void {
     opening.addEventListener('success', () => connections.push(opening.result));
     return opening;
   };
-  const fail = (connection: IDBDatabase) => {
+  const fail = (connection: IDBDatabase, isSilent: boolean) => {
     const transaction = connection.transaction.bind(connection);
     connection.transaction = (...given) => {
       const lost = transaction(...given);
-      setTimeout(() => lost.abort());
       lost.commit = () => {};
+      if (isSilent)
+        for (const told of ['oncomplete', 'onerror', 'onabort']) Object.defineProperty(lost, told, { set: () => {} });
+      setTimeout(() => {
+        lost.abort();
+        if (isSilent) connection.dispatchEvent(new Event('close'));
+      });
       return lost;
     };
   };
-  const loseDatabases = (isClosed: boolean, refused: number) => {
+  const loseDatabases = (loss: Loss, refused: number) => {
     refusals = refused;
-    for (const connection of connections) isClosed ? connection.close() : fail(connection);
+    for (const connection of connections)
+      if (loss === 'closed') connection.close();
+      else fail(connection, loss === 'silent');
     connections = [];
   };
   Object.assign(globalThis, { loseDatabases });
 }
 
-const loseDatabases = (page: Page, isClosed: boolean, refused: number): Promise<void> =>
-  page.evaluate(([closed, times]) => (globalThis as any).loseDatabases(closed, times), [isClosed, refused] as const);
+const loseDatabases = (page: Page, loss: Loss, refused = 0): Promise<void> =>
+  page.evaluate(([how, times]) => (globalThis as any).loseDatabases(how, times), [loss, refused] as const);
 
 test.each([
-  { way: 'has closed the databases', isClosed: true, refused: 0 },
-  { way: 'lets every request fail, and the first new connections as well', isClosed: false, refused: 2 },
-])('nothing is lost, said or kept from the service when the browser $way', async ({ isClosed, refused }) => {
+  { way: 'has closed the databases', loss: 'closed' as const },
+  { way: 'closes them amid a change', loss: 'silent' as const },
+  { way: 'lets requests fail, and the next connections as well', loss: 'failing' as const, refused: 2 },
+])('nothing is lost, said or kept from the service when the browser $way', async ({ loss, refused }) => {
   const phone = await newPhone();
   await phone.context.addInitScript(giveGripOnConnections);
   const page = await openHome(phone, server.address);
   await signUp(page, 'ona');
   const written: string[] = [];
   for (let round = 0; round < 3; round++) {
-    await loseDatabases(page, isClosed, refused);
+    await loseDatabases(page, loss, refused);
     for (const text of [`${round} early`, `${round} late`]) {
       await addTask(page, text);
       written.push(text);
@@ -88,7 +99,7 @@ test('a page that cannot store says so, another one that it does not answer, and
   const phone = await newPhone();
   await phone.context.addInitScript(giveGripOnConnections);
   const page = await openHome(phone, server.address);
-  await loseDatabases(page, true, Number.POSITIVE_INFINITY);
+  await loseDatabases(page, 'closed', Number.POSITIVE_INFINITY);
   await addTask(page, 'Kept in mind');
   await page.getByText('no longer opens its storage').waitFor();
 
@@ -96,7 +107,7 @@ test('a page that cannot store says so, another one that it does not answer, and
   await other.goto(`${server.address}/?test=home`);
   await button(other, 'Use it here').tap();
   await other.getByText('does not answer').waitFor();
-  await loseDatabases(page, true, 0);
+  await loseDatabases(page, 'closed');
   await composer(other).waitFor();
   await other.getByText('Kept in mind').first().waitFor();
   await page.getByText('Tolvo is open elsewhere').waitFor();
@@ -150,9 +161,23 @@ test('a page that was held up cannot write once another one has the database', a
   expect(await storedTasks(heldUp)).toEqual(['First', 'Second']);
 });
 
+/** As in a browser that leaves a page its locks while it keeps it for "Back". */
+function keepLock(): void {
+  if (!isSecureContext) return;
+  const free = () => localStorage.removeItem('locked');
+  LockManager.prototype.request = async (name: string, ...given: any[]) => {
+    const hold = given.at(-1);
+    if (name !== 'tolvo-database') return hold({ name });
+    if (localStorage.getItem('locked')) return hold(null);
+    localStorage.setItem('locked', 'yes');
+    addEventListener('pagehide', (event) => (event as PageTransitionEvent).persisted || free());
+    return hold({ name }).then(free);
+  };
+}
+
 test('a page that “Back” brings as it was starts anew, with what was written since, and stays open', async () => {
   const phone = await newPhone({ keepsPages: true });
-  await phone.context.addInitScript(grantEveryLock);
+  await phone.context.addInitScript(keepLock);
   const page = await openHome(phone, server.address);
   await addTask(page, 'First');
   // Leaves an entry in the history that the next site takes over.
