@@ -62,7 +62,7 @@ interface Tap {
  * it would press what lies beneath, be it a dialog, a sheet, a toast or a whole screen that closes.
  *
  * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and their pace
- * depends on no motion and no processor.
+ * depends on no motion and no processor. Only a tap that still waits for its place holds back the touches after it.
  */
 export function aimTaps(): void {
   const never = Number.NEGATIVE_INFINITY;
@@ -86,7 +86,7 @@ export function aimTaps(): void {
 
   const begin = (event: PointerEvent) => {
     const { clientX, clientY, timeStamp: time } = event;
-    // What an earlier tap leads to is not there before that has been carried out.
+    // What a waiting tap leads to is not there before that has been carried out.
     const isNext = waiting.length > 0;
     const isAside = isNext || isPassing(event.target as Element);
     const last = touches.at(-1);
