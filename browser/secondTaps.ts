@@ -69,6 +69,8 @@ export function aimTaps(): void {
   let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
   /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
   let touches: Touch[] = [];
+  /** When a finger left last that was for nobody. */
+  let lostAt = never;
   /** Taps for what has yet to come into the window. */
   const waiting: Tap[] = [];
   let isOwnEvent = false;
@@ -89,12 +91,11 @@ export function aimTaps(): void {
     // What a waiting tap leads to is not there before that has been carried out.
     const isNext = waiting.length > 0;
     const isAside = isNext || isPassing(event.target as Element);
-    const last = touches.at(-1);
     const isLost =
       isSecond(event) ||
       (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control)) ||
       // In one go with a tap that was for nobody, it is for what that should have led to.
-      (!!last?.isLost && time - last.liftedAt < BY_HEART_MS);
+      time - lostAt < BY_HEART_MS;
     const isEarly = isAside && !isLost;
     const aim = isEarly && !isNext ? restingAt(event) : undefined;
     touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, isLost, isEarly, aim }];
@@ -136,6 +137,7 @@ export function aimTaps(): void {
     if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
     const touch = touches.findLast((one) => isOf(one, event));
     if (touch && event.type === 'pointerup') touch.liftedAt = event.timeStamp;
+    if (touch?.isLost) lostAt = touch.liftedAt;
     const { isEarly, aim } = touch ?? {};
     const isLost =
       touch?.isLost ||
@@ -150,6 +152,7 @@ export function aimTaps(): void {
       if (event.type === 'mousedown') event.preventDefault();
       if (tap && isEarly) pressOnceThere(tap, aim);
     } else if (tap) remember(target, tap);
+    if (touch && (isClick || event.type === 'pointercancel')) touch.isLost = touch.isEarly = false;
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }
