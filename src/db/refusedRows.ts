@@ -62,20 +62,6 @@ export async function dropRefusedPart(
 
 const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'body'], bookmark: ['label'] };
 
-async function isKnownToService(
-  kind: DayEntity,
-  { id, authorUserId }: SqlRow,
-  sentIds: readonly number[],
-): Promise<boolean> {
-  if (authorUserId) return true;
-  const { rows } = await getDb().run(
-    `SELECT 1 FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 1
-     AND id NOT IN (SELECT value FROM json_each(?))`,
-    [kind, id, JSON.stringify(sentIds)],
-  );
-  return rows.length > 0;
-}
-
 /**
  * Where the user's words for a row of others stay once these do not take them. All words of an edit have one such place,
  * however often the right ends meanwhile; what is written apart from it gets another.
@@ -123,27 +109,26 @@ async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
 }
 
 /**
- * The words of a row that belongs to others, and the files that these have not got, as a row of the user's own. One that is
- * there already gets what was `written`, and with a note's files the text that names them. True for a new one.
+ * The words of a row that belongs to others as a row of the user's own. One that is there already gets what was `written`.
+ * True for a new one.
  */
 async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: readonly string[]): Promise<boolean> {
-  const hasText = written.includes('body') || (kind === 'note' && (await holdsUnsentFiles(kind, row.id)));
   const stamp = getCurrentDateTimeString();
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
   const copy: Columns = { ...row, ...others, id, updatedDate: stamp };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   const stored = await readRow(kind, id);
+  const hasText = written.includes('body');
   if (kind === 'note' && (hasText || !stored)) await nameOwnFiles(row.id, copy);
-  if (!stored) {
-    await getDb().run(...fullRowInsert(tableOf(kind), copy));
-    await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, copy), stamp));
-  } else if (written.length || hasText) {
-    if (hasText) Object.assign(copy, await withStoredWords(copy, stored));
-    const words = [...withCompanions(kind, hasText ? [...written, 'body'] : written)].map((name) => [name, copy[name]]);
-    await bringBack(kind, id, Object.fromEntries(words));
+  if (stored && hasText) Object.assign(copy, await withStoredWords(copy, stored));
+  if (stored) {
+    const words = [...withCompanions(kind, written)].map((name) => [name, copy[name]]);
+    if (words.length) await bringBack(kind, id, Object.fromEntries(words));
+    return false;
   }
-  await moveUnsentFiles(kind, row.id, id);
-  return !stored;
+  await getDb().run(...fullRowInsert(tableOf(kind), copy));
+  await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, copy), stamp));
+  return true;
 }
 
 async function nameOfList({ listId }: SqlRow): Promise<string | null> {
@@ -173,7 +158,8 @@ export interface Kept {
 
 /**
  * What was written in somebody's list before the right to write there ended, and arrived too late, stays with its author
- * outside the list. `sentIds` are the entries of the refused change. Null when there is nothing to keep.
+ * outside the list, with the files that the others have not got. `sentIds` are the entries of the refused change. Null when
+ * there is nothing to keep.
  */
 export async function keepWithAuthor(
   kind: DayEntity,
@@ -185,13 +171,14 @@ export async function keepWithAuthor(
   if (!row) return null;
   const list = await nameOfList(row);
   // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
-  if (operation === 'insert' && list !== null && !(await isKnownToService(kind, row, sentIds))) {
+  if (operation === 'insert' && list !== null && !row.authorUserId) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
   const unsent = await readUnsentChanges(kind, id, { sentIds });
-  const timesOf = (field: string) => unsent.flatMap(({ changed }) => changed?.fields[field]?.at ?? []);
   const hasFiles = await holdsUnsentFiles(kind, id);
+  const timesOf = (field: string) => unsent.flatMap(({ changed }) => changed?.fields[field]?.at ?? []);
+  // The text of a note names its files.
   const written = WORDS[kind].filter((field) => timesOf(field).length || (hasFiles && field === 'body'));
   if (!written.length && !hasFiles && changesToSend(unsent)) return null;
 
@@ -199,8 +186,10 @@ export async function keepWithAuthor(
   const isOfEdit = written.some((field) => timesOf(field).includes(known?.writtenAt ?? ''));
   const goesOn = known && (isOfEdit || (hasFiles && !written.length));
   const copyId = goesOn ? known.id : newId();
-  const isNew = await keepCopy(kind, row, copyId, known?.isAhead ? [] : written);
+  const late = known?.isAhead ? written.filter((field) => field === 'body') : written;
+  const isNew = await keepCopy(kind, row, copyId, late);
   if (!goesOn) await getDb().run(...ownCopyEntry(id, { id: copyId }));
+  await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
   await demoteRejectedRows([{ entityType: kind, entityId: id }]);
