@@ -21,7 +21,7 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   const isReadOnly = !!theirs && selectIsViewerForItem(getState(), { ...theirs, _kind: kind });
   // Where it has been taken away twice, it is not for the user to bring back.
   if (theirs && (isReadOnly || (!stored && findEditedRow(getState(), { ...copy, id: ownId })))) {
-    void keepOwnWords(store, kind, theirs.id, ownId, { [EDIT_TEXT_FIELD[kind]]: text });
+    void keepOwnWords(store, kind, theirs, ownId, { [EDIT_TEXT_FIELD[kind]]: text });
     return;
   }
 

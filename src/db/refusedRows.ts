@@ -14,7 +14,7 @@ import { NOTE_UPLOADS, noteUploadEntry } from './noteUploads';
 import { submitWrite } from './queue';
 import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
-import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
+import { DAY_ENTITIES, type DayEntity, joinChanges, withCompanions } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
@@ -85,9 +85,8 @@ const ownCopyEntry = (id: string, copy: OwnCopy): SqlStatement => [
 ];
 
 /** To be called right after each change that an edit makes of a row of others. */
-export async function noteEditOf(id: string, copyId: string, writtenAt: string): Promise<void> {
-  await submitWrite(...ownCopyEntry(id, { id: copyId, writtenAt }));
-}
+export const noteEditOf = (id: string, copyId: string, writtenAt: string) =>
+  submitWrite(...ownCopyEntry(id, { id: copyId, writtenAt }));
 
 /**
  * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
@@ -131,22 +130,13 @@ async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: reado
   return true;
 }
 
-async function nameOfList({ listId }: SqlRow): Promise<string | null> {
-  const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [listId]);
-  return rows[0]?.list ?? null;
-}
-
-/**
- * Keeps what is written in an open edit after the right to do so has ended. Part of a transaction. Gives the name of the list
- * when the user has yet to hear of that.
- */
-export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<string | null> {
+/** Keeps what is written in an open edit after the right to do so has ended. Part of a transaction; true for a new copy. */
+export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<boolean> {
   const row = await readRow(kind, id);
   // The user has deleted it on another phone.
-  if (!row || (row.deletedAt && !row.ownerId)) return null;
-  const isNew = await keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
+  if (!row || (row.deletedAt && !row.ownerId)) return false;
   await getDb().run(...ownCopyEntry(id, { ...(await readOwnCopy(id)), id: copyId, isAhead: true }));
-  return isNew ? nameOfList(row) : null;
+  return keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
 }
 
 export interface Kept {
@@ -169,7 +159,8 @@ export async function keepWithAuthor(
 ): Promise<Kept | null> {
   const row = operation === 'delete' ? undefined : await readRow(kind, id);
   if (!row) return null;
-  const list = await nameOfList(row);
+  const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
+  const list: string | null = rows[0]?.list ?? null;
   // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
   if (operation === 'insert' && list !== null && !row.authorUserId) {
     await takeOutOfList(kind, id, 'insert');
@@ -177,19 +168,18 @@ export async function keepWithAuthor(
   }
   const unsent = await readUnsentChanges(kind, id, { sentIds });
   const hasFiles = await holdsUnsentFiles(kind, id);
-  const timesOf = (field: string) => unsent.flatMap(({ changed }) => changed?.fields[field]?.at ?? []);
+  const { fields } = joinChanges(unsent.flatMap(({ changed }) => changed ?? []));
   // The text of a note names its files.
-  const written = WORDS[kind].filter((field) => timesOf(field).length || (hasFiles && field === 'body'));
+  const written = WORDS[kind].filter((field) => field in fields || (hasFiles && field === 'body'));
   if (!written.length && !hasFiles && changesToSend(unsent)) return null;
 
   const known = await readOwnCopy(id);
-  const isOfEdit = written.some((field) => timesOf(field).includes(known?.writtenAt ?? ''));
-  const goesOn = known && (isOfEdit || (hasFiles && !written.length));
-  const copyId = goesOn ? known.id : newId();
-  const late = known?.isAhead ? written.filter((field) => field === 'body') : written;
-  const isNew = await keepCopy(kind, row, copyId, late);
-  if (!goesOn) await getDb().run(...ownCopyEntry(id, { id: copyId }));
-  await moveUnsentFiles(kind, id, copyId);
+  const isOfEdit = written.some((field) => fields[field] && fields[field].at === known?.writtenAt);
+  const copy = known && (isOfEdit || (hasFiles && !written.length)) ? known : { id: newId() };
+  const late = written.filter((field) => field === 'body' || !copy.isAhead);
+  const isNew = await keepCopy(kind, row, copy.id, late);
+  await getDb().run(...ownCopyEntry(id, copy));
+  await moveUnsentFiles(kind, id, copy.id);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
   await demoteRejectedRows([{ entityType: kind, entityId: id }]);
