@@ -45,8 +45,6 @@ interface Touch extends Place {
   /** For what has yet to come to rest there: for `aim`, if that is known. */
   isEarly: boolean;
   aim?: Aim;
-  /** It has clicked, or will not. */
-  isOver?: boolean;
 }
 
 /** What a browser makes of a touch for pages that know only a mouse comes late, but tells where the finger was. */
@@ -64,13 +62,15 @@ interface Tap {
  * it would press what lies beneath, be it a dialog, a sheet, a toast or a whole screen that closes.
  *
  * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and their pace
- * depends on no motion and no processor.
+ * depends on no motion and no processor. Only a tap that still waits for its place holds back the touches after it.
  */
 export function aimTaps(): void {
   const never = Number.NEGATIVE_INFINITY;
   let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
   /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
   let touches: Touch[] = [];
+  /** When a finger left last that was for nobody. */
+  let lostAt = never;
   /** Taps for what has yet to come into the window. */
   const waiting: Tap[] = [];
   let isOwnEvent = false;
@@ -88,17 +88,14 @@ export function aimTaps(): void {
 
   const begin = (event: PointerEvent) => {
     const { clientX, clientY, timeStamp: time } = event;
-    // What an earlier tap leads to is not there before that has been carried out.
-    const isNext =
-      waiting.length > 0 ||
-      touches.some((touch) => touch.isEarly && !touch.isOver && time - touch.time < LONGEST_WAIT_MS);
+    // What a waiting tap leads to is not there before that has been carried out.
+    const isNext = waiting.length > 0;
     const isAside = isNext || isPassing(event.target as Element);
-    const last = touches.at(-1);
     const isLost =
       isSecond(event) ||
       (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control)) ||
       // In one go with a tap that was for nobody, it is for what that should have led to.
-      (!!last?.isLost && time - last.liftedAt < BY_HEART_MS);
+      time - lostAt < BY_HEART_MS;
     const isEarly = isAside && !isLost;
     const aim = isEarly && !isNext ? restingAt(event) : undefined;
     touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, isLost, isEarly, aim }];
@@ -140,11 +137,10 @@ export function aimTaps(): void {
     if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
     const touch = touches.findLast((one) => isOf(one, event));
     if (touch && event.type === 'pointerup') touch.liftedAt = event.timeStamp;
-    const current = touch?.isOver ? undefined : touch;
-    const isEarly = !!current?.isEarly;
-    const aim = current?.aim;
+    if (touch?.isLost) lostAt = touch.liftedAt;
+    const { isEarly, aim } = touch ?? {};
     const isLost =
-      current?.isLost ||
+      touch?.isLost ||
       // On a busy phone the second finger is down before the first tap has been answered.
       (isClick && !isEarly && (isSecond(event as MouseEvent) || (isLeft(target) && isSoon(event))));
 
@@ -156,7 +152,7 @@ export function aimTaps(): void {
       if (event.type === 'mousedown') event.preventDefault();
       if (tap && isEarly) pressOnceThere(tap, aim);
     } else if (tap) remember(target, tap);
-    if (touch && (isClick || event.type === 'pointercancel')) touch.isOver = true;
+    if (touch && (isClick || event.type === 'pointercancel')) touch.isLost = touch.isEarly = false;
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }

@@ -1,7 +1,10 @@
 import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../platform/listSurface';
+import { dayPagesWaySV } from '../ui/uiSharedValues';
 import { DRAG_HANDLE_STRIP_WIDTH } from './rowHitTest';
 import { DRAG_HOLD_MS, LONG_PRESS_MS, TAP_MAX_MS, TAP_MAX_TRAVEL } from './rowMetrics';
 
+/** So close to its place, a row is touched where it is seen. */
+const NEAR = 8;
 /** A row that cannot be lifted yet is asked for again after this time. */
 const LIFT_AGAIN_MS = 50;
 
@@ -97,7 +100,12 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
   }
 
   const fingers: ListFingers = {
-    onDown(touch, parts) {
+    onDown(seen, seenParts) {
+      // People know where the rows will rest. What lies there meanwhile is another's.
+      const way = dayPagesWaySV.get();
+      const isAside = Math.abs(way) > NEAR;
+      const touch = isAside ? { ...seen, y: seen.y + way } : seen;
+      const parts = isAside ? [] : seenParts;
       const isAlone = !presses.size || !!ahead?.isUp;
       if (isAlone) fingers.cancel();
       else endHold();
@@ -114,10 +122,16 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     },
     onMove(touch) {
       const press = presses.get(touch.finger);
+      const isAway = !!press && isFar(touch, press.start);
+      // A busy page hears late of a finger, and then of all that it has done since.
+      if (isAway && isGrabbed && !ahead && touch.time - press.start.time >= DRAG_HOLD_MS) {
+        clearTimeout(timer);
+        beginDrag(press);
+      }
       if (isDragging) answers.dragTo(touch);
       else if (ahead) ahead.last = touch;
       // Two that move scroll or pinch, and neither taps.
-      else if (press && isFar(touch, press.start)) letGo();
+      else if (isAway) letGo();
     },
     onUp(touch) {
       if (isDragging) {

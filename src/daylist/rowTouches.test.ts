@@ -2,6 +2,7 @@ import { makeMutable } from 'react-native-reanimated';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SurfaceTouch } from '../platform/listSurface';
 import { ROW_HEIGHT } from '../ui/uiConstants';
+import { dayPagesWaySV } from '../ui/uiSharedValues';
 import type { RowFragment } from './dayListModel';
 import { RowStage } from './rowStage';
 import { createRowTouches, type RowTouches, type TouchSettings } from './rowTouches';
@@ -40,6 +41,7 @@ beforeEach(() => {
   );
 });
 afterEach(() => {
+  dayPagesWaySV.set(0);
   stage.close();
   vi.useRealTimers();
 });
@@ -56,6 +58,16 @@ test.each([
   expect(heard).toEqual(['lift a', ...order]);
 });
 
+test.each([
+  { held: 150, order: ['lift a', 'b c a'] },
+  { held: 100, order: [] },
+])('a busy page hears late of a finger that went on after $held ms', ({ held, order }) => {
+  touches.onDown(touchAt(0), []);
+  touches.onMove(touchAt(2, undefined, held));
+  touches.onUp(touchAt(2, undefined, held + 50));
+  expect(heard).toEqual(order);
+});
+
 test('a press shows while it may still become a tap', () => {
   touches.onDown(touchAt(0, 100), []);
   vi.advanceTimersByTime(200);
@@ -64,6 +76,13 @@ test('a press shows while it may still become a tap', () => {
   expect(tint.get()).toBe(0);
   touches.onUp(touchAt(0, 100, 500));
   expect(heard).toEqual(['hold a']);
+});
+
+test('while the rows still go up, a finger means the one that will rest there', () => {
+  dayPagesWaySV.set(2 * ROW_HEIGHT);
+  touches.onDown(touchAt(0), []);
+  touches.onUp(touchAt(0, WIDTH - 20, 50));
+  expect(heard).toEqual(['complete c']);
 });
 
 test('two thumbs tap two rows at a time; a second finger on the same row, or one that moves, taps nothing more', () => {

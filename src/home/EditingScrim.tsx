@@ -4,24 +4,24 @@ import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reani
 import { clamp } from '../lib/rubberBand';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { LAYER } from '../ui/layers';
+import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { actionMenuHeightSV, sheetDragSV, sheetLoweredSV } from '../ui/uiSharedValues';
 import { useTheme } from '../ui/useTheme';
 import { dismissSession } from './endHomeSession';
 
 interface EditingScrimProps {
   opacitySV: SharedValue<number>;
-  takesTouchesSV: SharedValue<number>;
   gesture: AnyGesture;
 }
 
 /** Darkens the screen while something is written, and ends that with a press. */
-export function EditingScrim({ opacitySV, takesTouchesSV, gesture }: EditingScrimProps) {
+export function EditingScrim({ opacitySV, gesture }: EditingScrimProps) {
   const { colors, dark } = useTheme();
   const motion = useAnimatedStyle(() => {
     const dragged = clamp((sheetDragSV.get() - sheetLoweredSV.get()) / (actionMenuHeightSV.get() || 1), 0, 1);
     return {
       opacity: opacitySV.get() * (1 - 0.6 * dragged),
-      pointerEvents: takesTouchesSV.get() ? 'auto' : 'none',
+      pointerEvents: sessionLive(sessionMotion) ? 'auto' : 'none',
     };
   });
   return (

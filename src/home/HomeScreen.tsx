@@ -178,8 +178,8 @@ export function HomeScreen() {
 
   const calendarRef = useRef<View>(null);
   const calendarHeaderRef = useRef<CalendarHeaderHandle>(null);
-  const session = useSessionShown();
-  const calendar = useCalendarMotion(insets.top, reduceMotion, session.shows, scrimPickModeSV);
+  const sessionShownSV = useSessionShown();
+  const calendar = useCalendarMotion(insets.top, reduceMotion, sessionShownSV, scrimPickModeSV);
   const { collapseProgress } = calendar;
   const pages = useHomePages(filterList, collapseProgress);
   const pageSwipe = usePageSwipe({
@@ -189,7 +189,7 @@ export function HomeScreen() {
     onSwipe: countDaySwipe,
   });
   const dock = useDockMotion(insets.bottom);
-  const { editingScrimOpacity, calendarDimOpacity } = useScrimOpacities(session.shows, scrimPickModeSV);
+  const { editingScrimOpacity, calendarDimOpacity } = useScrimOpacities(sessionShownSV, scrimPickModeSV);
   const month = usePulledMonth(collapseProgress, scrimPickModeSV);
   const gestures = useHomeGestures({ collapseProgress, editingScrimOpacity, yearPinchHoldSV, month });
   const yearMotion = {
@@ -383,11 +383,7 @@ export function HomeScreen() {
           flapComposerGesture={gestures.flapComposerGesture}
           flapGrabberScrollGesture={gestures.flapGrabberScrollGesture}
         />
-        <EditingScrim
-          opacitySV={editingScrimOpacity}
-          takesTouchesSV={session.takesTouches}
-          gesture={gestures.scrimGesture}
-        />
+        <EditingScrim opacitySV={editingScrimOpacity} gesture={gestures.scrimGesture} />
         <AddedRowLift
           calendarRef={calendarRef}
           collapseProgress={collapseProgress}

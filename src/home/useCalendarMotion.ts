@@ -22,6 +22,7 @@ import { LAYER } from '../ui/layers';
 import { scheduleSheetOpenSV } from '../ui/sessionMotion';
 import {
   CALENDAR_CLIP_HEIGHT,
+  CALENDAR_COLLAPSE_DISTANCE,
   CALENDAR_HEIGHT,
   CALENDAR_PADDING,
   DEFAULT_ANIMATION_CONFIG,
@@ -29,7 +30,14 @@ import {
   SCREEN_WIDTH,
   WEEK_ROW_HEIGHT,
 } from '../ui/uiConstants';
-import { menuGridFoldSV, paneKeyboardSV, paneLiftSV, sheetDragSV, sheetExpandHeightSV } from '../ui/uiSharedValues';
+import {
+  dayPagesWaySV,
+  menuGridFoldSV,
+  paneKeyboardSV,
+  paneLiftSV,
+  sheetDragSV,
+  sheetExpandHeightSV,
+} from '../ui/uiSharedValues';
 
 const springTo = (target: number, done?: () => void) => {
   'worklet';
@@ -72,6 +80,13 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
         springTo(rest, () => loanReturning.set(-1)),
       );
     },
+  );
+  useAnimatedReaction(
+    () => {
+      const rest = sessionSV.get() ? loanWasCollapsed.get() : loanReturning.get();
+      return rest < 0 ? 0 : rest - Math.min(1, collapseProgress.get());
+    },
+    (way) => dayPagesWaySV.set(way * CALENDAR_COLLAPSE_DISTANCE),
   );
 }
 

@@ -15,7 +15,6 @@ import {
   composerFieldSV,
   composerMenuVisibleSV,
   pillsSessionLive,
-  sessionLive,
   sessionMotion,
   sessionUp,
 } from '../ui/sessionMotion';
@@ -37,12 +36,8 @@ const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
 /** A height this little above the announced one belongs to the glide that is under way. */
 const GLIDE_SLACK = 0.5;
 
-/** 1 while the screen is darkened for what is written or edited; `takesTouches` is 1 unless only a field has the focus. */
-export function useSessionShown() {
-  const takesTouches = useDerivedValue<number>(() => (sessionLive(sessionMotion) ? 1 : 0));
-  const shows = useDerivedValue<number>(() => (sessionUp(sessionMotion) ? 1 : 0));
-  return { shows, takesTouches };
-}
+/** 1 while the screen is darkened for what is written or edited. */
+export const useSessionShown = () => useDerivedValue<number>(() => (sessionUp(sessionMotion) ? 1 : 0));
 
 /** Carries the docked composer on top of the keyboard, or of the sheet that stands in for it. */
 function useComposerRow(insetBottom: number): SharedValue<number> {

@@ -97,6 +97,8 @@ export const menuTextRoomSV = makeMutable(Number.POSITIVE_INFINITY);
 
 // Calendar, notes view and rows
 
+/** How far the days' pages stand below where they rest once nothing is written: the calendar has yet to fold. */
+export const dayPagesWaySV = makeMutable(0);
 /** 1 while the notes view is on; the day pager then turns no page. */
 export const notesViewSV = makeMutable(0);
 /** How far the calendar's selection circle is shown, 0 to 1. */
