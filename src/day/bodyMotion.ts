@@ -33,7 +33,10 @@ export function useHighlightFlash(page: DayRows, rows: readonly DayRow[], flashR
   }, [isHere, highlightedTaskId, dispatch, flashRow]);
 }
 
-/** Which slot of the page glows, and how strongly. The glow goes where its row goes, and ends when that leaves. */
+/**
+ * Which slot of the page glows, and how strongly. The glow goes where its row goes, and ends when that leaves. `onFlash` is
+ * told of each row that begins to glow.
+ */
 export function useRowGlow({ filteredTasks, rowsRef }: DayRows, onFlash?: (id: string) => void) {
   const highlightSlotSV = useSharedValue(-1);
   const highlightFlashSV = useSharedValue(0);

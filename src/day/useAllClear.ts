@@ -32,6 +32,8 @@ interface Entrance {
   view: string;
   token: number;
   played: boolean;
+  /** The page has drawn the completion. It hears of that after the entrance was armed, and may draw itself before. */
+  wasDue: boolean;
 }
 
 /** The block that greets a day whose tasks are all done: it enters once for each completion that finished the day. */
@@ -45,11 +47,13 @@ export function useAllClear(input: AllClearInput) {
 
   const { done, open } = viewTaskCounts(rows);
   const isDue = showsToday && open === 0 && done > 0;
-  if (!isDue || entrance.current?.view !== view) entrance.current = null;
+  const armed = entrance.current;
+  if (armed?.view !== view || (armed.wasDue && !isDue)) entrance.current = null;
+  else armed.wasDue = isDue;
 
   const armAllClear = useCallback(() => {
     lastToken.current++;
-    entrance.current = { view, token: lastToken.current, played: false };
+    entrance.current = { view, token: lastToken.current, played: false, wasDue: false };
   }, [view]);
 
   const onAllClearEntered = useCallback((token: number) => {
