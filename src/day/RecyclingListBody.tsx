@@ -29,10 +29,10 @@ import type { DropCoverHandle } from './recycling/DropCover';
 import { useListTouches } from './recycling/listTouches';
 import { RecyclingList } from './recycling/RecyclingList';
 import { RowCopies, RowGlow } from './recycling/RowOverlays';
-import type { RowRemoval } from './recycling/rowRemovals';
 import { makeSortableCellRenderer } from './recycling/SortableCell';
 import type { ListDrag } from './recycling/useListDrag';
 import { usePageDrag } from './recycling/usePageDrag';
+import type { RowRemoval } from './recycling/usePageRemoval';
 import { useDayListPage } from './useDayListPage';
 
 const recyclingListKeyExtractor = (row: DayRow) => row.id;

@@ -23,8 +23,8 @@ import type { ExitController } from './completedExit';
 import type { DragGhostHandle } from './DragGhost';
 import type { DropCoverHandle } from './DropCover';
 import type { CoverEntry } from './dragState';
-import { type RowRemoval, useRowRemovals } from './rowRemovals';
 import { type ListDrag, useListDrag } from './useListDrag';
+import { type RowRemoval, usePageRemoval } from './usePageRemoval';
 
 interface DraggingInputs {
   page: ReturnType<typeof useDayListPage>;
@@ -75,7 +75,7 @@ export function usePageDrag(inputs: DraggingInputs) {
   };
   /** After the page, which draws in a later frame than the touch was answered in. */
   const drawSoon = () => drawLater('list', () => setCommitGeneration((generation) => generation + 1));
-  const removals = useRowRemovals({
+  const removals = usePageRemoval({
     ...{ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete },
     beforeClose: () => inputs.aimed.beforeFold(exit.visualState()),
   });

@@ -26,7 +26,7 @@ interface RemovalInputs {
 }
 
 /** The one removal of a page that may be under way. Its row is deleted when the motion is done, or when the page goes. */
-export function useRowRemovals(inputs: RemovalInputs) {
+export function usePageRemoval(inputs: RemovalInputs) {
   const { removal, drag, currentlyEditingTaskId, commitRowDelete, beforeClose } = inputs;
   const commitDelete = useRef(commitRowDelete);
   useLayoutEffect(() => {
