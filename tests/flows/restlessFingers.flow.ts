@@ -160,10 +160,10 @@ const WAYS: Record<string, (things: Things) => Promise<void>> = {
     await things.pause();
     await things.finger.tap(UNDO);
   },
-  async menu({ finger, pause, stray }) {
+  // Nothing stray: it would hide the list, or delete it.
+  async menu({ finger, pause }) {
     await finger.tap(PILL, HOLD_MS);
     await pause();
-    await stray();
     await finger.tap(UNDER_MENU);
   },
 };
