@@ -48,7 +48,9 @@ export class Words {
   write(writer: Phone, id: string, text: string, shown?: string): void {
     let entry = this.written.find((one) => one.id === id && shown && one.texts.has(shown));
     if (!entry) this.written.push((entry = { id, texts: new Map() }));
-    if (shown) entry.texts.set(shown, { ...entry.texts.get(shown), isReplaced: true });
+    // Who may not have heard that the row is back writes apart from those who have.
+    const isApart = entry.isBack && !this.back.get(id)?.has(writer);
+    if (shown) entry.texts.set(shown, { ...entry.texts.get(shown), isReplaced: !isApart });
     entry.texts.set(text, { isReplaced: false, writer });
     entry.isBack ||= this.back.get(id)?.has(writer);
     if (this.isListGone && isGuest(writer) && id !== this.noteId) this.unsent.add(text);

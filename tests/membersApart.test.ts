@@ -51,7 +51,7 @@ class Play {
   constructor(
     private readonly phones: readonly Phone[],
     private readonly files: AddedFiles,
-    readonly listId: string,
+    private readonly listId: string,
     /** Shared by itself, and perhaps in a list that Bruno does not see. */
     private readonly noteId: string,
     private readonly ownListId: string,
@@ -81,7 +81,8 @@ class Play {
     const kind = pick(['tasks', 'tasks', 'notes', 'notes', 'bookmarks'] as const);
     const rows = this.rowsOn(phone, kind);
     if (rows.length < 3 || below(4) === 0) return this.add(phone, kind);
-    const row = pick(rows);
+    const open = rows.filter((one) => [...this.edits.values()].some(({ id }) => id === one.id));
+    const row = pick(open.length && below(3) ? open : rows);
     const { id, dateString } = row;
     this.meetDelete(phone, kind, id);
     const text = `(${++made})`;
@@ -163,7 +164,7 @@ class Play {
       return phone.openText({ ...row, _kind: NAME[kind].toLowerCase() });
     }
     const { kind, id } = edit;
-    if (below(3) === 0) return this.closeText(phone);
+    if (below(6) === 0) return this.closeText(phone);
     const shown = find(phone, kind, id) ?? phone.store.getState().nonPersistent.tempTask.gone;
     if (find(phone, kind, id)) this.meetDelete(phone, kind, id);
     const text = `(${++made})`;
@@ -314,7 +315,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
         if (below(2)) phone.meanwhile = { steps: below(40), act };
         await phone.sync('push', 'pull');
         phone.meanwhile = null;
-        if (below(2)) await phone.show();
+        if (below(4)) await phone.show();
       } else if (what < 24) await pick([() => phone.show(), () => phone.hearRights()])();
       else if (what < 25) {
         await play.leave(phone);

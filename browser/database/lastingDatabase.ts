@@ -17,7 +17,7 @@ const change = (connection: IDBDatabase, storeNames: string[], work: (transactio
     const transaction = connection.transaction(storeNames, 'readwrite', { durability: 'strict' });
     transaction.oncomplete = () => resolve();
     transaction.onerror = ({ target }) => reject((target as IDBRequest).error);
-    transaction.onabort = () => reject(transaction.error);
+    transaction.onabort = () => reject(transaction.error ?? new Error('The change was broken off'));
     try {
       work(transaction);
       // Without this a transaction does not outlive the closing of its page.
@@ -76,7 +76,7 @@ export class LastingDatabase {
           work(transaction.objectStore(storeName));
         });
       } catch (error) {
-        if ((error as Error | null)?.name !== 'ConstraintError') throw error;
+        if ((error as Error).name !== 'ConstraintError') throw error;
         await startAnew();
       }
     });
@@ -123,16 +123,11 @@ export class LastingDatabase {
 
   private async open(): Promise<IDBDatabase> {
     const opening = indexedDB.open(this.name, VERSION);
-    let isNew = false;
     opening.onupgradeneeded = ({ oldVersion }) => {
-      isNew = !oldVersion;
-      if (isNew) for (const name of this.storeNames) opening.result.createObjectStore(name);
+      if (!oldVersion) for (const name of this.storeNames) opening.result.createObjectStore(name);
       opening.result.createObjectStore(OWNER).createIndex(SEAT, SEAT, { unique: true });
     };
     const connection = await answer(opening);
-    // The user has cleared the site's data: what this page still holds must not come back.
-    if (isNew && this.isOwned) return startAnew();
-
     if (!this.isOwned) {
       const claim = (transaction: IDBTransaction) => {
         transaction.objectStore(OWNER).clear();
@@ -140,6 +135,11 @@ export class LastingDatabase {
       };
       await whileOpen(connection, () => change(connection, [OWNER], claim));
       this.isOwned = true;
+    } else {
+      const owner = connection.transaction(OWNER).objectStore(OWNER);
+      const isOurs = await whileOpen(connection, () => answer(owner.getKey(this.page)));
+      // Another page has come, or the user has cleared the site's data: what this page still holds must not come back.
+      if (!isOurs) return startAnew();
     }
     // A new connection tells at once whether the data is still there. Where it fails, whoever needs it tries again.
     connection.onclose = () => {

@@ -136,6 +136,12 @@ export function createEditSession(host: () => EditSessionHost) {
     if (host().fieldRef.current) host().setInputText(text);
   }
 
+  /** Null when the user has left the text as it was: saved all the same, it would replace what others make of it. */
+  function writtenText(): string | null {
+    const text = copy?.[EDIT_TEXT_FIELD[editKindOf(copy)]] ?? null;
+    return text === copy?.originalText ? null : text;
+  }
+
   /** Until something is typed, the field shows what others make of the text: typed on, the old one would replace theirs. */
   function followText({ dispatch, getState }: TolvoStore): void {
     if (!copy?.id) return;
@@ -155,7 +161,7 @@ export function createEditSession(host: () => EditSessionHost) {
     if (currentlyEditingTaskId === editingId) {
       if (!editingId) return;
       // What was written in it has gone with the row. The end of the edit saves it once more.
-      if (tempTask.gone && !copy?.gone) pending ??= copy?.[EDIT_TEXT_FIELD[editKindOf(copy)]] ?? null;
+      if (tempTask.gone && !copy?.gone) pending ??= writtenText();
       copy = tempTask;
       followText(store);
       return;

@@ -20,10 +20,8 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   const theirs = stored ?? gone;
   const isReadOnly = !!theirs && selectIsViewerForItem(getState(), { ...theirs, _kind: kind });
   // Where it has been taken away twice, it is not for the user to bring back.
-  if (theirs && (isReadOnly || (!stored && findEditedRow(getState(), { ...copy, id: ownId })))) {
-    void keepOwnWords(store, kind, theirs.id, ownId, { [EDIT_TEXT_FIELD[kind]]: text });
-    return;
-  }
+  if (theirs && (isReadOnly || (!stored && findEditedRow(getState(), { ...copy, id: ownId }))))
+    return void keepOwnWords(store, kind, theirs, ownId, { [EDIT_TEXT_FIELD[kind]]: text });
 
   bringBackEdited(store, copy);
   const row = findEditedRow(getState(), copy);

@@ -5,7 +5,6 @@ import { AllClearItem } from '../daylist/AllClearItem';
 import { isAllClear } from '../daylist/allClear';
 import { DayListRows } from '../daylist/DayListRows';
 import { type DayRow, findItemRow } from '../daylist/dayRow';
-import { heldOrder } from '../daylist/heldOrder';
 import { COMPLETED_TOGGLE_ID, expandScrollTarget, isCompletedToggle } from '../daylist/hideCompleted';
 import { type LiveStyle, LiveView } from '../daylist/LiveView';
 import type { DayListRowsHandle, DayListRowsProps } from '../daylist/rowsBridge';
@@ -18,6 +17,7 @@ import { selectCanReorderRow } from '../store/sharingRights';
 import { drawLater, isListDue } from '../ui/drawingTurns';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import {
+  storeDrop,
   useAddedRowFlash,
   useArrivalShift,
   useFoldsHeldByEdit,
@@ -88,11 +88,8 @@ function rowCallbacks(page: { readonly current: Page }) {
     onDragStart: unseenRowTouched,
 
     onReorder(order: readonly string[], movedId: string) {
-      const { sortMode, rowsRef, commitOrder } = page.current;
       const moved = rowOf(movedId);
-      if (sortMode !== 'manual' || !moved || !selectCanReorderRow(getState(), moved)) return;
-      const ids = rowsRef.current.filter((row) => isRow(row) && !isCompletedToggle(row)).map((row) => row.id);
-      commitOrder(heldOrder(order, ids));
+      if (moved && selectCanReorderRow(getState(), moved)) storeDrop(page.current, order);
     },
   };
 }

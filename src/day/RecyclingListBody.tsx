@@ -1,9 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { zoneRuleIndexFor } from '../daylist/dayListModel';
 import type { DayRow } from '../daylist/dayRow';
 import { heldOrder } from '../daylist/heldOrder';
-import { isCompletedToggle } from '../daylist/hideCompleted';
 import { usePressFeedback } from '../daylist/pressFeedback';
+import { PressTint } from '../daylist/RowFlash';
 import { useAttachmentsInView, useLookInputs, useRowEnv } from '../daylist/rowInputs';
 import { makeScrollHold } from '../daylist/scrollHold';
 import { useSortableList } from '../daylist/sortable';
@@ -15,7 +16,7 @@ import refs from '../store/refManager';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { ArrivalScrollHold, type ArrivalShift, heightOf, keepInView } from './ArrivalScrollHold';
 import { useAddedRowFlash, useHighlightFlash, useRowGlow } from './bodyMotion';
-import type { DayListBodyHandle, DayPageHomeHandle } from './dayRows';
+import { type DayListBodyHandle, type DayPageHomeHandle, sameRowOrder } from './dayRows';
 import { PageFrame, usePageScroll } from './PageFrame';
 import { ArrivalScrollView, ScrollHoldContext } from './recycling/ArrivalScrollView';
 import { createAimedRows } from './recycling/aimedRows';
@@ -27,26 +28,21 @@ import type { DragGhostHandle } from './recycling/DragGhost';
 import type { DropCoverHandle } from './recycling/DropCover';
 import { useListTouches } from './recycling/listTouches';
 import { RecyclingList } from './recycling/RecyclingList';
-import { RowCopies, RowOverlays } from './recycling/RowOverlays';
-import { useRowDragging } from './recycling/rowDragging';
+import { RowCopies, RowGlow } from './recycling/RowOverlays';
 import type { RowRemoval } from './recycling/rowRemovals';
 import { makeSortableCellRenderer } from './recycling/SortableCell';
 import type { ListDrag } from './recycling/useListDrag';
+import { usePageDrag } from './recycling/usePageDrag';
 import { useDayListPage } from './useDayListPage';
-
-type Page = ReturnType<typeof useDayListPage>;
 
 const recyclingListKeyExtractor = (row: DayRow) => row.id;
 const recyclingListGetItemType = (row: DayRow) => row._kind;
 
-/** The line between the zones hangs under the last pinned row, but not above the completed ones. */
-function zoneRuleOf({ filteredTasks, pinnedCount, itemCount }: Page): number {
-  const isDivided = pinnedCount > 0 && pinnedCount < itemCount && !isCompletedToggle(filteredTasks[pinnedCount]);
-  return isDivided ? pinnedCount - 1 : -1;
-}
-
-/** Until a dropped row has landed, the list goes on drawing the order in which it was lifted. */
-function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolean): DayRow[] {
+/**
+ * Until a dropped row has landed, the list goes on drawing the order in which it was lifted. Rows that come or go meanwhile
+ * end the landing, but wait for a finger that still holds the row.
+ */
+function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolean, isHeld: boolean): DayRow[] {
   if (!isLanding) return rows;
   const byId = new Map(rows.map((row) => [row.id, row]));
   const order = heldOrder(
@@ -54,9 +50,8 @@ function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolea
     rows.map(({ id }) => id),
   );
   const held = order.flatMap((id) => byId.get(id) ?? []);
-  return held.every((row, index) => row === before[index]) && held.length === before.length
-    ? (before as DayRow[])
-    : held;
+  if (!sameRowOrder(before, held)) return isHeld ? held : rows;
+  return held.every((row, index) => row === before[index]) ? (before as DayRow[]) : held;
 }
 
 /** One day page whose rows are views of their own, which read the store for themselves. */
@@ -87,12 +82,12 @@ export function RecyclingListBody(props: PageProps) {
   const { scroll, commands } = usePageScroll(page);
   const glide = useCollapseGlide(page, surface);
   const sortableList = useSortableList(filteredTasks, ROW_HEIGHT);
-  drawn.current = rowsToDraw(drawn.current, filteredTasks, sortableList.isDragging.get());
+  drawn.current = rowsToDraw(drawn.current, filteredTasks, sortableList.isDragging.get(), !!drag.current?.moving.get());
   const drawnRows = drawn.current;
   const ghost = useRef<DragGhostHandle>(null);
   const cover = useRef<DropCoverHandle>(null);
   const env = useRowEnv();
-  const dragging = useRowDragging({ page, drawn, exit, sortableList, surface, drag, removal, ghost, cover, env });
+  const dragging = usePageDrag({ page, drawn, exit, aimed, sortableList, surface, drag, removal, ghost, cover, env });
   const { isBusy, beginRemoval } = dragging;
   const { rowRegistry } = dragging.drag;
 
@@ -104,14 +99,17 @@ export function RecyclingListBody(props: PageProps) {
   const rows = useEditedRows(drawnRows);
   const onVisibleRange = useAttachmentsInView(filteredTasks, isActive);
   const [asked] = useState(() => new AskedCompletions());
-  const { touches, cancel, liftedId } = useListTouches({
+  const { touches, liftedId } = useListTouches({
     ...{ page, drawn, exit, sortableList, surface, drag, removal, asked, aimed, feedback },
     onTouch: glide.stop,
   });
   useEffect(() => {
-    if (isFocusSessionActive) cancel();
-  }, [isFocusSessionActive, cancel]);
+    if (isFocusSessionActive) touches.cancel();
+  }, [isFocusSessionActive, touches]);
 
+  const zoneRule = useRef({ index: -1, color: '' });
+  const zoneRuleIndex = zoneRuleIndexFor(filteredTasks);
+  zoneRule.current = { index: zoneRuleIndex, color: palette.ruleColor };
   const [list] = useState(() => {
     const hold = makeScrollHold();
     const arrival: ArrivalShift = { rows: null, shift: 0 };
@@ -128,8 +126,8 @@ export function RecyclingListBody(props: PageProps) {
       },
       Cell: makeSortableCellRenderer(
         (index) => drawn.current[index]?.id,
-        () => zoneRuleOf(latest.current),
-        () => latest.current.theme.colors.separator,
+        () => zoneRule.current.index,
+        () => zoneRule.current.color,
         exit,
         isBusy,
         () => arrival.shift,
@@ -149,7 +147,15 @@ export function RecyclingListBody(props: PageProps) {
     if (!hideActive) exit.flush();
   }, [exit, hideActive]);
 
-  const glow = useRowGlow(page);
+  const [glowingId, setGlowingId] = useState<string | null>(null);
+  const glow = useRowGlow(page, setGlowingId);
+  const { flashSV } = glow.values;
+  const glowOf = useMemo(
+    () =>
+      ({ id }: DayRow) =>
+        id === glowingId && <RowGlow flashSV={flashSV} isBusy={isBusy} color={palette.flashColor} />,
+    [glowingId, flashSV, isBusy, palette],
+  );
   const flashAddedRow = useAddedRowFlash(page, glow, {
     lift({ item }) {
       refs.liftAddedRow?.({ item: { item, env }, setting, pageRef, scrollSV: page.listScrollOffsetY, ...glow.values });
@@ -173,19 +179,21 @@ export function RecyclingListBody(props: PageProps) {
   const renderItem = useMemo(
     () =>
       ({ item, index }: { item: DayRow; index: number }) => (
-        <DayListItem
-          {...{ item, index, env, setting, manualSort, rowRegistry, asked, onAllClearEntered }}
-          isNew={newRowIds.has(item.id)}
-          editing={item.id === currentlyEditingTaskId}
-        />
+        <>
+          <DayListItem
+            {...{ item, index, env, setting, manualSort, rowRegistry, asked, onAllClearEntered }}
+            isNew={newRowIds.has(item.id)}
+            editing={item.id === currentlyEditingTaskId}
+          />
+          {glowOf(item)}
+        </>
       ),
-    [env, setting, manualSort, rowRegistry, asked, onAllClearEntered, newRowIds, currentlyEditingTaskId],
+    [env, setting, manualSort, rowRegistry, asked, onAllClearEntered, newRowIds, currentlyEditingTaskId, glowOf],
   );
-  const zoneRuleIndex = zoneRuleOf(page);
   const extraData = useMemo(() => ({ zoneRuleIndex, itemCount }), [zoneRuleIndex, itemCount]);
-  const overlays = useMemo(
-    () => <RowOverlays {...{ feedback, glow, isBusy, palette }} />,
-    [feedback, glow, isBusy, palette],
+  const pressTint = useMemo(
+    () => <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />,
+    [feedback, palette],
   );
   return (
     <ScrollHoldContext value={list.hold}>
@@ -212,7 +220,7 @@ export function RecyclingListBody(props: PageProps) {
           heldId={liftedId}
           onVisibleRange={onVisibleRange}
         >
-          {overlays}
+          {pressTint}
         </RecyclingList>
         {rows.length === 0 && <View style={styles.empty}>{page.listEmptyComponent}</View>}
       </PageFrame>

@@ -122,10 +122,16 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     },
     onMove(touch) {
       const press = presses.get(touch.finger);
+      const isAway = !!press && isFar(touch, press.start);
+      // A busy page hears late of a finger, and then of all that it has done since.
+      if (isAway && isGrabbed && !ahead && touch.time - press.start.time >= DRAG_HOLD_MS) {
+        clearTimeout(timer);
+        beginDrag(press);
+      }
       if (isDragging) answers.dragTo(touch);
       else if (ahead) ahead.last = touch;
       // Two that move scroll or pinch, and neither taps.
-      else if (press && isFar(touch, press.start)) letGo();
+      else if (isAway) letGo();
     },
     onUp(touch) {
       if (isDragging) {

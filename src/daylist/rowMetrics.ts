@@ -140,6 +140,8 @@ export const ARRIVAL_BAND_SLACK = 1;
 const FOLD_HOLD_EXTRA_MS = 80;
 export const FOLD_FADE_MS = 220;
 export const FOLD_GAP_MS = 300;
+/** Until the last frame of a fold has been seen. */
+export const FOLD_MS = FOLD_GAP_MS + 34;
 export const FOLD_SCALE = 0.92;
 /** The row is gone before the fold's end: its opacity at progress p is 1 − 1.4 p. */
 export const FOLD_FADE_RATE = 1.4;

@@ -58,6 +58,16 @@ test.each([
   expect(heard).toEqual(['lift a', ...order]);
 });
 
+test.each([
+  { held: 150, order: ['lift a', 'b c a'] },
+  { held: 100, order: [] },
+])('a busy page hears late of a finger that went on after $held ms', ({ held, order }) => {
+  touches.onDown(touchAt(0), []);
+  touches.onMove(touchAt(2, undefined, held));
+  touches.onUp(touchAt(2, undefined, held + 50));
+  expect(heard).toEqual(order);
+});
+
 test('a press shows while it may still become a tap', () => {
   touches.onDown(touchAt(0, 100), []);
   vi.advanceTimersByTime(200);

@@ -1,7 +1,7 @@
 import { ROW_HEIGHT } from '../ui/uiConstants';
 
 /** Who touches a row within this time after it began to move had aimed before. By then a closing gap has closed. */
-export const AIMED_BEFORE_MS = 300;
+const AIMED_BEFORE_MS = 300;
 
 type Tops = ReadonlyMap<string, number>;
 

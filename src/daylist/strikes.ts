@@ -1,5 +1,8 @@
 import { foldHoldMs } from './rowMetrics';
 
+/** A struck row keeps its place for so long. */
+const EXIT_HOLD_MS = foldHoldMs();
+
 const NO_IDS: ReadonlySet<string> = new Set();
 
 /**
@@ -20,7 +23,7 @@ export class Strikes {
       const { ids } = this;
       this.end();
       this.onDrawn(ids);
-    }, foldHoldMs());
+    }, EXIT_HOLD_MS);
   }
 
   end(): void {

@@ -14,7 +14,7 @@ import { NOTE_UPLOADS, noteUploadEntry } from './noteUploads';
 import { submitWrite } from './queue';
 import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
-import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
+import { DAY_ENTITIES, type DayEntity, joinChanges, withCompanions } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
@@ -62,20 +62,6 @@ export async function dropRefusedPart(
 
 const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'body'], bookmark: ['label'] };
 
-async function isKnownToService(
-  kind: DayEntity,
-  { id, authorUserId }: SqlRow,
-  sentIds: readonly number[],
-): Promise<boolean> {
-  if (authorUserId) return true;
-  const { rows } = await getDb().run(
-    `SELECT 1 FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 1
-     AND id NOT IN (SELECT value FROM json_each(?))`,
-    [kind, id, JSON.stringify(sentIds)],
-  );
-  return rows.length > 0;
-}
-
 /**
  * Where the user's words for a row of others stay once these do not take them. All words of an edit have one such place,
  * however often the right ends meanwhile; what is written apart from it gets another.
@@ -99,9 +85,8 @@ const ownCopyEntry = (id: string, copy: OwnCopy): SqlStatement => [
 ];
 
 /** To be called right after each change that an edit makes of a row of others. */
-export async function noteEditOf(id: string, copyId: string, writtenAt: string): Promise<void> {
-  await submitWrite(...ownCopyEntry(id, { id: copyId, writtenAt }));
-}
+export const noteEditOf = (id: string, copyId: string, writtenAt: string) =>
+  submitWrite(...ownCopyEntry(id, { id: copyId, writtenAt }));
 
 /**
  * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
@@ -123,45 +108,35 @@ async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
 }
 
 /**
- * The words of a row that belongs to others, and the files that these have not got, as a row of the user's own. One that is
- * there already gets what was `written`, and with a note's files the text that names them. True for a new one.
+ * The words of a row that belongs to others as a row of the user's own. One that is there already gets what was `written`.
+ * True for a new one.
  */
 async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: readonly string[]): Promise<boolean> {
-  const hasText = written.includes('body') || (kind === 'note' && (await holdsUnsentFiles(kind, row.id)));
   const stamp = getCurrentDateTimeString();
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
   const copy: Columns = { ...row, ...others, id, updatedDate: stamp };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   const stored = await readRow(kind, id);
+  const hasText = written.includes('body');
   if (kind === 'note' && (hasText || !stored)) await nameOwnFiles(row.id, copy);
-  if (!stored) {
-    await getDb().run(...fullRowInsert(tableOf(kind), copy));
-    await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, copy), stamp));
-  } else if (written.length || hasText) {
-    if (hasText) Object.assign(copy, await withStoredWords(copy, stored));
-    const words = [...withCompanions(kind, hasText ? [...written, 'body'] : written)].map((name) => [name, copy[name]]);
-    await bringBack(kind, id, Object.fromEntries(words));
+  if (stored && hasText) Object.assign(copy, await withStoredWords(copy, stored));
+  if (stored) {
+    const words = [...withCompanions(kind, written)].map((name) => [name, copy[name]]);
+    if (words.length) await bringBack(kind, id, Object.fromEntries(words));
+    return false;
   }
-  await moveUnsentFiles(kind, row.id, id);
-  return !stored;
+  await getDb().run(...fullRowInsert(tableOf(kind), copy));
+  await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, copy), stamp));
+  return true;
 }
 
-async function nameOfList({ listId }: SqlRow): Promise<string | null> {
-  const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [listId]);
-  return rows[0]?.list ?? null;
-}
-
-/**
- * Keeps what is written in an open edit after the right to do so has ended. Part of a transaction. Gives the name of the list
- * when the user has yet to hear of that.
- */
-export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<string | null> {
+/** Keeps what is written in an open edit after the right to do so has ended. Part of a transaction; true for a new copy. */
+export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<boolean> {
   const row = await readRow(kind, id);
   // The user has deleted it on another phone.
-  if (!row || (row.deletedAt && !row.ownerId)) return null;
-  const isNew = await keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
+  if (!row || (row.deletedAt && !row.ownerId)) return false;
   await getDb().run(...ownCopyEntry(id, { ...(await readOwnCopy(id)), id: copyId, isAhead: true }));
-  return isNew ? nameOfList(row) : null;
+  return keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
 }
 
 export interface Kept {
@@ -173,7 +148,8 @@ export interface Kept {
 
 /**
  * What was written in somebody's list before the right to write there ended, and arrived too late, stays with its author
- * outside the list. `sentIds` are the entries of the refused change. Null when there is nothing to keep.
+ * outside the list, with the files that the others have not got. `sentIds` are the entries of the refused change. Null when
+ * there is nothing to keep.
  */
 export async function keepWithAuthor(
   kind: DayEntity,
@@ -183,24 +159,27 @@ export async function keepWithAuthor(
 ): Promise<Kept | null> {
   const row = operation === 'delete' ? undefined : await readRow(kind, id);
   if (!row) return null;
-  const list = await nameOfList(row);
+  const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
+  const list: string | null = rows[0]?.list ?? null;
   // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
-  if (operation === 'insert' && list !== null && !(await isKnownToService(kind, row, sentIds))) {
+  if (operation === 'insert' && list !== null && !row.authorUserId) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
   const unsent = await readUnsentChanges(kind, id, { sentIds });
-  const timesOf = (field: string) => unsent.flatMap(({ changed }) => changed?.fields[field]?.at ?? []);
   const hasFiles = await holdsUnsentFiles(kind, id);
-  const written = WORDS[kind].filter((field) => timesOf(field).length || (hasFiles && field === 'body'));
+  const { fields } = joinChanges(unsent.flatMap(({ changed }) => changed ?? []));
+  // The text of a note names its files.
+  const written = WORDS[kind].filter((field) => field in fields || (hasFiles && field === 'body'));
   if (!written.length && !hasFiles && changesToSend(unsent)) return null;
 
   const known = await readOwnCopy(id);
-  const isOfEdit = written.some((field) => timesOf(field).includes(known?.writtenAt ?? ''));
-  const goesOn = known && (isOfEdit || (hasFiles && !written.length));
-  const copyId = goesOn ? known.id : newId();
-  const isNew = await keepCopy(kind, row, copyId, known?.isAhead ? [] : written);
-  if (!goesOn) await getDb().run(...ownCopyEntry(id, { id: copyId }));
+  const isOfEdit = written.some((field) => fields[field] && fields[field].at === known?.writtenAt);
+  const copy = known && (isOfEdit || (hasFiles && !written.length)) ? known : { id: newId() };
+  const late = written.filter((field) => field === 'body' || !copy.isAhead);
+  const isNew = await keepCopy(kind, row, copy.id, late);
+  await getDb().run(...ownCopyEntry(id, copy));
+  await moveUnsentFiles(kind, id, copy.id);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
   await demoteRejectedRows([{ entityType: kind, entityId: id }]);

@@ -68,7 +68,7 @@ export class NoteSaver {
     const isRenamed = title !== null && title !== note?.title;
     if (!body && !isRenamed) return;
     if (!note || selectIsViewerForItem(getState(), { ...note, _kind: 'note' })) {
-      void keepOwnWords(store, 'note', id, copyId, { ...(isRenamed && { title }), ...body });
+      void keepOwnWords(store, 'note', note ?? { id }, copyId, { ...(isRenamed && { title }), ...body });
       return;
     }
     const place = { id, dateString: note.dateString };

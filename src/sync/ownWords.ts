@@ -14,13 +14,14 @@ import { schedulePush } from './syncEngine';
 export async function keepOwnWords(
   store: TolvoStore,
   kind: DayEntity,
-  id: string,
+  { id, listId }: { id: string; listId?: string | null },
   copyId: string,
   words: Columns,
 ): Promise<void> {
   try {
-    const list = await withDbTransaction(() => keepInCopy(kind, id, copyId, words));
-    if (list) tellEndedLists([list]);
+    const { lists } = store.getState().lists;
+    if (await withDbTransaction(() => keepInCopy(kind, id, copyId, words)))
+      tellEndedLists(lists.filter((list) => list.id === listId).map(({ list }) => list));
     await rehydrateFromDatabase(store);
     schedulePush();
   } catch (error) {

@@ -42,6 +42,13 @@ async function openDay({ isNative, hides = false }: { isNative: boolean; hides?:
 const addTask = (page: Page) =>
   dispatch(page, 'tasks/addTask', { id: 'new', text: 'new', dateString: TODAY, listId: 1, newTaskPosition: 'bottom' });
 
+/** The day's tasks in the order that a reload would bring. */
+const storedOrder = (page: Page): Promise<string[]> =>
+  page.evaluate((day) => {
+    const { tasks } = (globalThis as any).__tolvoTest.getStore().getState().tasks;
+    return tasks[day].toSorted((a: any, b: any) => (a.sortKey < b.sortKey ? -1 : 1)).map(({ id }: any) => id);
+  }, TODAY);
+
 /** Time goes on in steps, so that a person gets no slower on a busy machine. */
 const stopClock = async (page: Page) => page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
 
@@ -62,7 +69,7 @@ test.each(DAYS)('one drag follows the other, or a tick, at any pace, in $day', a
   for (const rest of [50, 200, 350, 450, 500, 550, 600, 650, 700]) {
     await drag(1, 4, rest);
     order.splice(4, 0, ...order.splice(1, 1));
-    expect([rest, await rowsShown(page)]).toEqual([rest, order]);
+    expect([rest, await storedOrder(page)]).toEqual([rest, order]);
   }
 
   // The last row is lifted while the completed one folds or goes home.
@@ -132,13 +139,11 @@ test.each(DAYS)('no row is unseen while a dropped one lands, nor one that comes,
   for (let y = slots[0]; y <= slots[3]; y += 20) await touch(finger, 'touchMove', y);
   await stopClock(page);
   await touch(finger, 'touchEnd');
+  // For a moment a copy may stand for the row itself.
   const rowsSeen = () =>
-    page.getByRole('listitem').evaluateAll((rows) => {
-      const seen = rows.filter((row) => row.checkVisibility({ opacityProperty: true }));
-      return seen
-        .map((row) => row.getAttribute('aria-label'))
-        .sort()
-        .join();
+    page.getByText(/^(Task \d\d|new)$/).evaluateAll((texts) => {
+      const seen = texts.filter((text) => text.checkVisibility({ opacityProperty: true }));
+      return [...new Set(seen.map(({ textContent }) => textContent))].sort().join();
     });
   const texts = 'Task 10,Task 11,Task 12,Task 13,Task 14';
   for (let frame = 0; frame < 40; frame++) {

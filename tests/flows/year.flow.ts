@@ -42,7 +42,7 @@ test('the year opens from the name of the month, and the calendar on the month p
   await month(page, 'December 2026').tap();
   await soon(() => shown(page)).toMatchObject({ day: '2026-12-23', page: 0, isYear: false });
   // In the fourth week of its month.
-  const today = page.getByRole('button', { name: 'Dec 23', exact: true }).locator('visible=true').last();
+  const today = page.getByRole('button', { name: '23 Dec', exact: true }).locator('visible=true').last();
   await soon(() => isCircled(page, today)).toBe(true);
 });
 

@@ -14,6 +14,7 @@ import { StyleSheet, View } from 'react-native';
 import { makeMutable, withTiming } from 'react-native-reanimated';
 import type { DayRow } from '../../daylist/dayRow';
 import { LiveView } from '../../daylist/LiveView';
+import type { ListFingers } from '../../daylist/listFingers';
 import { COLLAPSE_TIMING } from '../../daylist/rowMotion';
 import type { RowRange } from '../../daylist/rowWindow';
 import { extraStyle } from '../../daylist/styleExtras';
@@ -44,7 +45,7 @@ interface RecyclingListProps extends RowDrawing {
   getItemType(row: DayRow): string;
   /** The page is the one that the pager shows. */
   active: boolean;
-  touches: SurfaceHandlers;
+  touches: SurfaceHandlers & Pick<ListFingers, 'cancel'>;
   /** A row under a finger keeps its cell, as one with the focus does, also where it is out of view. */
   heldId(): string | null;
   onVisibleRange(range: RowRange): void;
@@ -137,6 +138,7 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
     const attached = device().listSurfaces?.attach(view.current, handlers) ?? null;
     surface.current = attached;
     return () => {
+      touches.cancel();
       attached?.remove();
       surface.current = null;
     };

@@ -1,40 +1,25 @@
 import type { RefObject } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { SharedValue } from 'react-native-reanimated';
 import type { RowSetting } from '../../daylist/faceProps';
 import { type LiveStyle, LiveView } from '../../daylist/LiveView';
-import type { PressFeedback } from '../../daylist/pressFeedback';
-import { PressTint } from '../../daylist/RowFlash';
 import { ROW_SURFACE } from '../../daylist/rowLook';
-import type { RowPalette } from '../../daylist/rowPalette';
-import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
-import type { useRowGlow } from '../bodyMotion';
+import { FILTERS_HEIGHT } from '../../ui/uiConstants';
 import { DragGhost, type DragGhostHandle } from './DragGhost';
 import { DropCover, type DropCoverHandle } from './DropCover';
 import type { ListDrag } from './useListDrag';
 
-/** The glow stands over its row for as long as the rows stand still. */
-function glowStyle({ slotSV, flashSV }: ReturnType<typeof useRowGlow>['values'], isBusy: () => boolean): LiveStyle {
-  return {
-    follows: [slotSV, flashSV],
-    now: () => ({ top: slotSV.get() * ROW_HEIGHT, opacity: slotSV.get() < 0 || isBusy() ? 0 : flashSV.get() }),
-  };
-}
-
-interface RowOverlaysProps {
-  feedback: PressFeedback;
-  glow: ReturnType<typeof useRowGlow>;
+interface RowGlowProps {
+  flashSV: SharedValue<number>;
+  /** Rows have left their cells. */
   isBusy(): boolean;
-  palette: RowPalette;
+  color: string;
 }
 
-/** Laid over the rows, with which they scroll: the tint of a press and the glow of a row that the user is shown. */
-export function RowOverlays({ feedback, glow, isBusy, palette }: RowOverlaysProps) {
-  return (
-    <>
-      <PressTint tint={feedback.pressTintSV} y={feedback.pressedTopSV} color={palette.pressTintColor} />
-      <LiveView live={glowStyle(glow.values, isBusy)} style={[styles.glow, { backgroundColor: palette.flashColor }]} />
-    </>
-  );
+/** Stands in the cell of a row that the user is shown, and travels with it. */
+export function RowGlow({ flashSV, isBusy, color }: RowGlowProps) {
+  const live: LiveStyle = { follows: [flashSV], now: () => ({ opacity: isBusy() ? 0 : flashSV.get() }) };
+  return <LiveView live={live} style={[styles.glow, { backgroundColor: color }]} />;
 }
 
 interface RowCopiesProps {

@@ -3,8 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ALL_CLEAR_ID, ALL_CLEAR_KIND } from '../../daylist/allClear';
 import type { DayRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID, COMPLETED_TOGGLE_KIND } from '../../daylist/hideCompleted';
+import { provideDevice } from '../../platform/device';
 import { provideStore } from '../../store/access';
 import type { TolvoStore } from '../../store/state';
+import { answerTouch } from '../../ui/drawingTurns';
 import { CompletedExit, type ExitCell } from './completedExit';
 
 const ROW = 60;
@@ -50,6 +52,7 @@ beforeEach(() => {
   editing = null;
   const store = { getState: () => ({ nonPersistent: { currentlyEditingTaskId: editing } }) } as unknown as TolvoStore;
   provideStore(store, store);
+  provideDevice({ lifecycle: { current: () => 'active', onChange: () => ({ remove() {} }) } } as never);
   rowsRef = { current: [] };
   holdRef = { current: null };
   commits = [];
@@ -65,7 +68,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('rows completed one after the other fold by themselves and leave together', () => {
+test('rows completed one after the other keep their places until the last strike is drawn, and leave together', () => {
   show(row('a'), row('b'), row('c'));
   exit.begin('a');
   set('a', true);
@@ -74,13 +77,13 @@ test('rows completed one after the other fold by themselves and leave together',
   set('b', true);
   expect(leaving()).toBe('a b');
 
-  vi.advanceTimersByTime(HOLD - 100);
-  expect(motions()).toEqual(['a gone', 'b -60', 'c -60']);
-  vi.advanceTimersByTime(100);
+  vi.advanceTimersByTime(HOLD - 1);
+  expect(motions()).toEqual([]);
+  vi.advanceTimersByTime(1);
   expect(motions()).toEqual(['a gone', 'b -60 gone', 'c -120']);
-  vi.advanceTimersByTime(FOLD - 100);
+  vi.advanceTimersByTime(FOLD - 1);
   expect(leaving()).toBe('a b');
-  vi.advanceTimersByTime(100);
+  vi.advanceTimersByTime(1);
   expect(leaving()).toBe('');
 
   // The row below has its slot now, and drops what it was moved by in the same frame.
@@ -103,6 +106,21 @@ test.each([
   expect([motions(), leaving(), exit.cancel('a')]).toEqual([[], '', false]);
 });
 
+test('a row that is taken back keeps the others waiting as well', () => {
+  show(row('a'), row('b'), row('c'));
+  for (const id of ['a', 'b']) {
+    exit.begin(id);
+    set(id, true);
+  }
+  vi.advanceTimersByTime(HOLD - 1);
+  exit.cancel('b');
+  set('b', false);
+  vi.advanceTimersByTime(HOLD - 1);
+  expect(motions()).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(motions()).toEqual(['a gone', 'b -60', 'c -60']);
+});
+
 test.each([
   { what: 'an edit', start: () => (editing = 'b'), end: () => (editing = null) },
   { what: 'a removal', start: () => (holdRef.current = {}), end: () => (holdRef.current = null) },
@@ -116,6 +134,17 @@ test.each([
   end();
   vi.advanceTimersByTime(HOLD);
   expect(motions()).toEqual(['a gone', 'b -60']);
+});
+
+test('the page hears of a touched row when it draws what the touch has changed, and of nothing before', () => {
+  show(row('a'), row('b'));
+  exit.begin('a');
+  set('a', true);
+  answerTouch(() => exit.cancel('a'));
+  exit.begin('b');
+  expect(leaving()).toBe('a');
+  vi.advanceTimersByTime(50);
+  expect(leaving()).toBe('b');
 });
 
 test('a row that is deleted while it waits is forgotten without a motion', () => {

@@ -4,9 +4,11 @@ import { type SharedValue, withTiming } from 'react-native-reanimated';
 import { isAllClear } from '../../daylist/allClear';
 import type { DayRow } from '../../daylist/dayRow';
 import { COMPLETED_TOGGLE_ID, isCompletedToggle, landedOrder } from '../../daylist/hideCompleted';
-import { foldHoldMs } from '../../daylist/rowMetrics';
+import { FOLD_MS } from '../../daylist/rowMetrics';
 import { COLLAPSE_TIMING, FADE_TIMING, LAND_TIMING } from '../../daylist/rowMotion';
+import { Strikes } from '../../daylist/strikes';
 import { getState } from '../../store/access';
+import { drawLater, isAnswering } from '../../ui/drawingTurns';
 import { AT_REST, type ExitEntry, exitTargets, foldState, landingOf, type VisualState } from './exitTargets';
 
 // A row whose completion changes does not jump. It keeps its slot until its strike is drawn, then folds away, or goes home
@@ -77,8 +79,6 @@ interface ExpandWindow {
 
 type Timer = ReturnType<typeof setTimeout>;
 
-const EXIT_HOLD_MS = foldHoldMs();
-const FOLD_MS = 334;
 const LAND_DELAY_MS = 150;
 const EXPAND_WINDOW_MS = 300;
 
@@ -101,6 +101,9 @@ function standAtOnce(cell: ExitCell, offset: number, faded: number): void {
 
 export class CompletedExit implements ExitController {
   private shown: Shown = { leavingIds: EMPTY_IDS, completedCollapsing: false };
+  /** What the page has been told of it. */
+  private told = this.shown;
+  private isTellingLater = false;
   private listeners = new Set<() => void>();
   private entries = new Map<string, ExitEntry>();
   private cells = new Map<string, ExitCell>();
@@ -111,6 +114,10 @@ export class CompletedExit implements ExitController {
   private expandWindow: ExpandWindow | null = null;
   private isCollapsePending = false;
   private restFrame = 0;
+  private strikes = new Strikes((ids) => {
+    const stood = this.visual;
+    for (const id of ids) this.fold(id, stood);
+  });
 
   constructor(private readonly inputs: ExitInputs) {}
 
@@ -118,13 +125,23 @@ export class CompletedExit implements ExitController {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   };
-  read = (): Shown => this.shown;
+  read = (): Shown => this.told;
 
   private show({ leavingIds, completedCollapsing }: Shown): void {
     if (leavingIds === this.shown.leavingIds && completedCollapsing === this.shown.completedCollapsing) return;
     this.shown = { leavingIds, completedCollapsing };
-    for (const listener of this.listeners) listener();
+    if (this.isTellingLater) return;
+    // The page hears in a later frame of what a touch has changed in the store. One without the other has its rows jump.
+    this.isTellingLater = isAnswering();
+    if (this.isTellingLater) drawLater('page', this.tell);
+    else this.tell();
   }
+
+  private tell = (): void => {
+    this.isTellingLater = false;
+    this.told = this.shown;
+    for (const listener of this.listeners) listener();
+  };
 
   private keep(id: string): void {
     const { leavingIds } = this.shown;
@@ -152,13 +169,15 @@ export class CompletedExit implements ExitController {
   }
 
   private hold(id: string, kind: Pick<ExitEntry, 'home' | 'completed'>): void {
-    const entry: ExitEntry = { ...kind, phase: 'hold', timer: setTimeout(() => this.fold(id, entry), EXIT_HOLD_MS) };
-    this.entries.set(id, entry);
+    this.entries.set(id, { ...kind, phase: 'hold' });
+    this.strikes.add(id);
     this.keep(id);
   }
 
-  private fold(id: string, entry: ExitEntry): void {
-    if (this.entries.get(id) !== entry) return;
+  /** `stood` is how the rows were before the first of those that go together. */
+  private fold(id: string, stood: VisualState): void {
+    const entry = this.entries.get(id);
+    if (entry?.phase !== 'hold') return;
     const { rowsRef, holdRef } = this.inputs;
     const rows = rowsRef.current;
     const index = rows.findIndex((row) => row.id === id);
@@ -167,7 +186,7 @@ export class CompletedExit implements ExitController {
       return;
     }
     if (getState().nonPersistent.currentlyEditingTaskId || holdRef.current) {
-      entry.timer = setTimeout(() => this.fold(id, entry), EXIT_HOLD_MS);
+      this.strikes.add(id);
       return;
     }
     entry.phase = 'folding';
@@ -175,7 +194,7 @@ export class CompletedExit implements ExitController {
       this.drop(id);
       return;
     }
-    this.inputs.beforeFold?.(this.visual);
+    this.inputs.beforeFold?.(stood);
     this.retarget();
     entry.timer = setTimeout(() => {
       if (this.entries.get(id) !== entry) return;
@@ -334,6 +353,8 @@ export class CompletedExit implements ExitController {
     if (!entry) return false;
     if (!entry.batch) clearTimeout(entry.timer);
     this.entries.delete(id);
+    // The others wait for this strike, too.
+    this.strikes.add(id);
     // Where the others land depends on those that still wait.
     if (entry.phase !== 'hold' || (entry.home && this.isFolding())) this.retarget();
     const endsCollapse = !!entry.batch && ![...this.entries.values()].some(({ batch }) => batch);
@@ -344,6 +365,7 @@ export class CompletedExit implements ExitController {
 
   flush(): void {
     this.isCollapsePending = false;
+    this.strikes.end();
     const ids = [...this.entries.keys()];
     const wasFolding = this.isFolding();
     for (const { timer } of this.entries.values()) clearTimeout(timer);
@@ -407,6 +429,7 @@ export class CompletedExit implements ExitController {
 
   /** The page goes, or is out of reach for a while: nothing runs on, and nothing is held back when it comes again. */
   close = (): void => {
+    this.strikes.end();
     for (const { timer } of this.entries.values()) clearTimeout(timer);
     for (const timer of this.arrivals.values()) clearTimeout(timer);
     cancelAnimationFrame(this.restFrame);

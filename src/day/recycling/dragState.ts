@@ -137,6 +137,6 @@ export interface DragTouches {
   /** The finger has been held for `DRAG_HOLD_MS`. */
   onStart(event: { absoluteY: number }): void;
   onUpdate(event: { absoluteY: number }): void;
-  /** The touch has ended in whatever way, also one that never became a drag. */
-  onFinalize(): void;
+  /** The touch has ended in whatever way, also one that never became a drag. One that is taken back stores nothing. */
+  onFinalize(isTakenBack?: boolean): void;
 }

@@ -207,6 +207,18 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     });
   };
 
+  /** The rows themselves are needed at once: they stand in for their copies, drawn or awaited. */
+  const endCover = () => {
+    'worklet';
+    const landing = state.awaiting.get();
+    if (landing) {
+      state.awaiting.set(null);
+      giveUpCover();
+      finish(landing, false);
+    }
+    uncover();
+  };
+
   const isStill = () => {
     'worklet';
     const ghostId = state.ghostShownId.get();
@@ -226,6 +238,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     tryCommit,
     commitRemoval,
     settle,
+    endCover,
 
     /** The dropped row is home. Others may still be making room for it: drawn anew now, they would jump. */
     landed(id: string, owner: number, nonce: number) {

@@ -10,7 +10,8 @@ type Ids = ReadonlySet<string>;
 export interface ExitEntry {
   /** It waits for its strike, fades, or is gone and waits for the others. */
   phase: 'hold' | 'folding' | 'folded';
-  timer: ReturnType<typeof setTimeout>;
+  /** Of its fade. */
+  timer?: ReturnType<typeof setTimeout>;
   /** It folds with the whole section. */
   batch?: boolean;
   /** It comes back in another slot. */

@@ -137,6 +137,7 @@ function aPage(order: string, { ghostMs = 30, coverMs = 30, drawMs = 50, uncover
     /** The page gets other rows from elsewhere. */
     receive(next: string) {
       rows = [...next];
+      drag.endLanding();
       draw();
     },
     rows: () => rows.join(''),
@@ -232,6 +233,37 @@ test('a second lift while the first row still lands tells of both moves at once'
   expect(page.told).toEqual(['lift a', 'lift b', 'reorder cdbae']);
   expect(page.dropped).toEqual(['bcdae', 'cdbae']);
   expect(atRest(page)).toBe(true);
+});
+
+test.each([300, 450, 600, 750])('a second row can be lifted %s ms after a drop', async (ms) => {
+  const page = aPage('abcde', { coverMs: 500 });
+  await dragRow(page, 0, 3);
+  page.drag.onFinalize();
+  await watch(page, ms);
+  await dragRow(page, 0, 2);
+  page.drag.onFinalize();
+  await watch(page, 3000);
+  expect([page.dropped, page.seen()]).toEqual([['bcdae', 'cdbae'], 'cdbae']);
+  expect(atRest(page)).toBe(true);
+});
+
+test.each([50, 400, 700])('a row that comes %s ms after a drop is seen at once', async (ms) => {
+  const page = aPage('abcde', { coverMs: 500 });
+  await dragRow(page, 0, 3);
+  page.drag.onFinalize();
+  await watch(page, ms);
+  page.receive('xbcdae');
+  expect(page.seen()).toBe('xbcdae');
+  await watch(page, 3000);
+  expect([page.seen(), atRest(page)]).toEqual(['xbcdae', true]);
+});
+
+test('a drag that is taken back stores nothing', async () => {
+  const page = aPage('abcde');
+  await dragRow(page, 0, 3);
+  page.drag.onFinalize(true);
+  await watch(page, 3000);
+  expect([page.dropped, page.seen(), atRest(page)]).toEqual([[], 'abcde', true]);
 });
 
 test('a touch that lifts nothing leaves the landing row its way', async () => {

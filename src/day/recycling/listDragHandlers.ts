@@ -83,10 +83,11 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
     onTouchesDown({ y, touches: fingers }) {
       'worklet';
       if (state.moving.get() || fingers > 1) return true;
-      if (state.coverShown.get() || state.awaiting.get() || state.removal.get()) {
+      if (state.removal.get()) {
         state.grabbedId.set(null);
         return true;
       }
+      landing.endCover();
       const { sortableList, scrollOffsetY, headerOffset, itemCountSV, heldSV, onGrab } = inputs();
       const { positions, itemHeight } = sortableList;
       const slot = rowSlotAt(y + scrollOffsetY.get() - headerOffset, itemHeight, itemCountSV.get());
@@ -148,7 +149,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       state.autoScrollDirection.set(dir);
     },
 
-    onFinalize() {
+    onFinalize(isTakenBack = false) {
       'worklet';
       state.autoScrollDirection.set(SCROLL_NONE);
       const grabbed = state.grabbedId.get();
@@ -164,7 +165,8 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       const { id, anchor } = drag;
       const { sortableList, headerOffset, scrollOffsetY, onDrop } = inputs();
       const { positions, itemHeight } = sortableList;
-      scheduleOnRN(onDrop, { ...positions.get() });
+      if (isTakenBack) makeRoom(id, positions.get()[id] ?? anchor, anchor);
+      else scheduleOnRN(onDrop, { ...positions.get() });
       const slot = positions.get()[id] ?? anchor;
       const owner = state.generation.get();
       const row = rowWithId(state.rows.get(), id);
@@ -204,6 +206,15 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       if (isSameRow && before.home === entry.home) return;
       landing.place(entry);
       if (state.drag.get()?.id === entry.id && !entry.lifted.get()) follow();
+    },
+
+    /** The page draws other rows while a dropped one lands: they all stand where they belong. */
+    endLanding() {
+      'worklet';
+      if (state.moving.get() || state.removal.get()) return;
+      landing.endCover();
+      landing.giveUpCover();
+      inputs().sortableList.isDragging.set(false);
     },
 
     /** For an app that is being left and may not live to see the landing. */

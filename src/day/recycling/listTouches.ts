@@ -32,8 +32,8 @@ interface TouchInputs {
   sortableList: SortableList;
   surface: RefObject<Surface | null>;
   drag: RefObject<ListDrag | null>;
-  /** A row is being removed: nothing else is touched until the others stand again. */
-  removal: RefObject<unknown>;
+  /** The row that is being removed. */
+  removal: RefObject<{ id: string } | null>;
   asked: AskedCompletions;
   aimed: AimedRows;
   feedback: PressFeedback;
@@ -58,9 +58,11 @@ function createListTouches(read: () => TouchInputs) {
   /** The row that is drawn under a point of the list: rows may stand where a drag has put them, or be on their way. */
   function rowAt({ x, y }: Pick<SurfaceTouch, 'x' | 'y'>): TouchedRow | null {
     const { drawn, exit, sortableList, drag, removal, aimed } = read();
-    if (removal.current) return null;
     const shown = drawn.current.filter((row) => !isAllClear(row));
-    const rows = drag.current?.live.get() ? rowsInSlotOrder(shown, sortableList.positions.get()) : shown;
+    const positions = drag.current?.live.get() ? sortableList.positions.get() : null;
+    // A removed row has no slot from when the others close its gap.
+    const placed = positions ? shown.filter(({ id }) => positions[id] !== undefined) : shown;
+    const rows = rowsInSlotOrder(placed, positions);
     const { offsets, folding } = exit.visualState();
     const sizes = { rowHeight: ROW_HEIGHT, checkboxSize: CHECKBOX_SIZE, labelSizeOf: bookmarkLabelSizeOf };
     const meant = aimed.at(y);
@@ -68,7 +70,7 @@ function createListTouches(read: () => TouchInputs) {
     const hit = stood
       ? resolveRowTouch({ x, y: y - meant.top, rows: stood, ...sizes })
       : resolveRowTouch({ x, y, rows, offsets, folding, ...sizes });
-    if (!hit || syncLeavingIds()?.has(hit.row.id)) return null;
+    if (!hit || hit.row.id === removal.current?.id || syncLeavingIds()?.has(hit.row.id)) return null;
     const { row, region } = hit;
     const top = rows.indexOf(row) * ROW_HEIGHT + (offsets.get(row.id) ?? 0);
     return { id: row.id, row, region, top, hasMoved: !!meant && meant.top !== top };
@@ -103,11 +105,14 @@ function createListTouches(read: () => TouchInputs) {
     if (row) read().page.answerRowLongPress(row);
   }
 
+  /** Others fold or close a gap: until they stand no row can be lifted. */
+  const areRowsMoving = () => read().exit.isMoving() || !!read().removal.current;
+
   /** Tells the drag of a finger on the row, wherever this stands by now. False when it cannot take the row. */
   const grab = (id: string) => {
-    const { page, sortableList, drag } = read();
+    const { page, sortableList, drag, removal } = read();
     const slot = sortableList.positions.get()[id];
-    if (slot === undefined) return false;
+    if (slot === undefined || removal.current) return false;
     const y = FILTERS_HEIGHT + (slot + 0.5) * ROW_HEIGHT - page.listScrollOffsetY.get();
     return !!drag.current?.dragTouches.onTouchesDown({ y, touches: 1 });
   };
@@ -129,13 +134,13 @@ function createListTouches(read: () => TouchInputs) {
     grab({ row: { id, row } }) {
       if (read().page.sortMode !== 'manual') return false;
       isGrabbed = grab(id);
-      return isGrabbed || (read().exit.isMoving() && rowKind(row) !== 'toggle');
+      return isGrabbed || (areRowsMoving() && rowKind(row) !== 'toggle');
     },
     letGo() {
       read().drag.current?.dragTouches.onFinalize();
     },
     lift({ row: { id }, start }) {
-      if (!isGrabbed && read().exit.isMoving()) return 'later';
+      if (!isGrabbed && areRowsMoving()) return 'later';
       isGrabbed ||= grab(id);
       if (!isGrabbed) return false;
       liftedId = id;
@@ -144,14 +149,17 @@ function createListTouches(read: () => TouchInputs) {
     },
     dragTo: ({ windowY }) => read().drag.current?.dragTouches.onUpdate({ absoluteY: windowY }),
     drop,
-    abandonDrag: drop,
+    abandonDrag() {
+      liftedId = null;
+      read().drag.current?.dragTouches.onFinalize(true);
+    },
     canBeHeld: ({ row }) => rowKind(row) !== 'toggle',
     tap: ({ row: { id, region, hasMoved }, parts }) => handleRowTap(id, region, hasMoved ? [] : parts),
     hold: ({ row: { id } }) => handleRowLongPress(id),
   });
 
   const isShown = (id: string | undefined): id is string =>
-    !!id && !read().removal.current && read().drawn.current.some((row) => row.id === id);
+    !!id && id !== read().removal.current?.id && read().drawn.current.some((row) => row.id === id);
   const touches: SurfaceHandlers = {
     ...fingers,
     onDown(touch, parts) {
@@ -171,7 +179,7 @@ function createListTouches(read: () => TouchInputs) {
       if (isShown(id) && id !== COMPLETED_TOGGLE_ID) handleRowLongPress(id);
     },
   };
-  return { touches, cancel: fingers.cancel, liftedId: () => liftedId };
+  return { touches: { ...touches, cancel: fingers.cancel }, liftedId: () => liftedId };
 }
 
 /** Fingers, keys and screen readers on the rows of a page. */

@@ -21,10 +21,13 @@ interface RemovalInputs {
   drag: RefObject<ListDrag | null>;
   currentlyEditingTaskId: string | null;
   commitRowDelete(row: ItemRow): void;
+  /** Told while the rows still stand where the list has drawn them. */
+  beforeClose(): void;
 }
 
 /** The one removal of a page that may be under way. Its row is deleted when the motion is done, or when the page goes. */
-export function useRowRemovals({ removal, drag, currentlyEditingTaskId, commitRowDelete }: RemovalInputs) {
+export function useRowRemovals(inputs: RemovalInputs) {
+  const { removal, drag, currentlyEditingTaskId, commitRowDelete, beforeClose } = inputs;
   const commitDelete = useRef(commitRowDelete);
   useLayoutEffect(() => {
     commitDelete.current = commitRowDelete;
@@ -39,17 +42,22 @@ export function useRowRemovals({ removal, drag, currentlyEditingTaskId, commitRo
       const row = findItemRow(getState(), pending.id);
       if (row) commitDelete.current(row);
     };
+    const close = (pending: RowRemoval) => {
+      pending.closing = true;
+      if (!drag.current?.live.get()) beforeClose();
+      drag.current?.closeRemoval(pending.id);
+    };
     return {
       commit,
+      close,
       /** False when another row is just being removed: this one then goes without a motion. */
       begin({ id }: { id: string }): boolean {
         if (removal.current) return false;
-        // Nothing moves under an edit: only when that has ended the gap closes.
-        const closing = !getState().nonPersistent.currentlyEditingTaskId;
         const watchdog = setTimeout(() => drag.current?.forceRemoval(id), REMOVAL_WATCHDOG_MS);
-        removal.current = { id, closing, committed: false, watchdog };
+        removal.current = { id, closing: false, committed: false, watchdog };
         drag.current?.beginRemoval(id);
-        if (closing) drag.current?.closeRemoval(id);
+        // Nothing moves under an edit: only when that has ended the gap closes.
+        if (!getState().nonPersistent.currentlyEditingTaskId) close(removal.current);
         return true;
       },
     };
@@ -57,10 +65,8 @@ export function useRowRemovals({ removal, drag, currentlyEditingTaskId, commitRo
 
   useEffect(() => {
     const pending = removal.current;
-    if (currentlyEditingTaskId || !pending || pending.closing) return;
-    pending.closing = true;
-    drag.current?.closeRemoval(pending.id);
-  }, [currentlyEditingTaskId, removal, drag]);
+    if (!currentlyEditingTaskId && pending && !pending.closing) removals.close(pending);
+  }, [currentlyEditingTaskId, removal, removals]);
   useEffect(() => removals.commit, [removals]);
   return removals;
 }

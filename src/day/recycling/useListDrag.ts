@@ -16,11 +16,16 @@ import { createListDragHandlers, type ListDragHandlers } from './listDragHandler
 import { REMOVE_FADE_MS } from './rowFades';
 
 export interface ListDrag
-  extends Pick<ListDragHandlers, 'uncover' | 'beginRemoval' | 'closeRemoval' | 'forceRemoval' | 'settleLeaving'> {
+  extends Pick<
+    ListDragHandlers,
+    'uncover' | 'endLanding' | 'onSynced' | 'beginRemoval' | 'closeRemoval' | 'forceRemoval' | 'settleLeaving'
+  > {
   dragTouches: DragTouches;
   rowRegistry: RowRegistry;
   /** Rows are away from where the list has drawn them. */
   live: SharedValue<boolean>;
+  /** One of them is under a finger. */
+  moving: SharedValue<boolean>;
   ghostStyle: LiveStyle;
   ghostShadowStyle: LiveStyle;
   ghostReadyId: SharedValue<string | null>;
@@ -62,7 +67,7 @@ function coverStyleFor({ coverShown }: DragState, scrollOffsetY: SharedValue<num
 function createListDrag(inputs: () => ListDragInputs) {
   const state = createDragState();
   const handlers = createListDragHandlers(state, inputs);
-  const { ghostLift, live, ghostReadyId, coverReady } = state;
+  const { ghostLift, live, moving, ghostReadyId, coverReady } = state;
   const { scrollOffsetY } = inputs();
   const drag: ListDrag = {
     ...handlers,
@@ -70,6 +75,7 @@ function createListDrag(inputs: () => ListDragInputs) {
     // At once, so that what is mounted in the middle of a motion is at its place in its first frame.
     rowRegistry: { add: handlers.addRow, remove: handlers.removeRow },
     live,
+    moving,
     ghostStyle: ghostStyleFor(state, handlers, scrollOffsetY),
     ghostShadowStyle: { follows: [ghostLift], now: () => ({ opacity: ghostLift.get() }) },
     ghostReadyId,
@@ -106,7 +112,8 @@ function useAutoScroll(
       const { contentHeight, containerHeight, scrollOffsetY } = inputs();
       const maxScroll = contentHeight.get() - containerHeight.get();
       if (maxScroll <= 0) return;
-      const offset = scrollOffsetY.get();
+      // While it scrolls, what the page says of its offset is a frame old.
+      const offset = previous?.dir ? targetScrollY.get() : scrollOffsetY.get();
       targetScrollY.set(offset);
       if (dir === SCROLL_NONE) return;
       // An eased scroll would begin anew with every step of the depth. It is no motion to be spared, either.

@@ -1,10 +1,8 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useDerivedValue } from 'react-native-reanimated';
 import { isAllClear } from '../../daylist/allClear';
 import { rowKind } from '../../daylist/dayListModel';
 import type { DayRow } from '../../daylist/dayRow';
-import { heldOrder } from '../../daylist/heldOrder';
-import { isCompletedToggle } from '../../daylist/hideCompleted';
 import { leavingRowsOnScreen, setSyncLeave } from '../../daylist/rowArrivals';
 import { dropRange } from '../../daylist/rowDragGeometry';
 import type { RowEnv } from '../../daylist/rowFragments';
@@ -15,7 +13,10 @@ import type { Surface } from '../../platform/listSurface';
 import { answerTouch, drawLater } from '../../ui/drawingTurns';
 import { currentlyEditingTaskIdSV } from '../../ui/sessionMotion';
 import { FILTERS_HEIGHT, ROW_HEIGHT } from '../../ui/uiConstants';
+import { storeDrop } from '../bodyMotion';
+import { sameRowOrder } from '../dayRows';
 import type { useDayListPage } from '../useDayListPage';
+import type { AimedRows } from './aimedRows';
 import type { DragRowEntry } from './cellPositions';
 import { rowsInSlotOrder } from './cellTouches';
 import type { ExitController } from './completedExit';
@@ -30,6 +31,7 @@ interface DraggingInputs {
   /** The rows as the list draws them. */
   drawn: RefObject<readonly DayRow[]>;
   exit: ExitController;
+  aimed: AimedRows;
   sortableList: SortableList;
   surface: RefObject<Surface | null>;
   /** Also for what has to wait until the rows stand still. */
@@ -60,9 +62,9 @@ function slotRange(rows: readonly DayRow[], { id, home }: DragRowEntry, position
 }
 
 /** Joins the rows' drag and removal with the page: what is dropped or gone is stored, and then drawn under the cover. */
-export function useRowDragging(inputs: DraggingInputs) {
+export function usePageDrag(inputs: DraggingInputs) {
   const { page, drawn, exit, sortableList, surface, removal, ghost, cover } = inputs;
-  const { rowsRef, currentlyEditingTaskId, commitRowDelete, commitOrder } = page;
+  const { currentlyEditingTaskId, commitRowDelete } = page;
   const { isActive } = page.page;
   const [commitGeneration, setCommitGeneration] = useState(0);
   const itemCountSV = useDerivedValue(() => page.itemCount, [page.itemCount]);
@@ -73,7 +75,10 @@ export function useRowDragging(inputs: DraggingInputs) {
   };
   /** After the page, which draws in a later frame than the touch was answered in. */
   const drawSoon = () => drawLater('list', () => setCommitGeneration((generation) => generation + 1));
-  const removals = useRowRemovals({ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete });
+  const removals = useRowRemovals({
+    ...{ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete },
+    beforeClose: () => inputs.aimed.beforeFold(exit.visualState()),
+  });
   const [listRef] = useState(() => ({
     current: { scrollTo: (offset: number) => surface.current?.scrollTo(offset, false) },
   }));
@@ -105,11 +110,7 @@ export function useRowDragging(inputs: DraggingInputs) {
       cover.current?.prepare(nonce, rows);
     },
     onUncover: () => cover.current?.clear(),
-    onDrop(positions) {
-      if (page.sortMode !== 'manual') return;
-      const ids = rowsRef.current.filter((row) => !isAllClear(row) && !isCompletedToggle(row)).map((row) => row.id);
-      answerTouch(() => commitOrder(heldOrder(positionsToOrder(positions), ids)));
-    },
+    onDrop: (positions) => answerTouch(() => storeDrop(page, positionsToOrder(positions))),
     onReorder: drawSoon,
     onRemoved(id) {
       if (removal.current?.id === id) answerTouch(removals.commit);
@@ -121,8 +122,22 @@ export function useRowDragging(inputs: DraggingInputs) {
   });
 
   const drawnRows = drawn.current;
+  const last = useRef<readonly DayRow[] | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: What was stored is drawn by now, also when it changed nothing.
-  useLayoutEffect(() => sortableList.syncPositions(drawnRows), [sortableList, drawnRows, commitGeneration]);
+  useLayoutEffect(() => {
+    if (!sameRowOrder(last.current, drawnRows)) drag.endLanding();
+    last.current = drawnRows;
+    sortableList.syncPositions(drawnRows);
+    // Before they are seen: whoever follows the generation hears of it a frame later.
+    drag.onSynced();
+  }, [sortableList, drag, drawnRows, commitGeneration]);
+  // A page that was out of reach begins at rest.
+  useLayoutEffect(
+    () => () => {
+      last.current = null;
+    },
+    [],
+  );
   useLayoutEffect(() => {
     if (!commitGeneration) return;
     if (removal.current?.committed) removal.current = null;
