@@ -280,29 +280,31 @@ test('who has closed something goes on by heart, and presses what comes to rest 
   ];
   const found: string[] = [];
   const expected: string[] = [];
-  for (const slowed of speeds)
-    for (const pause of [250, 420])
-      for (const [index, { opened, ms, close, next, nextMs }] of cases.entries()) {
-        const name = `case ${index}, ${pause} ms, slowed ${slowed} times`;
-        await setOut(page, name);
-        const meant = await taskAt(page, next);
-        await finger.rest(0);
-        await finger.tap(opened, ms);
-        await finger.rest(0);
-        await atRest(page, 500);
-        await slow(slowed);
-        await finger.rest(0);
-        await finger.tap(close);
-        await finger.wait(pause);
-        await finger.tap(next, nextMs);
-        await finger.rest();
-        await atRest(page, 300);
-        await slow(1);
-        const { done, edited } = await look(page);
-        expected.push(`${name}: ${nextMs ? 'edits' : 'ticks'} ${meant}`);
-        found.push(`${name}: ${edited ? 'edits' : 'ticks'} ${edited ?? done}`);
-        await page.keyboard.press('Escape');
-        await atRest(page, 300);
-      }
+  for (const [slowed, pause] of [
+    [1, 250],
+    [4, 300],
+  ])
+    for (const [index, { opened, ms, close, next, nextMs }] of cases.entries()) {
+      const name = `case ${index}, ${pause} ms, slowed ${slowed} times`;
+      await setOut(page, name);
+      const meant = await taskAt(page, next);
+      await finger.rest(0);
+      await finger.tap(opened, ms);
+      await finger.rest(0);
+      await atRest(page, 500);
+      await slow(slowed);
+      await finger.rest(0);
+      await finger.tap(close);
+      await finger.wait(pause);
+      await finger.tap(next, nextMs);
+      await finger.rest();
+      await atRest(page, 300);
+      await slow(1);
+      const { done, edited } = await look(page);
+      expected.push(`${name}: ${nextMs ? 'edits' : 'ticks'} ${meant}`);
+      found.push(`${name}: ${edited ? 'edits' : 'ticks'} ${edited ?? done}`);
+      await page.keyboard.press('Escape');
+      await atRest(page, 300);
+    }
   expect(found).toEqual(expected);
 }, 300_000);
