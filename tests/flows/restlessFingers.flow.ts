@@ -251,9 +251,10 @@ async function faultsAfter(page: Page, finger: Finger): Promise<string[]> {
 test.each(speeds)(
   'fingers that wait for nothing leave none behind that does, slowed %d times',
   async (slowed) => {
-    const { page, finger, slow } = await openPlay();
+    let phone = await openPlay();
     const misses: string[] = [];
     for (const seed of seeds) {
+      const { page, finger, slow } = phone;
       await setOut(page, `${seed}`);
       await slow(slowed);
       await finger.rest(0);
@@ -262,9 +263,11 @@ test.each(speeds)(
       if (await comeHome(page)) {
         const faults = await faultsAfter(page, finger);
         if (faults.length) misses.push(`SEED=${seed}: ${faults.join(', ')} after ${played}`);
-      } else if (process.env.RUNS) console.log(`SEED=${seed} led away: ${played}`);
-      await slow(1);
-      await page.keyboard.press('Escape');
+        await slow(1);
+      } else {
+        console.log(`SEED=${seed} led too far away, say to a hidden list: ${played}`);
+        phone = await openPlay();
+      }
     }
     expect(misses).toEqual([]);
   },
