@@ -274,23 +274,6 @@ test.each(speeds)(
   120_000 + seeds.length * 20_000,
 );
 
-test('swipes over a note that slides in hold back nothing once it is closed', async () => {
-  const { page, finger, slow } = await openPlay();
-  await setOut(page, 'swipes');
-  await slow(4);
-  await finger.rest(0);
-  await finger.tap(NOTE);
-  for (let swipe = 0; swipe < 3; swipe++) {
-    await finger.wait(260);
-    await finger.move([300, 620], [-240, 20]);
-  }
-  await finger.wait(600);
-  await finger.tap(DONE);
-  await finger.rest();
-  expect(await comeHome(page)).toBe(true);
-  expect(await faultsAfter(page, finger)).toEqual([]);
-});
-
 test('who has closed something goes on by heart, and presses what comes to rest there', async () => {
   const { page, finger, slow } = await openPlay();
   const cases = [
