@@ -81,6 +81,7 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
       );
     },
   );
+  // Rows are touched where they rest without the loan.
   useAnimatedReaction(
     () => {
       const rest = sessionSV.get() ? loanWasCollapsed.get() : loanReturning.get();

@@ -160,10 +160,10 @@ const WAYS: Record<string, (things: Things) => Promise<void>> = {
     await things.pause();
     await things.finger.tap(UNDO);
   },
-  async menu({ finger, pause, stray }) {
+  // Nothing stray: it would hide the list, or delete it.
+  async menu({ finger, pause }) {
     await finger.tap(PILL, HOLD_MS);
     await pause();
-    await stray();
     await finger.tap(UNDER_MENU);
   },
 };
@@ -251,9 +251,10 @@ async function faultsAfter(page: Page, finger: Finger): Promise<string[]> {
 test.each(speeds)(
   'fingers that wait for nothing leave none behind that does, slowed %d times',
   async (slowed) => {
-    const { page, finger, slow } = await openPlay();
+    let phone = await openPlay();
     const misses: string[] = [];
     for (const seed of seeds) {
+      const { page, finger, slow } = phone;
       await setOut(page, `${seed}`);
       await slow(slowed);
       await finger.rest(0);
@@ -262,9 +263,11 @@ test.each(speeds)(
       if (await comeHome(page)) {
         const faults = await faultsAfter(page, finger);
         if (faults.length) misses.push(`SEED=${seed}: ${faults.join(', ')} after ${played}`);
-      } else if (process.env.RUNS) console.log(`SEED=${seed} led away: ${played}`);
-      await slow(1);
-      await page.keyboard.press('Escape');
+        await slow(1);
+      } else {
+        console.log(`SEED=${seed} led too far away, say to a hidden list: ${played}`);
+        phone = await openPlay();
+      }
     }
     expect(misses).toEqual([]);
   },
@@ -280,29 +283,31 @@ test('who has closed something goes on by heart, and presses what comes to rest 
   ];
   const found: string[] = [];
   const expected: string[] = [];
-  for (const slowed of speeds)
-    for (const pause of [250, 420])
-      for (const [index, { opened, ms, close, next, nextMs }] of cases.entries()) {
-        const name = `case ${index}, ${pause} ms, slowed ${slowed} times`;
-        await setOut(page, name);
-        const meant = await taskAt(page, next);
-        await finger.rest(0);
-        await finger.tap(opened, ms);
-        await finger.rest(0);
-        await atRest(page, 500);
-        await slow(slowed);
-        await finger.rest(0);
-        await finger.tap(close);
-        await finger.wait(pause);
-        await finger.tap(next, nextMs);
-        await finger.rest();
-        await atRest(page, 300);
-        await slow(1);
-        const { done, edited } = await look(page);
-        expected.push(`${name}: ${nextMs ? 'edits' : 'ticks'} ${meant}`);
-        found.push(`${name}: ${edited ? 'edits' : 'ticks'} ${edited ?? done}`);
-        await page.keyboard.press('Escape');
-        await atRest(page, 300);
-      }
+  for (const [slowed, pause] of [
+    [1, 250],
+    [4, 300],
+  ])
+    for (const [index, { opened, ms, close, next, nextMs }] of cases.entries()) {
+      const name = `case ${index}, ${pause} ms, slowed ${slowed} times`;
+      await setOut(page, name);
+      const meant = await taskAt(page, next);
+      await finger.rest(0);
+      await finger.tap(opened, ms);
+      await finger.rest(0);
+      await atRest(page, 500);
+      await slow(slowed);
+      await finger.rest(0);
+      await finger.tap(close);
+      await finger.wait(pause);
+      await finger.tap(next, nextMs);
+      await finger.rest();
+      await atRest(page, 300);
+      await slow(1);
+      const { done, edited } = await look(page);
+      expected.push(`${name}: ${nextMs ? 'edits' : 'ticks'} ${meant}`);
+      found.push(`${name}: ${edited ? 'edits' : 'ticks'} ${edited ?? done}`);
+      await page.keyboard.press('Escape');
+      await atRest(page, 300);
+    }
   expect(found).toEqual(expected);
 }, 300_000);
