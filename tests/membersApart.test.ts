@@ -168,6 +168,7 @@ class Play {
     const shown = find(phone, kind, id) ?? phone.store.getState().nonPersistent.tempTask.gone;
     if (find(phone, kind, id)) this.meetDelete(phone, kind, id);
     const text = `(${++made})`;
+    this.words.typeOver(edit.typed);
     edit.typed.push(text);
     await this.bringingBack(phone, kind, id, async () => {
       await phone.type(text);
@@ -512,6 +513,35 @@ describe('what a member writes stays', () => {
     await bruno.sync('push', 'pull');
     expect(await textsOf(bruno)).toContain('Varnish twice');
   });
+
+  test.each([
+    { line: 'open', shows: false },
+    { line: 'open', shows: true },
+    { line: 'answer lost', shows: false },
+    { line: 'answer lost', shows: true },
+  ] as const)(
+    'in one copy when a task that he has just added is taken away while he writes there (line: $line, the screen follows: $shows)',
+    async ({ line, shows }) => {
+      const [, bruno] = await meet();
+      const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };
+      await bruno.dispatch('tasks/addTask', added);
+      bruno.line = () => line;
+      await bruno.sync('push');
+      bruno.line = () => 'open';
+      if (shows) await bruno.show();
+      await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === added.id)!, _kind: 'task' });
+      await bruno.type('Varnish it');
+      net.setRole(listId, null);
+      for (const text of ['Varnish it twice', 'Varnish it three times']) {
+        await bruno.sync('push', 'pull');
+        await bruno.show();
+        await bruno.type(text);
+      }
+      await bruno.closeText();
+      await bruno.sync('push', 'pull');
+      expect(await textsOf(bruno)).toEqual(['Varnish it three times']);
+    },
+  );
 
   test.each([
     { added: 'beside new words', text: 'Red' },

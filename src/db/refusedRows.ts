@@ -68,8 +68,8 @@ const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'bo
  */
 interface OwnCopy {
   id: string;
-  /** When the edit last wrote into the row of the others. */
-  writtenAt?: string;
+  /** The name that the edit last gave the row of the others. */
+  written?: string;
   /** What it wrote later is in the copy already. */
   isAhead?: boolean;
 }
@@ -85,8 +85,8 @@ const ownCopyEntry = (id: string, copy: OwnCopy): SqlStatement => [
 ];
 
 /** To be called right after each change that an edit makes of a row of others. */
-export const noteEditOf = (id: string, copyId: string, writtenAt: string) =>
-  submitWrite(...ownCopyEntry(id, { id: copyId, writtenAt }));
+export const noteEditOf = (id: string, copyId: string, written?: string) =>
+  submitWrite(...ownCopyEntry(id, { id: copyId, written }));
 
 /**
  * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
@@ -134,7 +134,7 @@ async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: reado
 export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<boolean> {
   const row = await readRow(kind, id);
   // The user has deleted it on another phone.
-  if (!row || (row.deletedAt && !row.ownerId)) return false;
+  if (!row || (row.deletedAt && !row.ownerId && !(await readRow(kind, copyId)))) return false;
   await getDb().run(...ownCopyEntry(id, { ...(await readOwnCopy(id)), id: copyId, isAhead: true }));
   return keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
 }
@@ -169,14 +169,16 @@ export async function keepWithAuthor(
   const unsent = await readUnsentChanges(kind, id, { sentIds });
   const hasFiles = await holdsUnsentFiles(kind, id);
   const { fields } = joinChanges(unsent.flatMap(({ changed }) => changed ?? []));
-  // The text of a note names its files.
-  const written = WORDS[kind].filter((field) => field in fields || (hasFiles && field === 'body'));
+  const written = WORDS[kind].filter((field) => field in fields);
   if (!written.length && !hasFiles && changesToSend(unsent)) return null;
 
   const known = await readOwnCopy(id);
-  const isOfEdit = written.some((field) => fields[field] && fields[field].at === known?.writtenAt);
-  const copy = known && (isOfEdit || (hasFiles && !written.length)) ? known : { id: newId() };
-  const late = written.filter((field) => field === 'body' || !copy.isAhead);
+  const [name] = WORDS[kind];
+  const stored = known && (await readRow(kind, known.id));
+  // Under the same name nothing is written over: the text of a note gets the words of both.
+  const goesOn = !stored || [known.written, stored[name]].includes(row[name]);
+  const copy = known && goesOn ? known : { id: newId() };
+  const late = WORDS[kind].filter((field) => field === 'body' || (written.includes(field) && !copy.isAhead));
   const isNew = await keepCopy(kind, row, copy.id, late);
   await getDb().run(...ownCopyEntry(id, copy));
   await moveUnsentFiles(kind, id, copy.id);
