@@ -14,7 +14,7 @@ import { NOTE_UPLOADS, noteUploadEntry } from './noteUploads';
 import { submitWrite } from './queue';
 import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
-import { DAY_ENTITIES, type DayEntity, joinChanges, withCompanions } from './rowChanges';
+import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
@@ -166,22 +166,19 @@ export async function keepWithAuthor(
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  const unsent = await readUnsentChanges(kind, id, { sentIds });
-  const hasFiles = await holdsUnsentFiles(kind, id);
-  const { fields } = joinChanges(unsent.flatMap(({ changed }) => changed ?? []));
-  const written = WORDS[kind].filter((field) => field in fields);
-  if (!written.length && !hasFiles && changesToSend(unsent)) return null;
+  const words = WORDS[kind];
+  const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
+  if (changes && !words.some((field) => field in changes.fields) && !(await holdsUnsentFiles(kind, id))) return null;
 
   const known = await readOwnCopy(id);
-  const [name] = WORDS[kind];
   const stored = known && (await readRow(kind, known.id));
-  // Under the same name nothing is written over: the text of a note gets the words of both.
-  const goesOn = !stored || [known.written, stored[name]].includes(row[name]);
-  const copy = known && goesOn ? known : { id: newId() };
-  const late = WORDS[kind].filter((field) => field === 'body' || (written.includes(field) && !copy.isAhead));
-  const isNew = await keepCopy(kind, row, copy.id, late);
-  await getDb().run(...ownCopyEntry(id, copy));
-  await moveUnsentFiles(kind, id, copy.id);
+  // Under another name there are words of another time, which stay. The text of a note gets the words of both.
+  const goesOn = !stored || [known.written, stored[words[0]]].includes(row[words[0]]);
+  const copyId = known && goesOn ? known.id : newId();
+  const late = words.filter((field) => field === 'body' || !known?.isAhead);
+  const isNew = await keepCopy(kind, row, copyId, late);
+  await getDb().run(...ownCopyEntry(id, { id: copyId }));
+  await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
   await demoteRejectedRows([{ entityType: kind, entityId: id }]);
