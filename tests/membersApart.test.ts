@@ -361,6 +361,34 @@ test('who was put out while an edit waited sees the task again when let in', asy
   expect(await bruno.db.row('tasks', id)).toMatchObject({ text: 'Paint', deletedAt: null });
 });
 
+test.each(KINDS)(
+  'what is typed after a push has told of a delete outlasts the pull that tells of it again (%s)',
+  async (kind) => {
+    const [phone, tablet] = [await net.addPhone(), await net.addPhone()];
+    const id = nextId();
+    const row = { id, dateString: DAY, [TEXT[kind]]: 'Paint' };
+    await phone.dispatch(`${kind}/add${NAME[kind]}`, row);
+    await phone.sync('push');
+    await tablet.sync('pull');
+    await tablet.show();
+    net.now += 1000;
+    await phone.openText({ ...find(phone, kind, id)!, _kind: NAME[kind].toLowerCase() });
+    await phone.type('Paint it');
+    net.now += 1000;
+    await tablet.dispatch(`${kind}/remove${NAME[kind]}`, row);
+    await tablet.sync('push');
+    await phone.sync('push');
+    await phone.show();
+    net.now += 1000;
+    await phone.type('Paint it red');
+    await phone.closeText();
+    await phone.sync('pull', 'push');
+    await tablet.sync('pull');
+    for (const each of [phone, tablet])
+      expect(await each.db.row(kind, id)).toMatchObject({ [TEXT[kind]]: 'Paint it red', deletedAt: null });
+  },
+);
+
 describe('what a member writes stays', () => {
   const listId = nextId();
   const tasks = Array.from({ length: 12 }, (_, index) => ({ id: nextId(), dateString: DAY, text: `Paint ${index}` }));
