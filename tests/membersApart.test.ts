@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { UNSHARED_ATTACHMENTS } from '../src/db/attachmentRows';
 import type { DayEntity } from '../src/db/rowChanges';
 import { isFullPullDue } from '../src/db/syncMeta';
 import type { ResourceType, Role } from '../src/sharing/records';
@@ -32,6 +33,9 @@ const nextId = () => `00000000-0000-4000-8000-${String(++made).padStart(12, '0')
 const NAME = { tasks: 'Task', notes: 'Note', bookmarks: 'Bookmark' } as const;
 
 const find = (phone: Phone, kind: SharedKind, id: string) => rowsOf(phone, kind).find((row) => row.id === id);
+
+const holdsUnsentFile = (phone: Phone, taskId: string) =>
+  phone.db.runSync(`SELECT 1 FROM ${UNSHARED_ATTACHMENTS} AND taskId = ?`, [taskId]).rows.length > 0;
 
 interface Edit {
   kind: SharedKind;
@@ -121,7 +125,9 @@ class Play {
     const restore = () => phone.dispatch(`${kind}/restore${NAME[kind]}`, row);
     if (kind !== 'bookmarks' && below(2)) return void (await restore());
     this.words.remove(phone, id);
-    this.files.removeWith(phone, id);
+    // So goes what others have yet to send: they may be put out before the task comes back.
+    for (const other of this.phones)
+      if (other === phone || holdsUnsentFile(other, id)) this.files.removeWith(other, id);
     if (kind !== 'bookmarks')
       this.undosOf(phone).push(() => this.bringingBack(phone, kind, id, async () => void (await restore())));
   }
@@ -193,11 +199,15 @@ class Play {
     await this.bringingBack(phone, edit.kind, edit.id, () => phone.closeText());
   }
 
-  /** However often the right ended during an edit, its words stand in one row of the user's own. */
+  /**
+   * However often the right ended during an edit, its words stand in one row of the user's own. Another is there only for
+   * what he has written beside them, in the text of a note.
+   */
   expectOneCopy(phone: Phone): void {
     for (const { kind, typed } of this.closed) {
       const own = rowsOf(phone, kind).filter((row) => !row.ownerId && typed.includes(row[TEXT[kind]]!));
-      expect(own.length, `copies of ${typed}`).toBeLessThan(2);
+      const bodies = new Set(own.map(({ body }) => body?.replace(/<[^>]*>/g, '')));
+      expect(own.length, `copies of ${typed}`).toBe(bodies.size);
     }
   }
 
@@ -213,7 +223,10 @@ class Play {
       await this.files.addToNote(phone, note.id, name);
     }
     if (what === 1 && task) await this.files.remove(phone, task.id, { undo: below(2) === 0 });
-    if (what > 1 && task) await this.files.add(phone, task.id);
+    if (what < 2 || !task) return;
+    await this.files.add(phone, task.id);
+    // It goes with the task that somebody has deleted meanwhile.
+    if (!this.knowsDeletes(phone, 'tasks', task.id)) this.files.removeWith(phone, task.id);
   }
 
   /** Gives the undo. */

@@ -173,7 +173,7 @@ export async function keepWithAuthor(
   const known = await readOwnCopy(id);
   const stored = known && (await readRow(kind, known.id));
   // Under another name there are words of another time, which stay. The text of a note gets the words of both.
-  const goesOn = !stored || [known.written, stored[words[0]]].includes(row[words[0]]);
+  const goesOn = [known?.written, stored?.[words[0]]].includes(row[words[0]]);
   const copyId = known && goesOn ? known.id : newId();
   const late = words.filter((field) => field === 'body' || !known?.isAhead);
   const isNew = await keepCopy(kind, row, copyId, late);
