@@ -27,6 +27,8 @@ export class Words {
   private readonly back = new Map<string, Set<Phone>>();
   /** What its writer could not send any more before the list was deleted. */
   private readonly unsent = new Set<string>();
+  /** Whoever types on in the same edit has one text there, wherever it stands. */
+  private readonly typedOver = new Set<string>();
   isListGone = false;
 
   /** Begins with what the phones show. `noteId` is shared by itself, whatever becomes of the list. */
@@ -54,6 +56,9 @@ export class Words {
     entry.texts.set(text, { isReplaced: false, writer });
     entry.isBack ||= this.back.get(id)?.has(writer);
     if (this.isListGone && isGuest(writer) && id !== this.noteId) this.unsent.add(text);
+  }
+  typeOver(texts: readonly string[]): void {
+    for (const text of texts) this.typedOver.add(text);
   }
   remove(phone: Phone, id: string): void {
     this.deletedBy.set(id, phone);
@@ -105,7 +110,7 @@ export class Words {
     const everywhere = [...held.values()].join();
     for (const { id, texts, isBack } of this.written) {
       const last = [...texts].filter(([, { isReplaced }]) => !isReplaced);
-      const own = last.filter(([text]) => this.unsent.has(text));
+      const own = last.filter(([text]) => this.unsent.has(text) && !this.typedOver.has(text));
       const deletedBy = isBack ? undefined : this.deletedBy.get(id);
       if (!deletedBy && !own.length)
         expect(

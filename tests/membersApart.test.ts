@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { UNSHARED_ATTACHMENTS } from '../src/db/attachmentRows';
 import type { DayEntity } from '../src/db/rowChanges';
 import { isFullPullDue } from '../src/db/syncMeta';
 import type { ResourceType, Role } from '../src/sharing/records';
@@ -32,6 +33,9 @@ const nextId = () => `00000000-0000-4000-8000-${String(++made).padStart(12, '0')
 const NAME = { tasks: 'Task', notes: 'Note', bookmarks: 'Bookmark' } as const;
 
 const find = (phone: Phone, kind: SharedKind, id: string) => rowsOf(phone, kind).find((row) => row.id === id);
+
+const holdsUnsentFile = (phone: Phone, taskId: string) =>
+  phone.db.runSync(`SELECT 1 FROM ${UNSHARED_ATTACHMENTS} AND taskId = ?`, [taskId]).rows.length > 0;
 
 interface Edit {
   kind: SharedKind;
@@ -121,7 +125,9 @@ class Play {
     const restore = () => phone.dispatch(`${kind}/restore${NAME[kind]}`, row);
     if (kind !== 'bookmarks' && below(2)) return void (await restore());
     this.words.remove(phone, id);
-    this.files.removeWith(phone, id);
+    // So goes what others have yet to send: they may be put out before the task comes back.
+    for (const other of this.phones)
+      if (other === phone || holdsUnsentFile(other, id)) this.files.removeWith(other, id);
     if (kind !== 'bookmarks')
       this.undosOf(phone).push(() => this.bringingBack(phone, kind, id, async () => void (await restore())));
   }
@@ -168,6 +174,7 @@ class Play {
     const shown = find(phone, kind, id) ?? phone.store.getState().nonPersistent.tempTask.gone;
     if (find(phone, kind, id)) this.meetDelete(phone, kind, id);
     const text = `(${++made})`;
+    this.words.typeOver(edit.typed);
     edit.typed.push(text);
     await this.bringingBack(phone, kind, id, async () => {
       await phone.type(text);
@@ -192,11 +199,15 @@ class Play {
     await this.bringingBack(phone, edit.kind, edit.id, () => phone.closeText());
   }
 
-  /** However often the right ended during an edit, its words stand in one row of the user's own. */
+  /**
+   * However often the right ended during an edit, its words stand in one row of the user's own. Another is there only for
+   * what he has written beside them, in the text of a note.
+   */
   expectOneCopy(phone: Phone): void {
     for (const { kind, typed } of this.closed) {
       const own = rowsOf(phone, kind).filter((row) => !row.ownerId && typed.includes(row[TEXT[kind]]!));
-      expect(own.length, `copies of ${typed}`).toBeLessThan(2);
+      const bodies = new Set(own.map(({ body }) => body?.replace(/<[^>]*>/g, '')));
+      expect(own.length, `copies of ${typed}`).toBe(bodies.size);
     }
   }
 
@@ -212,7 +223,10 @@ class Play {
       await this.files.addToNote(phone, note.id, name);
     }
     if (what === 1 && task) await this.files.remove(phone, task.id, { undo: below(2) === 0 });
-    if (what > 1 && task) await this.files.add(phone, task.id);
+    if (what < 2 || !task) return;
+    await this.files.add(phone, task.id);
+    // It goes with the task that somebody has deleted meanwhile.
+    if (!this.knowsDeletes(phone, 'tasks', task.id)) this.files.removeWith(phone, task.id);
   }
 
   /** Gives the undo. */
@@ -359,6 +373,34 @@ test('who was put out while an edit waited sees the task again when let in', asy
   await bruno.sync('push', 'pull');
   expect(await bruno.db.row('tasks', id)).toMatchObject({ text: 'Paint', deletedAt: null });
 });
+
+test.each(KINDS)(
+  'what is typed after a push has told of a delete outlasts the pull that tells of it again (%s)',
+  async (kind) => {
+    const [phone, tablet] = [await net.addPhone(), await net.addPhone()];
+    const id = nextId();
+    const row = { id, dateString: DAY, [TEXT[kind]]: 'Paint' };
+    await phone.dispatch(`${kind}/add${NAME[kind]}`, row);
+    await phone.sync('push');
+    await tablet.sync('pull');
+    await tablet.show();
+    net.now += 1000;
+    await phone.openText({ ...find(phone, kind, id)!, _kind: NAME[kind].toLowerCase() });
+    await phone.type('Paint it');
+    net.now += 1000;
+    await tablet.dispatch(`${kind}/remove${NAME[kind]}`, row);
+    await tablet.sync('push');
+    await phone.sync('push');
+    await phone.show();
+    net.now += 1000;
+    await phone.type('Paint it red');
+    await phone.closeText();
+    await phone.sync('pull', 'push');
+    await tablet.sync('pull');
+    for (const each of [phone, tablet])
+      expect(await each.db.row(kind, id)).toMatchObject({ [TEXT[kind]]: 'Paint it red', deletedAt: null });
+  },
+);
 
 describe('what a member writes stays', () => {
   const listId = nextId();
@@ -512,6 +554,35 @@ describe('what a member writes stays', () => {
     await bruno.sync('push', 'pull');
     expect(await textsOf(bruno)).toContain('Varnish twice');
   });
+
+  test.each([
+    { line: 'open', shows: false },
+    { line: 'open', shows: true },
+    { line: 'answer lost', shows: false },
+    { line: 'answer lost', shows: true },
+  ] as const)(
+    'in one copy when a task that he has just added is taken away while he writes there (line: $line, the screen follows: $shows)',
+    async ({ line, shows }) => {
+      const [, bruno] = await meet();
+      const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };
+      await bruno.dispatch('tasks/addTask', added);
+      bruno.line = () => line;
+      await bruno.sync('push');
+      bruno.line = () => 'open';
+      if (shows) await bruno.show();
+      await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === added.id)!, _kind: 'task' });
+      await bruno.type('Varnish it');
+      net.setRole(listId, null);
+      for (const text of ['Varnish it twice', 'Varnish it three times']) {
+        await bruno.sync('push', 'pull');
+        await bruno.show();
+        await bruno.type(text);
+      }
+      await bruno.closeText();
+      await bruno.sync('push', 'pull');
+      expect(await textsOf(bruno)).toEqual(['Varnish it three times']);
+    },
+  );
 
   test.each([
     { added: 'beside new words', text: 'Red' },

@@ -4,7 +4,7 @@ import { bringBackEdited, changeTask, findEditedRow, storedEditTextOf } from '..
 import { updateNote } from '../store/notesSlice';
 import { EDIT_TEXT_FIELD, editKindOf } from '../store/sessionSelectors';
 import type { TempTask } from '../store/sessionSlice';
-import { selectIsViewerForItem } from '../store/sharingRights';
+import { selectIsViewerForItem, selectOwnerOfItem } from '../store/sharingRights';
 import type { TolvoStore } from '../store/state';
 import { keepOwnWords } from '../sync/ownWords';
 
@@ -26,9 +26,9 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   bringBackEdited(store, copy);
   const row = findEditedRow(getState(), copy);
   if (!row || text === storedEditTextOf(getState(), copy)) return;
-  const { id, dateString = '', ownerId } = row;
+  const { id, dateString = '' } = row;
   if (kind === 'note') dispatch(updateNote({ id, dateString, title: text }));
   else if (kind === 'bookmark') dispatch(updateBookmark({ id, dateString, label: text }));
   else changeTask(store, id, { text });
-  if (ownerId) void noteEditOf(id, ownId, findEditedRow(getState(), copy)!.updatedDate!);
+  if (selectOwnerOfItem(getState(), row)) void noteEditOf(id, ownId, storedEditTextOf(getState(), copy));
 }

@@ -14,7 +14,7 @@ import { NOTE_UPLOADS, noteUploadEntry } from './noteUploads';
 import { submitWrite } from './queue';
 import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
-import { DAY_ENTITIES, type DayEntity, joinChanges, withCompanions } from './rowChanges';
+import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
@@ -68,8 +68,8 @@ const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'bo
  */
 interface OwnCopy {
   id: string;
-  /** When the edit last wrote into the row of the others. */
-  writtenAt?: string;
+  /** The name that the edit last gave the row of the others. */
+  written?: string;
   /** What it wrote later is in the copy already. */
   isAhead?: boolean;
 }
@@ -85,8 +85,8 @@ const ownCopyEntry = (id: string, copy: OwnCopy): SqlStatement => [
 ];
 
 /** To be called right after each change that an edit makes of a row of others. */
-export const noteEditOf = (id: string, copyId: string, writtenAt: string) =>
-  submitWrite(...ownCopyEntry(id, { id: copyId, writtenAt }));
+export const noteEditOf = (id: string, copyId: string, written?: string) =>
+  submitWrite(...ownCopyEntry(id, { id: copyId, written }));
 
 /**
  * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
@@ -134,7 +134,7 @@ async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: reado
 export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<boolean> {
   const row = await readRow(kind, id);
   // The user has deleted it on another phone.
-  if (!row || (row.deletedAt && !row.ownerId)) return false;
+  if (!row || (row.deletedAt && !row.ownerId && !(await readRow(kind, copyId)))) return false;
   await getDb().run(...ownCopyEntry(id, { ...(await readOwnCopy(id)), id: copyId, isAhead: true }));
   return keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
 }
@@ -166,20 +166,19 @@ export async function keepWithAuthor(
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  const unsent = await readUnsentChanges(kind, id, { sentIds });
-  const hasFiles = await holdsUnsentFiles(kind, id);
-  const { fields } = joinChanges(unsent.flatMap(({ changed }) => changed ?? []));
-  // The text of a note names its files.
-  const written = WORDS[kind].filter((field) => field in fields || (hasFiles && field === 'body'));
-  if (!written.length && !hasFiles && changesToSend(unsent)) return null;
+  const words = WORDS[kind];
+  const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
+  if (changes && !words.some((field) => field in changes.fields) && !(await holdsUnsentFiles(kind, id))) return null;
 
   const known = await readOwnCopy(id);
-  const isOfEdit = written.some((field) => fields[field] && fields[field].at === known?.writtenAt);
-  const copy = known && (isOfEdit || (hasFiles && !written.length)) ? known : { id: newId() };
-  const late = written.filter((field) => field === 'body' || !copy.isAhead);
-  const isNew = await keepCopy(kind, row, copy.id, late);
-  await getDb().run(...ownCopyEntry(id, copy));
-  await moveUnsentFiles(kind, id, copy.id);
+  const stored = known && (await readRow(kind, known.id));
+  // Under another name there are words of another time, which stay. The text of a note gets the words of both.
+  const goesOn = [known?.written, stored?.[words[0]]].includes(row[words[0]]);
+  const copyId = known && goesOn ? known.id : newId();
+  const late = words.filter((field) => field === 'body' || !known?.isAhead);
+  const isNew = await keepCopy(kind, row, copyId, late);
+  await getDb().run(...ownCopyEntry(id, { id: copyId }));
+  await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
   await demoteRejectedRows([{ entityType: kind, entityId: id }]);

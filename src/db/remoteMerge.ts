@@ -142,15 +142,15 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 }
 
 /**
- * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived. If the user has
- * undone it since, the record stays, and the undo goes out with the next push. Once the service has the undo, any delete is
- * somebody else's, also one with the same time.
+ * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived, or has heard of in
+ * the answer to a push. If the user has undone it since, the record stays, and the undo goes out with the next push. Once the
+ * service has the undo, any delete is somebody else's, also one with the same time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
-    `SELECT 1 FROM change_log AS sent JOIN change_log AS undo USING (entityType, entityId)
-     WHERE entityType = ? AND entityId = ? AND sent.operation = 'delete' AND sent.clientTimestamp = ?
-       AND undo.operation = 'insert' AND undo.id > sent.id AND undo.synced = 0`,
+    `SELECT 1 FROM change_log AS known JOIN change_log AS undo USING (entityType, entityId)
+     WHERE entityType = ? AND entityId = ? AND known.clientTimestamp = ?
+       AND undo.operation = 'insert' AND undo.id > known.id AND undo.synced = 0`,
     [entityType, entityId, toIsoUtc(clientTimestamp)],
   );
   return rows.length > 0;
@@ -171,7 +171,7 @@ async function deleteRow(change: SyncChange, deletedAt: SqlValue): Promise<void>
 }
 
 /** A delete always wins. */
-async function mergeDelete(change: SyncChange): Promise<void> {
+async function mergeDelete(change: SyncChange, isAnswer: boolean): Promise<void> {
   const { rows } = await getDb().run(
     "SELECT id FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND clientTimestamp = ?",
     [change.entityType, change.entityId, toIsoUtc(change.clientTimestamp)],
@@ -179,7 +179,14 @@ async function mergeDelete(change: SyncChange): Promise<void> {
   // This device's own delete has arrived, whatever became of the answer. An undo needs to know.
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
-  await deleteRow(change, change.clientTimestamp || getCurrentDateTimeString());
+  const deletedAt = change.clientTimestamp || getCurrentDateTimeString();
+  await deleteRow(change, deletedAt);
+  // Not noted as a delete: that would be the user's own.
+  if (isAnswer)
+    await getDb().run(
+      `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced) VALUES (?, ?, 'heard', ?, 1)`,
+      [change.entityType, change.entityId, toIsoUtc(deletedAt)],
+    );
 }
 
 /**
@@ -268,7 +275,7 @@ const NONE: RowChanges = { since: '', fields: {} };
 async function mergeChange(received: SyncChange, sentIds: readonly number[]): Promise<void> {
   const { entityType, entityId, operation, payload } = received;
   if (isReservedKey(entityId)) return;
-  if (operation === 'delete') return mergeDelete(received);
+  if (operation === 'delete') return mergeDelete(received, sentIds.length > 0);
   if (!payload || typeof payload !== 'object') return;
   if (entityType === 'settings') return mergeSettings(received);
   const table = TABLES.get(entityType);

@@ -31,6 +31,11 @@ export function selectIsViewerForItem(state: RootState, row: RightsRow | null | 
   return !!row && resourcesOf(row).some((id) => selectIsViewerForResource(state, id));
 }
 
+/** Also of a row that is new here, of which the service has yet to tell whose it is. Undefined for the user's own. */
+export function selectOwnerOfItem({ lists }: RootState, { ownerId, listId }: RightsRow): string | undefined {
+  return ownerId || lists?.lists.find(({ id }) => id === listId)?.ownerId || undefined;
+}
+
 export function selectIsResourceShared(state: RootState, id: Id): boolean {
   return !!id && state.sharing?.sharedResourceIds?.[id] === true;
 }

@@ -4,7 +4,7 @@ import type { TextKey } from '../i18n/i18n';
 import { uiSeam } from '../seams/ui';
 import type { Duties } from './duties';
 import type { Rights } from './rights';
-import { selectCanReorderRow, selectIsViewerForResource } from './sharingRights';
+import { selectCanReorderRow, selectIsViewerForResource, selectOwnerOfItem } from './sharingRights';
 import type { RootState } from './state';
 
 // Drops, before any reducer runs, the writes to shared data that the signed-in user may not make. A dropped action
@@ -18,8 +18,7 @@ function crossesOwners(state: RootState, { moves }: Rights, payload: { listId?: 
   const lists = state.lists?.lists ?? [];
   const target = lists.find(({ id }) => id === payload.listId);
   if (!row || !target || (row.listId ?? null) === payload.listId) return false;
-  const source = row.ownerId || lists.find(({ id }) => id === row.listId)?.ownerId || null;
-  return source !== (target.ownerId || null);
+  return selectOwnerOfItem(state, row) !== (target.ownerId || undefined);
 }
 
 function ownersList(state: RootState, { settingsOf }: Rights, payload: unknown): string | null {
