@@ -239,6 +239,8 @@ function changeRight(): void {
 /** The guest has all of the lists and notes that are shared, and nothing else. */
 async function expectShared(): Promise<void> {
   for (let round = 0; round < 2; round++) await guest.sync('push', 'pull');
+  // Days have passed for the guest too, also when a pull brings nothing.
+  await guest.moveForward();
   expect(await guest.unsent()).toBe(0);
   const lists = (await guest.db.rows('SELECT id FROM lists WHERE deletedAt IS NULL')).map(({ id }) => id);
   const joined = net.sharesOf(PEOPLE.bruno).sharedWithMe.map(({ resourceId }) => resourceId);
