@@ -239,6 +239,8 @@ function changeRight(): void {
 /** The guest has all of the lists and notes that are shared, and nothing else. */
 async function expectShared(): Promise<void> {
   for (let round = 0; round < 2; round++) await guest.sync('push', 'pull');
+  // Days have passed for the guest too, also when a pull brings nothing.
+  await guest.moveForward();
   expect(await guest.unsent()).toBe(0);
   const lists = (await guest.db.rows('SELECT id FROM lists WHERE deletedAt IS NULL')).map(({ id }) => id);
   const joined = net.sharesOf(PEOPLE.bruno).sharedWithMe.map(({ resourceId }) => resourceId);
@@ -458,6 +460,24 @@ describe('two phones change one row apart', () => {
     await a.dispatch('notes/updateNoteBody', { ...note, body: 'Bread' });
     await a.sync('push');
     return note;
+  }
+
+  /** Others have written there by a fast clock, so the service takes the delete and not the move, and its answer gets lost. */
+  async function moveOutOfDeletedList(phone: Phone) {
+    const fast = await net.addPhone(180_000);
+    phones.push(fast);
+    const [gone, stays] = [nextId(), nextId()];
+    for (const id of [gone, stays])
+      await phone.dispatch('lists/addList', { id, list: text(), color: '#7BA5FF', sortKey: sortKey() });
+    await phone.dispatch('tasks/setTaskList', { ...ref, listId: gone });
+    await settle();
+    await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon', listId: gone });
+    await fast.sync('push');
+    net.now += 1000;
+    await phone.act(() => removeListFromDatabase(gone, { destListId: stays }));
+    phone.line = once('answer lost');
+    await phone.sync('push');
+    return { fast, gone, stays };
   }
 
   test.each<{ story: string; act: (a: Phone, b: Phone) => Promise<void> }>([
@@ -829,23 +849,25 @@ describe('two phones change one row apart', () => {
     {
       story: 'one deletes a list and moves what is in it, while a fast clock has the other go on writing there',
       act: async (a) => {
-        const fast = await net.addPhone(180_000);
-        phones.push(fast);
-        const [gone, stays] = [nextId(), nextId()];
-        for (const id of [gone, stays])
-          await a.dispatch('lists/addList', { id, list: text(), color: '#7BA5FF', sortKey: sortKey() });
-        await a.dispatch('tasks/setTaskList', { ...ref, listId: gone });
-        await settle();
-        await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon', listId: gone });
-        await fast.sync('push');
-        net.now += 1000;
-        await a.act(() => removeListFromDatabase(gone, { destListId: stays }));
-        a.line = once('answer lost');
-        await a.sync('push');
+        const { fast, gone, stays } = await moveOutOfDeletedList(a);
         await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call at one', listId: gone });
         await fast.sync('pull');
         await settle();
         expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call at one', listId: stays });
+      },
+    },
+    {
+      story: 'one takes a task out of a deleted list before the service knows where it was moved',
+      act: async (a, b) => {
+        const { stays } = await moveOutOfDeletedList(a);
+        await b.sync('pull');
+        const lines: Line[] = ['open', 'cut'];
+        b.line = () => lines.shift() ?? 'open';
+        await b.sync('push');
+        await a.sync('push');
+        await b.sync('push');
+        await settle();
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ listId: stays });
       },
     },
     {

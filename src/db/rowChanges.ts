@@ -33,7 +33,7 @@ export const withCompanions = (kind: DayEntity, columns: readonly string[]) =>
   new Set([...columns, ...groupsOf(kind, columns).flat()]);
 
 interface FieldChange {
-  /** The row's clock at the last change. */
+  /** The row's clock at the last change; `LONG_AGO` for one that gives way to any that somebody has made on purpose. */
   at: string;
   /** What the field has held here since the service last told of it. */
   from: unknown[];
@@ -127,11 +127,11 @@ export function changesThatStay(
   return Object.fromEntries(Object.entries(fields).filter(stays));
 }
 
-/** What then is still to be sent is new against that version, and later. */
+/** What then is still to be sent is new against that version, and later, unless it gives way. */
 export function changesAgainst(remote: ChangePayload, since: string, fields: FieldChanges, now: string): RowChanges {
   const rebased = Object.entries(fields).map(([field, { at }]) => [
     field,
-    { at: remoteFieldWins(since, at) ? now : at, from: [versionOf(field, remote)] },
+    { at: at !== LONG_AGO && remoteFieldWins(since, at) ? now : at, from: [versionOf(field, remote)] },
   ]);
   return { since, fields: Object.fromEntries(rebased) };
 }
@@ -145,18 +145,20 @@ export function columnsOf(kind: DayEntity, fields: FieldChanges): Set<string> {
  * What a payload tells of a row, without the fields that were left alone. The service knows one clock for all fields that
  * have no stamp, so what was changed earlier goes first, by the clock of its own change.
  */
-export function changedParts(kind: DayEntity, payload: ChangePayload, { fields }: RowChanges): ChangePayload[] {
+export function changedParts(kind: DayEntity, payload: ChangePayload, { since, fields }: RowChanges): ChangePayload[] {
   // The store can be behind the row's clock, and log a later change with an earlier one.
   const clock = [payload.updatedDate as string, ...Object.values(fields).map(({ at }) => at)].sort().at(-1)!;
   const last: ChangePayload = { ...payload, updatedDate: clock };
   const earlier = new Map<string, ChangePayload>();
   for (const group of GROUPS[kind]) {
-    const at = fields[group[0]]?.at;
+    const change = fields[group[0]];
+    // What gives way replaces the version that is known here, and none that is later.
+    const at = change?.at === LONG_AGO ? since : change?.at;
     const part = at < clock ? (earlier.get(at) ?? { updatedDate: at }) : null;
     if (part) earlier.set(at, part);
     for (const field of group) {
       if (part) part[field] = payload[field];
-      if (part || !at) delete last[field];
+      if (part || !change) delete last[field];
     }
   }
   return [...[...earlier.keys()].sort().map((at) => earlier.get(at)!), last];
