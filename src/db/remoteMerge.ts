@@ -149,7 +149,7 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
     `SELECT 1 FROM change_log AS known JOIN change_log AS undo USING (entityType, entityId)
-     WHERE entityType = ? AND entityId = ? AND known.clientTimestamp = ?
+     WHERE entityType = ? AND entityId = ? AND known.operation IN ('delete', 'heard') AND known.clientTimestamp = ?
        AND undo.operation = 'insert' AND undo.id > known.id AND undo.synced = 0`,
     [entityType, entityId, toIsoUtc(clientTimestamp)],
   );
@@ -171,7 +171,7 @@ async function deleteRow(change: SyncChange, deletedAt: SqlValue): Promise<void>
 }
 
 /** A delete always wins. */
-async function mergeDelete(change: SyncChange, isAnswer: boolean): Promise<void> {
+async function mergeDelete(change: SyncChange, sentIds: readonly number[]): Promise<void> {
   const { rows } = await getDb().run(
     "SELECT id FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND clientTimestamp = ?",
     [change.entityType, change.entityId, toIsoUtc(change.clientTimestamp)],
@@ -181,12 +181,13 @@ async function mergeDelete(change: SyncChange, isAnswer: boolean): Promise<void>
   if (await isUndoneHere(change)) return;
   const deletedAt = change.clientTimestamp || getCurrentDateTimeString();
   await deleteRow(change, deletedAt);
-  // Not noted as a delete: that would be the user's own.
-  if (isAnswer)
-    await getDb().run(
-      `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced) VALUES (?, ?, 'heard', ?, 1)`,
-      [change.entityType, change.entityId, toIsoUtc(deletedAt)],
-    );
+  if (!sentIds.length) return;
+  // Where the user has not deleted it, the log must not say so: its files would go everywhere.
+  await getDb().run(
+    `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
+     SELECT entityType, entityId, IIF(operation = 'delete', operation, 'heard'), ?, 1 FROM change_log WHERE id = ?`,
+    [toIsoUtc(deletedAt), Math.max(...sentIds)],
+  );
 }
 
 /**
@@ -275,7 +276,7 @@ const NONE: RowChanges = { since: '', fields: {} };
 async function mergeChange(received: SyncChange, sentIds: readonly number[]): Promise<void> {
   const { entityType, entityId, operation, payload } = received;
   if (isReservedKey(entityId)) return;
-  if (operation === 'delete') return mergeDelete(received, sentIds.length > 0);
+  if (operation === 'delete') return mergeDelete(received, sentIds);
   if (!payload || typeof payload !== 'object') return;
   if (entityType === 'settings') return mergeSettings(received);
   const table = TABLES.get(entityType);
