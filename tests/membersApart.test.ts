@@ -584,6 +584,38 @@ describe('what a member writes stays', () => {
     },
   );
 
+  test('in one copy when he goes on in a note that still shows what was refused', async () => {
+    const [anna, bruno] = await meet();
+    const note = { id: nextId(), dateString: DAY, listId, title: 'Colours' };
+    await anna.dispatch('notes/addNote', { ...note, ...twoLines() });
+    await anna.sync('push');
+    await bruno.sync('pull');
+    await bruno.show();
+    await bruno.dispatch('notes/updateNote', { ...note, title: 'Paint' });
+    net.setRole(listId, null);
+    bruno.line = cutAfter(1);
+    await bruno.sync('push');
+    bruno.line = () => 'open';
+    const shown = rowsOf(bruno, 'notes').find(({ id }) => id === note.id)!;
+    await bruno.dispatch('notes/updateNoteBody', { ...note, ...writtenIn(shown, 'red ', ([first]) => first) });
+    await bruno.sync('push', 'pull');
+    const own = await bruno.db.rows('SELECT title, body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
+    expect(own).toEqual([{ title: 'Paint', body: expect.stringContaining('red ') }]);
+  });
+
+  test('beside what he typed in an open edit, when it was written elsewhere', async () => {
+    const [, bruno] = await meet();
+    await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === task.id)!, _kind: 'task' });
+    await bruno.type('Typed');
+    await bruno.dispatch('tasks/updateTask', { ...task, listId, text: 'Elsewhere' });
+    net.setRole(listId, null);
+    await bruno.sync('push', 'pull');
+    await bruno.show();
+    await bruno.closeText();
+    await bruno.sync('push', 'pull');
+    expect(await textsOf(bruno)).toContain('Elsewhere');
+  });
+
   test.each([
     { added: 'beside new words', text: 'Red' },
     { added: 'to a task that he left as it was', text: task.text },
