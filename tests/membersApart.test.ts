@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { UNSHARED_ATTACHMENTS } from '../src/db/attachmentRows';
 import type { DayEntity } from '../src/db/rowChanges';
-import { isFullPullDue } from '../src/db/syncMeta';
+import { isFullPullDue, setFullPullDue } from '../src/db/syncMeta';
 import type { ResourceType, Role } from '../src/sharing/records';
 import { selectIsViewerForItem } from '../src/store/sharingRights';
 import { expectAsTold, type Row, rowsOf } from './lastChanges';
@@ -603,7 +603,7 @@ describe('what a member writes stays', () => {
     expect(own).toEqual([{ title: 'Paint', body: expect.stringContaining('red ') }]);
   });
 
-  test('in a task that he has brought back, when the right to it ends and begins again before that is sent', async () => {
+  test('in a task that he has brought back, when all is pulled anew before that is sent', async () => {
     const [anna, bruno] = await meet();
     await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === task.id)!, _kind: 'task' });
     await bruno.type('Red');
@@ -612,7 +612,7 @@ describe('what a member writes stays', () => {
     await bruno.sync('pull');
     await bruno.show();
     await bruno.closeText();
-    for (const role of [null, 'editor'] as const) net.setRole(listId, role);
+    await bruno.act(() => setFullPullDue(true));
     await bruno.sync('pull', 'push');
     await anna.sync('pull');
     expect([...(await textsOf(anna)), ...(await textsOf(bruno))]).toContain('Red');

@@ -143,9 +143,9 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 
 /**
  * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived, or has heard of
- * before: in the answer to a push, or before a right ended and began again. If the user has undone it since, the record
- * stays, and the undo goes out with the next push. Once the service has the undo, any delete is somebody else's, also one
- * with the same time.
+ * before, in the answer to a push or when all is pulled anew. If the user has undone it since, the record stays, and the
+ * undo goes out with the next push. Once the service has the undo, any delete is somebody else's, also one with the same
+ * time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
