@@ -142,14 +142,15 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 }
 
 /**
- * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived, or has heard of in
- * the answer to a push. If the user has undone it since, the record stays, and the undo goes out with the next push. Once the
- * service has the undo, any delete is somebody else's, also one with the same time.
+ * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived, or has heard of
+ * before, in the answer to a push or when all is pulled anew. If the user has undone it since, the record stays, and the
+ * undo goes out with the next push. Once the service has the undo, any delete is somebody else's, also one with the same
+ * time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
     `SELECT 1 FROM change_log AS known JOIN change_log AS undo USING (entityType, entityId)
-     WHERE entityType = ? AND entityId = ? AND known.clientTimestamp = ?
+     WHERE entityType = ? AND entityId = ? AND known.operation IN ('delete', 'heard') AND known.clientTimestamp = ?
        AND undo.operation = 'insert' AND undo.id > known.id AND undo.synced = 0`,
     [entityType, entityId, toIsoUtc(clientTimestamp)],
   );
@@ -171,7 +172,7 @@ async function deleteRow(change: SyncChange, deletedAt: SqlValue): Promise<void>
 }
 
 /** A delete always wins. */
-async function mergeDelete(change: SyncChange, isAnswer: boolean): Promise<void> {
+async function mergeDelete(change: SyncChange): Promise<void> {
   const { rows } = await getDb().run(
     "SELECT id FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND clientTimestamp = ?",
     [change.entityType, change.entityId, toIsoUtc(change.clientTimestamp)],
@@ -180,13 +181,13 @@ async function mergeDelete(change: SyncChange, isAnswer: boolean): Promise<void>
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
   const deletedAt = change.clientTimestamp || getCurrentDateTimeString();
+  // What the user has deleted is left out: the log must go on saying so.
+  await getDb().run(
+    `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced) SELECT ?1, ?2, 'heard', ?3, 1
+     WHERE (SELECT operation FROM change_log WHERE entityType = ?1 AND entityId = ?2 ORDER BY id DESC LIMIT 1) <> 'delete'`,
+    [change.entityType, change.entityId, toIsoUtc(deletedAt)],
+  );
   await deleteRow(change, deletedAt);
-  // Not noted as a delete: that would be the user's own.
-  if (isAnswer)
-    await getDb().run(
-      `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced) VALUES (?, ?, 'heard', ?, 1)`,
-      [change.entityType, change.entityId, toIsoUtc(deletedAt)],
-    );
 }
 
 /**
@@ -275,7 +276,7 @@ const NONE: RowChanges = { since: '', fields: {} };
 async function mergeChange(received: SyncChange, sentIds: readonly number[]): Promise<void> {
   const { entityType, entityId, operation, payload } = received;
   if (isReservedKey(entityId)) return;
-  if (operation === 'delete') return mergeDelete(received, sentIds.length > 0);
+  if (operation === 'delete') return mergeDelete(received);
   if (!payload || typeof payload !== 'object') return;
   if (entityType === 'settings') return mergeSettings(received);
   const table = TABLES.get(entityType);
