@@ -632,6 +632,24 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'a delete is undone of what was changed on a phone that has yet to show the text of a fast clock',
+      act: async (_a, b) => {
+        const fast = await net.addPhone(180_000);
+        phones.push(fast);
+        await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
+        await fast.sync('push');
+        // From the second pull on the service counts on this phone to know what the first one brought.
+        await b.sync('pull', 'pull');
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call mum', newDateString: NEXT });
+        const kept = find(b, 'tasks', ref.id);
+        await b.dispatch('tasks/removeTask', { ...ref, dateString: NEXT });
+        await b.sync('push');
+        await b.dispatch('tasks/restoreTask', kept);
+        await settle();
+        expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call mum', dateString: NEXT });
+      },
+    },
+    {
       story: 'a time is set on a phone that has yet to show one with a preset',
       act: async (a, b) => {
         const time = `${DAY}T12:00:00.000Z`;

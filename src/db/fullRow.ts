@@ -50,8 +50,8 @@ export function fullRowUpdate(
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
     if (column === 'updatedDate') {
-      // Whoever deleted it may have a clock that is ahead. What brings it back is later.
-      assignments.push("updatedDate = MAX(?, COALESCE(deletedAt, ''))");
+      // Whoever wrote in it or deleted it may have a clock that is ahead. What is done to the row here is no earlier.
+      assignments.push("updatedDate = MAX(?, COALESCE(updatedDate, ''), COALESCE(deletedAt, ''))");
       params.push(value);
       continue;
     }
