@@ -110,6 +110,7 @@ export class Words {
     const everywhere = [...held.values()].join();
     for (const { id, texts, isBack } of this.written) {
       const last = [...texts].filter(([, { isReplaced }]) => !isReplaced);
+      if (last.every(([text]) => this.typedOver.has(text))) continue;
       const own = last.filter(([text]) => this.unsent.has(text) && !this.typedOver.has(text));
       const deletedBy = isBack ? undefined : this.deletedBy.get(id);
       if (!deletedBy && !own.length)

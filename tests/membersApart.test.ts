@@ -107,7 +107,7 @@ class Play {
 
   /** It comes back as the screen shows it, and may meet what others have made of it. */
   private meetDelete(phone: Phone, kind: SharedKind, id: string): void {
-    if (phone.db.runSync(`SELECT deletedAt FROM ${kind} WHERE id = ?`, [id]).rows[0].deletedAt)
+    if (phone.db.runSync(`SELECT deletedAt FROM ${kind} WHERE id = ?`, [id]).rows[0]?.deletedAt)
       this.words.remove(phone, id);
   }
 
@@ -581,6 +581,27 @@ describe('what a member writes stays', () => {
       await bruno.closeText();
       await bruno.sync('push', 'pull');
       expect(await textsOf(bruno)).toEqual(['Varnish it three times']);
+    },
+  );
+
+  test.each([true, false])(
+    'in one task when he goes on in one that he has just added, knowing that his right has ended (the screen follows: %s)',
+    async (shows) => {
+      const [, bruno] = await meet();
+      const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };
+      await bruno.dispatch('tasks/addTask', added);
+      net.setRole(listId, 'viewer');
+      await bruno.hearRights();
+      await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === added.id)!, _kind: 'task' });
+      if (!shows) await bruno.sync('push', 'pull');
+      await bruno.type('Varnish it');
+      await bruno.sync('push', 'pull');
+      await bruno.show();
+      await bruno.type('Varnish it twice');
+      await bruno.closeText();
+      await bruno.sync('push', 'pull');
+      const own = await bruno.db.rows('SELECT text FROM tasks WHERE deletedAt IS NULL AND ownerId IS NULL');
+      expect(own).toEqual([{ text: 'Varnish it twice' }]);
     },
   );
 
