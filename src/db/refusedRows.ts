@@ -1,4 +1,3 @@
-import { getCurrentDateTimeString } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { isValidSortKey } from '../lib/sortKeys';
 import type { SqlRow, SqlStatement, SqlValue } from '../platform/sqlite';
@@ -8,7 +7,7 @@ import { getDb } from './connection';
 import { getFeedMeta } from './feedStore';
 import { demoteRejectedRows } from './fullPullRepairs';
 import { type Columns, fullRowInsert } from './fullRow';
-import { bringBack, changeEntry, payloadOf, tableOf, updateAndLog } from './loggedUpdate';
+import { bringBack, tableOf, updateAndLog } from './loggedUpdate';
 import { withStoredWords } from './noteBodies';
 import { NOTE_UPLOADS, noteUploadEntry } from './noteUploads';
 import { submitWrite } from './queue';
@@ -101,22 +100,16 @@ async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
  * True for a new one.
  */
 async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: readonly string[]): Promise<boolean> {
-  const stamp = getCurrentDateTimeString();
-  const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
-  const copy: Columns = { ...row, ...others, id, updatedDate: stamp };
+  const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null };
+  const copy: Columns = { ...row, ...others, id };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   const stored = await readRow(kind, id);
   const hasText = written.includes('body');
   if (kind === 'note' && (hasText || !stored)) await nameOwnFiles(row.id, copy);
   if (stored && hasText) Object.assign(copy, await withStoredWords(copy, stored));
-  if (stored) {
-    const words = [...withCompanions(kind, written)].map((name) => [name, copy[name]]);
-    if (words.length) await bringBack(kind, id, Object.fromEntries(words));
-    return false;
-  }
-  await getDb().run(...fullRowInsert(tableOf(kind), copy));
-  await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, copy), stamp));
-  return true;
+  if (!stored) await getDb().run(...fullRowInsert(tableOf(kind), copy));
+  await bringBack(kind, id, Object.fromEntries([...withCompanions(kind, written)].map((name) => [name, copy[name]])));
+  return !stored;
 }
 
 /** Whether others have yet to refuse words in the row, or all of it. */
@@ -170,18 +163,14 @@ export async function keepWithAuthor(
   const logged = await readUnsentChanges(kind, id, { sentIds });
   if (!holdsWords(kind, logged) && !(await holdsUnsentFiles(kind, id))) return null;
 
-  const words = WORDS[kind];
+  const changes = changesToKeep(logged);
+  const written = WORDS[kind].filter((field) => !changes || field in changes.fields);
   const known = JSON.parse((await getFeedMeta(OWN_COPY + id)) ?? 'null');
   // Under another name there are words of another time, which stay. The text of a note gets the words of both.
-  const copyId = known?.text === row[words[0]] ? known.copyId : newId();
-  const changes = changesToKeep(logged);
-  const isNew = await keepCopy(
-    kind,
-    row,
-    copyId,
-    words.filter((field) => !changes || field in changes.fields),
-  );
-  await getDb().run(...ownCopyEntry(id, copyId, row[words[0]]));
+  const name = row[WORDS[kind][0]];
+  const copyId = known?.text === name ? known.copyId : newId();
+  const isNew = await keepCopy(kind, row, copyId, written);
+  await getDb().run(...ownCopyEntry(id, copyId, name));
   await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
@@ -190,10 +179,8 @@ export async function keepWithAuthor(
 }
 
 /**
- * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; a list of somebody
- * else that is deleted may only have stopped being shared, and its rows can follow in later pages. So may a note that was
- * shared by itself, and what its owner has moved elsewhere. A new row that is taken away had arrived, and only the answer
- * got lost. Gives the names of the lists that have ended.
+ * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; the rows of a list that
+ * ends can follow in later pages, and those that the others never got do not follow at all. Gives the names of such lists.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete');
@@ -203,20 +190,16 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
   const params = [idsOf(deleted), idsOf(deleted.filter(({ isUnshared }) => isUnshared))];
   for (const kind of DAY_ENTITIES) {
     const { rows } = await getDb().run(
-      `SELECT item.id, EXISTS (
-         SELECT 1 FROM change_log WHERE entityType = ?3 AND entityId = item.id AND synced = 0 AND operation = 'insert'
-       ) AND item.id NOT IN (SELECT value FROM json_each(?1)) AS isNew,
-       lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?1)) AS isEnded
+      `SELECT item.id, item.id IN (SELECT value FROM json_each(?2)) AS isUnshared,
+         lists.ownerId IS NOT NULL AND (lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?1))) AS isEnded
        FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = item.listId
-       WHERE item.deletedAt IS NULL AND item.id IN (
-           SELECT entityId FROM change_log WHERE entityType = ?3 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
-         )
-         AND (item.id IN (SELECT value FROM json_each(?2)) OR COALESCE(lists.ownerId, item.ownerId) IS NOT NULL
-           AND (isEnded OR lists.id IS NULL AND item.id IN (SELECT value FROM json_each(?1))))`,
+       WHERE item.deletedAt IS NULL AND (isUnshared OR isEnded) AND item.id IN (
+         SELECT entityId FROM change_log WHERE entityType = ?3 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
+       )`,
       [...params, kind],
     );
-    for (const { id, isNew, isEnded } of rows) {
-      const kept = await keepWithAuthor(kind, id, isNew ? 'insert' : 'update', []);
+    for (const { id, isUnshared, isEnded } of rows) {
+      const kept = await keepWithAuthor(kind, id, isUnshared ? 'update' : 'insert', []);
       if (kept?.list && isEnded) names.push(kept.list);
     }
   }
