@@ -181,11 +181,12 @@ async function mergeDelete(change: SyncChange): Promise<void> {
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
   const deletedAt = change.clientTimestamp || getCurrentDateTimeString();
-  // What the user has deleted is left out: the log must go on saying so.
+  // An undo needs to know of it, and the files of a task of who has deleted that.
   await getDb().run(
-    `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced) SELECT ?1, ?2, 'heard', ?3, 1
-     WHERE (SELECT operation FROM change_log WHERE entityType = ?1 AND entityId = ?2 ORDER BY id DESC LIMIT 1) <> 'delete'`,
-    [change.entityType, change.entityId, toIsoUtc(deletedAt)],
+    `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
+     SELECT entityType, entityId, IIF(operation = 'delete', operation, 'heard'), ?, 1 FROM change_log
+     WHERE entityType = ? AND entityId = ? ORDER BY id DESC LIMIT 1`,
+    [toIsoUtc(deletedAt), change.entityType, change.entityId],
   );
   await deleteRow(change, deletedAt);
 }
