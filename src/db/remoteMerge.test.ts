@@ -160,7 +160,7 @@ describe('a remote delete', () => {
 
   test('of a task that the user has deleted as well leaves no photo that brings it back', async () => {
     await db.insert('tasks', { id: 'x', ...DAY, updatedDate: at(1), deletedAt: at(2) });
-    logTaskChange('delete', 'x', null);
+    logTaskChange('delete', 'x', null, at(2));
     await whenWritesSettled();
 
     await merge('task', null, { operation: 'delete', clientTimestamp: at(3) });
