@@ -122,14 +122,17 @@ class Play {
     const { id, dateString } = row;
     if (this.edits.get(phone)?.id === id) return;
     if (!(await phone.dispatch(`${kind}/remove${NAME[kind]}`, { id, dateString }))) return;
-    const restore = () => phone.dispatch(`${kind}/restore${NAME[kind]}`, row);
-    if (kind !== 'bookmarks' && below(2)) return void (await restore());
+    const restore = async () => void (await phone.dispatch(`${kind}/restore${NAME[kind]}`, row));
+    const isUndone = kind !== 'bookmarks' && below(2) === 1;
+    // Nobody hears of it, unless the phone is just syncing.
+    if (isUndone && !phone.isSyncing) return restore();
     this.words.remove(phone, id);
     // So goes what others have yet to send: they may be put out before the task comes back.
     for (const other of this.phones)
       if (other === phone || holdsUnsentFile(other, id)) this.files.removeWith(other, id);
-    if (kind !== 'bookmarks')
-      this.undosOf(phone).push(() => this.bringingBack(phone, kind, id, async () => void (await restore())));
+    const undo = () => this.bringingBack(phone, kind, id, restore);
+    if (isUndone) await undo();
+    else if (kind !== 'bookmarks') this.undosOf(phone).push(undo);
   }
 
   private undosOf(phone: Phone) {

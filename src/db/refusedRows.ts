@@ -14,7 +14,7 @@ import { submitWrite } from './queue';
 import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
 import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
-import { changesToKeep, changesToSend, type LoggedChange, readUnsentChanges } from './unsentChanges';
+import { readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
 
@@ -105,17 +105,19 @@ async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: reado
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   const stored = await readRow(kind, id);
   const hasText = written.includes('body');
-  if (kind === 'note' && (hasText || !stored)) await nameOwnFiles(row.id, copy);
+  if (hasText || !stored) await nameOwnFiles(row.id, copy);
   if (stored && hasText) Object.assign(copy, await withStoredWords(copy, stored));
   if (!stored) await getDb().run(...fullRowInsert(tableOf(kind), copy));
   await bringBack(kind, id, Object.fromEntries([...withCompanions(kind, written)].map((name) => [name, copy[name]])));
   return !stored;
 }
 
-/** Whether others have yet to refuse words in the row, or all of it. */
-function holdsWords(kind: DayEntity, logged: readonly LoggedChange[]): boolean {
-  const changes = changesToSend(logged);
-  return !changes || WORDS[kind].some((field) => field in changes.fields);
+/** The words that the user has changed in a row of others, and these have yet to take; null when nothing there is his. */
+async function unsentWords(kind: DayEntity, id: string, sentIds?: readonly number[]): Promise<string[] | null> {
+  const logged = await readUnsentChanges(kind, id, { sentIds });
+  const changes = logged.flatMap(({ operation, changed }) => (operation === 'delete' ? [] : [changed]));
+  const words = WORDS[kind].filter((field) => changes.some((changed) => changed && field in changed.fields));
+  return words.length || changes.includes(null) ? words : null;
 }
 
 /** Keeps what is written in an open edit after the right to do so has ended. Part of a transaction; true for a new copy. */
@@ -123,12 +125,11 @@ export async function keepInCopy(kind: DayEntity, id: string, copyId: string, wo
   const row = await readRow(kind, id);
   // The user has deleted it on another phone.
   if (!row || (row.deletedAt && !row.ownerId && !(await readRow(kind, copyId)))) return false;
-  const [name] = WORDS[kind];
-  const logged = await readUnsentChanges(kind, id);
   // What is the user's own, or has yet to be refused, takes along what is written on there.
-  const goesOn = !row.deletedAt && (!row.ownerId || (logged.length > 0 && holdsWords(kind, logged)));
-  await getDb().run(...ownCopyEntry(id, copyId, (goesOn && words[name]) || row[name]));
-  if (!goesOn) return keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
+  const goesOn = !row.deletedAt && (!row.ownerId || !!(await unsentWords(kind, id)));
+  const written = { ...row, ...words };
+  await getDb().run(...ownCopyEntry(id, copyId, (goesOn ? written : row)[WORDS[kind][0]]));
+  if (!goesOn) return keepCopy(kind, written, copyId, Object.keys(words));
   await updateAndLog(getDb(), kind, id, { columns: words, stamp: stampAfter(row.updatedDate) });
   return false;
 }
@@ -160,16 +161,14 @@ export async function keepWithAuthor(
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  const logged = await readUnsentChanges(kind, id, { sentIds });
-  if (!holdsWords(kind, logged) && !(await holdsUnsentFiles(kind, id))) return null;
+  const written = await unsentWords(kind, id, sentIds);
+  if (!written && !(await holdsUnsentFiles(kind, id))) return null;
 
-  const changes = changesToKeep(logged);
-  const written = WORDS[kind].filter((field) => !changes || field in changes.fields);
   const known = JSON.parse((await getFeedMeta(OWN_COPY + id)) ?? 'null');
   // Under another name there are words of another time, which stay. The text of a note gets the words of both.
   const name = row[WORDS[kind][0]];
   const copyId = known?.text === name ? known.copyId : newId();
-  const isNew = await keepCopy(kind, row, copyId, written);
+  const isNew = await keepCopy(kind, row, copyId, written ?? []);
   await getDb().run(...ownCopyEntry(id, copyId, name));
   await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
@@ -190,8 +189,9 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
   const params = [idsOf(deleted), idsOf(deleted.filter(({ isUnshared }) => isUnshared))];
   for (const kind of DAY_ENTITIES) {
     const { rows } = await getDb().run(
-      `SELECT item.id, item.id IN (SELECT value FROM json_each(?2)) AS isUnshared,
-         lists.ownerId IS NOT NULL AND (lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?1))) AS isEnded
+      `SELECT item.id, item.id IN (SELECT value FROM json_each(?2)) AS isUnshared, lists.ownerId IS NOT NULL AND (
+         lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?1))
+       ) AS isEnded
        FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = item.listId
        WHERE item.deletedAt IS NULL AND (isUnshared OR isEnded) AND item.id IN (
          SELECT entityId FROM change_log WHERE entityType = ?3 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}

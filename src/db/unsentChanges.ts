@@ -1,7 +1,7 @@
 import { getDb } from './connection';
 import { type DayEntity, joinChanges, type RowChanges } from './rowChanges';
 
-export interface LoggedChange {
+interface LoggedChange {
   operation: string;
   /** Null for a change that may concern the whole row. */
   changed: RowChanges | null;
