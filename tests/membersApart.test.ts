@@ -199,7 +199,13 @@ class Play {
     if (!edit) return;
     this.edits.delete(phone);
     this.closed.push(edit);
-    await this.bringingBack(phone, edit.kind, edit.id, () => phone.closeText());
+    const { kind, id } = edit;
+    const textIn = () => find(phone, kind, id)?.[TEXT[kind]];
+    const shown = textIn();
+    await this.bringingBack(phone, kind, id, () => phone.closeText());
+    // What had gone with the row is saved once more, over all that was written there since it came back.
+    const text = textIn();
+    if (shown && text && text !== shown) this.words.write(phone, id, text, shown);
   }
 
   /**
