@@ -107,7 +107,7 @@ class Play {
 
   /** It comes back as the screen shows it, and may meet what others have made of it. */
   private meetDelete(phone: Phone, kind: SharedKind, id: string): void {
-    if (phone.db.runSync(`SELECT deletedAt FROM ${kind} WHERE id = ?`, [id]).rows[0]?.deletedAt)
+    if (phone.db.runSync(`SELECT deletedAt FROM ${kind} WHERE id = ?`, [id]).rows[0].deletedAt)
       this.words.remove(phone, id);
   }
 
@@ -343,6 +343,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
       else if (what < 25) {
         await play.leave(phone);
         await (below(2) ? phone.restart() : phone.signInAnew());
+        if (phone === anna) undo = null;
       } else if (what < 28) await play.changeFiles(phone);
       else play.changeRole();
     }
