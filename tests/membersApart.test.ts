@@ -615,6 +615,25 @@ describe('what a member writes stays', () => {
     },
   );
 
+  test('in his copy of a task when a file that was added to the task goes there as well', async () => {
+    const [, bruno] = await meet();
+    const setRole = (role: Role) => {
+      net.setRole(listId, role);
+      return bruno.hearRights();
+    };
+    await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === task.id)!, _kind: 'task' });
+    await setRole('viewer');
+    await bruno.type('Red');
+    await bruno.closeText();
+    await setRole('editor');
+    bruno.line = () => 'cut';
+    await new AddedFiles(true).add(bruno, task.id);
+    net.setRole(listId, null);
+    bruno.line = () => 'open';
+    await bruno.sync('push', 'pull');
+    expect(await textsOf(bruno)).toEqual(['Red']);
+  });
+
   test('in one copy when he goes on in a note that still shows what was refused', async () => {
     const [anna, bruno] = await meet();
     const note = { id: nextId(), dateString: DAY, listId, title: 'Colours' };
