@@ -671,6 +671,21 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'the delete of a moved task is undone on a phone that has yet to show the day of a fast clock',
+      act: async (_a, b) => {
+        const fast = await net.addPhone(180_000);
+        phones.push(fast);
+        await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call home', newDateString: NEXT });
+        await fast.sync('push');
+        const moved = { ...ref, dateString: '2026-03-25' };
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', newDateString: moved.dateString });
+        await b.sync('pull');
+        const kept = find(b, 'tasks', ref.id);
+        await b.dispatch('tasks/removeTask', moved);
+        await b.dispatch('tasks/restoreTask', kept);
+      },
+    },
+    {
       story: 'a time is set on a phone that has yet to show one with a preset',
       act: async (a, b) => {
         const time = `${DAY}T12:00:00.000Z`;

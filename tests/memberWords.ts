@@ -52,7 +52,8 @@ export class Words {
     if (!entry) this.written.push((entry = { id, texts: new Map() }));
     // Who may not have heard that the row is back writes apart from those who have.
     const isApart = entry.isBack && !this.back.get(id)?.has(writer);
-    if (shown) entry.texts.set(shown, { ...entry.texts.get(shown), isReplaced: !isApart });
+    const replaced = shown ? entry.texts.get(shown) : undefined;
+    if (shown) entry.texts.set(shown, { ...replaced, isReplaced: !isApart || replaced?.writer === writer });
     entry.texts.set(text, { isReplaced: false, writer });
     entry.isBack ||= this.back.get(id)?.has(writer);
     if (this.isListGone && isGuest(writer) && id !== this.noteId) this.unsent.add(text);
