@@ -631,15 +631,15 @@ describe('two phones change one row apart', () => {
         expect(await b.db.row('tasks', ref.id)).toMatchObject({ text: 'Call home', dateString: NEXT });
       },
     },
-    {
-      story: 'a delete is undone of what was changed on a phone that has yet to show the text of a fast clock',
-      act: async (_a, b) => {
+    // From the second pull on the service counts on this phone to know what the first one brought.
+    ...([['pull'], ['pull', 'pull']] as const).map((pulls) => ({
+      story: `a delete is undone of what was changed before the text of a fast clock showed (pulls: ${pulls.length})`,
+      act: async (_a: Phone, b: Phone) => {
         const fast = await net.addPhone(180_000);
         phones.push(fast);
         await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call at noon' });
         await fast.sync('push');
-        // From the second pull on the service counts on this phone to know what the first one brought.
-        await b.sync('pull', 'pull');
+        await b.sync(...pulls);
         await b.dispatch('tasks/updateTask', { ...ref, text: 'Call mum', newDateString: NEXT });
         const kept = find(b, 'tasks', ref.id);
         await b.dispatch('tasks/removeTask', { ...ref, dateString: NEXT });
@@ -647,6 +647,42 @@ describe('two phones change one row apart', () => {
         await b.dispatch('tasks/restoreTask', kept);
         await settle();
         expect(net.recordOf('task', ref.id)?.payload).toMatchObject({ text: 'Call mum', dateString: NEXT });
+      },
+    })),
+    {
+      story: 'the delete of a note is undone in which both have written since it was last sent',
+      act: async (a, b) => {
+        const note = { id: nextId(), dateString: DAY };
+        const write = (phone: Phone, word: string) =>
+          phone.dispatch('notes/updateNoteBody', { ...note, ...writtenIn(find(phone, 'notes', note.id)!, word, pick) });
+        await a.dispatch('notes/addNote', { ...note, ...twoLines(), title: 'Shopping' });
+        await settle();
+        await b.show();
+        await write(b, 'bread');
+        const kept = find(b, 'notes', note.id);
+        await b.dispatch('notes/removeNote', note);
+        net.now += 1000;
+        await write(a, 'milk');
+        await a.sync('push');
+        await b.sync('pull');
+        await b.dispatch('notes/restoreNote', kept);
+        await settle();
+        expect(net.recordOf('note', note.id)!.payload.body).toMatch(/(?=.*bread)(?=.*milk)/);
+      },
+    },
+    {
+      story: 'the delete of a moved task is undone on a phone that has yet to show the day of a fast clock',
+      act: async (_a, b) => {
+        const fast = await net.addPhone(180_000);
+        phones.push(fast);
+        await fast.dispatch('tasks/updateTask', { ...ref, text: 'Call home', newDateString: NEXT });
+        await fast.sync('push');
+        const moved = { ...ref, dateString: '2026-03-25' };
+        await b.dispatch('tasks/updateTask', { ...ref, text: 'Call', newDateString: moved.dateString });
+        await b.sync('pull');
+        const kept = find(b, 'tasks', ref.id);
+        await b.dispatch('tasks/removeTask', moved);
+        await b.dispatch('tasks/restoreTask', kept);
       },
     },
     {

@@ -52,7 +52,8 @@ export class Words {
     if (!entry) this.written.push((entry = { id, texts: new Map() }));
     // Who may not have heard that the row is back writes apart from those who have.
     const isApart = entry.isBack && !this.back.get(id)?.has(writer);
-    if (shown) entry.texts.set(shown, { ...entry.texts.get(shown), isReplaced: !isApart });
+    const replaced = shown ? entry.texts.get(shown) : undefined;
+    if (shown) entry.texts.set(shown, { ...replaced, isReplaced: !isApart || replaced?.writer === writer });
     entry.texts.set(text, { isReplaced: false, writer });
     entry.isBack ||= this.back.get(id)?.has(writer);
     if (this.isListGone && isGuest(writer) && id !== this.noteId) this.unsent.add(text);
@@ -110,6 +111,7 @@ export class Words {
     const everywhere = [...held.values()].join();
     for (const { id, texts, isBack } of this.written) {
       const last = [...texts].filter(([, { isReplaced }]) => !isReplaced);
+      if (last.every(([text]) => this.typedOver.has(text))) continue;
       const own = last.filter(([text]) => this.unsent.has(text) && !this.typedOver.has(text));
       const deletedBy = isBack ? undefined : this.deletedBy.get(id);
       if (!deletedBy && !own.length)

@@ -122,14 +122,17 @@ class Play {
     const { id, dateString } = row;
     if (this.edits.get(phone)?.id === id) return;
     if (!(await phone.dispatch(`${kind}/remove${NAME[kind]}`, { id, dateString }))) return;
-    const restore = () => phone.dispatch(`${kind}/restore${NAME[kind]}`, row);
-    if (kind !== 'bookmarks' && below(2)) return void (await restore());
+    const restore = async () => void (await phone.dispatch(`${kind}/restore${NAME[kind]}`, row));
+    const isUndone = kind !== 'bookmarks' && below(2) === 1;
+    // Nobody hears of it, unless the phone is just syncing.
+    if (isUndone && !phone.isSyncing) return restore();
     this.words.remove(phone, id);
     // So goes what others have yet to send: they may be put out before the task comes back.
     for (const other of this.phones)
       if (other === phone || holdsUnsentFile(other, id)) this.files.removeWith(other, id);
-    if (kind !== 'bookmarks')
-      this.undosOf(phone).push(() => this.bringingBack(phone, kind, id, async () => void (await restore())));
+    const undo = () => this.bringingBack(phone, kind, id, restore);
+    if (isUndone) await undo();
+    else if (kind !== 'bookmarks') this.undosOf(phone).push(undo);
   }
 
   private undosOf(phone: Phone) {
@@ -196,7 +199,13 @@ class Play {
     if (!edit) return;
     this.edits.delete(phone);
     this.closed.push(edit);
-    await this.bringingBack(phone, edit.kind, edit.id, () => phone.closeText());
+    const { kind, id } = edit;
+    const textIn = () => find(phone, kind, id)?.[TEXT[kind]];
+    const shown = textIn();
+    await this.bringingBack(phone, kind, id, () => phone.closeText());
+    // What had gone with the row is saved once more, over all that was written there since it came back.
+    const text = textIn();
+    if (shown && text && text !== shown) this.words.write(phone, id, text, shown);
   }
 
   /**
@@ -334,6 +343,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
       else if (what < 25) {
         await play.leave(phone);
         await (below(2) ? phone.restart() : phone.signInAnew());
+        if (phone === anna) undo = null;
       } else if (what < 28) await play.changeFiles(phone);
       else play.changeRole();
     }
@@ -583,6 +593,46 @@ describe('what a member writes stays', () => {
       expect(await textsOf(bruno)).toEqual(['Varnish it three times']);
     },
   );
+
+  test.each([true, false])(
+    'in one task when he goes on in one that he has just added, knowing that his right has ended (the screen follows: %s)',
+    async (shows) => {
+      const [, bruno] = await meet();
+      const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };
+      await bruno.dispatch('tasks/addTask', added);
+      net.setRole(listId, 'viewer');
+      await bruno.hearRights();
+      await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === added.id)!, _kind: 'task' });
+      if (!shows) await bruno.sync('push', 'pull');
+      await bruno.type('Varnish it');
+      await bruno.sync('push', 'pull');
+      await bruno.show();
+      await bruno.type('Varnish it twice');
+      await bruno.closeText();
+      await bruno.sync('push', 'pull');
+      const own = await bruno.db.rows('SELECT text FROM tasks WHERE deletedAt IS NULL AND ownerId IS NULL');
+      expect(own).toEqual([{ text: 'Varnish it twice' }]);
+    },
+  );
+
+  test('in his copy of a task when a file that was added to the task goes there as well', async () => {
+    const [, bruno] = await meet();
+    const setRole = (role: Role) => {
+      net.setRole(listId, role);
+      return bruno.hearRights();
+    };
+    await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === task.id)!, _kind: 'task' });
+    await setRole('viewer');
+    await bruno.type('Red');
+    await bruno.closeText();
+    await setRole('editor');
+    bruno.line = () => 'cut';
+    await new AddedFiles(true).add(bruno, task.id);
+    net.setRole(listId, null);
+    bruno.line = () => 'open';
+    await bruno.sync('push', 'pull');
+    expect(await textsOf(bruno)).toEqual(['Red']);
+  });
 
   test('in one copy when he goes on in a note that still shows what was refused', async () => {
     const [anna, bruno] = await meet();

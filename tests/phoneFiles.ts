@@ -21,8 +21,8 @@ const MOST_FILES = 5;
 export class AddedFiles {
   private readonly added = new Map<string, { taskId: string; phone: FileUser }>();
   private readonly deleted = new Set<string>();
-  /** Who has added them, by their names. */
-  private readonly inNotes = new Map<string, FileUser>();
+  /** By their names. */
+  private readonly inNotes = new Map<string, { noteId: string; phone: FileUser }>();
 
   /** Who loses the right to write in a task of somebody else keeps what was added there in a copy of it. */
   constructor(private readonly mayBeCopied = false) {}
@@ -39,7 +39,7 @@ export class AddedFiles {
 
   /** Gives the id by which the text of the note speaks of it. */
   async addToNote(phone: FileUser, noteId: string, name = `${this.inNotes.size}.txt`): Promise<string> {
-    this.inNotes.set(name, phone);
+    this.inNotes.set(name, { noteId, phone });
     let id = '';
     await phone.use(async () => {
       id = await phone.files.addFileToNote(noteId, name);
@@ -58,9 +58,13 @@ export class AddedFiles {
     });
   }
 
-  /** With the task goes what only this phone has of its files, whatever becomes of the delete. */
-  removeWith(phone: FileUser, taskId: string): void {
-    for (const [text, file] of this.added) if (file.phone === phone && file.taskId === taskId) this.deleted.add(text);
+  /**
+   * With a task goes what only this phone has of its files, whatever becomes of the delete. With a note go those that others
+   * have yet to get from there.
+   */
+  removeWith(phone: FileUser, id: string): void {
+    this.deleted.add(id);
+    for (const [text, file] of this.added) if (file.phone === phone && file.taskId === id) this.deleted.add(text);
   }
 
   /** Once everything has been sent. */
@@ -78,8 +82,11 @@ export class AddedFiles {
       });
     const there = new Set(inNotes.filter(({ isThere }) => isThere).map(({ name }) => name));
     // A note can speak of a file whose sender has lost the right to it meanwhile, and has it in a copy.
-    const isLost = ({ name, isThere, phone }: (typeof inNotes)[0]) =>
-      this.mayBeCopied ? this.inNotes.get(name) === phone && !there.has(name) : !isThere;
+    const isLost = ({ name, isThere, phone }: (typeof inNotes)[0]) => {
+      if (!this.mayBeCopied) return !isThere;
+      const added = this.inNotes.get(name);
+      return added?.phone === phone && !this.deleted.has(added.noteId) && !there.has(name);
+    };
     expect(
       inNotes.filter(isLost).map(({ name }) => name),
       'lost from notes',

@@ -86,7 +86,7 @@ export class Phone implements FileUser {
   meanwhile: Interruption | null = null;
   private edit: { session: EditSession; end(): void } | null = null;
   private typed = '';
-  private isSyncing = false;
+  isSyncing = false;
   private doing: Promise<unknown> | null = null;
 
   constructor(

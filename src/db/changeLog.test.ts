@@ -83,6 +83,22 @@ describe('the changes of one record become one', () => {
     expect((await pending()).find(({ entityId }) => entityId === 'n')?.payload).not.toHaveProperty('bodyCrdt');
   });
 
+  test('an edited task whose delete is only just being written is not sent as deleted', async () => {
+    const row = {
+      id: 't',
+      text: 'Call',
+      dateString: '2026-12-22',
+      createdDate: '2026-12-22',
+      updatedDate: '2026-12-22',
+    };
+    await db.insert('tasks', row);
+    logTaskChange('update', 't', row);
+    await whenWritesSettled();
+    await db.run("UPDATE tasks SET deletedAt = '2026-12-22'");
+
+    expect(await pending()).toMatchObject([{ operation: 'update', payload: { text: 'Call', deletedAt: null } }]);
+  });
+
   test('a damaged payload does not keep the others from being sent', async () => {
     await db.run(`INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp)
                   VALUES ('task', 't1', 'update', '{"text', 'now'), ('list', 'l', 'update', '[1]', 'now')`);

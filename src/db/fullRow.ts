@@ -27,17 +27,12 @@ export function rowUpdate(table: string, id: string, columns: Columns): SqlState
   return [`UPDATE ${table} SET ${assignments.join(', ')} WHERE id = ?`, [...Object.values(columns), id]];
 }
 
-const FINISHED: Record<string, [isFinished: string, stamp: string]> = {
-  tasks: ['completed = 1', 'completedUpdatedAt'],
-  notes: ['archivedDate IS NOT NULL', 'archivedUpdatedAt'],
-};
-
 /**
  * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
  * store has yet to follow a pull. `stampOf` names the clock of such columns: a value whose given clock is older than the
  * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. With
- * `isUndo` the record is as the user deleted it. The row has kept what has no stamp, or holds what others have made of it,
- * and what somebody has finished since then stays on the day of that.
+ * `isUndo` the record is as the user deleted it. The row has kept its day and all that has no stamp, or holds what others
+ * have made of it.
  */
 export function fullRowUpdate(
   table: string,
@@ -56,21 +51,12 @@ export function fullRowUpdate(
       continue;
     }
     const clock = stampOf[column];
-    if (isUndo && !clock) continue;
-    const stays: string[] = [];
+    if (isUndo && (!clock || clock === 'dateStringUpdatedAt')) continue;
     // What was never changed apart is older than any stamp.
     const stamp = clock ? (columns[clock] ?? '') : columns.updatedDate;
-    if (stamp !== columns.updatedDate) {
-      stays.push(`${clock} > ?`);
-      params.push(stamp);
-    }
-    if (column === 'dateString' && isUndo && FINISHED[table]) {
-      const [isFinished, finishStamp] = FINISHED[table];
-      stays.push(`(${isFinished} AND ${finishStamp} > ?)`);
-      params.push(columns[finishStamp] ?? '');
-    }
-    assignments.push(`${column} = ${stays.length ? `CASE WHEN ${stays.join(' OR ')} THEN ${column} ELSE ? END` : '?'}`);
-    params.push(value);
+    const isNewest = stamp === columns.updatedDate;
+    assignments.push(`${column} = ${isNewest ? '?' : `CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`}`);
+    params.push(...(isNewest ? [value] : [stamp, value]));
   }
   return [`UPDATE ${table} SET ${[...assignments, 'deletedAt = NULL'].join(', ')} WHERE id = ?`, [...params, id]];
 }

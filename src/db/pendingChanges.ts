@@ -137,7 +137,8 @@ async function addStored(page: PendingGroup[]): Promise<void> {
  */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;
-  const row = stored ? payloadOf(kind, stored) : { ...logged, changed: undefined };
+  // A delete made since the grouping goes by itself, unless it is undone before.
+  const row = stored ? payloadOf(kind, { ...stored, deletedAt: null }) : { ...logged, changed: undefined };
   const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
   row.updatedDate = [row.updatedDate, updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
   // There is one alone, or a note that is being written has just joined them to a newer one.

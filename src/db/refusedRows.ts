@@ -1,4 +1,3 @@
-import { getCurrentDateTimeString } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { isValidSortKey } from '../lib/sortKeys';
 import type { SqlRow, SqlStatement } from '../platform/sqlite';
@@ -8,14 +7,14 @@ import { getDb } from './connection';
 import { getFeedMeta } from './feedStore';
 import { demoteRejectedRows } from './fullPullRepairs';
 import { type Columns, fullRowInsert } from './fullRow';
-import { bringBack, changeEntry, payloadOf, tableOf, updateAndLog } from './loggedUpdate';
+import { bringBack, tableOf, updateAndLog } from './loggedUpdate';
 import { withStoredWords } from './noteBodies';
 import { NOTE_UPLOADS, noteUploadEntry } from './noteUploads';
 import { submitWrite } from './queue';
 import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
 import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
-import { changesToSend, readUnsentChanges } from './unsentChanges';
+import { readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
 
@@ -62,31 +61,19 @@ export async function dropRefusedPart(
 
 const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'body'], bookmark: ['label'] };
 
-/**
- * Where the user's words for a row of others stay once these do not take them. All words of an edit have one such place,
- * however often the right ends meanwhile; what is written apart from it gets another.
- */
-interface OwnCopy {
-  id: string;
-  /** The name that the edit last gave the row of the others. */
-  written?: string;
-  /** What it wrote later is in the copy already. */
-  isAhead?: boolean;
-}
-
 const OWN_COPY = 'ownCopy:';
 
-const readOwnCopy = async (id: string): Promise<OwnCopy | null> =>
-  JSON.parse((await getFeedMeta(OWN_COPY + id)) ?? 'null');
-
-const ownCopyEntry = (id: string, copy: OwnCopy): SqlStatement => [
+/**
+ * Where the user's words for a row of others stay once these do not take them: in the row `copyId`, for as long as theirs has
+ * this text. All words of an edit have one such place, however often the right ends meanwhile.
+ */
+const ownCopyEntry = (id: string, copyId: string, text: unknown): SqlStatement => [
   'INSERT OR REPLACE INTO feed_meta (key, value) VALUES (?, ?)',
-  [OWN_COPY + id, JSON.stringify(copy)],
+  [OWN_COPY + id, JSON.stringify({ copyId, text })],
 ];
 
 /** To be called right after each change that an edit makes of a row of others. */
-export const noteEditOf = (id: string, copyId: string, written?: string) =>
-  submitWrite(...ownCopyEntry(id, { id: copyId, written }));
+export const noteEditOf = (id: string, copyId: string, text?: string) => submitWrite(...ownCopyEntry(id, copyId, text));
 
 /**
  * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
@@ -112,22 +99,24 @@ async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
  * True for a new one.
  */
 async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: readonly string[]): Promise<boolean> {
-  const stamp = getCurrentDateTimeString();
-  const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null, deletedAt: null };
-  const copy: Columns = { ...row, ...others, id, updatedDate: stamp };
+  const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null };
+  const copy: Columns = { ...row, ...others, id };
   if (kind === 'task') Object.assign(copy, { assigneeUserIds: null, assigneesUpdatedAt: null });
   const stored = await readRow(kind, id);
   const hasText = written.includes('body');
-  if (kind === 'note' && (hasText || !stored)) await nameOwnFiles(row.id, copy);
+  if (hasText || !stored) await nameOwnFiles(row.id, copy);
   if (stored && hasText) Object.assign(copy, await withStoredWords(copy, stored));
-  if (stored) {
-    const words = [...withCompanions(kind, written)].map((name) => [name, copy[name]]);
-    if (words.length) await bringBack(kind, id, Object.fromEntries(words));
-    return false;
-  }
-  await getDb().run(...fullRowInsert(tableOf(kind), copy));
-  await getDb().run(...changeEntry(kind, id, 'insert', payloadOf(kind, copy), stamp));
-  return true;
+  if (!stored) await getDb().run(...fullRowInsert(tableOf(kind), copy));
+  await bringBack(kind, id, Object.fromEntries([...withCompanions(kind, written)].map((name) => [name, copy[name]])));
+  return !stored;
+}
+
+/** The words in a row that the user has changed and others have yet to take; null when nothing there is his. */
+async function unsentWords(kind: DayEntity, id: string, sentIds?: readonly number[]): Promise<string[] | null> {
+  const logged = await readUnsentChanges(kind, id, { sentIds });
+  const changes = logged.flatMap(({ operation, changed }) => (operation === 'delete' ? [] : [changed]));
+  const words = WORDS[kind].filter((field) => changes.some((changed) => changed && field in changed.fields));
+  return words.length || changes.includes(null) ? words : null;
 }
 
 /** Keeps what is written in an open edit after the right to do so has ended. Part of a transaction; true for a new copy. */
@@ -135,8 +124,13 @@ export async function keepInCopy(kind: DayEntity, id: string, copyId: string, wo
   const row = await readRow(kind, id);
   // The user has deleted it on another phone.
   if (!row || (row.deletedAt && !row.ownerId && !(await readRow(kind, copyId)))) return false;
-  await getDb().run(...ownCopyEntry(id, { ...(await readOwnCopy(id)), id: copyId, isAhead: true }));
-  return keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
+  // What is the user's own, or has yet to be refused, takes along what is written on there.
+  const goesOn = !row.deletedAt && (!row.ownerId || !!(await unsentWords(kind, id)));
+  const written = { ...row, ...words };
+  await getDb().run(...ownCopyEntry(id, copyId, (goesOn ? written : row)[WORDS[kind][0]]));
+  if (!goesOn) return keepCopy(kind, written, copyId, Object.keys(words));
+  await updateAndLog(getDb(), kind, id, { columns: words, stamp: stampAfter(row.updatedDate) });
+  return false;
 }
 
 export interface Kept {
@@ -166,18 +160,15 @@ export async function keepWithAuthor(
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  const words = WORDS[kind];
-  const changes = changesToSend(await readUnsentChanges(kind, id, { sentIds }));
-  if (changes && !words.some((field) => field in changes.fields) && !(await holdsUnsentFiles(kind, id))) return null;
+  const written = await unsentWords(kind, id, sentIds);
+  if (!written && !(await holdsUnsentFiles(kind, id))) return null;
 
-  const known = await readOwnCopy(id);
-  const stored = known && (await readRow(kind, known.id));
+  const known = JSON.parse((await getFeedMeta(OWN_COPY + id)) ?? 'null');
   // Under another name there are words of another time, which stay. The text of a note gets the words of both.
-  const goesOn = [known?.written, stored?.[words[0]]].includes(row[words[0]]);
-  const copyId = known && goesOn ? known.id : newId();
-  const late = words.filter((field) => field === 'body' || !known?.isAhead);
-  const isNew = await keepCopy(kind, row, copyId, late);
-  await getDb().run(...ownCopyEntry(id, { id: copyId }));
+  const name = row[WORDS[kind][0]];
+  const copyId = known?.text === name ? known.copyId : newId();
+  const isNew = await keepCopy(kind, row, copyId, written ?? []);
+  await getDb().run(...ownCopyEntry(id, copyId, name));
   await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
@@ -186,10 +177,8 @@ export async function keepWithAuthor(
 }
 
 /**
- * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; a list of somebody
- * else that is deleted may only have stopped being shared, and its rows can follow in later pages. So may a note that was
- * shared by itself, and what its owner has moved elsewhere. A new row that is taken away had arrived, and only the answer
- * got lost. Gives the names of the lists that have ended.
+ * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; the rows of a list that
+ * ends can follow in later pages, and those that the others never got do not follow at all. Gives the names of such lists.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete');
@@ -199,20 +188,17 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
   const params = [idsOf(deleted), idsOf(deleted.filter(({ isUnshared }) => isUnshared))];
   for (const kind of DAY_ENTITIES) {
     const { rows } = await getDb().run(
-      `SELECT item.id, EXISTS (
-         SELECT 1 FROM change_log WHERE entityType = ?3 AND entityId = item.id AND synced = 0 AND operation = 'insert'
-       ) AND item.id NOT IN (SELECT value FROM json_each(?1)) AS isNew,
-       lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?1)) AS isEnded
+      `SELECT item.id, item.id IN (SELECT value FROM json_each(?2)) AS isUnshared, lists.ownerId IS NOT NULL AND (
+         lists.deletedAt IS NOT NULL OR lists.id IN (SELECT value FROM json_each(?1))
+       ) AS isEnded
        FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = item.listId
-       WHERE item.deletedAt IS NULL AND item.id IN (
-           SELECT entityId FROM change_log WHERE entityType = ?3 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
-         )
-         AND (item.id IN (SELECT value FROM json_each(?2)) OR COALESCE(lists.ownerId, item.ownerId) IS NOT NULL
-           AND (isEnded OR lists.id IS NULL AND item.id IN (SELECT value FROM json_each(?1))))`,
+       WHERE item.deletedAt IS NULL AND (isUnshared OR isEnded) AND item.id IN (
+         SELECT entityId FROM change_log WHERE entityType = ?3 AND synced = 0 UNION ${ownersOfUnsentFiles(kind)}
+       )`,
       [...params, kind],
     );
-    for (const { id, isNew, isEnded } of rows) {
-      const kept = await keepWithAuthor(kind, id, isNew ? 'insert' : 'update', []);
+    for (const { id, isUnshared, isEnded } of rows) {
+      const kept = await keepWithAuthor(kind, id, isUnshared ? 'update' : 'insert', []);
       if (kept?.list && isEnded) names.push(kept.list);
     }
   }

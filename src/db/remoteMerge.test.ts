@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
+import { bringBackTask } from './attachmentOwners';
 import { logListChange, logSettingsChange, logTaskChange, markChangesSynced } from './changeLog';
 import { getPendingChanges } from './pendingChanges';
 import { whenWritesSettled, withDbTransaction } from './queue';
@@ -155,6 +156,17 @@ describe('a remote delete', () => {
     await merge('task', { text: 'Theirs', updatedDate: at(4), completed: false, pinned: false, deletedAt: null });
 
     expect(await db.row('tasks', 'x')).toMatchObject({ text: 'Theirs', completed: 0, pinned: 0, deletedAt: null });
+  });
+
+  test('of a task that the user has deleted as well leaves no photo that brings it back', async () => {
+    await db.insert('tasks', { id: 'x', ...DAY, updatedDate: at(1), deletedAt: at(2) });
+    logTaskChange('delete', 'x', null, at(2));
+    await whenWritesSettled();
+
+    await merge('task', null, { operation: 'delete', clientTimestamp: at(3) });
+
+    expect(await bringBackTask('x')).toBe(false);
+    expect(await getPendingChanges()).toEqual([]);
   });
 
   test.each([

@@ -181,11 +181,12 @@ async function mergeDelete(change: SyncChange): Promise<void> {
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
   const deletedAt = change.clientTimestamp || getCurrentDateTimeString();
-  // What the user has deleted is left out: the log must go on saying so.
+  // An undo needs to know of it, and the files of a task of who has deleted that.
   await getDb().run(
-    `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced) SELECT ?1, ?2, 'heard', ?3, 1
-     WHERE (SELECT operation FROM change_log WHERE entityType = ?1 AND entityId = ?2 ORDER BY id DESC LIMIT 1) <> 'delete'`,
-    [change.entityType, change.entityId, toIsoUtc(deletedAt)],
+    `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
+     SELECT entityType, entityId, IIF(operation = 'delete', operation, 'heard'), ?, 1 FROM change_log
+     WHERE entityType = ? AND entityId = ? ORDER BY id DESC LIMIT 1`,
+    [toIsoUtc(deletedAt), change.entityType, change.entityId],
   );
   await deleteRow(change, deletedAt);
 }
@@ -284,18 +285,21 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   const hasClock = isDayEntity(entityType);
   if (!hasClock) await noteUnstamped(received.clientTimestamp);
   const change = hasClock ? received : await withoutUnsentFields(received);
-  const mergeInto = async (stored: Stored, sent: readonly number[], news = change) =>
-    hasClock ? mergeRow(entityType, news, stored, sent) : table.merge(news, stored.local, NONE);
+  const mergeInto = async (stored: Stored, news = change) =>
+    hasClock ? mergeRow(entityType, news, stored, sentIds) : table.merge(news, stored.local, NONE);
   const stored = await readLocal(table, entityId);
-  let merged = await mergeInto(stored, sentIds);
+  let merged = await mergeInto(stored);
   const { local } = stored;
   // With its answer to a delete the service can keep the record, whatever clock it has here.
   if (local?.deletedAt && (!merged.deletedAt || sentIds.length)) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
-      // The edits before the delete were never sent: their stamps must not stand against the version that all others have.
-      await deleteRow(change, local.deletedAt);
-      merged = await mergeInto(await readLocal(table, entityId), [], received);
+      // What the user wrote right before the delete comes back with the record: an undo may be on its way. Edits that are in
+      // the log no more were never sent, and their stamps must not stand against the version that all others have.
+      const isKept = hasClock && changesToKeep(await readUnsentChanges(entityType, entityId, { sentIds }));
+      if (!isKept) await deleteRow(change, local.deletedAt);
+      const back = await readLocal(table, entityId);
+      merged = await mergeInto({ ...back, local: { ...back.local, deletedAt: null } }, received);
     }
   }
   merged.id = entityId;

@@ -408,6 +408,13 @@ test.each<{
 test.each([
   { right: 'is to view only', end: () => owner.call('PATCH', member(), { role: 'viewer' }) },
   { right: 'has ended', end: () => owner.call('DELETE', member()) },
+  {
+    right: 'has ended, as a pull tells,',
+    end: async () => {
+      await owner.call('DELETE', member());
+      await phone.syncNow('pull');
+    },
+  },
 ])('what was written offline in a list whose right $right stays with its author', async ({ end }) => {
   phone.stop();
   const [task, note] = [newId(), newId()];
@@ -419,6 +426,7 @@ test.each([
   const tablet = await TestDevice.signIn(service.port, `member${people}`);
   const stored = new Map((await tablet.pull()).map(({ entityId, payload }) => [entityId, payload]));
   expect(stored.get(task)).toMatchObject({ text: 'Mine', listId: null });
+  expect([...stored.values()].filter((payload) => payload?.text === 'Mine')).toHaveLength(1);
   expect(stored.get(note)).toMatchObject({ title: 'Mine too', listId: null });
   const shown = Object.values(phone.getState().tasks.tasks).flat();
   await vi.waitFor(() => expect(shown.find(({ id }) => id === task)).toMatchObject({ listId: null }));
