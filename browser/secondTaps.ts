@@ -40,16 +40,21 @@ function giveFocus({ element, x, y }: Aim): void {
 interface Touch extends Place {
   time: number;
   liftedAt: number;
-  /** For nobody. */
-  isLost: boolean;
-  /** For what has yet to come to rest there: for `aim`, if that is known. */
-  isEarly: boolean;
-  aim?: Aim;
+  /** What it is for: what the finger came down on, or what comes to rest there. Null for nobody, and not there before that
+   * has come. */
+  goal?: Aim | null;
+  /** The goal, or what it is a part of. */
+  control?: Element;
+  /** The finger came down on something else. */
+  isAside: boolean;
 }
 
 /** What a browser makes of a touch for pages that know only a mouse comes late, but tells where the finger was. */
 const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
   touch.time <= event.timeStamp && (!/mouse|click/.test(event.type) || isNear(touch, event as MouseEvent));
+
+/** A finger may move on; pressed is what it came down on, though that may have made way by then. */
+const isPress = ({ type }: Event) => type === 'mousedown' || type === 'click';
 
 interface Tap {
   click: MouseEvent;
@@ -88,22 +93,24 @@ export function aimTaps(): void {
 
   const begin = (event: PointerEvent) => {
     const { clientX, clientY, timeStamp: time } = event;
+    const target = event.target as Element;
     // What a waiting tap leads to is not there before that has been carried out.
     const isNext = waiting.length > 0;
-    const isAside = isNext || isPassing(event.target as Element);
+    const isAside = isNext || isPassing(target);
     const isLost =
       isSecond(event) ||
       (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control)) ||
       // In one go with a tap that was for nobody, it is for what that should have led to.
       time - lostAt < BY_HEART_MS;
-    const isEarly = isAside && !isLost;
-    const aim = isEarly && !isNext ? restingAt(event) : undefined;
-    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, isLost, isEarly, aim }];
+    const seen = { element: target, x: clientX, y: clientY };
+    const goal = isLost ? null : !isAside ? seen : isNext ? undefined : restingAt(event);
+    const control = goal ? controlAround(goal.element) : undefined;
+    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside }];
     // Nobody can hold on to a finger that a script pretends.
-    if (!aim || !event.isTrusted) return;
-    tell(aim.element, new PointerEvent(event.type, event));
+    if (!goal || !isAside || !event.isTrusted) return;
+    tell(goal.element, new PointerEvent(event.type, event));
     // The rest of the touch then goes there by itself.
-    aim.element.setPointerCapture(event.pointerId);
+    goal.element.setPointerCapture(event.pointerId);
   };
 
   const press = (pressed: Aim, tap: Tap) => {
@@ -136,23 +143,21 @@ export function aimTaps(): void {
     if (isOwnEvent || (isClick && !event.detail)) return;
     if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
     const touch = touches.findLast((one) => isOf(one, event));
-    if (touch && event.type === 'pointerup') touch.liftedAt = event.timeStamp;
-    if (touch?.isLost) lostAt = touch.liftedAt;
-    const { isEarly, aim } = touch ?? {};
-    const isLost =
-      touch?.isLost ||
-      // On a busy phone the second finger is down before the first tap has been answered.
-      (isClick && !isEarly && (isSecond(event as MouseEvent) || (isLeft(target) && isSoon(event))));
+    if (!touch) return;
+    if (event.type === 'pointerup') touch.liftedAt = event.timeStamp;
+    const { goal, control, isAside, liftedAt } = touch;
+    if (goal === null) lostAt = liftedAt;
 
-    const tap = isClick && { click: event as MouseEvent, liftedAt: touch?.liftedAt ?? event.timeStamp };
-    const isAimed = event.type !== 'pointerdown' && !!aim && controlAround(aim.element).contains(target);
-    if (isLost || (isEarly && !isAimed)) {
+    const isThere = !!control?.contains(target);
+    const isHeard = isAside ? isThere && event.type !== 'pointerdown' : isThere || (!!goal && !isPress(event));
+    const tap = isClick && { click: event as MouseEvent, liftedAt };
+    if (!isHeard || (isClick && isLeft(target))) {
       event.stopImmediatePropagation();
       // The focus stays where it is.
       if (event.type === 'mousedown') event.preventDefault();
-      if (tap && isEarly) pressOnceThere(tap, aim);
+      if (tap && isAside && goal !== null) pressOnceThere(tap, goal);
     } else if (tap) remember(target, tap);
-    if (touch && (isClick || event.type === 'pointercancel')) touch.isLost = touch.isEarly = false;
+    if (isClick || event.type === 'pointercancel') touches = touches.filter((one) => one !== touch);
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }

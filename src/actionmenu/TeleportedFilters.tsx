@@ -17,6 +17,7 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { CROSSING } from '../ui/layer';
 import { Portal } from '../ui/portal';
 import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_WIDTH } from '../ui/uiConstants';
 import { composerGrowthSV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
@@ -110,8 +111,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
               </FollowingPart>
             </View>
           </GestureDetector>
-          {/* A finger that meets the pills on their way was meant for what they pass over. */}
-          <Animated.View style={[StyleSheet.absoluteFill, cover]} />
+          <Animated.View style={[StyleSheet.absoluteFill, cover]} {...CROSSING} />
         </Animated.View>
       </Portal>
     </>

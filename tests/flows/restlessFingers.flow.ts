@@ -2,7 +2,7 @@ import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { seededPicks, seedsToPlay } from '../seededPicks';
 import { showScreen } from './accounts';
-import { atRest, flowServer, openHome, startPhone } from './browser';
+import { atRest, composer, flowServer, startPhone } from './browser';
 
 // Fingers that know every place by heart and wait for nothing, while screens, sheets and menus come and go. Whatever they
 // did: once all is closed and they have rested for a moment, a swipe turns the day and a tap ticks its own row. SEED repeats
@@ -77,9 +77,9 @@ type Finger = ReturnType<typeof byHeart>;
 async function openPlay() {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
-  const page = await openHome(phone, server.address);
+  const page = await phone.open(`${server.address}/?test=home&keyboard=320`);
   page.setDefaultTimeout(10_000);
-  await page.evaluate(() => history.replaceState(history.state, '', '?test=home&keyboard=320'));
+  await composer(page).waitFor();
   const session = await phone.context.newCDPSession(page);
   const slow = (rate: number) => session.send('Emulation.setCPUThrottlingRate', { rate });
   return { page, finger: byHeart(session), slow };
@@ -259,7 +259,7 @@ test.each(speeds)(
       await slow(slowed);
       await finger.rest(0);
       const played = await play(finger, seed);
-      await finger.rest(0);
+      await finger.rest();
       if (await comeHome(page)) {
         const faults = await faultsAfter(page, finger);
         if (faults.length) misses.push(`SEED=${seed}: ${faults.join(', ')} after ${played}`);
@@ -311,3 +311,33 @@ test('who has closed something goes on by heart, and presses what comes to rest 
     }
   expect(found).toEqual(expected);
 }, 300_000);
+
+test.each([
+  [1, 200],
+  [1, 420],
+  [4, 250],
+  [4, 420],
+])('slowed %d times, who takes a delete back after %d ms finds Undo by heart', async (slowed, pause) => {
+  const { page, finger, slow } = await openPlay();
+  await setOut(page, 'undone');
+  await page.evaluate(() => {
+    const { getState, subscribe } = (globalThis as any).__tolvoTest.getStore();
+    const counts: number[] = [];
+    subscribe(() => counts.push(Object.values(getState().tasks.tasks).flat().length));
+    Object.assign(globalThis, { taskCounts: counts });
+  });
+  await finger.rest(0);
+  await finger.tap(rowPlace(4), HOLD_MS);
+  await finger.rest(0);
+  await atRest(page, 500);
+  await slow(slowed);
+  await finger.rest(0);
+  await finger.tap(DELETE);
+  await finger.wait(pause);
+  await finger.tap(UNDO);
+  await finger.rest();
+  await atRest(page, 500);
+  const counts: number[] = await page.evaluate(() => (globalThis as any).taskCounts);
+  const all = DAYS * TASKS.length;
+  expect([Math.min(...counts), counts.at(-1)]).toEqual([all - 1, all]);
+});
