@@ -16,7 +16,11 @@ export const isLeft = (target: Element) => !!target.closest(SCREEN)?.closest('[a
 /** Something else will lie here once everything is at its place. */
 export function isPassing(target: Element): boolean {
   const place = target.closest(SCREEN)?.getBoundingClientRect();
-  return !!target.closest(`${AWAITING}, ${CROSSING}`) || isLeft(target) || (!!place && Math.hypot(place.left, place.top) > NEAR);
+  return (
+    !!target.closest(`${AWAITING}, ${CROSSING}`) ||
+    isLeft(target) ||
+    (!!place && Math.hypot(place.left, place.top) > NEAR)
+  );
 }
 
 /** The sheet or screen for which all others make way. */

@@ -17,10 +17,11 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { CROSSING } from '../ui/layer';
+import { AWAITING, CROSSING } from '../ui/layer';
 import { Portal } from '../ui/portal';
-import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_WIDTH } from '../ui/uiConstants';
-import { composerGrowthSV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
+import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
+import { CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
+import { composerGrowthSV, dayPagesWaySV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
 import { usePillsSeat } from './usePillsSeat';
 
 /** How long the pills need to be gone from their place in the page. */
@@ -92,6 +93,14 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     transform: [{ translateY: filterPillsYSV.get() + sheetDragSV.get() - composerGrowthSV.get() }],
   }));
   const cover = useAnimatedStyle(() => ({ pointerEvents: movingSV.get() === 1 ? 'auto' : 'none' }));
+  const home = useAnimatedStyle(() => {
+    const fold = Math.min(1, collapseProgress?.get() ?? 0);
+    const isReturning = movingSV.get() === 1 && !pillsSessionLive(sessionMotion);
+    return {
+      pointerEvents: isReturning ? 'auto' : 'none',
+      transform: [{ translateY: expandedY.get() - fold * CALENDAR_COLLAPSE_DISTANCE - dayPagesWaySV.get() }],
+    };
+  });
 
   return (
     <>
@@ -113,6 +122,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
           </GestureDetector>
           <Animated.View style={[StyleSheet.absoluteFill, cover]} {...CROSSING} />
         </Animated.View>
+        <Animated.View style={[styles.bar, styles.home, home]} {...AWAITING} />
       </Portal>
     </>
   );
@@ -121,4 +131,5 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 const styles = StyleSheet.create({
   place: { height: 0 },
   bar: { position: 'absolute', top: 0, left: 0, right: 0 },
+  home: { height: FILTERS_HEIGHT },
 });

@@ -31,6 +31,7 @@ const GEAR: Place = [362, 29];
 const CLOSE: Place = [26, 32];
 const DELETE: Place = [45, 485];
 const PILL: Place = [130, 166];
+const TOMORROW: Place = [141, 103];
 const UNDER_MENU: Place = [200, 760];
 const UNDO: Place = [341, 35];
 
@@ -200,12 +201,21 @@ async function play(finger: Finger, seed: number): Promise<string> {
   return done.join(' ');
 }
 
-const look = (page: Page): Promise<{ day: string; done: string[]; edited: string | null }> =>
+interface Seen {
+  day: string;
+  /** Undefined for "All". */
+  list?: string;
+  done: string[];
+  edited: string | null;
+}
+
+const look = (page: Page): Promise<Seen> =>
   page.evaluate(() => {
-    const { app, tasks, nonPersistent } = (globalThis as any).__tolvoTest.getStore().getState();
+    const { app, lists, tasks, nonPersistent } = (globalThis as any).__tolvoTest.getStore().getState();
+    const { list } = lists.lists.find(({ id }: any) => id === nonPersistent.activeFilterId) ?? {};
     const rows = Object.values<any[]>(tasks.tasks).flat();
     const done = rows.filter(({ completed }) => completed).map(({ id }) => id);
-    return { day: app.selectedDate, done, edited: nonPersistent.currentlyEditingTaskId };
+    return { day: app.selectedDate, list, done, edited: nonPersistent.currentlyEditingTaskId };
   });
 
 /** The task that a finger would touch there. */
@@ -276,10 +286,14 @@ test.each(speeds)(
 
 test('who has closed something goes on by heart, and presses what comes to rest there', async () => {
   const { page, finger, slow } = await openPlay();
-  const cases = [
-    { opened: rowPlace(5), ms: HOLD_MS, close: DELETE, next: TICKED },
-    { opened: COMPOSER, close: BESIDE, next: TICKED },
-    { opened: rowPlace(5), ms: HOLD_MS, close: BESIDE, next: rowPlace(3), nextMs: HOLD_MS },
+  const edit = { opened: rowPlace(5), ms: HOLD_MS };
+  const draft = { opened: COMPOSER, close: BESIDE };
+  const cases: Array<{ opened: Place; ms?: number; close: Place; next: Place; nextMs?: number; does: string }> = [
+    { ...edit, close: DELETE, next: TICKED, does: 'ticks' },
+    { ...draft, next: TICKED, does: 'ticks' },
+    { ...draft, next: PILL, does: 'shows Work' },
+    { ...draft, next: TOMORROW, does: 'turns the day' },
+    { ...edit, close: BESIDE, next: rowPlace(3), nextMs: HOLD_MS, does: 'edits' },
   ];
   const found: string[] = [];
   const expected: string[] = [];
@@ -287,10 +301,11 @@ test('who has closed something goes on by heart, and presses what comes to rest 
     [1, 250],
     [4, 300],
   ])
-    for (const [index, { opened, ms, close, next, nextMs }] of cases.entries()) {
+    for (const [index, { opened, ms, close, next, nextMs, does }] of cases.entries()) {
       const name = `case ${index}, ${pause} ms, slowed ${slowed} times`;
       await setOut(page, name);
       const meant = await taskAt(page, next);
+      const { day } = await look(page);
       await finger.rest(0);
       await finger.tap(opened, ms);
       await finger.rest(0);
@@ -303,9 +318,12 @@ test('who has closed something goes on by heart, and presses what comes to rest 
       await finger.rest();
       await atRest(page, 300);
       await slow(1);
-      const { done, edited } = await look(page);
-      expected.push(`${name}: ${nextMs ? 'edits' : 'ticks'} ${meant}`);
-      found.push(`${name}: ${edited ? 'edits' : 'ticks'} ${edited ?? done}`);
+      const after = await look(page);
+      expected.push([name, does, meant ?? ''].join());
+      const turned = Date.parse(after.day) - Date.parse(day) === DAY_MS && 'turns the day';
+      const shown = after.list && `shows ${after.list}`;
+      const touched = after.edited ? `edits,${after.edited}` : after.done.length && `ticks,${after.done}`;
+      found.push([name, touched || [turned || shown, '']].join());
       await page.keyboard.press('Escape');
       await atRest(page, 300);
     }
