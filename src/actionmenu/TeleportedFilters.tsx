@@ -5,6 +5,7 @@ import Animated, {
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -27,6 +28,8 @@ import { usePillsSeat } from './usePillsSeat';
 /** How long the pills need to be gone from their place in the page. */
 export const PILLS_LEAVE_MS = 300;
 const MEASURE_DELAY_MS = 50;
+/** So close to their place, the pills are pressed where they are seen. */
+const NEAR = 8;
 
 export interface TeleportedFiltersProps {
   dateString: string;
@@ -47,7 +50,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
   const isMeasured = useRef(false);
   const expandedY = useSharedValue(0);
   const hasMeasuredSV = useSharedValue(0);
-  const movingSV = usePillsSeat(expandedY, collapseProgress, insets.bottom);
+  const risingSV = usePillsSeat(expandedY, collapseProgress, insets.bottom);
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
@@ -92,15 +95,23 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     opacity: hasMeasuredSV.get(),
     transform: [{ translateY: filterPillsYSV.get() + sheetDragSV.get() - composerGrowthSV.get() }],
   }));
-  const cover = useAnimatedStyle(() => ({ pointerEvents: movingSV.get() === 1 ? 'auto' : 'none' }));
-  const home = useAnimatedStyle(() => {
+  /** Their place in the page once the calendar has its own fold again. */
+  const homeY = useDerivedValue(() => {
     const fold = Math.min(1, collapseProgress?.get() ?? 0);
-    const isReturning = movingSV.get() === 1 && !pillsSessionLive(sessionMotion);
-    return {
-      pointerEvents: isReturning ? 'auto' : 'none',
-      transform: [{ translateY: expandedY.get() - fold * CALENDAR_COLLAPSE_DISTANCE - dayPagesWaySV.get() }],
-    };
+    const way = dayPagesWaySV.get() / CALENDAR_COLLAPSE_DISTANCE;
+    // It may be that of the frame before, but it always ends at an open or a folded calendar.
+    return expandedY.get() - (way ? Math.round(fold + way) : fold) * CALENDAR_COLLAPSE_DISTANCE;
   });
+  const isReturning = useDerivedValue(
+    () => !pillsSessionLive(sessionMotion) && filterPillsYSV.get() - homeY.get() > NEAR,
+  );
+  const cover = useAnimatedStyle(() => ({
+    pointerEvents: risingSV.get() === 1 || isReturning.get() ? 'auto' : 'none',
+  }));
+  const home = useAnimatedStyle(() => ({
+    pointerEvents: isReturning.get() ? 'auto' : 'none',
+    transform: [{ translateY: homeY.get() }],
+  }));
 
   return (
     <>
