@@ -47,8 +47,8 @@ export interface Aim {
 /** What lies at a place, topmost first, without what only crosses it or is about to leave. */
 function partsAt(x: number, y: number): Element[] {
   const parts = document.elementsFromPoint(x, y);
-  const crossing = parts.find((part) => part.matches(CROSSING))?.parentElement;
-  return parts.filter((part) => !crossing?.contains(part) && !isLeft(part));
+  const crossing = parts.flatMap((part) => (part.matches(CROSSING) ? (part.parentElement ?? []) : []));
+  return parts.filter((part) => !isLeft(part) && !crossing.some((view) => view.contains(part)));
 }
 
 /** What will lie at a place once everything has arrived; undefined until that has come into the window. */
