@@ -222,8 +222,8 @@ const look = (page: Page): Promise<Seen> =>
 const taskAt = (page: Page, place: Place): Promise<string | undefined> =>
   page.evaluate(([x, y]) => {
     const row = document.elementFromPoint(x, y)?.closest('[role="listitem"]');
-    const name = row?.closest('[aria-hidden="true"]') ? undefined : row?.getAttribute('aria-label');
-    return name?.includes(': ') ? name : undefined;
+    const isTask = row?.querySelector('[role="checkbox"]') && !row.closest('[aria-hidden="true"]');
+    return isTask ? row.getAttribute('aria-label')! : undefined;
   }, place);
 
 const isFolded = (page: Page): Promise<boolean> =>
