@@ -222,8 +222,8 @@ const look = (page: Page): Promise<Seen> =>
 const taskAt = (page: Page, place: Place): Promise<string | undefined> =>
   page.evaluate(([x, y]) => {
     const row = document.elementFromPoint(x, y)?.closest('[role="listitem"]');
-    const isTask = row?.querySelector('[role="checkbox"]') && !row.closest('[aria-hidden="true"]');
-    return isTask ? row.getAttribute('aria-label')! : undefined;
+    if (!row?.querySelector('[role="checkbox"]') || row.closest('[aria-hidden="true"]')) return undefined;
+    return row.getAttribute('aria-label')!;
   }, place);
 
 const isFolded = (page: Page): Promise<boolean> =>
