@@ -67,15 +67,13 @@ interface Tap {
  * it would press what lies beneath, be it a dialog, a sheet, a toast or a whole screen that closes.
  *
  * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and their pace
- * depends on no motion and no processor. Only a tap that still waits for its place holds back the touches after it.
+ * depends on no motion and no processor. No touch holds back another one.
  */
 export function aimTaps(): void {
   const never = Number.NEGATIVE_INFINITY;
   let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
   /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
   let touches: Touch[] = [];
-  /** When a finger left last that was for nobody. */
-  let lostAt = never;
   /** Taps for what has yet to come into the window. */
   const waiting: Tap[] = [];
   let isOwnEvent = false;
@@ -94,16 +92,11 @@ export function aimTaps(): void {
   const begin = (event: PointerEvent) => {
     const { clientX, clientY, timeStamp: time } = event;
     const target = event.target as Element;
-    // What a waiting tap leads to is not there before that has been carried out.
-    const isNext = waiting.length > 0;
-    const isAside = isNext || isPassing(target);
+    const isAside = isPassing(target);
     const isLost =
-      isSecond(event) ||
-      (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control)) ||
-      // In one go with a tap that was for nobody, it is for what that should have led to.
-      time - lostAt < BY_HEART_MS;
+      isSecond(event) || (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control));
     const seen = { element: target, x: clientX, y: clientY };
-    const goal = isLost ? null : !isAside ? seen : isNext ? undefined : restingAt(event);
+    const goal = isLost ? null : isAside ? restingAt(event) : seen;
     const control = goal ? controlAround(goal.element) : undefined;
     touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside }];
     // Nobody can hold on to a finger that a script pretends.
@@ -114,6 +107,8 @@ export function aimTaps(): void {
   };
 
   const press = (pressed: Aim, tap: Tap) => {
+    // What it waited for came, was pressed and has left again.
+    if (isSecond(tap.click)) return;
     remember(pressed.element, tap);
     giveFocus(pressed);
     tell(pressed.element, new MouseEvent(tap.click.type, tap.click));
@@ -128,7 +123,7 @@ export function aimTaps(): void {
     requestAnimationFrame(pressWaiting);
   };
   const pressOnceThere = (tap: Tap, aim?: Aim) => {
-    const now = waiting.length ? undefined : restingAt(tap.click);
+    const now = restingAt(tap.click);
     // The finger's way up may have been answered, and something else be on its way.
     const there = !aim || (now && controlAround(aim.element).contains(now.element)) ? now : aim;
     if (there) press(there, tap);
@@ -146,12 +141,11 @@ export function aimTaps(): void {
     if (!touch) return;
     if (event.type === 'pointerup') touch.liftedAt = event.timeStamp;
     const { goal, control, isAside, liftedAt } = touch;
-    if (goal === null) lostAt = liftedAt;
 
     const isThere = !!control?.contains(target);
     const isHeard = isAside ? isThere && event.type !== 'pointerdown' : isThere || (!!goal && !isPress(event));
     const tap = isClick && { click: event as MouseEvent, liftedAt };
-    if (!isHeard || (isClick && isLeft(target))) {
+    if (!isHeard) {
       event.stopImmediatePropagation();
       // The focus stays where it is.
       if (event.type === 'mousedown') event.preventDefault();

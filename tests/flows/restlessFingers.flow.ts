@@ -344,6 +344,8 @@ test.each([
 ])('slowed %d times, who takes a delete back after %d ms finds Undo by heart', async (slowed, pause) => {
   const { page, finger, slow } = await openPlay();
   await setOut(page, 'undone');
+  const settings = () => page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().settings);
+  const before = await settings();
   await page.evaluate(() => {
     const { getState, subscribe } = (globalThis as any).__tolvoTest.getStore();
     const counts: number[] = [];
@@ -359,8 +361,12 @@ test.each([
   await finger.tap(DELETE);
   await finger.wait(pause);
   await finger.tap(UNDO);
+  // Once more, to be sure: the toast leaves then, and a switch lies beneath.
+  await finger.wait(120);
+  await finger.tap(UNDO);
   await finger.rest();
   await atRest(page, 500);
+  expect(await settings()).toEqual(before);
   const counts: number[] = await page.evaluate(() => (globalThis as any).taskCounts);
   const all = DAYS * TASKS.length;
   expect([Math.min(...counts), counts.at(-1)]).toEqual([all - 1, all]);
