@@ -40,8 +40,7 @@ function giveFocus({ element, x, y }: Aim): void {
 interface Touch extends Place {
   time: number;
   liftedAt: number;
-  /** What it is for: what the finger came down on, or what comes to rest there. Null for nobody, and not there before that
-   * has come. */
+  /** What the finger came down on, or what comes to rest there. Null for nobody; undefined before that has come. */
   goal?: Aim | null;
   /** The goal, or what it is a part of. */
   control?: Element;
@@ -74,12 +73,12 @@ export function aimTaps(): void {
   let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
   /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
   let touches: Touch[] = [];
-  /** Taps for what has yet to come into the window. */
-  const waiting: Tap[] = [];
+  /** Taps for what has yet to come. */
+  const waiting = new Set<Tap>();
   let isOwnEvent = false;
 
-  const isSoon = ({ timeStamp }: Event) => timeStamp - first.time < SECOND_TAP_MS;
-  const isSecond = (event: MouseEvent) => isSoon(event) && isNear(event, first) && isGone(first.control);
+  const isSecond = (event: MouseEvent) =>
+    event.timeStamp - first.time < SECOND_TAP_MS && isNear(event, first) && isGone(first.control);
   const remember = (target: Element, { click: { clientX, clientY, timeStamp: time }, liftedAt }: Tap) => {
     first = { control: controlAround(target), clientX, clientY, time, liftedAt };
   };
@@ -113,23 +112,19 @@ export function aimTaps(): void {
     giveFocus(pressed);
     tell(pressed.element, new MouseEvent(tap.click.type, tap.click));
   };
-  const pressWaiting = () => {
-    const [next] = waiting;
-    if (!next) return;
-    const isLate = performance.now() - next.liftedAt > LONGEST_WAIT_MS;
-    const there = isLate ? undefined : restingAt(next.click);
-    if (there || isLate) waiting.shift();
-    if (there) press(there, next);
-    requestAnimationFrame(pressWaiting);
-  };
   const pressOnceThere = (tap: Tap, aim?: Aim) => {
     const now = restingAt(tap.click);
     // The finger's way up may have been answered, and something else be on its way.
     const there = !aim || (now && controlAround(aim.element).contains(now.element)) ? now : aim;
+    waiting.delete(tap);
     if (there) press(there, tap);
-    // Whoever is impatient taps once more.
-    else if (!waiting.some(({ click }) => isNear(click, tap.click)) && waiting.push(tap) === 1) pressWaiting();
+    else if (performance.now() - tap.liftedAt < LONGEST_WAIT_MS) {
+      waiting.add(tap);
+      requestAnimationFrame(() => pressOnceThere(tap));
+    }
   };
+  /** Whoever is impatient taps once more. */
+  const isWaiting = ({ click }: Tap) => [...waiting].some((other) => isNear(other.click, click));
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
     const target = event.target as Element;
@@ -149,7 +144,7 @@ export function aimTaps(): void {
       event.stopImmediatePropagation();
       // The focus stays where it is.
       if (event.type === 'mousedown') event.preventDefault();
-      if (tap && isAside && goal !== null) pressOnceThere(tap, goal);
+      if (tap && isAside && goal !== null && !isWaiting(tap)) pressOnceThere(tap, goal);
     } else if (tap) remember(target, tap);
     if (isClick || event.type === 'pointercancel') touches = touches.filter((one) => one !== touch);
   };
