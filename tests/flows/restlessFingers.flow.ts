@@ -279,7 +279,7 @@ test.each(speeds)(
         if (faults.length) misses.push(`SEED=${seed}: ${faults.join(', ')} after ${played}`);
         await slow(1);
       } else {
-        console.log(`SEED=${seed} led too far away, say to a hidden list: ${played}`);
+        console.log(`SEED=${seed} led too far away, say to another month: ${played}`);
         phone = await openPlay();
       }
     }
