@@ -243,8 +243,9 @@ async function comeHome(page: Page): Promise<boolean> {
 /** What a swipe and a tap did that should turn the day and tick a row. */
 async function faultsAfter(page: Page, finger: Finger): Promise<string[]> {
   const faults: string[] = [];
-  const before = await look(page);
   await finger.rest();
+  const before = await look(page);
+  await finger.rest(0);
   await finger.tap(TICKED);
   await finger.rest();
   await atRest(page, 300);
