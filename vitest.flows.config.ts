@@ -4,9 +4,10 @@ import { BaseSequencer } from 'vitest/node';
 
 /** They take longest and come first, so that no worker is left with one of them at the end. */
 const LONGEST = [
-  ...['screensTable', 'settingsTable', 'refusals', 'composer', 'notes', 'settings', 'quickScreens', 'camera'],
-  ...['dayListRows', 'planning', 'noteUploads', 'homeModes', 'keys', 'draft', 'windows', 'lists', 'attachments'],
-  ...['actionSheet', 'sharing', 'accountPages', 'killedNotePhotos', 'dayList', 'storage', 'notifications'],
+  ...['restlessFingers', 'composer', 'refusals', 'screensTable', 'rowTicks', 'notes', 'sharing', 'keys'],
+  ...['settingsTable', 'settings', 'quickScreens', 'camera'],
+  ...['dayListRows', 'planning', 'noteUploads', 'homeModes', 'draft', 'windows', 'lists', 'attachments'],
+  ...['actionSheet', 'accountPages', 'killedNotePhotos', 'dayList', 'storage', 'notifications'],
   ...['accessibility', 'sharedFiles', 'wandering', 'reminders', 'start', 'year', 'quickFingers', 'smallScreen'],
   ...['deviceLink', 'killedAttachments', 'secrets', 'lightbox'],
 ];

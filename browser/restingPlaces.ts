@@ -3,8 +3,10 @@
 const SCREEN = '[data-screen]';
 /** A sheet's panel tells how far below its highest place it comes to rest. */
 const SHEET = '[data-rests-at]';
-/** Lies over everything while a layer is on its way. */
-const COVER = '[data-awaiting]';
+/** Lies where something has yet to come. */
+const AWAITING = '[data-awaiting]';
+/** Lies over what only crosses the place. */
+const CROSSING = '[data-crossing]';
 /** So close to its place, a layer is pressed where it is seen. */
 const NEAR = 8;
 
@@ -14,7 +16,11 @@ export const isLeft = (target: Element) => !!target.closest(SCREEN)?.closest('[a
 /** Something else will lie here once everything is at its place. */
 export function isPassing(target: Element): boolean {
   const place = target.closest(SCREEN)?.getBoundingClientRect();
-  return !!target.closest(COVER) || isLeft(target) || (!!place && Math.hypot(place.left, place.top) > NEAR);
+  return (
+    !!target.closest(`${AWAITING}, ${CROSSING}`) ||
+    isLeft(target) ||
+    (!!place && Math.hypot(place.left, place.top) > NEAR)
+  );
 }
 
 /** The sheet or screen for which all others make way. */
@@ -38,18 +44,26 @@ export interface Aim {
   y: number;
 }
 
+/** What lies at a place, topmost first, without what only crosses it or is about to leave. */
+function partsAt(x: number, y: number): Element[] {
+  const parts = document.elementsFromPoint(x, y);
+  const crossing = parts.flatMap((part) => (part.matches(CROSSING) ? (part.parentElement ?? []) : []));
+  return parts.filter((part) => !isLeft(part) && !crossing.some((view) => view.contains(part)));
+}
+
 /** What will lie at a place once everything has arrived; undefined until that has come into the window. */
 export function restingAt({ clientX, clientY }: MouseEvent): Aim | undefined {
   const layer = newestLayer();
-  const isAwaited = !!document.elementFromPoint(clientX, clientY)?.closest(COVER);
-  if (!layer || (isAwaited && !layer.matches(SHEET))) return undefined;
-  const { left, top } = wayOf(layer);
+  const { left, top } = layer ? wayOf(layer) : { left: 0, top: 0 };
+  const here = partsAt(clientX, clientY);
+  if (!layer || Math.hypot(left, top) <= NEAR)
+    return here[0]?.closest(AWAITING) ? undefined : { element: here[0], x: clientX, y: clientY };
   const [x, y] = [clientX + left, clientY + top];
   if (y < layer.getBoundingClientRect().top) {
     // Beside a sheet.
-    const beside = document.elementsFromPoint(clientX, clientY).find((part) => !part.closest(COVER));
+    const beside = here.find((part) => !part.closest(AWAITING));
     return beside && { element: beside, x: clientX, y: clientY };
   }
-  const element = document.elementsFromPoint(x, y).find((part) => layer.contains(part));
+  const element = partsAt(x, y).find((part) => layer.contains(part));
   return element && { element, x, y };
 }

@@ -40,16 +40,20 @@ function giveFocus({ element, x, y }: Aim): void {
 interface Touch extends Place {
   time: number;
   liftedAt: number;
-  /** For nobody. */
-  isLost: boolean;
-  /** For what has yet to come to rest there: for `aim`, if that is known. */
-  isEarly: boolean;
-  aim?: Aim;
+  /** What the finger came down on, or what comes to rest there. Null for nobody; undefined before that has come. */
+  goal?: Aim | null;
+  /** The goal, or what it is a part of. */
+  control?: Element;
+  /** The finger came down on something else. */
+  isAside: boolean;
 }
 
 /** What a browser makes of a touch for pages that know only a mouse comes late, but tells where the finger was. */
 const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
   touch.time <= event.timeStamp && (!/mouse|click/.test(event.type) || isNear(touch, event as MouseEvent));
+
+/** A finger may move on; pressed is what it came down on, though that may have made way by then. */
+const isPress = ({ type }: Event) => type === 'mousedown' || type === 'click';
 
 interface Tap {
   click: MouseEvent;
@@ -62,21 +66,19 @@ interface Tap {
  * it would press what lies beneath, be it a dialog, a sheet, a toast or a whole screen that closes.
  *
  * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and their pace
- * depends on no motion and no processor. Only a tap that still waits for its place holds back the touches after it.
+ * depends on no motion and no processor. No touch holds back another one.
  */
 export function aimTaps(): void {
   const never = Number.NEGATIVE_INFINITY;
   let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
   /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
   let touches: Touch[] = [];
-  /** When a finger left last that was for nobody. */
-  let lostAt = never;
-  /** Taps for what has yet to come into the window. */
-  const waiting: Tap[] = [];
+  /** Taps for what has yet to come. */
+  const waiting = new Set<Tap>();
   let isOwnEvent = false;
 
-  const isSoon = ({ timeStamp }: Event) => timeStamp - first.time < SECOND_TAP_MS;
-  const isSecond = (event: MouseEvent) => isSoon(event) && isNear(event, first) && isGone(first.control);
+  const isSecond = (event: MouseEvent) =>
+    event.timeStamp - first.time < SECOND_TAP_MS && isNear(event, first) && isGone(first.control);
   const remember = (target: Element, { click: { clientX, clientY, timeStamp: time }, liftedAt }: Tap) => {
     first = { control: controlAround(target), clientX, clientY, time, liftedAt };
   };
@@ -88,46 +90,41 @@ export function aimTaps(): void {
 
   const begin = (event: PointerEvent) => {
     const { clientX, clientY, timeStamp: time } = event;
-    // What a waiting tap leads to is not there before that has been carried out.
-    const isNext = waiting.length > 0;
-    const isAside = isNext || isPassing(event.target as Element);
+    const target = event.target as Element;
+    const isAside = isPassing(target);
     const isLost =
-      isSecond(event) ||
-      (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control)) ||
-      // In one go with a tap that was for nobody, it is for what that should have led to.
-      time - lostAt < BY_HEART_MS;
-    const isEarly = isAside && !isLost;
-    const aim = isEarly && !isNext ? restingAt(event) : undefined;
-    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, isLost, isEarly, aim }];
+      isSecond(event) || (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control));
+    const seen = { element: target, x: clientX, y: clientY };
+    const goal = isLost ? null : isAside ? restingAt(event) : seen;
+    const control = goal ? controlAround(goal.element) : undefined;
+    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside }];
     // Nobody can hold on to a finger that a script pretends.
-    if (!aim || !event.isTrusted) return;
-    tell(aim.element, new PointerEvent(event.type, event));
+    if (!goal || !isAside || !event.isTrusted) return;
+    tell(goal.element, new PointerEvent(event.type, event));
     // The rest of the touch then goes there by itself.
-    aim.element.setPointerCapture(event.pointerId);
+    goal.element.setPointerCapture(event.pointerId);
   };
 
   const press = (pressed: Aim, tap: Tap) => {
+    // What it waited for came, was pressed and has left again.
+    if (isSecond(tap.click)) return;
     remember(pressed.element, tap);
     giveFocus(pressed);
     tell(pressed.element, new MouseEvent(tap.click.type, tap.click));
   };
-  const pressWaiting = () => {
-    const [next] = waiting;
-    if (!next) return;
-    const isLate = performance.now() - next.liftedAt > LONGEST_WAIT_MS;
-    const there = isLate ? undefined : restingAt(next.click);
-    if (there || isLate) waiting.shift();
-    if (there) press(there, next);
-    requestAnimationFrame(pressWaiting);
-  };
   const pressOnceThere = (tap: Tap, aim?: Aim) => {
-    const now = waiting.length ? undefined : restingAt(tap.click);
+    const now = restingAt(tap.click);
     // The finger's way up may have been answered, and something else be on its way.
     const there = !aim || (now && controlAround(aim.element).contains(now.element)) ? now : aim;
+    waiting.delete(tap);
     if (there) press(there, tap);
-    // Whoever is impatient taps once more.
-    else if (!waiting.some(({ click }) => isNear(click, tap.click)) && waiting.push(tap) === 1) pressWaiting();
+    else if (performance.now() - tap.liftedAt < LONGEST_WAIT_MS) {
+      waiting.add(tap);
+      requestAnimationFrame(() => pressOnceThere(tap));
+    }
   };
+  /** Whoever is impatient taps once more. */
+  const isWaiting = ({ click }: Tap) => [...waiting].some((other) => isNear(other.click, click));
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
     const target = event.target as Element;
@@ -136,23 +133,20 @@ export function aimTaps(): void {
     if (isOwnEvent || (isClick && !event.detail)) return;
     if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
     const touch = touches.findLast((one) => isOf(one, event));
-    if (touch && event.type === 'pointerup') touch.liftedAt = event.timeStamp;
-    if (touch?.isLost) lostAt = touch.liftedAt;
-    const { isEarly, aim } = touch ?? {};
-    const isLost =
-      touch?.isLost ||
-      // On a busy phone the second finger is down before the first tap has been answered.
-      (isClick && !isEarly && (isSecond(event as MouseEvent) || (isLeft(target) && isSoon(event))));
+    if (!touch) return;
+    if (event.type === 'pointerup') touch.liftedAt = event.timeStamp;
+    const { goal, control, isAside, liftedAt } = touch;
 
-    const tap = isClick && { click: event as MouseEvent, liftedAt: touch?.liftedAt ?? event.timeStamp };
-    const isAimed = event.type !== 'pointerdown' && !!aim && controlAround(aim.element).contains(target);
-    if (isLost || (isEarly && !isAimed)) {
+    const isThere = !!control?.contains(target);
+    const isHeard = isAside ? isThere && event.type !== 'pointerdown' : isThere || (!!goal && !isPress(event));
+    const tap = isClick && { click: event as MouseEvent, liftedAt };
+    if (!isHeard) {
       event.stopImmediatePropagation();
       // The focus stays where it is.
       if (event.type === 'mousedown') event.preventDefault();
-      if (tap && isEarly) pressOnceThere(tap, aim);
+      if (tap && isAside && goal !== null && !isWaiting(tap)) pressOnceThere(tap, goal);
     } else if (tap) remember(target, tap);
-    if (touch && (isClick || event.type === 'pointercancel')) touch.isLost = touch.isEarly = false;
+    if (isClick || event.type === 'pointercancel') touches = touches.filter((one) => one !== touch);
   };
   for (const type of TOUCH_EVENTS) addEventListener(type, hear, { capture: true });
 }

@@ -5,6 +5,7 @@ import Animated, {
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -17,14 +18,18 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { AWAITING, CROSSING } from '../ui/layer';
 import { Portal } from '../ui/portal';
-import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_WIDTH } from '../ui/uiConstants';
-import { composerGrowthSV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
+import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
+import { CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
+import { composerGrowthSV, dayPagesWaySV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
 import { usePillsSeat } from './usePillsSeat';
 
 /** How long the pills need to be gone from their place in the page. */
 export const PILLS_LEAVE_MS = 300;
 const MEASURE_DELAY_MS = 50;
+/** So close to their place, the pills are pressed where they are seen. */
+const NEAR = 8;
 
 export interface TeleportedFiltersProps {
   dateString: string;
@@ -45,7 +50,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
   const isMeasured = useRef(false);
   const expandedY = useSharedValue(0);
   const hasMeasuredSV = useSharedValue(0);
-  const movingSV = usePillsSeat(expandedY, collapseProgress, insets.bottom);
+  const risingSV = usePillsSeat(expandedY, collapseProgress, insets.bottom);
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
@@ -90,7 +95,23 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     opacity: hasMeasuredSV.get(),
     transform: [{ translateY: filterPillsYSV.get() + sheetDragSV.get() - composerGrowthSV.get() }],
   }));
-  const cover = useAnimatedStyle(() => ({ pointerEvents: movingSV.get() === 1 ? 'auto' : 'none' }));
+  /** Their place in the page once the calendar has its own fold again. */
+  const homeY = useDerivedValue(() => {
+    const fold = Math.min(1, collapseProgress?.get() ?? 0);
+    const way = dayPagesWaySV.get() / CALENDAR_COLLAPSE_DISTANCE;
+    // It may be that of the frame before, but it always ends at an open or a folded calendar.
+    return expandedY.get() - (way ? Math.round(fold + way) : fold) * CALENDAR_COLLAPSE_DISTANCE;
+  });
+  const isReturning = useDerivedValue(
+    () => !pillsSessionLive(sessionMotion) && filterPillsYSV.get() - homeY.get() > NEAR,
+  );
+  const cover = useAnimatedStyle(() => ({
+    pointerEvents: risingSV.get() === 1 || isReturning.get() ? 'auto' : 'none',
+  }));
+  const home = useAnimatedStyle(() => ({
+    pointerEvents: isReturning.get() ? 'auto' : 'none',
+    transform: [{ translateY: homeY.get() }],
+  }));
 
   return (
     <>
@@ -110,9 +131,9 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
               </FollowingPart>
             </View>
           </GestureDetector>
-          {/* A finger that meets the pills on their way was meant for what they pass over. */}
-          <Animated.View style={[StyleSheet.absoluteFill, cover]} />
+          <Animated.View style={[StyleSheet.absoluteFill, cover]} {...CROSSING} />
         </Animated.View>
+        <Animated.View style={[styles.bar, styles.home, home]} {...AWAITING} />
       </Portal>
     </>
   );
@@ -121,4 +142,5 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 const styles = StyleSheet.create({
   place: { height: 0 },
   bar: { position: 'absolute', top: 0, left: 0, right: 0 },
+  home: { height: FILTERS_HEIGHT },
 });

@@ -14,6 +14,7 @@ import { selectIsViewerForItem } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
+import { UNTOUCHED } from '../ui/layer';
 import {
   COMPOSER_FIELD_DOCK,
   COMPOSER_FIELD_FLAP,
@@ -284,7 +285,11 @@ export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProp
     pointerEvents: currentlyEditingTaskIdSV.get() === null ? 'none' : 'box-none',
   }));
   return (
-    <Animated.View style={[StyleSheet.absoluteFill, touches]} aria-hidden={kind === null}>
+    <Animated.View
+      style={[StyleSheet.absoluteFill, touches]}
+      aria-hidden={kind === null}
+      {...(kind === null ? UNTOUCHED : undefined)}
+    >
       <Animated.View pointerEvents="box-none" style={[StyleSheet.absoluteFill, styles.seat, shown]}>
         <ComposerPill
           {...handlers}

@@ -48,6 +48,8 @@ const isFar = (touch: SurfaceTouch, start: SurfaceTouch) =>
 export function createListFingers<Row extends { id: string }>(answers: FingerAnswers<Row>): ListFingers {
   /** By finger: two thumbs may tap two rows at a time. */
   const presses = new Map<number, Press<Row>>();
+  /** What becomes a hold unless its finger moves or leaves. */
+  let waiting: Press<Row> | null = null;
   /** A hold has already answered this one. */
   let spent: Press<Row> | null = null;
   let isGrabbed = false;
@@ -60,6 +62,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     clearTimeout(timer);
     if (isGrabbed && !isDragging) answers.letGo?.();
     isGrabbed = false;
+    waiting = null;
   }
 
   /** Of one finger, or of all. */
@@ -90,6 +93,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
   function hold(press: Press<Row>): void {
     spent = press;
+    waiting = null;
     answers.surface()?.holdTouch();
     answers.hold(press);
   }
@@ -118,7 +122,10 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
       isGrabbed = touch.x >= touch.width - DRAG_HANDLE_STRIP_WIDTH && answers.grab(press);
       if (isGrabbed) timer = setTimeout(beginDrag, DRAG_HOLD_MS, press);
-      else if (answers.canBeHeld(row)) timer = setTimeout(hold, LONG_PRESS_MS, press);
+      else if (answers.canBeHeld(row)) {
+        waiting = press;
+        timer = setTimeout(hold, LONG_PRESS_MS, press);
+      }
     },
     onMove(touch) {
       const press = presses.get(touch.finger);
@@ -143,9 +150,13 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
         return;
       }
       const press = presses.get(touch.finger);
+      const wasWaiting = press === waiting;
       letGo(touch.finger);
-      if (!press || press === spent || isFar(touch, press.start) || touch.time - press.start.time > TAP_MAX_MS) return;
-      answers.tap(press);
+      if (!press || press === spent || isFar(touch, press.start)) return;
+      const heldFor = touch.time - press.start.time;
+      if (heldFor <= TAP_MAX_MS) answers.tap(press);
+      // A busy page hears of the finger's leaving before it comes to answer the hold.
+      else if (wasWaiting && heldFor >= LONG_PRESS_MS) hold(press);
     },
     // The device has taken the finger away: a dragged row stays where it had been brought.
     onCancel() {

@@ -68,6 +68,17 @@ test.each([
   expect(heard).toEqual(order);
 });
 
+test.each([
+  { held: 200, answer: ['complete a'] },
+  { held: 280, answer: [] },
+  { held: 550, answer: ['hold a'] },
+])('a busy page hears only after $held ms that the finger has left again', ({ held, answer }) => {
+  touches.onDown(touchAt(0, 100), []);
+  touches.onUp(touchAt(0, 100, held));
+  vi.advanceTimersByTime(1000);
+  expect(heard).toEqual(answer);
+});
+
 test('a press shows while it may still become a tap', () => {
   touches.onDown(touchAt(0, 100), []);
   vi.advanceTimersByTime(200);

@@ -88,6 +88,7 @@ function present(group: UndoGroup): boolean {
     accentColor: darkTheme.colors.accent,
     duration: UNDO_TOAST_DURATION,
     action: { label: i18n.t('undoToast.undo'), onPress: () => undoNewest(group) },
+    isAwaited: true,
     onHide: () => finishAll(group),
   });
   return shownId !== '';

@@ -372,7 +372,7 @@ export function HomeScreen() {
         </UnderSession>
 
         <BottomFade height={insets.bottom + DOCK_PAD_BOTTOM + MIN_WRAPPER_HEIGHT} />
-        <ComposerDock insetBottom={insets.bottom} rowStyle={dock.rowStyle} layerStyle={dock.layerStyle}>
+        <ComposerDock insetBottom={insets.bottom} {...dock}>
           <Composer gesture={gestures.composerGesture} grabberScrollGesture={gestures.grabberScrollGesture} />
         </ComposerDock>
         <ComposerKeyboardArea />

@@ -19,7 +19,7 @@ import { COMPOSER_GROWTH_ROOM } from '../composer/growthMetrics';
 import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { COVERED, useLayer } from '../ui/layer';
+import { COVERED, CROSSING, useLayer } from '../ui/layer';
 import { pillsSessionLive, sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { sessionComposerHeight } from '../ui/sessionSurfaces';
 import { DEFAULT_ANIMATION_CONFIG, SCRIM_FADE_MS } from '../ui/uiConstants';
@@ -69,10 +69,11 @@ interface ComposerDockProps {
   /** Carries the row on top of the keyboard. */
   rowStyle: object;
   layerStyle: object;
+  crossingStyle: object;
   children: ReactNode;
 }
 
-export function ComposerDock({ insetBottom, rowStyle, layerStyle, children }: ComposerDockProps) {
+export function ComposerDock({ insetBottom, rowStyle, layerStyle, crossingStyle, children }: ComposerDockProps) {
   const isDrafting = useSelector(selectDockSession);
   // A row's edit has a composer of its own.
   const isEditing = useSelector(selectComposerSession) && !isDrafting;
@@ -96,6 +97,7 @@ export function ComposerDock({ insetBottom, rowStyle, layerStyle, children }: Co
           {children}
         </View>
         <View style={{ height: insetBottom }} pointerEvents={isDrafting ? 'none' : 'auto'} />
+        <Animated.View style={[StyleSheet.absoluteFill, crossingStyle]} {...CROSSING} />
       </Animated.View>
     </Animated.View>
   );

@@ -6,6 +6,7 @@ import {
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withSpring,
 } from 'react-native-reanimated';
@@ -52,8 +53,11 @@ export function persistCollapsed(collapsed: boolean): void {
   getStore()?.dispatch(setCalendarCollapsed(collapsed));
 }
 
-/** A session borrows the month grid, open where it fits, and gives the calendar's fold back at its end. */
-function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): void {
+/**
+ * A session borrows the month grid, open where it fits, and gives the calendar's fold back at its end. Gives the fold that
+ * the calendar is springing back to.
+ */
+function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): SharedValue<number> {
   const loanWasCollapsed = useSharedValue(0);
   /** The fold that the calendar is springing back to, -1 when it rests. */
   const loanReturning = useSharedValue(-1);
@@ -89,6 +93,7 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
     },
     (way) => dayPagesWaySV.set(way * CALENDAR_COLLAPSE_DISTANCE),
   );
+  return loanReturning;
 }
 
 /** The action sheet, dragged up, folds the calendar out of its way. */
@@ -139,7 +144,7 @@ export function useCalendarMotion(
   const calendarTopSV = useSharedValue(0);
   const yearStretchSV = useSharedValue(0);
   const calendarPulse = useSharedValue(0);
-  useFoldLoan(collapseProgress, sessionSV);
+  const loanReturning = useFoldLoan(collapseProgress, sessionSV);
   useSheetFold(collapseProgress, scrimPickModeSV);
 
   const clipHeight = () => {
@@ -156,13 +161,15 @@ export function useCalendarMotion(
         : interpolate(fold, [-0.4, 0], [1.03, 1], Extrapolation.CLAMP);
     return { height: clipHeight(), transform: [{ scale }] };
   });
+  // A month that folds away is not what a finger means, but the week that will be there.
+  const isMonthTouched = useDerivedValue(() => collapseProgress.get() < 1 && loanReturning.get() !== 1);
   const monthPager = useAnimatedStyle(() => ({
     opacity: collapseProgress.get() < 1 ? 1 : 0,
-    pointerEvents: collapseProgress.get() < 1 ? 'auto' : 'none',
+    pointerEvents: isMonthTouched.get() ? 'auto' : 'none',
   }));
   const weekPager = useAnimatedStyle(() => ({
     opacity: collapseProgress.get() < 1 ? 0 : 1,
-    pointerEvents: collapseProgress.get() < 1 ? 'none' : 'auto',
+    pointerEvents: isMonthTouched.get() ? 'none' : 'auto',
   }));
   // Pages that the fold covers go on moving, but are not painted.
   const monthPages = useAnimatedStyle(() =>

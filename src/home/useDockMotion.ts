@@ -33,6 +33,8 @@ import {
 import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
+/** So close to its place, the composer is pressed where it is seen. */
+const NEAR = 8;
 /** A height this little above the announced one belongs to the glide that is under way. */
 const GLIDE_SLACK = 0.5;
 
@@ -138,6 +140,11 @@ export function useDockMotion(insetBottom: number) {
     },
   );
   return {
+    /** Over the composer while it comes down. */
+    crossingStyle: useAnimatedStyle(() => {
+      const isAside = composerRowTranslateY.get() < -NEAR && !pillsSessionLive(sessionMotion);
+      return { pointerEvents: isAside ? 'auto' : 'none' };
+    }),
     rowStyle: useAnimatedStyle(() => ({
       transform: [{ translateY: composerRowTranslateY.get() + sheetDragSV.get() }],
     })),

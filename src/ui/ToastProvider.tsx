@@ -108,6 +108,7 @@ export function ToastProvider({
         brandColor={palette.brand}
         dangerColor={palette.danger}
         actionLabel={record?.action?.label ?? ''}
+        isAwaited={record?.isAwaited ?? false}
         onToastDismiss={queue.dismissed}
         onToastPress={queue.pressed}
         onToastActionPress={queue.actionPressed}

@@ -29,8 +29,14 @@ export function useLayer(isOpen: boolean, close: () => void): void {
 /** Properties for a view that lies under an open layer which is no dialog: the tab key passes over it. */
 export const COVERED = { dataSet: { covered: 1 } } as object;
 
-/** Properties for a view over everything, while a layer is on its way: a touch there is for what that will bring. */
+/** Properties for a view where something is yet to come: a touch there is for what that will be. */
 export const AWAITING = { dataSet: { awaiting: 1 } } as object;
+
+/** Properties for a view over what crosses others on its way: a touch there is for what lies beneath them both. */
+export const CROSSING = { dataSet: { crossing: 1 } } as object;
+
+/** Properties for a view that takes no touches, nor does anything in it: in a browser, `pointerEvents` says so of itself alone. */
+export const UNTOUCHED = { dataSet: { untouched: 1 } } as object;
 
 /** Properties for a control that will soon be gone: the tab key reaches it next. */
 export const PASSING = { dataSet: { passing: 1 } } as object;

@@ -25,6 +25,8 @@ export interface ToastRecord {
   enableSwipeDismiss?: boolean;
   /** "keep" leaves the toast on the screen. */
   action?: { label: string; onPress(): unknown };
+  /** Answers what the user has just done: he knows where it will be, and may press it before it has come. */
+  isAwaited?: boolean;
   onPress?(): void;
   onShow?(): void;
   onHide?(): void;

@@ -53,7 +53,11 @@ test('the list pills are where they were when the year was opened out of the act
   await composer(page).tap();
   await page.getByRole('button', { name: 'More actions' }).tap();
   await atRest(page);
-  await page.touchscreen.tap(...(await middleOf(monthName(page, '23 December'))));
+  const name = await middleOf(monthName(page, '23 December'));
+  // The first one ends the session; the sheet is still on its way then.
+  await page.touchscreen.tap(...name);
+  await page.waitForTimeout(320);
+  await page.touchscreen.tap(...name);
   await year(page).waitFor();
   await atRest(page);
   await page.keyboard.press('Escape');
