@@ -52,8 +52,11 @@ interface Touch extends Place {
 const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
   touch.time <= event.timeStamp && (!/mouse|click/.test(event.type) || isNear(touch, event as MouseEvent));
 
-/** A finger may move on; pressed is what it came down on, though that may have made way by then. */
 const isPress = ({ type }: Event) => type === 'mousedown' || type === 'click';
+
+/** A press is for what the finger came down on, which may have made way by then. Browsers also take a near one for meant. */
+const isStillThere = ({ control, clientX, clientY }: Touch) =>
+  !!control?.contains(document.elementFromPoint(clientX, clientY));
 
 interface Tap {
   click: MouseEvent;
@@ -138,7 +141,9 @@ export function aimTaps(): void {
     const { goal, control, isAside, liftedAt } = touch;
 
     const isThere = !!control?.contains(target);
-    const isHeard = isAside ? isThere && event.type !== 'pointerdown' : isThere || (!!goal && !isPress(event));
+    const isHeard = isAside
+      ? isThere && event.type !== 'pointerdown'
+      : isThere || (!!goal && (!isPress(event) || isStillThere(touch)));
     const tap = isClick && { click: event as MouseEvent, liftedAt };
     if (!isHeard) {
       event.stopImmediatePropagation();

@@ -337,6 +337,23 @@ test('who has closed something goes on by heart, and presses what comes to rest 
   expect(found).toEqual(expected);
 }, 300_000);
 
+test('a finger that the browser takes for meant a little beside a control presses that', async () => {
+  const { page } = await openPlay();
+  await setOut(page, 'beside');
+  const { day } = await look(page);
+  await page.evaluate(([clientX, clientY]) => {
+    const touch = { bubbles: true, cancelable: true, clientX, clientY, detail: 1, isPrimary: true };
+    // The name of the weekday above it.
+    const beside = document.elementFromPoint(clientX, clientY - 28)!;
+    for (const type of ['pointerdown', 'pointerup'])
+      beside.dispatchEvent(new PointerEvent(type, { ...touch, clientY: clientY - 28 }));
+    const control = document.elementFromPoint(clientX, clientY)!;
+    for (const type of ['mousedown', 'mouseup', 'click'])
+      control.dispatchEvent(new MouseEvent(type, { ...touch, clientY: clientY - 20 }));
+  }, TOMORROW);
+  await expect.poll(async () => Date.parse((await look(page)).day) - Date.parse(day)).toBe(DAY_MS);
+});
+
 test.each([
   [1, 200],
   [1, 420],
