@@ -981,6 +981,34 @@ describe('two phones change one row apart', () => {
       },
     },
     {
+      story: 'rows are finished on a phone that has yet to show their new day, and the other has moved them again',
+      act: async (a, b) => {
+        const task = { id: nextId(), dateString: DAY };
+        const note = { id: nextId(), dateString: DAY };
+        await a.dispatch('tasks/addTask', { ...task, text: 'Paint' });
+        await a.dispatch('notes/addNote', { ...note, title: 'Shopping' });
+        await settle();
+        const move = async (from: string, newDateString: string) => {
+          net.now += 1000;
+          await a.dispatch('tasks/updateTask', { ...task, text: 'Paint', dateString: from, newDateString });
+          await a.dispatch('notes/moveNote', { ...note, dateString: from, newDateString });
+          await a.sync('push');
+        };
+        await move(DAY, NEXT);
+        await b.sync('pull');
+        await move(NEXT, '2026-03-25');
+        net.now += 1000;
+        await b.dispatch('tasks/updateTask', { ...task, text: 'Paint the door' });
+        await b.dispatch('notes/updateNoteTitle', { ...note, title: 'To buy' });
+        await b.dispatch('tasks/setTaskCompleted', { ...task, completed: true });
+        await b.dispatch('notes/setNoteArchived', { ...note, archived: true });
+        await b.sync('push');
+        const [painted, bought] = [net.recordOf('task', task.id), net.recordOf('note', note.id)];
+        expect(painted?.payload).toMatchObject({ dateString: '2026-03-25', text: 'Paint the door', completed: true });
+        expect(bought?.payload).toMatchObject({ dateString: '2026-03-25', title: 'To buy' });
+      },
+    },
+    {
       story: 'finished rows are opened again on a phone that has yet to show an earlier day',
       act: async (a, b) => {
         const note = { id: nextId(), dateString: NEXT };

@@ -44,6 +44,7 @@ import type { SessionRow } from '../src/store/sessionSelectors';
 import { beginEdit, endSession } from '../src/store/sessionSlice';
 import type { RootState, TolvoStore } from '../src/store/state';
 import { AuthManager } from '../src/sync/authManager';
+import type { AuthUser } from '../src/sync/authSlice';
 import { pullRemoteChanges, settleAfterPull } from '../src/sync/pull';
 import { pushLocalChanges } from '../src/sync/push';
 import { rehydrateFromDatabase } from '../src/sync/rehydrate';
@@ -432,6 +433,7 @@ export class PhoneNet {
     const device = nodeDevice({ serviceUrl: 'http://localhost/api/v1' });
     provideDevice(device);
     await AuthManager.setTokens('access', 'refresh');
+    await AuthManager.setUser({ id: accountId } as AuthUser);
     await db.run('DELETE FROM lists');
     await setInitialUploadCompleted();
     const store = await buildStoredStore();

@@ -1,4 +1,6 @@
+import { getTodayString } from '../lib/dates';
 import { getDb } from './connection';
+import { tableOf } from './loggedUpdate';
 import { type DayEntity, joinChanges, type RowChanges } from './rowChanges';
 
 interface LoggedChange {
@@ -12,8 +14,9 @@ interface LoggedChange {
 const field = (name: string) => `CASE WHEN json_valid(payload) THEN json_extract(payload, '$.${name}') END`;
 
 /**
- * The day on which a row was finished is told like a new one. Once the row is open again, that has come to nothing: it goes
- * on to today by itself, and must not take along what somebody else finishes.
+ * The day on which a row was finished is told like a new one. That comes to nothing once the row is open again: it goes on
+ * to today by itself, and must not take along what somebody else finishes. Nor is there anything to tell when the screen was
+ * behind a pull, and the row has stayed on the later day that others had given it.
  */
 function forgetFinishedDay(changed: RowChanges | null, day: unknown): void {
   if (changed?.fields.dateString?.from.every((was) => was === day)) delete changed.fields.dateString;
@@ -27,15 +30,18 @@ export async function readUnsentChanges(
 ): Promise<LoggedChange[]> {
   const { rows } = await getDb().run(
     `SELECT operation, ${field('changed')} AS changed, ${field('updatedDate')} AS clock, ${field('dateString')} AS day,
-       COALESCE(${field('archivedDate')}, NULLIF(${field('completed')}, 0)) IS NULL AS isOpen FROM change_log
+       COALESCE(${field('archivedDate')}, NULLIF(${field('completed')}, 0)) IS NULL AS isOpen,
+       (SELECT dateString FROM ${tableOf(kind)} WHERE id = entityId) AS storedDay FROM change_log
      WHERE entityType = ? AND entityId = ? AND id <= ? AND (synced = 0 OR id IN (SELECT value FROM json_each(?)))
      ORDER BY id`,
     [kind, id, upTo, JSON.stringify(sentIds)],
   );
   const isOpen = rows.at(-1)?.isOpen;
-  return rows.map(({ operation, changed: json, clock, day }) => {
+  const today = getTodayString();
+  return rows.map(({ operation, changed: json, clock, day, storedDay }) => {
     const changed: RowChanges | null = JSON.parse(json ?? 'null');
-    if (isOpen) forgetFinishedDay(changed, day);
+    // To a day that is yet to come no row goes by itself.
+    if (isOpen || (storedDay > day && storedDay > today)) forgetFinishedDay(changed, day);
     return { operation, changed, clock };
   });
 }

@@ -5,8 +5,9 @@ import { readyForNotes } from '../db/noteBodies';
 import { getPendingChanges } from '../db/pendingChanges';
 import { withDbTransaction } from '../db/queue';
 import type { PendingChange, SyncChange } from '../db/records';
-import { applyRemoteChange } from '../db/remoteMerge';
+import { applyRemoteChange, nameEditor } from '../db/remoteMerge';
 import { getSyncMeta, isPullOpen, setLastSyncedCursor } from '../db/syncMeta';
+import { AuthManager } from './authManager';
 import { pullRemoteChanges } from './pull';
 import { dropRefusedParts, followRefusals, refusedChanges, settleRefusals } from './refusals';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
@@ -131,6 +132,7 @@ export async function pushLocalChanges(run: SyncRun, pull = pullRemoteChanges): 
     const sentIds = new Map(pending.map((change) => [keyOf(change), change.coveredIds]));
     const refused = refusedChanges(pending, result.rejected ?? []);
     await readyForNotes([...versions.values()]);
+    const userId = await AuthManager.accountId();
     const { progressed, refusals } = await withDbTransaction(async () => {
       await assertSameClient(clientId);
       const again = await dropRefusedParts(refused);
@@ -138,6 +140,7 @@ export async function pushLocalChanges(run: SyncRun, pull = pullRemoteChanges): 
       const isKept = (change: PendingChange) => change.operation === 'delete' && versions.get(keyOf(change))?.payload;
       await noteRefusedDeletes(pending.filter(isKept).map(({ entityId }) => entityId));
       const isSettled = await markSettled(pending, result.failed ?? [], again);
+      if (userId && (await nameEditor(result.accepted as SyncChange[], userId))) run.healsRan = true;
       for (const [key, version] of versions) await applyRemoteChange(version, sentIds.get(key));
       const settled = await settleRefusals(refused.filter(({ change }) => !again.has(change)));
       return { progressed: isSettled, refusals: settled };

@@ -101,6 +101,16 @@ test.each(['as it was', 'ticked'])(
   },
 );
 
+test('so does one that goes on editing a row after an answer got lost', async () => {
+  const lost = { path: '/sync/push', afterwards: true, drop: true };
+  await request(service.port, 'POST', '/__test/answers', { answers: [lost] });
+  for (const text of ['Edited', 'Edited by a member']) {
+    edit(text);
+    await phone.syncNow('push');
+  }
+  await vi.waitFor(() => expect(sharedTask()?.lastEditedByUserId).toBe(phone.getState().auth.user!.id));
+});
+
 test('a member edits, may only look from then on, and is removed', async () => {
   edit('Edited by a member');
   await vi.waitFor(async () => expect(await ownersVersion()).toMatchObject({ text: 'Edited by a member' }));
