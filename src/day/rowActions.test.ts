@@ -9,6 +9,7 @@ import { setSharingState } from '../sharing/sharingSlice';
 import { addBookmark } from '../store/bookmarksSlice';
 import { addNote } from '../store/notesSlice';
 import refs from '../store/refManager';
+import { endSession } from '../store/sessionSlice';
 import { addTask, setTaskCompleted, updateTask } from '../store/tasksSlice';
 import { rehydrateFromDatabase } from '../sync/rehydrate';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
@@ -104,6 +105,16 @@ beforeEach(async () => {
   page = {};
   const check = createCompletionCheck();
   actions = createRowActions(drawnPage, { check, showChip: vi.fn() });
+});
+
+test('an edit that ends before the page has drawn it leaves the days to be turned', () => {
+  const calls: boolean[] = [];
+  const pager = { setGesturesDisabled: (isDisabled: boolean) => calls.push(isDisabled) };
+  page.page = { isActive: true, infinitePagerRef: { current: pager } } as unknown as ActionsPage['page'];
+  actions.answerRowLongPress(rowOf('A'));
+  expect(calls).toEqual([true]);
+  app.dispatch(endSession());
+  expect(calls).toEqual([true, false]);
 });
 
 describe('a drop', () => {

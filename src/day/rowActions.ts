@@ -23,6 +23,7 @@ import { dismissKeyboard } from '../platform/dismissKeyboard';
 import { getState } from '../store/access';
 import { removeBookmark, setBookmarkSortKey } from '../store/bookmarksSlice';
 import { countGesture, GESTURE } from '../store/gestures';
+import { beforeScreens } from '../store/heldView';
 import { removeNote, setNoteSortKey } from '../store/notesSlice';
 import refs, { clearOwnEntry, clearSortCaches } from '../store/refManager';
 import { findLiveNote, findLiveTask, revealRow } from '../store/rowReveal';
@@ -189,9 +190,17 @@ export function createRowActions(
     }
     const { page, dispatch } = read();
     hapticImpact('heavy');
-    // They come back when the edit ends.
-    page.infinitePagerRef.current?.setGesturesDisabled(true);
-    const begin = () => void dispatch(beginEdit({ item: row }));
+    const pager = page.infinitePagerRef.current;
+    pager?.setGesturesDisabled(true);
+    const begin = () => {
+      dispatch(beginEdit({ item: row }));
+      // The page may never draw an edit that is soon ended again.
+      const unfollow = beforeScreens(() => {
+        if (getState().nonPersistent.currentlyEditingTaskId) return;
+        unfollow();
+        pager?.setGesturesDisabled(false);
+      });
+    };
     if (!refs.startComposerEdit?.(row, begin)) begin();
   }
 
