@@ -99,6 +99,24 @@ describe('the changes of one record become one', () => {
     expect(await pending()).toMatchObject([{ operation: 'update', payload: { text: 'Call', deletedAt: null } }]);
   });
 
+  test('a task whose last edit is logged after its delete is sent as deleted', async () => {
+    const row = {
+      id: 't',
+      text: 'Call',
+      dateString: '2026-12-22',
+      createdDate: '2026-12-22',
+      updatedDate: '2026-12-22',
+    };
+    await db.insert('tasks', { ...row, deletedAt: '2026-12-23' });
+    for (const operation of ['delete', 'update'])
+      await db.run(
+        `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp) VALUES ('task', 't', ?, ?, 'now')`,
+        [operation, operation === 'delete' ? null : JSON.stringify(row)],
+      );
+
+    expect(await pending()).toMatchObject([{ operation: 'update', payload: { deletedAt: '2026-12-23' } }]);
+  });
+
   test('a damaged payload does not keep the others from being sent', async () => {
     await db.run(`INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp)
                   VALUES ('task', 't1', 'update', '{"text', 'now'), ('list', 'l', 'update', '[1]', 'now')`);

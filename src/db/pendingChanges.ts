@@ -137,9 +137,12 @@ async function addStored(page: PendingGroup[]): Promise<void> {
  */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;
-  // A delete made since the grouping goes by itself, unless it is undone before.
-  const row = stored ? payloadOf(kind, { ...stored, deletedAt: null }) : { ...logged, changed: undefined };
   const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
+  // A change can be logged after the delete, which goes with it. One made since the grouping goes by itself, unless it is
+  // undone before.
+  const isDeleted = unsent.findLast((change) => change.operation !== 'update')?.operation === 'delete';
+  const deletedAt = isDeleted ? stored?.deletedAt : null;
+  const row = stored ? payloadOf(kind, { ...stored, deletedAt }) : { ...logged, changed: undefined };
   row.updatedDate = [row.updatedDate, updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
   // There is one alone, or a note that is being written has just joined them to a newer one.
   if (!unsent.length) return last ? changedParts(kind, row, last as RowChanges) : [row];
