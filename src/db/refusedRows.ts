@@ -160,14 +160,17 @@ export async function keepWithAuthor(
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
   }
-  const written = await unsentWords(kind, id, sentIds);
-  if (!written && !(await holdsUnsentFiles(kind, id))) return null;
+  const words = await unsentWords(kind, id, sentIds);
+  const hasFiles = await holdsUnsentFiles(kind, id);
+  if (!words && !hasFiles) return null;
+  // The text of a note names its files.
+  const written = hasFiles && kind === 'note' ? ['body', ...(words ?? [])] : (words ?? []);
 
   const known = JSON.parse((await getFeedMeta(OWN_COPY + id)) ?? 'null');
   // Under another name there are words of another time, which stay. The text of a note gets the words of both.
   const name = row[WORDS[kind][0]];
   const copyId = known?.text === name ? known.copyId : newId();
-  const isNew = await keepCopy(kind, row, copyId, written ?? []);
+  const isNew = await keepCopy(kind, row, copyId, written);
   await getDb().run(...ownCopyEntry(id, copyId, name));
   await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.

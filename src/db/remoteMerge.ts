@@ -31,6 +31,7 @@ interface MergedTable {
   merge(change: SyncChange, local: LocalRow, own: RowChanges): Columns;
   read: string;
   write: string;
+  hear: string;
   remove: string;
 }
 
@@ -66,6 +67,11 @@ function mergedTable(
            ) AS isUnsent FROM ${name} WHERE id = ?1`,
     write: `INSERT INTO ${name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})
             ON CONFLICT (id) DO UPDATE SET ${assignments.join(', ')}`,
+    // An undo needs to know of it, and the files of a task of who has deleted that.
+    hear: `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
+           SELECT '${entityType}', id, IIF((
+             SELECT operation FROM change_log WHERE entityType = '${entityType}' AND entityId = ?2 ORDER BY id DESC LIMIT 1
+           ) = 'delete', 'delete', 'heard'), ?1, 1 FROM ${name} WHERE id = ?2 AND deletedAt IS NOT ?1`,
     remove: `UPDATE ${name} SET deletedAt = ?1, ${forgotten.join(', ')} WHERE id = ?2`,
   };
 }
@@ -172,9 +178,8 @@ async function forgetUnsent({ entityType, entityId }: SyncChange): Promise<void>
 }
 
 /** Takes the edits with it that the service has not heard of. */
-async function deleteRow(change: SyncChange, deletedAt: SqlValue): Promise<void> {
-  const table = TABLES.get(change.entityType);
-  if (table) await getDb().run(table.remove, [deletedAt, change.entityId]);
+async function deleteRow(table: MergedTable, change: SyncChange, deletedAt: SqlValue): Promise<void> {
+  await getDb().run(table.remove, [deletedAt, change.entityId]);
   await forgetUnsent(change);
 }
 
@@ -187,15 +192,11 @@ async function mergeDelete(change: SyncChange): Promise<void> {
   // This device's own delete has arrived, whatever became of the answer. An undo needs to know.
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
+  const table = TABLES.get(change.entityType);
+  if (!table) return forgetUnsent(change);
   const deletedAt = change.clientTimestamp || getCurrentDateTimeString();
-  // An undo needs to know of it, and the files of a task of who has deleted that.
-  await getDb().run(
-    `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
-     SELECT entityType, entityId, IIF(operation = 'delete', operation, 'heard'), ?, 1 FROM change_log
-     WHERE entityType = ? AND entityId = ? ORDER BY id DESC LIMIT 1`,
-    [toIsoUtc(deletedAt), change.entityType, change.entityId],
-  );
-  await deleteRow(change, deletedAt);
+  await getDb().run(table.hear, [toIsoUtc(deletedAt), change.entityId]);
+  await deleteRow(table, change, deletedAt);
 }
 
 /**
@@ -304,7 +305,7 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
       // What the user wrote right before the delete comes back with the record: an undo may be on its way. Edits that are in
       // the log no more were never sent, and their stamps must not stand against the version that all others have.
       const isKept = hasClock && changesToKeep(await readUnsentChanges(entityType, entityId, { sentIds }));
-      if (!isKept) await deleteRow(change, local.deletedAt);
+      if (!isKept) await deleteRow(table, change, local.deletedAt);
       const back = await readLocal(table, entityId);
       merged = await mergeInto({ ...back, local: { ...back.local, deletedAt: null } }, received);
     }
