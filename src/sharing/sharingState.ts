@@ -25,10 +25,13 @@ async function mergePrefs(
   }
 }
 
-/** Brings the rows of shares that the user has joined, and takes those of shares that have ended. */
-async function pullSharedRows(): Promise<void> {
+/**
+ * Brings the rows of shares that the user has joined, and takes those of shares that have ended. The first shares that a
+ * phone hears of can be newer than its first pull, which else brought everything.
+ */
+async function pullSharedRows(areFirst: boolean): Promise<void> {
   await syncNow('pull');
-  if (!pullsFollowShares()) await forceFullRepull();
+  if (!areFirst && !pullsFollowShares()) await forceFullRepull();
 }
 
 const joinedIds = ({ roleByResourceId }: SharingState) => Object.keys(roleByResourceId).sort().join();
@@ -51,8 +54,10 @@ async function fetchAndStore(store: TolvoStore, isCurrent: () => boolean): Promi
   const before = store.getState().sharing;
   store.dispatch(setSharingState(fetched));
   // Invitations, answers of others and changed rights bring and take no rows.
-  if (before.lastFetchedAt && joinedIds(before) !== joinedIds(store.getState().sharing))
-    pullSharedRows().catch((error) => console.warn('[sharingState] pulling shared rows failed', error));
+  if (joinedIds(before) !== joinedIds(store.getState().sharing))
+    pullSharedRows(!before.lastFetchedAt).catch((error) =>
+      console.warn('[sharingState] pulling shared rows failed', error),
+    );
   try {
     await saveSharingSnapshot(fetched);
   } catch (error) {

@@ -18,6 +18,7 @@ import { selectViewableUnseenRows } from '../notifications/newRows';
 import { refetchNotifications } from '../notifications/notificationFeed';
 import { markSeen } from '../notifications/unseenItems';
 import { pushDirtyListPrefs } from '../sharing/listPrefsSync';
+import { clearSharingState } from '../sharing/sharingSlice';
 import { refetchSharingState } from '../sharing/sharingState';
 import { setListUserPrefs } from '../store/listsSlice';
 import { beginEdit, endSession } from '../store/sessionSlice';
@@ -248,6 +249,20 @@ test('a photo for a task goes with its words when the member had to leave the li
   const { id } = await commitCapture({ taskId, capturedPath: '/files/late' });
   await vi.waitFor(() => expect(photosShown()[ownId]).toMatchObject([{ id: early.id }, { id }]));
   expect(ownTasks()).toHaveLength(1);
+});
+
+test('a share that the user joins between the first pull and the first look at shares brings its rows', async () => {
+  phone.stop();
+  phone.dispatch(clearSharingState());
+  const secondId = newId();
+  const task = taskPayload({ text: 'Also theirs', dateString: TODAY, listId: secondId });
+  await owner.push(
+    changeOf('list', secondId, 'insert', { list: 'Garden', sortKey: 'a6' }),
+    changeOf('task', newId(), 'insert', task),
+  );
+  await owner.share(secondId, await TestDevice.signIn(service.port, `member${people}`), 'editor');
+  await refetchSharingState();
+  await vi.waitFor(() => expect(phone.getState().tasks.tasks[TODAY].map(({ text }) => text)).toContain('Also theirs'));
 });
 
 test('a share that begins, changes or ends lets nobody pull everything again', async () => {
