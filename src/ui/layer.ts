@@ -1,4 +1,5 @@
-import { useEffect, useRef } from 'react';
+import { NavigationContext } from '@react-navigation/native';
+import { useContext, useEffect, useRef } from 'react';
 import { device } from '../platform/device';
 
 /**
@@ -7,6 +8,7 @@ import { device } from '../platform/device';
  * meanwhile, the drawing says: in `role="dialog" aria-modal` it stays inside, and it passes over what is `COVERED`.
  */
 export function useLayer(isOpen: boolean, close: () => void): void {
+  const screen = useContext(NavigationContext);
   const latestClose = useRef(close);
   useEffect(() => {
     latestClose.current = close;
@@ -16,6 +18,8 @@ export function useLayer(isOpen: boolean, close: () => void): void {
     const { back } = device();
     back.overlayChanged(true);
     const press = back.onPress(() => {
+      // Another screen has opened above.
+      if (screen && !screen.isFocused()) return false;
       latestClose.current();
       return true;
     });
@@ -23,7 +27,7 @@ export function useLayer(isOpen: boolean, close: () => void): void {
       press.remove();
       back.overlayChanged(false);
     };
-  }, [isOpen]);
+  }, [isOpen, screen]);
 }
 
 /** Properties for a view that lies under an open layer which is no dialog: the tab key passes over it. */

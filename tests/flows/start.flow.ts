@@ -104,10 +104,10 @@ test('a note whose code a newer build has replaced opens after a new start, and 
   await composer(page).fill('Half a thought');
   await dispatch(page, 'notes/addNote', { id: 'plans', dateString: TODAY, title: 'Plans' });
   const address = '**/assets/NoteEditorScreen-*.js';
+  // The page that is fetched anew names files that are there.
+  page.on('request', (request) => request.isNavigationRequest() && page.unroute(address));
   await page.route(address, (route) => route.fulfill({ status: 404 }));
   await showScreen(page, 'NoteEditor', { noteId: 'plans', dateString: TODAY });
-  // The page that is fetched now names files that are there.
-  page.once('framenavigated', () => page.unroute(address));
   await page.getByRole('button', { name: 'Try again' }).click();
   await page.getByRole('textbox', { name: 'Note' }).waitFor();
   await page.goBack();
