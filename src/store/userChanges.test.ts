@@ -311,9 +311,10 @@ test.each(EDITS)(
         });
     const rows = async () => (await Promise.all(tables.map((table) => app.rows(`SELECT * FROM ${table}`)))).flat();
     const before = await rows();
+    const { length: heard } = await app.changes();
     app.dispatch({ type, payload });
 
-    const entries = await app.changes();
+    const entries = (await app.changes()).slice(heard);
     for (const [index, row] of (await rows()).entries()) {
       const told = entries.filter(({ entityId }) => entityId === row.id);
       if (row.deletedAt) expect([row, told]).toEqual([before[index], []]);
