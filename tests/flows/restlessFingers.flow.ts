@@ -118,6 +118,8 @@ async function setOut(page: Page, play: string): Promise<void> {
     [TASKS, play, DAYS, DAY_MS] as const,
   );
   await atRest(page, 500);
+  // On a busy machine what was open before takes longer to leave.
+  await expect.poll(() => taskAt(page, TICKED)).toBeTruthy();
 }
 
 interface Things {
