@@ -277,14 +277,14 @@ test.each(speeds)(
       await finger.rest(0);
       const played = await play(finger, seed);
       await finger.rest();
-      if (await comeHome(page)) {
-        const faults = await faultsAfter(page, finger);
-        if (faults.length) misses.push(`SEED=${seed}: ${faults.join(', ')} after ${played}`);
-        await slow(1);
-      } else {
-        console.log(`SEED=${seed} led too far away, say to another month: ${played}`);
-        phone = await openPlay();
-      }
+      const isHome = await comeHome(page);
+      const faults = isHome ? await faultsAfter(page, finger) : [];
+      if (faults.length) misses.push(`SEED=${seed}: ${faults.join(', ')} after ${played}`);
+      // A page that is left slowed takes the time of all others.
+      await slow(1);
+      if (isHome) continue;
+      console.log(`SEED=${seed} led too far away, say to another month: ${played}`);
+      phone = await openPlay();
     }
     expect(misses).toEqual([]);
   },
