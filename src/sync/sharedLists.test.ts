@@ -251,9 +251,7 @@ test('a photo for a task goes with its words when the member had to leave the li
   expect(ownTasks()).toHaveLength(1);
 });
 
-test('a share that the user joins between the first pull and the first look at shares brings its rows', async () => {
-  phone.stop();
-  phone.dispatch(clearSharingState());
+async function shareSecondList(): Promise<string> {
   const secondId = newId();
   const task = taskPayload({ text: 'Also theirs', dateString: TODAY, listId: secondId });
   await owner.push(
@@ -261,6 +259,13 @@ test('a share that the user joins between the first pull and the first look at s
     changeOf('task', newId(), 'insert', task),
   );
   await owner.share(secondId, await TestDevice.signIn(service.port, `member${people}`), 'editor');
+  return secondId;
+}
+
+test('a share that the user joins between the first pull and the first look at shares brings its rows', async () => {
+  phone.stop();
+  phone.dispatch(clearSharingState());
+  await shareSecondList();
   await refetchSharingState();
   await vi.waitFor(() => expect(phone.getState().tasks.tasks[TODAY].map(({ text }) => text)).toContain('Also theirs'));
 });
@@ -268,13 +273,7 @@ test('a share that the user joins between the first pull and the first look at s
 test('a share that begins, changes or ends lets nobody pull everything again', async () => {
   await request(service.port, 'DELETE', '/__test/requests');
   const listIds = () => phone.getState().lists.lists.map(({ id }) => id);
-  const secondId = newId();
-  const task = taskPayload({ text: 'Also theirs', dateString: TODAY, listId: secondId });
-  await owner.push(
-    changeOf('list', secondId, 'insert', { list: 'Garden', sortKey: 'a6' }),
-    changeOf('task', newId(), 'insert', task),
-  );
-  await owner.share(secondId, await TestDevice.signIn(service.port, `member${people}`), 'editor');
+  const secondId = await shareSecondList();
   const texts = () => (phone.getState().tasks.tasks[TODAY] ?? []).map(({ text }) => text);
   await vi.waitFor(() => expect(texts()).toContain('Also theirs'));
   await owner.call('PATCH', member(), { role: 'viewer' });
