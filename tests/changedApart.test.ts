@@ -372,6 +372,13 @@ describe('two phones change one row apart', () => {
       expected: { dateString: NEXT, scheduleOptionId: PRESET },
     },
     {
+      story: 'presets for the same time, the later one',
+      start: ['tasks/addTask', { text: 'Call', time: `${DAY}T12:00:00.000Z` }],
+      a: [['tasks/updateTask', { text: 'Call', time: `${DAY}T12:00:00.000Z`, scheduleOptionId: ref.id }]],
+      b: [['tasks/updateTask', { text: 'Call', time: `${DAY}T12:00:00.000Z`, scheduleOptionId: PRESET }]],
+      expected: { scheduleOptionId: PRESET },
+    },
+    {
       story: 'a text, and a delete that is undone',
       a: [first],
       b: [

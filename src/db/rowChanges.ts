@@ -48,15 +48,20 @@ export interface RowChanges {
   fields: FieldChanges;
 }
 
-/** A note's text can be long, and its document has a stamp that tells as much. */
-const versionOf = (field: string, record: ChangePayload) =>
-  (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) || record[field] || null;
+/** A note's text can be long, and its document has a stamp that tells as much. A time is told apart by its preset, too. */
+function versionOf(field: string, record: ChangePayload): unknown {
+  if (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) return record.bodyCrdtUpdatedAt;
+  if (field === 'time' && record.time && record.scheduleOptionId) return `${record.time} ${record.scheduleOptionId}`;
+  return record[field] || null;
+}
+
+const STORED_VERSIONS: Record<string, string> = {
+  body: "COALESCE(CASE WHEN bodyCrdt <> '' THEN NULLIF(bodyCrdtUpdatedAt, '') END, NULLIF(body, ''))",
+  time: "NULLIF(time, '') || COALESCE(' ' || NULLIF(scheduleOptionId, ''), '')",
+};
 
 /** The same of a stored row. */
-const storedVersion = (field: string) =>
-  field === 'body'
-    ? "COALESCE(CASE WHEN bodyCrdt <> '' THEN NULLIF(bodyCrdtUpdatedAt, '') END, NULLIF(body, ''))"
-    : `NULLIF(${field}, '')`;
+const storedVersion = (field: string) => STORED_VERSIONS[field] ?? `NULLIF(${field}, '')`;
 
 /**
  * For a change of these columns on a screen that is behind the stored row: what the change does to that row, as JSON, and
