@@ -8,6 +8,13 @@ import { openPlan, soon } from './planPage';
 
 const server = flowServer();
 
+async function chooseLithuanian(page: Page): Promise<void> {
+  await button(page, /^Language/).tap();
+  // Right after it, a second tap at its place would be meant for the button.
+  await atRest(page);
+  await page.getByRole('radio', { name: 'Lietuvių' }).tap();
+}
+
 test('every switch of the settings changes what it names, and a reload keeps it', async () => {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
@@ -36,8 +43,7 @@ test('every switch of the settings changes what it names, and a reload keeps it'
   const changed = await settings();
   for (const field of Object.values(switches)) expect(!!changed[field], field).toBe(!before[field]);
 
-  await page.getByRole('button', { name: /^Language/ }).tap();
-  await page.getByRole('radio', { name: 'Lietuvių' }).tap();
+  await chooseLithuanian(page);
   await page.getByRole('heading', { name: 'Kalba' }).first().waitFor();
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
   await page.reload();
@@ -67,8 +73,7 @@ test('the home screen speaks another language at once, in every word', async () 
   await atRest(page);
   const english = await wordsShown(page);
   await showScreen(page, 'Settings');
-  await button(page, /^Language/).tap();
-  await page.getByRole('radio', { name: 'Lietuvių' }).tap();
+  await chooseLithuanian(page);
   for (const name of ['Kalba', 'Nustatymai']) {
     await atRest(page);
     await page.goBack({ waitUntil: 'commit' });
@@ -258,8 +263,7 @@ test('an export holds all rows in one file, which the next export and the sign-o
   expect(records.filter(({ type }: any) => type === 'list')).toHaveLength(3);
   expect(await exports()).toEqual([expect.stringMatching(/^tolvo-files\/tolvo-export-\d{4}-\d\d-\d\d\.json$/)]);
 
-  await page.getByRole('button', { name: /^Language/ }).tap();
-  await page.getByRole('radio', { name: 'Lietuvių' }).tap();
+  await chooseLithuanian(page);
   await page.goBack();
   await exportAll('Eksportuoti mano duomenis');
   expect(await exports()).toEqual([expect.stringMatching(/^tolvo-files\/tolvo-eksportas-/)]);
