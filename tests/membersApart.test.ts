@@ -653,6 +653,36 @@ describe('what a member writes stays', () => {
     expect(own).toEqual([{ title: 'Paint', body: expect.stringContaining('red ') }]);
   });
 
+  test('in his copy of a note whose delete he has undone without knowing that his right had ended', async () => {
+    const [anna, bruno] = await meet();
+    const note = { id: nextId(), dateString: DAY };
+    await anna.dispatch('notes/addNote', { ...note, title: 'Colours', listId, ...twoLines() });
+    await anna.sync('push');
+    const shown = () => rowsOf(bruno, 'notes').find(({ id }) => id === note.id)!;
+    const write = (text: string) =>
+      bruno.dispatch('notes/updateNoteBody', { ...note, ...writtenIn(shown(), text, ([first]) => first) });
+    const follow = async (...steps: Array<'push' | 'pull'>) => {
+      await bruno.sync(...steps);
+      await bruno.show();
+    };
+    await follow('pull');
+    await write('red ');
+    net.setRole(listId, null);
+    await follow('push', 'pull');
+    net.setRole(listId, 'editor');
+    await follow('push', 'pull');
+    await write('blue ');
+    await follow('push', 'pull');
+    const deleted = shown();
+    await bruno.dispatch('notes/removeNote', note);
+    await bruno.sync('push');
+    await bruno.dispatch('notes/restoreNote', deleted);
+    net.setRole(listId, null);
+    await bruno.sync('pull', 'push');
+    const own = await bruno.db.rows('SELECT body FROM notes WHERE deletedAt IS NULL AND ownerId IS NULL');
+    expect(own.map(({ body }) => body).join()).toContain('blue ');
+  });
+
   test.each(['before', 'after'])(
     'in a task that he has brought back, when all is pulled anew before that is sent (typed %s the delete)',
     async (typed) => {

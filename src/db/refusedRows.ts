@@ -115,8 +115,11 @@ async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: reado
 async function unsentWords(kind: DayEntity, id: string, sentIds?: readonly number[]): Promise<string[] | null> {
   const logged = await readUnsentChanges(kind, id, { sentIds });
   const changes = logged.flatMap(({ operation, changed }) => (operation === 'delete' ? [] : [changed]));
-  const words = WORDS[kind].filter((field) => changes.some((changed) => changed && field in changed.fields));
-  return words.length || changes.includes(null) ? words : null;
+  const isWhole = changes.includes(null);
+  // A text takes in what another has, where a name would replace it.
+  const isChanged = (field: string) => changes.some((changed) => changed && field in changed.fields);
+  const words = WORDS[kind].filter((field) => isChanged(field) || (isWhole && field === 'body'));
+  return words.length || isWhole ? words : null;
 }
 
 /** Keeps what is written in an open edit after the right to do so has ended. Part of a transaction; true for a new copy. */
