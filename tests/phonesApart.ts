@@ -213,8 +213,11 @@ export class Phone implements FileUser {
         if (run.needsFullRepull) await pullRemoteChanges(run);
         await settleAfterPull(run);
         followSync();
-        void retryOfflineNoteUploads();
-        await this.net.whenIdle();
+        let areUploadsDone = false;
+        void retryOfflineNoteUploads().then(() => (areUploadsDone = true));
+        // A file can take a while to be copied, and nobody else may have a turn meanwhile.
+        do await this.net.whenIdle();
+        while (!areUploadsDone);
       } catch (error) {
         if (error !== BROKEN) throw error;
       }
