@@ -159,7 +159,10 @@ class Play {
     const isKnown = !find(phone, kind, id) && this.knowsDeletes(phone, kind, id);
     await act();
     const row = find(phone, kind, id);
-    if (isKnown && row) this.words.bringBack(phone, id, `${row[TEXT[kind]]} ${row.body}`);
+    if (!isKnown || !row) return;
+    // The screen can be behind what comes back.
+    const [stored] = phone.db.runSync(`SELECT ${TEXT[kind]} AS text FROM ${kind} WHERE id = ?`, [id]).rows;
+    this.words.bringBack(phone, id, `${row[TEXT[kind]]} ${row.body} ${stored.text}`);
   }
 
   /** The user opens a text, types there, or closes it. Meanwhile others change the row, or the right to it. */
@@ -570,9 +573,10 @@ describe('what a member writes stays', () => {
     { line: 'open', shows: true },
     { line: 'answer lost', shows: false },
     { line: 'answer lost', shows: true },
+    { line: 'answer lost', shows: false, typed: 'nothing' },
   ] as const)(
-    'in one copy when a task that he has just added is taken away while he writes there (line: $line, the screen follows: $shows)',
-    async ({ line, shows }) => {
+    'in one copy when a task that he has just added is taken away while he writes there (line: $line, the screen follows: $shows, typed before: $typed)',
+    async ({ line, shows, ...given }) => {
       const [, bruno] = await meet();
       const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };
       await bruno.dispatch('tasks/addTask', added);
@@ -581,7 +585,7 @@ describe('what a member writes stays', () => {
       bruno.line = () => 'open';
       if (shows) await bruno.show();
       await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === added.id)!, _kind: 'task' });
-      await bruno.type('Varnish it');
+      if (!('typed' in given)) await bruno.type('Varnish it');
       net.setRole(listId, null);
       for (const text of ['Varnish it twice', 'Varnish it three times']) {
         await bruno.sync('push', 'pull');
@@ -590,7 +594,9 @@ describe('what a member writes stays', () => {
       }
       await bruno.closeText();
       await bruno.sync('push', 'pull');
-      expect(await textsOf(bruno)).toEqual(['Varnish it three times']);
+      // What was refused before he typed anything is not of this edit.
+      const before = 'typed' in given ? [added.text] : [];
+      expect((await textsOf(bruno)).sort()).toEqual([...before, 'Varnish it three times']);
     },
   );
 

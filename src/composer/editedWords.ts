@@ -30,5 +30,6 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   if (kind === 'note') dispatch(updateNote({ id, dateString, title: text }));
   else if (kind === 'bookmark') dispatch(updateBookmark({ id, dateString, label: text }));
   else changeTask(store, id, { text });
-  if (selectOwnerOfItem(getState(), row)) void noteEditOf(id, ownId, storedEditTextOf(getState(), copy));
+  // Whose a row was that others have taken away, may not be known any more.
+  if (gone || selectOwnerOfItem(getState(), row)) void noteEditOf(id, ownId, storedEditTextOf(getState(), copy));
 }
