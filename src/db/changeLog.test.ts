@@ -83,14 +83,15 @@ describe('the changes of one record become one', () => {
     expect((await pending()).find(({ entityId }) => entityId === 'n')?.payload).not.toHaveProperty('bodyCrdt');
   });
 
+  const row = {
+    id: 't',
+    text: 'Call',
+    dateString: '2026-12-22',
+    createdDate: '2026-12-22',
+    updatedDate: '2026-12-22',
+  };
+
   test('an edited task whose delete is only just being written is not sent as deleted', async () => {
-    const row = {
-      id: 't',
-      text: 'Call',
-      dateString: '2026-12-22',
-      createdDate: '2026-12-22',
-      updatedDate: '2026-12-22',
-    };
     await db.insert('tasks', row);
     logTaskChange('update', 't', row);
     await whenWritesSettled();
@@ -100,13 +101,6 @@ describe('the changes of one record become one', () => {
   });
 
   test('a task whose last edit is logged after its delete is sent as deleted', async () => {
-    const row = {
-      id: 't',
-      text: 'Call',
-      dateString: '2026-12-22',
-      createdDate: '2026-12-22',
-      updatedDate: '2026-12-22',
-    };
     await db.insert('tasks', { ...row, deletedAt: '2026-12-23' });
     for (const operation of ['delete', 'update'])
       await db.run(
