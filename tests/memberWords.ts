@@ -31,11 +31,8 @@ export class Words {
   private readonly typedOver = new Set<string>();
   isListGone = false;
 
-  /** Begins with what the phones show. `noteId` is shared by itself, whatever becomes of the list. */
-  constructor(
-    phones: readonly Phone[],
-    private readonly noteId: string,
-  ) {
+  /** Begins with what the phones show. */
+  constructor(phones: readonly Phone[]) {
     const known = new Set<string>();
     for (const phone of phones)
       for (const kind of KINDS)
@@ -56,7 +53,7 @@ export class Words {
     if (shown) entry.texts.set(shown, { ...replaced, isReplaced: !isApart || replaced?.writer === writer });
     entry.texts.set(text, { isReplaced: false, writer });
     entry.isBack ||= this.back.get(id)?.has(writer);
-    if (this.isListGone && isGuest(writer) && id !== this.noteId) this.unsent.add(text);
+    if (this.isListGone && isGuest(writer) && !isSharedAlone(writer, id)) this.unsent.add(text);
   }
   typeOver(texts: readonly string[]): void {
     for (const text of texts) this.typedOver.add(text);
@@ -76,6 +73,13 @@ export class Words {
           entry.texts.set(text, { isReplaced: false, writer });
         }
   }
+  /** What `guest` has brought back and not sent yet stays deleted for the others. */
+  endRight(guest: Phone): void {
+    const { rows } = guest.db.runSync('SELECT entityId FROM change_log WHERE synced = 0');
+    for (const { entityId } of rows)
+      if (this.back.get(entityId)?.delete(guest))
+        for (const entry of this.written) if (entry.id === entityId) entry.isBack = false;
+  }
   /** What was written there goes on in a row of the writer's own: any version may be the one that is left, or none. */
   leave(id: string): void {
     for (const entry of this.written.filter((one) => one.id === id)) {
@@ -94,7 +98,7 @@ export class Words {
     const changes = await guest.db.rows('SELECT entityId, payload FROM change_log WHERE synced = 0');
     const isText = (payload: string) =>
       /"(text|title|body|label)"/.test(JSON.stringify(JSON.parse(payload).changed ?? JSON.parse(payload)));
-    const inList = new Set((await idsIn(guest, listId)).filter((id) => id !== this.noteId));
+    const inList = new Set((await idsIn(guest, listId)).filter((id) => !isSharedAlone(guest, id)));
     const waiting = changes.filter(({ payload }) => payload && isText(payload)).map(({ entityId }) => entityId);
     for (const { id, texts } of this.written)
       for (const [text, { writer }] of waiting.includes(id) && inList.has(id) ? texts : [])
@@ -128,6 +132,10 @@ export class Words {
     }
   }
 }
+
+/** A note can be shared by itself, whatever becomes of its list. */
+const isSharedAlone = ({ net }: Phone, id: string) =>
+  net.sharesOf(PEOPLE.anna).ownedShares.some(({ resourceId }) => resourceId === id);
 
 const LIVE = 'WHERE deletedAt IS NULL';
 

@@ -60,7 +60,7 @@ class Play {
     private readonly noteId: string,
     private readonly ownListId: string,
   ) {
-    this.words = new Words(phones, noteId);
+    this.words = new Words(phones);
   }
 
   private rowsOn = (phone: Phone, kind: SharedKind) =>
@@ -258,6 +258,7 @@ class Play {
 
   private setRole(type: ResourceType, role: Role | null): void {
     const id = type === 'list' ? this.listId : this.noteId;
+    if (role !== 'editor') this.words.endRight(this.phones.find(isGuest)!);
     if (net.recordOf(type, id)?.deletedAt === null) net.setRole(id, role, type);
   }
   changeRole = () => this.setRole(pick(['list', 'list', 'note']), pick(['editor', 'viewer', null]));
@@ -329,6 +330,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
         anna.line = () => 'open';
         await anna.sync('push');
         anna.line = line;
+        words.endRight(bruno);
         if (undo) await words.loseList(bruno, listId);
       } else if (step === restoredAt && undo) {
         await undo();
