@@ -31,8 +31,11 @@ export class Words {
   private readonly typedOver = new Set<string>();
   isListGone = false;
 
-  /** Begins with what the phones show. */
-  constructor(phones: readonly Phone[]) {
+  /** Begins with what the phones show. The notes `alone` are shared by themselves, whatever becomes of the list. */
+  constructor(
+    phones: readonly Phone[],
+    private readonly alone: readonly string[],
+  ) {
     const known = new Set<string>();
     for (const phone of phones)
       for (const kind of KINDS)
@@ -53,7 +56,7 @@ export class Words {
     if (shown) entry.texts.set(shown, { ...replaced, isReplaced: !isApart || replaced?.writer === writer });
     entry.texts.set(text, { isReplaced: false, writer });
     entry.isBack ||= this.back.get(id)?.has(writer);
-    if (this.isListGone && isGuest(writer) && !isSharedAlone(writer, id)) this.unsent.add(text);
+    if (this.isListGone && isGuest(writer) && !this.alone.includes(id)) this.unsent.add(text);
   }
   typeOver(texts: readonly string[]): void {
     for (const text of texts) this.typedOver.add(text);
@@ -98,7 +101,7 @@ export class Words {
     const changes = await guest.db.rows('SELECT entityId, payload FROM change_log WHERE synced = 0');
     const isText = (payload: string) =>
       /"(text|title|body|label)"/.test(JSON.stringify(JSON.parse(payload).changed ?? JSON.parse(payload)));
-    const inList = new Set((await idsIn(guest, listId)).filter((id) => !isSharedAlone(guest, id)));
+    const inList = new Set((await idsIn(guest, listId)).filter((id) => !this.alone.includes(id)));
     const waiting = changes.filter(({ payload }) => payload && isText(payload)).map(({ entityId }) => entityId);
     for (const { id, texts } of this.written)
       for (const [text, { writer }] of waiting.includes(id) && inList.has(id) ? texts : [])
@@ -132,10 +135,6 @@ export class Words {
     }
   }
 }
-
-/** A note can be shared by itself, whatever becomes of its list. */
-const isSharedAlone = ({ net }: Phone, id: string) =>
-  net.sharesOf(PEOPLE.anna).ownedShares.some(({ resourceId }) => resourceId === id);
 
 const LIVE = 'WHERE deletedAt IS NULL';
 

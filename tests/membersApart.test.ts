@@ -47,7 +47,6 @@ interface Edit {
 
 /** What Anna and Bruno do to the rows that both may see, and to Bruno's own. */
 class Play {
-  readonly words: Words;
   private readonly edits = new Map<Phone, Edit>();
   private readonly closed: Edit[] = [];
   private readonly undos = new Map<Phone, Array<() => Promise<void>>>();
@@ -59,9 +58,8 @@ class Play {
     /** Shared by itself, and perhaps in a list that Bruno does not see. */
     private readonly noteId: string,
     private readonly ownListId: string,
-  ) {
-    this.words = new Words(phones);
-  }
+    readonly words: Words,
+  ) {}
 
   private rowsOn = (phone: Phone, kind: SharedKind) =>
     rowsOf(phone, kind).filter(
@@ -300,6 +298,7 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
 
   const [privateId, ownListId] = [await addList(anna), await addList(bruno)];
   let listId = await addList(anna);
+  const notesShared: string[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     const noteId = nextId();
     await anna.dispatch('notes/addNote', {
@@ -313,8 +312,9 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
     net.setRole(listId, 'editor');
     net.setRole(noteId, 'editor', 'note');
     await settle();
-    const play = new Play(phones, files, listId, noteId, ownListId);
-    const { words } = play;
+    notesShared.push(noteId);
+    const words = new Words(phones, notesShared);
+    const play = new Play(phones, files, listId, noteId, ownListId, words);
 
     const deletedAt = below(2) ? below(2 * STEPS) : STEPS;
     const restoredAt = deletedAt + 1 + below(4 * STEPS);
@@ -721,6 +721,22 @@ describe('what a member writes stays', () => {
     await bruno.closeText();
     await bruno.sync('push', 'pull');
     expect(await textsOf(bruno)).toContain('Elsewhere');
+  });
+
+  test('in his copy alone when the list is given back without the task that he had brought back', async () => {
+    const [anna, bruno] = await meet();
+    await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === task.id)!, _kind: 'task' });
+    net.setRole(listId, null);
+    await bruno.sync('pull');
+    await bruno.show();
+    await bruno.type('Red');
+    await bruno.closeText();
+    await anna.dispatch('tasks/setTaskList', { ...task, listId: null });
+    await anna.dispatch('tasks/removeTask', tasks[1]);
+    await anna.sync('push');
+    net.setRole(listId, 'editor');
+    await bruno.sync('pull', 'push', 'pull');
+    expect((await textsOf(bruno)).sort()).toEqual(['Red', ...tasks.slice(2).map(({ text }) => text)].sort());
   });
 
   test.each([

@@ -14,6 +14,7 @@ import { submitWrite } from './queue';
 import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
 import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
+import { setFullPullDue } from './syncMeta';
 import { readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
@@ -206,6 +207,8 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
     for (const { id, isUnshared, isEnded } of rows) {
       const kept = await keepWithAuthor(kind, id, isUnshared ? 'update' : 'insert', []);
       if (kept?.list && isEnded) names.push(kept.list);
+      // One that had gone before, and was brought back here, may be told of no more.
+      if (kept?.isCopy && !isUnshared) await setFullPullDue(true);
     }
   }
   return names;

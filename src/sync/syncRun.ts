@@ -28,7 +28,7 @@ export interface SyncRun {
   pulled: number;
   healsRan: boolean;
   externalCursorAdvance: boolean;
-  /** The service refused rows, so everything is pulled again after the run. */
+  /** Rows may differ from the service's, so everything is pulled again after the run. */
   needsFullRepull: boolean;
 }
 
