@@ -623,6 +623,27 @@ describe('what a member writes stays', () => {
     },
   );
 
+  test('in one task when he goes on in one whose list the screen does not know to be back', async () => {
+    const [, bruno] = await meet();
+    const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };
+    net.setRole(listId, null);
+    await bruno.sync('pull');
+    await bruno.show();
+    await bruno.dispatch('tasks/addTask', added);
+    net.setRole(listId, 'editor');
+    await bruno.sync('pull', 'push');
+    await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === added.id)!, _kind: 'task' });
+    net.setRole(listId, 'viewer');
+    for (const text of ['Varnish it', 'Varnish it twice']) {
+      await bruno.type(text);
+      await bruno.sync('push', 'pull');
+      await bruno.show();
+    }
+    await bruno.closeText();
+    const own = await bruno.db.rows('SELECT text FROM tasks WHERE deletedAt IS NULL AND ownerId IS NULL');
+    expect(own).toEqual([{ text: 'Varnish it twice' }]);
+  });
+
   test('in his copy of a task when a file that was added to the task goes there as well', async () => {
     const [, bruno] = await meet();
     const setRole = (role: Role) => {

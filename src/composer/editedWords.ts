@@ -4,7 +4,7 @@ import { bringBackEdited, changeTask, findEditedRow, storedEditTextOf } from '..
 import { updateNote } from '../store/notesSlice';
 import { EDIT_TEXT_FIELD, editKindOf } from '../store/sessionSelectors';
 import type { TempTask } from '../store/sessionSlice';
-import { selectIsViewerForItem, selectOwnerOfItem } from '../store/sharingRights';
+import { selectIsViewerForItem } from '../store/sharingRights';
 import type { TolvoStore } from '../store/state';
 import { keepOwnWords } from '../sync/ownWords';
 
@@ -30,6 +30,5 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   if (kind === 'note') dispatch(updateNote({ id, dateString, title: text }));
   else if (kind === 'bookmark') dispatch(updateBookmark({ id, dateString, label: text }));
   else changeTask(store, id, { text });
-  // Whose a row was that others have taken away, may not be known any more.
-  if (gone || selectOwnerOfItem(getState(), row)) void noteEditOf(id, ownId, storedEditTextOf(getState(), copy));
+  void noteEditOf(kind, id, ownId, !!gone);
 }

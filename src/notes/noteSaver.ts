@@ -2,7 +2,7 @@ import { noteEditOf } from '../db/refusedRows';
 import { getState, getStore } from '../store/access';
 import { removeNote, updateNoteBody, updateNoteTitle } from '../store/notesSlice';
 import { findLiveNote } from '../store/rowReveal';
-import { selectIsViewerForItem, selectOwnerOfItem } from '../store/sharingRights';
+import { selectIsViewerForItem } from '../store/sharingRights';
 import { keepOwnWords } from '../sync/ownWords';
 import type { NoteYDocBinding } from './noteBinding';
 import { isBlankNoteBody, type NoteDoc } from './noteDoc';
@@ -74,7 +74,7 @@ export class NoteSaver {
     const place = { id, dateString: note.dateString };
     if (isRenamed) store.dispatch(updateNoteTitle({ ...place, title }));
     if (body) store.dispatch(updateNoteBody({ ...place, ...body }));
-    if (selectOwnerOfItem(getState(), note)) void noteEditOf(id, copyId, find()!.title);
+    void noteEditOf('note', id, copyId);
   };
 }
 
