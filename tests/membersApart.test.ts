@@ -389,6 +389,22 @@ test('who was put out while an edit waited sees the task again when let in', asy
   expect(await bruno.db.row('tasks', id)).toMatchObject({ text: 'Paint', deletedAt: null });
 });
 
+test('what he deletes while a refusal is on its way is gone everywhere', async () => {
+  const [anna, bruno] = [await net.addPhone(), await net.addPhone(0, PEOPLE.bruno)];
+  const [listId, id] = [nextId(), nextId()];
+  await anna.dispatch('lists/addList', { id: listId, list: 'Home', color: '#7BA5FF', sortKey: 'a9' });
+  await anna.sync('push');
+  net.setRole(listId, 'editor');
+  await bruno.sync('pull');
+  await bruno.show();
+  net.setRole(listId, 'viewer');
+  await bruno.dispatch('tasks/addTask', { id, dateString: DAY, text: 'Paint', listId });
+  bruno.meanwhile = { steps: 0, act: () => bruno.dispatch('tasks/removeTask', { id, dateString: DAY }) };
+  await bruno.sync('push', 'push');
+  expect(net.recordOf('task', id)?.deletedAt).not.toBe(null);
+  expect(await bruno.unsent()).toBe(0);
+});
+
 test.each(KINDS)(
   'what is typed after a push has told of a delete outlasts the pull that tells of it again (%s)',
   async (kind) => {

@@ -158,7 +158,8 @@ export async function keepWithAuthor(
   sentIds: readonly number[],
 ): Promise<Kept | null> {
   const row = operation === 'delete' ? undefined : await readRow(kind, id);
-  if (!row) return null;
+  // The user can have deleted it while the refusal was on its way.
+  if (!row || row.deletedAt) return null;
   const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
   const list: string | null = rows[0]?.list ?? null;
   // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
