@@ -639,6 +639,25 @@ describe('what a member writes stays', () => {
     },
   );
 
+  test('in one copy when he goes on in a task that he has just added, before he gets what the others have', async () => {
+    const [, bruno] = await meet();
+    const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };
+    await bruno.dispatch('tasks/addTask', added);
+    await bruno.openText({ ...rowsOf(bruno, 'tasks').find(({ id }) => id === added.id)!, _kind: 'task' });
+    await bruno.type('Varnish it');
+    bruno.line = () => 'answer lost';
+    await bruno.sync('push');
+    net.setRole(listId, 'viewer');
+    bruno.line = cutAfter(3);
+    await bruno.sync('push');
+    await bruno.show();
+    await bruno.type('Varnish it twice');
+    bruno.line = () => 'open';
+    await bruno.sync('push', 'pull');
+    const own = await bruno.db.rows('SELECT text FROM tasks WHERE deletedAt IS NULL AND ownerId IS NULL');
+    expect(own).toEqual([{ text: 'Varnish it twice' }]);
+  });
+
   test('in one task when he goes on in one whose list the screen does not know to be back', async () => {
     const [, bruno] = await meet();
     const added = { id: nextId(), dateString: DAY, text: 'Varnish', listId };

@@ -30,5 +30,5 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   if (kind === 'note') dispatch(updateNote({ id, dateString, title: text }));
   else if (kind === 'bookmark') dispatch(updateBookmark({ id, dateString, label: text }));
   else changeTask(store, id, { text });
-  void noteEditOf(kind, id, ownId, !!gone);
+  void noteEditOf(kind, id, ownId, storedEditTextOf(getState(), copy), !!gone);
 }

@@ -66,19 +66,19 @@ const OWN_COPY = 'ownCopy:';
 
 /**
  * Where the user's words for a row of others stay once these do not take them: in the row `copyId`, for as long as theirs has
- * the text that it has now. All words of an edit have one such place, however often the right ends meanwhile.
+ * this text. All words of an edit have one such place, however often the right ends meanwhile.
  */
-const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, isTheirs = true): SqlStatement => [
+const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown, isTheirs = true): SqlStatement => [
   `INSERT OR REPLACE INTO feed_meta (key, value)
-   SELECT ?1 || item.id, json_object('copyId', ?2, 'text', ${WORDS[kind][0]})
-   FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = listId
-   WHERE item.id = ?3 AND (?4 OR COALESCE(item.ownerId, lists.ownerId) IS NOT NULL)`,
-  [OWN_COPY, copyId, id, Number(isTheirs)],
+   SELECT ?1 || item.id, ?2
+   FROM ${tableOf(kind)} AS item LEFT JOIN lists ON lists.id = listId LEFT JOIN feed_meta AS known ON known.key = ?1 || item.id
+   WHERE item.id = ?3 AND COALESCE(?4, item.ownerId, lists.ownerId, known.key) IS NOT NULL`,
+  [OWN_COPY, JSON.stringify({ copyId, text }), id, isTheirs ? 1 : null],
 ];
 
 /** To be called right after each change that an edit makes of a row. Whose one `wasTaken` from here may not be known. */
-export const noteEditOf = (kind: DayEntity, id: string, copyId: string, wasTaken = false) =>
-  submitWrite(...ownCopyEntry(kind, id, copyId, wasTaken));
+export const noteEditOf = (kind: DayEntity, id: string, copyId: string, text?: string, wasTaken = false) =>
+  submitWrite(...ownCopyEntry(kind, id, copyId, text, wasTaken));
 
 /**
  * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
@@ -134,9 +134,11 @@ export async function keepInCopy(kind: DayEntity, id: string, copyId: string, wo
   if (!row || (row.deletedAt && !row.ownerId && !(await readRow(kind, copyId)))) return false;
   // What is the user's own, or has yet to be refused, takes along what is written on there.
   const goesOn = !row.deletedAt && (!row.ownerId || !!(await unsentWords(kind, id)));
-  if (goesOn) await updateAndLog(getDb(), kind, id, { columns: words, stamp: stampAfter(row.updatedDate) });
-  await getDb().run(...ownCopyEntry(kind, id, copyId));
-  return !goesOn && keepCopy(kind, { ...row, ...words }, copyId, Object.keys(words));
+  const written = { ...row, ...words };
+  await getDb().run(...ownCopyEntry(kind, id, copyId, (goesOn ? written : row)[WORDS[kind][0]]));
+  if (!goesOn) return keepCopy(kind, written, copyId, Object.keys(words));
+  await updateAndLog(getDb(), kind, id, { columns: words, stamp: stampAfter(row.updatedDate) });
+  return false;
 }
 
 export interface Kept {
@@ -178,7 +180,7 @@ export async function keepWithAuthor(
   const name = row[WORDS[kind][0]];
   const copyId = known?.text === name ? known.copyId : newId();
   const isNew = await keepCopy(kind, row, copyId, written);
-  await getDb().run(...ownCopyEntry(kind, id, copyId));
+  await getDb().run(...ownCopyEntry(kind, id, copyId, name));
   await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
   await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);

@@ -74,7 +74,7 @@ export class NoteSaver {
     const place = { id, dateString: note.dateString };
     if (isRenamed) store.dispatch(updateNoteTitle({ ...place, title }));
     if (body) store.dispatch(updateNoteBody({ ...place, ...body }));
-    void noteEditOf('note', id, copyId);
+    void noteEditOf('note', id, copyId, find()!.title);
   };
 }
 
