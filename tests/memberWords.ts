@@ -70,10 +70,10 @@ export class Words {
   bringBack(phone: Phone, id: string, words: string): void {
     this.back.set(id, (this.back.get(id) ?? new Set()).add(phone));
     for (const entry of this.written)
-      for (const [text, { writer }] of entry.id === id ? entry.texts : [])
+      for (const text of entry.id === id ? entry.texts.keys() : [])
         if (words.includes(text)) {
           entry.isBack = true;
-          entry.texts.set(text, { isReplaced: false, writer });
+          entry.texts.set(text, { isReplaced: false, writer: phone });
         }
   }
   /** What `guest` has brought back and not sent yet stays deleted for the others. */

@@ -121,14 +121,14 @@ class Play {
     if (this.edits.get(phone)?.id === id) return;
     if (!(await phone.dispatch(`${kind}/remove${NAME[kind]}`, { id, dateString }))) return;
     const restore = async () => void (await phone.dispatch(`${kind}/restore${NAME[kind]}`, row));
+    const undo = () => this.bringingBack(phone, kind, id, restore);
     const isUndone = kind !== 'bookmarks' && below(2) === 1;
-    // Nobody hears of it, unless the phone is just syncing.
-    if (isUndone && !phone.isSyncing) return restore();
+    // Nobody hears of it, unless the phone is just syncing. What comes back is as new as what others write meanwhile.
+    if (isUndone && !phone.isSyncing) return undo();
     this.words.remove(phone, id);
     // So goes what others have yet to send: they may be put out before the task comes back.
     for (const other of this.phones)
       if (other === phone || holdsUnsentFile(other, id)) this.files.removeWith(other, id);
-    const undo = () => this.bringingBack(phone, kind, id, restore);
     if (isUndone) await undo();
     else if (kind !== 'bookmarks') this.undosOf(phone).push(undo);
   }
