@@ -165,6 +165,8 @@ async function change(phone: Phone): Promise<void> {
   const undone = undos.get(phone)!;
   if (below(changesPerRemoval) === 0) {
     const undo = await remove(phone, kind, row);
+    // The others can hear of it even so.
+    if (phone.isSyncing) changes.of(row.id).wasAway = true;
     if (undo && below(2)) await undo();
     else if (undo) undone.push(undo);
   } else if (undone.length && below(changesPerRemoval / 2) === 0) await undone.pop()!();

@@ -84,7 +84,7 @@ class RowModel {
   private readonly changedBy = new Set<Phone>();
   private isDeleted = false;
   /** Deleted and brought back later: what others have changed meanwhile went with the delete or came back with the row. */
-  private wasAway = false;
+  wasAway = false;
 
   constructor(
     private readonly kind: Kind,
