@@ -433,6 +433,36 @@ test.each(KINDS)(
   },
 );
 
+test.each(KINDS)(
+  'what is typed after a delete replaces the old text, with which a phone whose clock is ahead has brought the row back (%s)',
+  async (kind) => {
+    const [phone, tablet] = [await net.addPhone(), await net.addPhone(180_000)];
+    const id = nextId();
+    const row = { id, dateString: DAY, [TEXT[kind]]: 'Paint' };
+    await phone.dispatch(`${kind}/add${NAME[kind]}`, row);
+    await phone.sync('push');
+    await tablet.sync('pull');
+    await tablet.show();
+    const shown = find(tablet, kind, id)!;
+    await phone.openText({ ...find(phone, kind, id)!, _kind: NAME[kind].toLowerCase() });
+    await phone.type('Paint it');
+    net.now += 1000;
+    await tablet.dispatch(`${kind}/remove${NAME[kind]}`, row);
+    await tablet.sync('push');
+    await phone.sync('pull');
+    await phone.show();
+    await tablet.dispatch(`${kind}/restore${NAME[kind]}`, shown);
+    await tablet.sync('push');
+    net.now += 1000;
+    await phone.type('Paint it red');
+    await phone.closeText();
+    await phone.sync('pull', 'push');
+    await tablet.sync('pull');
+    for (const each of [phone, tablet])
+      expect(await each.db.row(kind, id)).toMatchObject({ [TEXT[kind]]: 'Paint it red', deletedAt: null });
+  },
+);
+
 describe('what a member writes stays', () => {
   const listId = nextId();
   const tasks = Array.from({ length: 12 }, (_, index) => ({ id: nextId(), dateString: DAY, text: `Paint ${index}` }));

@@ -15,7 +15,7 @@ import type { Operation, SyncChange } from './records';
 import { takeOutOfList } from './referenceRepairs';
 import { DAY_ENTITIES, type DayEntity, withCompanions } from './rowChanges';
 import { setFullPullDue } from './syncMeta';
-import { readUnsentChanges } from './unsentChanges';
+import { forgetUnsent, readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
 
@@ -183,7 +183,7 @@ export async function keepWithAuthor(
   await getDb().run(...ownCopyEntry(kind, id, copyId, name));
   await moveUnsentFiles(kind, id, copyId);
   // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
-  await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [kind, id]);
+  await forgetUnsent(kind, id);
   await demoteRejectedRows([{ entityType: kind, entityId: id }]);
   return { list: isNew ? list : null, isCopy: true };
 }

@@ -21,7 +21,7 @@ import {
   type RowChanges,
 } from './rowChanges';
 import { BOOKMARK_COLUMNS, LIST_COLUMNS, NOTE_COLUMNS, SCHEDULE_OPTION_COLUMNS, TASK_COLUMNS } from './rowConverters';
-import { changesToKeep, readUnsentChanges } from './unsentChanges';
+import { changesToKeep, forgetToldText, forgetUnsent, joinToldText, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, remoteFieldWins, toIsoUtc } from './values';
 
 // Brings the rows in line with the changes that the service sends. The store is reloaded by the caller afterwards.
@@ -170,17 +170,10 @@ async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChang
   return rows.length > 0;
 }
 
-async function forgetUnsent({ entityType, entityId }: SyncChange): Promise<void> {
-  await getDb().run('DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0', [
-    entityType,
-    entityId,
-  ]);
-}
-
 /** Takes the edits with it that the service has not heard of. */
 async function deleteRow(table: MergedTable, change: SyncChange, deletedAt: SqlValue): Promise<void> {
   await getDb().run(table.remove, [deletedAt, change.entityId]);
-  await forgetUnsent(change);
+  await forgetUnsent(change.entityType, change.entityId);
 }
 
 /** A delete always wins. */
@@ -193,7 +186,7 @@ async function mergeDelete(change: SyncChange): Promise<void> {
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
   const table = TABLES.get(change.entityType);
-  if (!table) return forgetUnsent(change);
+  if (!table) return forgetUnsent(change.entityType, change.entityId);
   const deletedAt = change.clientTimestamp || getCurrentDateTimeString();
   await getDb().run(table.hear, [toIsoUtc(deletedAt), change.entityId]);
   await deleteRow(table, change, deletedAt);
@@ -262,8 +255,10 @@ async function mergeRow(
   const clock = rowClockOf(change);
   const isChanged = local && (isUnsent || sentIds.length > 0);
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
+  if (unsent) await joinToldText(kind, change.entityId, unsent);
   // The screen may still show what was refused, with its clock.
-  if (unsent && local?.updatedDate === LONG_AGO) unsent.since = LONG_AGO;
+  const isRefused = local?.updatedDate === LONG_AGO;
+  if (unsent && isRefused) unsent.since = LONG_AGO;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
   const own: RowChanges = isRebased
     ? { since: unsent.since, fields: changesThatStay(unsent, remote, clock) }
@@ -271,7 +266,8 @@ async function mergeRow(
   const merged = merge(change, local, own);
   // What the user has deleted stays as it is in the log, for the service to decide on.
   if (local?.deletedAt) return merged;
-  if (isRebased) await forgetUnsent(change);
+  if (isRebased) await forgetUnsent(kind, change.entityId);
+  if (isRebased || isRefused) await forgetToldText(change.entityId);
   // A row that is the service's has its clock too: with a later one it would stand against what others write next.
   if (!differs(payloadOf(kind, merged), remote)) {
     if (!Number.isNaN(parseUtcMillis(clock))) merged.updatedDate = toIsoUtc(clock);

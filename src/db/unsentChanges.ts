@@ -1,7 +1,9 @@
 import { getTodayString } from '../lib/dates';
 import { getDb } from './connection';
+import { getFeedMeta } from './feedStore';
 import { tableOf } from './loggedUpdate';
-import { type DayEntity, joinChanges, type RowChanges } from './rowChanges';
+import { parsePayload } from './payloads';
+import { type DayEntity, isDayEntity, joinChanges, type RowChanges } from './rowChanges';
 
 interface LoggedChange {
   operation: string;
@@ -74,4 +76,36 @@ export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | nul
     changes = changes && changed ? joinChanges([changes, change]) : change;
   }
   return changes;
+}
+
+const TEXT: Record<DayEntity, string> = { task: 'text', note: 'title', bookmark: 'label' };
+const toldText = (id: string) => `toldText:${id}`;
+
+/**
+ * For a row that others take away, or whose change they do not take. The text that it has for them stays known: what the
+ * user writes there next replaces that one, too.
+ */
+export async function forgetUnsent(entityType: string, id: string): Promise<void> {
+  const { rows } = await getDb().run(
+    'DELETE FROM change_log WHERE entityType = ? AND entityId = ? AND synced = 0 RETURNING payload',
+    [entityType, id],
+  );
+  if (!isDayEntity(entityType)) return;
+  const changes = rows.map(({ payload }) => parsePayload(payload)?.changed as RowChanges | undefined);
+  const [first] = changes.flatMap((changed) => changed?.fields[TEXT[entityType]] ?? []);
+  if (first)
+    await getDb().run('INSERT OR IGNORE INTO feed_meta (key, value) VALUES (?, ?)', [
+      toldText(id),
+      JSON.stringify(first.from[0]),
+    ]);
+}
+
+export async function joinToldText(kind: DayEntity, id: string, { fields }: RowChanges): Promise<void> {
+  const told = await getFeedMeta(toldText(id));
+  if (told) fields[TEXT[kind]]?.from.push(JSON.parse(told));
+}
+
+/** The service has told of the row anew. */
+export async function forgetToldText(id: string): Promise<void> {
+  await getDb().run('DELETE FROM feed_meta WHERE key = ?', [toldText(id)]);
 }
