@@ -32,6 +32,7 @@ export default defineConfig({
   test: {
     include: process.env.BENCH ? ['tests/bench/**/*.page.ts'] : ['tests/flows/**/*.flow.ts'],
     globalSetup: 'tests/flows/buildApp.ts',
+    setupFiles: 'tests/flows/setup.ts',
     testTimeout: 120_000,
     hookTimeout: 120_000,
     // A busy machine now and then loses a step of a finger's movement. What is broken fails twice.

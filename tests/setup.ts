@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import { beginAtAskedDate } from './shownTime';
 
 /** The globals as the thread had them before its first file. */
 const FIRST = Symbol.for('tolvo.firstGlobals');
@@ -17,6 +18,7 @@ for (const [name, first] of Object.entries(thread[FIRST])) {
   const isSame = Object.is(now?.value, first.value) && now?.get === first.get;
   if (!isSame && !name.startsWith('__vitest')) Object.defineProperty(globalThis, name, first);
 }
+beginAtAskedDate();
 
 // The animation runtime asks for frames while it loads; Node has none.
 globalThis.requestAnimationFrame ??= (run: FrameRequestCallback) =>

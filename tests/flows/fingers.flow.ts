@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { realTime } from '../shownTime';
 import { atRest, flowServer, openHome, startPhone } from './browser';
 import { LISTS, turnToRowsOfTheirOwn } from './dayLists';
 import { soon } from './planPage';
@@ -33,7 +34,7 @@ const isFolded = async (page: Page) => (await state(page)).settings.calendarColl
 async function move(finger: CDPSession, [x, y]: Place, { by: [dx, dy], slant, step, rest = 0 }: Way): Promise<void> {
   const aside = Math.tan((slant * Math.PI) / 180);
   const reports = Math.ceil(Math.hypot(dx, dy) / step);
-  const start = Date.now() / 1000;
+  const start = realTime() / 1000;
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', report: number, later = 0) => {
     const part = report / reports;
     const place = { x: x + (dx + Math.abs(dy) * aside) * part, y: y + (dy + Math.abs(dx) * aside) * part };

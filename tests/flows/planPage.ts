@@ -1,5 +1,6 @@
 import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
+import { realTime } from '../shownTime';
 import { atRest, openHome, startPhone } from './browser';
 
 /** A Wednesday. */
@@ -133,7 +134,7 @@ export async function swipe(
 
 /** Leaves the page or wheel gliding. The browser measures a flick by the times that come with its touches. */
 export async function flick(finger: CDPSession, [x, y]: [x: number, y: number], dy: number): Promise<void> {
-  const lifted = Date.now() / 1000;
+  const lifted = realTime() / 1000;
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part: number, ms: number) =>
     finger.send('Input.dispatchTouchEvent', {
       type,

@@ -1,6 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { seededPicks, seedsToPlay } from '../seededPicks';
+import { realTime } from '../shownTime';
 import { showScreen } from './accounts';
 import { atRest, composer, flowServer, startPhone } from './browser';
 
@@ -36,11 +37,11 @@ const UNDO: Place = [341, 35];
 
 /** By the clock, whatever the app is doing, as people move. */
 function byHeart(session: CDPSession) {
-  let at = Date.now();
+  let at = realTime();
   let sent: Promise<unknown>[] = [];
   const wait = async (ms: number) => {
     at += ms;
-    await new Promise((resolve) => setTimeout(resolve, at - Date.now()));
+    await new Promise((resolve) => setTimeout(resolve, at - realTime()));
   };
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Place[]) => {
     const touchPoints = places.map(([x, y]) => ({ x, y }));
@@ -66,7 +67,7 @@ function byHeart(session: CDPSession) {
     async rest(ms = REST_MS) {
       await Promise.all(sent);
       sent = [];
-      at = Date.now();
+      at = realTime();
       await wait(ms);
     },
   };

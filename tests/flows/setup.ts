@@ -1,0 +1,3 @@
+import { beginAtAskedDate } from '../shownTime';
+
+beginAtAskedDate();
