@@ -14,6 +14,21 @@ async function upload(device: TestDevice, taskId: string, mimeType = 'text/plain
   return { attachmentId, ...(await device.call('POST', '/attachments/confirm', { attachmentId })) };
 }
 
+test.each([
+  { announced: 5, arrives: '', status: 400 },
+  { announced: 5, arrives: 'Bre', status: 400 },
+  { announced: 5, arrives: 'Bread', status: 200 },
+  { announced: 0, arrives: '', status: 200 },
+])('of $announced bytes of which "$arrives" arrives the confirmation is $status', async (file) => {
+  const device = await TestDevice.signIn(service.port, 'sender');
+  const task = changeOf('task', randomUUID(), 'insert', taskPayload());
+  await device.push(task);
+  const facts = { taskId: task.entityId, fileName: 'a.txt', mimeType: 'text/plain', sizeBytes: file.announced };
+  const { attachmentId, uploadUrl } = (await device.call('POST', '/attachments/upload-url', facts)).data;
+  await fetch(uploadUrl, { method: 'PUT', body: file.arrives });
+  expect((await device.call('POST', '/attachments/confirm', { attachmentId })).status).toBe(file.status);
+});
+
 describe('a file of a shared task', () => {
   let people = 0;
   const newUser = () => TestDevice.signIn(service.port, `holder${++people}`);

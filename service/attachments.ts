@@ -78,7 +78,8 @@ export class Attachments {
     const attachment = this.#announced(accountId, entityType, attachmentId);
     const item = this.#writable(accountId, entityType, attachment.entityId);
     const sizeBytes = this.files.sizeOf(attachment.id);
-    if (sizeBytes === null) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');
+    // Browsers have sent files without their bytes.
+    if (sizeBytes !== attachment.sizeBytes) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');
     if (attachment.confirmed) return attachment;
     this.#checkCount(item);
     const hasThumbnail = this.files.sizeOf(thumbnailOf(attachment.id)) !== null;

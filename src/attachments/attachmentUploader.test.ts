@@ -7,7 +7,7 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import { getAttachmentById, softDeleteAttachment } from '../db/attachmentRows';
 import { initI18n } from '../i18n/i18n';
 import { newId } from '../lib/ids';
-import { provideDevice } from '../platform/device';
+import { device, provideDevice } from '../platform/device';
 import { addTask, removeTask } from '../store/tasksSlice';
 import { loginUser, registerUser } from '../sync/account';
 import { AuthManager } from '../sync/authManager';
@@ -128,6 +128,19 @@ test.each([
   await recoverPendingUploads();
   await soon(id, { uploadStatus: 'confirmed', uploadError: null });
   expect(shown()).toMatchObject([{ id, uploadStatus: 'confirmed' }]);
+  expect(await stored()).toMatchObject(onePhoto);
+});
+
+test('a photo that arrived without its bytes is sent again', async () => {
+  await signUp();
+  const { putFile, utils } = app.device;
+  await utils.fsWriteFile('/files/empty', '');
+  const put = vi.spyOn(device(), 'putFile').mockImplementation((file) => putFile({ ...file, fileUri: '/files/empty' }));
+  const id = await addPhoto();
+  await soon(id, { uploadStatus: 'pending', uploadAttempts: 1, uploadError: 'File not uploaded' });
+  put.mockRestore();
+  await recoverPendingUploads();
+  await soon(id, { uploadStatus: 'confirmed' });
   expect(await stored()).toMatchObject(onePhoto);
 });
 

@@ -202,7 +202,7 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
   const thumbName = await thumbNameFor(row);
   if (!row.fileName) throw new Error('attachment row missing fileName');
   const path = photoPath(row.fileName);
-  const sizeBytes = row.fileSize || (await fsFileSize(path)) || 0;
+  const sizeBytes = (await fsFileSize(path)) ?? row.fileSize ?? 0;
   const thumbnailSizeBytes = thumbName ? await fsFileSize(originThumbPath(thumbName)) : null;
   if (row.remoteUrl) await dropPresigned(row, row.remoteUrl);
   // They make room for this one.
