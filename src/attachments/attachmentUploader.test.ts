@@ -131,17 +131,42 @@ test.each([
   expect(await stored()).toMatchObject(onePhoto);
 });
 
-test('a photo that arrived without its bytes is sent again', async () => {
-  await signUp();
+/** As browsers have done. */
+async function sendWithoutBytes() {
   const { putFile, utils } = app.device;
   await utils.fsWriteFile('/files/empty', '');
-  const put = vi.spyOn(device(), 'putFile').mockImplementation((file) => putFile({ ...file, fileUri: '/files/empty' }));
+  return vi.spyOn(device(), 'putFile').mockImplementation((file) => putFile({ ...file, fileUri: '/files/empty' }));
+}
+
+test('a photo that arrived without its bytes is sent again', async () => {
+  await signUp();
+  const put = await sendWithoutBytes();
   const id = await addPhoto();
   await soon(id, { uploadStatus: 'pending', uploadAttempts: 1, uploadError: 'File not uploaded' });
   put.mockRestore();
   await recoverPendingUploads();
   await soon(id, { uploadStatus: 'confirmed' });
   expect(await stored()).toMatchObject(onePhoto);
+});
+
+test('a photo that was once confirmed without its bytes is sent anew', async () => {
+  await signUp();
+  const put = await sendWithoutBytes();
+  const { fsFileSize } = app.device.utils;
+  const id = await addPhoto();
+  await soon(id, { uploadStatus: 'pending' });
+  // The service takes nothing any more but what was announced as empty.
+  app.device.utils.fsFileSize = async () => 0;
+  await recoverPendingUploads();
+  await soon(id, { uploadStatus: 'confirmed' });
+  app.device.utils.fsFileSize = fsFileSize;
+  put.mockRestore();
+
+  await listRemoteAttachmentsAnew(taskId);
+  await recoverPendingUploads();
+  await vi.waitFor(async () => expect(await stored()).toMatchObject(onePhoto));
+  await listRemoteAttachmentsAnew(taskId);
+  expect(await getAttachmentById(id)).toMatchObject({ uploadStatus: 'confirmed' });
 });
 
 test('after a connection failure the next sync sends the photo, but not at once', async () => {

@@ -371,11 +371,13 @@ async function upsertListed(entry: RemoteAttachmentEntry): Promise<string | null
   const known = await getAttachmentByRemoteId(entry.id);
   if (known) {
     try {
+      // What a browser once sent without its bytes was confirmed all the same, and is sent anew.
       await getDb().run(
         `UPDATE attachments SET hasRemoteThumbnail = ?, updatedDate = ?, sortOrder = COALESCE(?, sortOrder),
          kind = CASE WHEN uploadStatus = 'remote' THEN ? ELSE kind END,
+         uploadStatus = CASE WHEN uploadStatus = 'confirmed' AND fileSize > 0 AND ? = 0 THEN 'pending' ELSE uploadStatus END,
          width = COALESCE(width, ?), height = COALESCE(height, ?), durationMs = COALESCE(durationMs, ?) WHERE id = ?`,
-        [hasThumbnail, now, entry.sortOrder ?? null, kind, ...size, known.id],
+        [hasThumbnail, now, entry.sortOrder ?? null, kind, entry.sizeBytes ?? null, ...size, known.id],
       );
     } catch (error) {
       console.error('[database][upsertRemoteAttachment] patch error', error);
