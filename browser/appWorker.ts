@@ -8,6 +8,16 @@ const newController = () =>
     setTimeout(resolve, TAKE_OVER_PATIENCE_MS, false);
   });
 
+/** Safari 17 keeps stored files from service workers, so that one asks the page, whose own worker may read them. */
+function answerForFiles(): void {
+  let reader: Worker | undefined;
+  navigator.serviceWorker.addEventListener('message', ({ data, ports }) => {
+    if (!data?.askedFile) return;
+    reader ??= new Worker(new URL('./storedFilesWorker.ts', import.meta.url), { type: 'module' });
+    reader.postMessage(data.askedFile, [...ports]);
+  });
+}
+
 async function joinWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   // The worker keeps the files of this version for as long as the lock is held.
@@ -43,6 +53,7 @@ async function joinWorker(): Promise<void> {
  */
 export async function startAppWorker(): Promise<void> {
   try {
+    answerForFiles();
     await joinWorker();
   } catch (error) {
     // The app runs without it, as long as there is a network.

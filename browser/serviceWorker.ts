@@ -1,3 +1,4 @@
+import { askPages } from './askPages';
 import { openNotification } from './notificationClicks';
 import { answerPicture, answerStoredFile, STORED_FILES } from './storedFiles';
 
@@ -62,7 +63,7 @@ self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(request.url);
   if (origin !== self.location.origin || request.method !== 'GET') return;
 
-  if (pathname.startsWith(STORED_FILES)) event.respondWith(answerStoredFile(request));
+  if (pathname.startsWith(STORED_FILES)) event.respondWith(answerStoredFile(request).catch(() => askPages(request)));
   else if (pathname.startsWith('/api/') && request.destination === 'image') event.respondWith(answerPicture(request));
   else if (pathname.startsWith('/api/') || !files.length) return;
   else if (request.mode === 'navigate' && !files.includes(pathname)) event.respondWith(answerAppFile(request, '/'));

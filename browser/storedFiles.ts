@@ -62,14 +62,16 @@ export async function answerPicture(request: Request): Promise<Response> {
   return (await isPicture(file)) ? new Response(file, response) : new Response(null, NO_PICTURE);
 }
 
-export async function answerStoredFile(request: Request): Promise<Response> {
+/** Rejects with a "NotSupportedError" in a worker that may not read stored files. */
+export async function answerStoredFile(request: Pick<Request, 'url' | 'headers' | 'destination'>): Promise<Response> {
   const { pathname, searchParams } = new URL(request.url);
   let file: File;
   try {
     file = await findFile(pathname);
     if (request.destination === 'image' && !(await isPicture(file))) return new Response(null, NO_PICTURE);
     if (searchParams.has('small')) file = await scaleDown(file);
-  } catch {
+  } catch (error) {
+    if ((error as Error).name === 'NotSupportedError') throw error;
     // Gone, or never there: to the page that is one thing.
     return new Response(null, { status: 404 });
   }

@@ -1,0 +1,15 @@
+import type { AskedFile, FileAnswer } from './askPages';
+import { answerStoredFile } from './storedFiles';
+
+// A page's worker, which answers for a service worker that may not read stored files.
+
+self.onmessage = async ({ data, ports }: MessageEvent<AskedFile>) => {
+  const { url, range, destination } = data;
+  const headers = new Headers(range === null ? {} : { Range: range });
+  const response = await answerStoredFile({ url, headers, destination }).catch(
+    () => new Response(null, { status: 404 }),
+  );
+  const body = await response.arrayBuffer();
+  const answer: FileAnswer = { status: response.status, headers: [...response.headers], body };
+  ports[0].postMessage(answer, [body]);
+};
