@@ -1,3 +1,4 @@
+import { inTime } from '../../src/lib/inTime';
 import { readFile, storeFile } from './files';
 
 /** The first frame is often black. */
@@ -5,8 +6,10 @@ const POSTER_SECONDS = 0.1;
 const POSTER_QUALITY = 0.85;
 /** Past the end of any video. */
 const FAR_SECONDS = 1e7;
+/** Where nobody tells when a picture is there. */
+const PICTURE_MS = 300;
 
-function reach(video: HTMLVideoElement, event: 'loadeddata' | 'seeked', start: () => void): Promise<void> {
+function reach(video: HTMLVideoElement, event: 'loadedmetadata' | 'seeked', start: () => void): Promise<void> {
   return new Promise((resolve, reject) => {
     video.addEventListener(event, () => resolve(), { once: true });
     video.addEventListener('error', () => reject(new Error(video.error?.message || 'Unreadable video')), {
@@ -16,10 +19,18 @@ function reach(video: HTMLVideoElement, event: 'loadeddata' | 'seeked', start: (
   });
 }
 
+/** Many phones load no more than a film's facts until it is played, or shown at another place. */
 const seek = (video: HTMLVideoElement, seconds: number) =>
   reach(video, 'seeked', () => {
     video.currentTime = seconds;
   });
+
+/** Safari tells that it is there before there is a picture of it. */
+async function showPlace(video: HTMLVideoElement, seconds: number): Promise<void> {
+  const shown = new Promise<void>((resolve) => void video.requestVideoFrameCallback?.(() => resolve()));
+  await seek(video, seconds);
+  await Promise.race([shown, new Promise((resolve) => setTimeout(resolve, PICTURE_MS))]);
+}
 
 async function drawPoster(video: HTMLVideoElement, edge: number): Promise<Blob> {
   const { videoWidth: width, videoHeight: height } = video;
@@ -33,23 +44,30 @@ async function drawPoster(video: HTMLVideoElement, edge: number): Promise<Blob> 
   return picture;
 }
 
+async function makePoster(video: HTMLVideoElement, address: string, edge: number) {
+  await reach(video, 'loadedmetadata', () => {
+    video.src = address;
+  });
+  // A recording made in a browser tells its length only once its end was seen.
+  if (video.duration === Number.POSITIVE_INFINITY) await seek(video, FAR_SECONDS);
+  const { videoWidth: width, videoHeight: height, duration } = video;
+  await showPlace(video, Math.min(POSTER_SECONDS, duration / 2));
+  const facts = { width, height, durationMs: Math.round(duration * 1000) };
+  return { facts, picture: await drawPoster(video, edge) };
+}
+
 export async function videoPoster(path: string, poster: string, edge: number): Promise<string> {
   const address = URL.createObjectURL(await readFile(path));
   const video = document.createElement('video');
-  video.muted = true;
-  video.preload = 'auto';
+  Object.assign(video, { muted: true, playsInline: true, preload: 'auto' });
   try {
-    await reach(video, 'loadeddata', () => {
-      video.src = address;
-    });
-    // A recording made in a browser tells its length only once its end was seen.
-    if (video.duration === Number.POSITIVE_INFINITY) await seek(video, FAR_SECONDS);
-    const { videoWidth: width, videoHeight: height, duration } = video;
-    await seek(video, Math.min(POSTER_SECONDS, duration / 2));
-    await storeFile(poster, await drawPoster(video, edge));
-    return JSON.stringify({ width, height, durationMs: Math.round(duration * 1000) });
+    const { facts, picture } = await inTime(makePoster(video, address, edge));
+    await storeFile(poster, picture);
+    return JSON.stringify(facts);
   } finally {
+    // Phones have players for a few videos only.
     video.removeAttribute('src');
+    video.load();
     URL.revokeObjectURL(address);
   }
 }

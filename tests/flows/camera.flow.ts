@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { atRest, composer, flowServer, newHome, openHome, startPhone } from './browser';
-import { addTask } from './media';
+import { addTask, loadFactsAlone } from './media';
 import { dispatch, reload, TODAY } from './planPage';
 
 const server = flowServer();
@@ -15,6 +15,7 @@ async function cameraPhone({ sharp = false, allowed = ['camera', 'microphone'] }
   onTestFinished(() => phone.close());
   await phone.context.grantPermissions(allowed);
   const page = await openHome(phone, server.address);
+  await loadFactsAlone(page);
   if (!sharp)
     await page.evaluate(() => {
       const { mediaDevices } = navigator;
