@@ -1,16 +1,11 @@
 import { whenStill } from '../../src/lib/idle';
 import type { Sounds } from '../../src/platform/system';
+import { setAudioCategory } from './audioSession';
 
 const SAMPLE_RATE = 44_100;
 const OPEN_AFTER_MS = 1000;
 /** Longer than between two ticks in a row, since an output takes a moment to wake. */
 const REST_AFTER_MS = 10_000;
-
-/** Asks the system, where it can be asked, to let other audio play on. */
-async function setAmbientCategory(): Promise<void> {
-  const { audioSession } = navigator as { audioSession?: { type: string } };
-  if (audioSession) audioSession.type = 'ambient';
-}
 
 let output: AudioContext | null = null;
 let resting: ReturnType<typeof setTimeout> | undefined;
@@ -66,7 +61,7 @@ export function createSounds(): Sounds {
   const playing = new Map<string, AudioBufferSourceNode>();
 
   return {
-    setAmbientCategory,
+    setAmbientCategory: async () => setAudioCategory(),
     load: async (key, fileName) => {
       const response = await fetch(`/sounds/${fileName}`);
       if (!response.ok) throw new Error(`${fileName}: status ${response.status}`);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { atRest, composer, flowServer, newHome, openHome, startPhone } from './browser';
-import { addTask, loadFactsAlone } from './media';
+import { addTask, loadFactsAlone, muteAmbientPage, soundOfFilms } from './media';
 import { dispatch, reload, TODAY } from './planPage';
 
 const server = flowServer();
@@ -187,6 +187,19 @@ test('a note gets photos and films where its caret stands', async () => {
   await note.locator('img').first().waitFor();
   await note.locator('.note-video').waitFor();
   await soon(() => takesLeft(page)).toEqual([]);
+}, 120_000);
+
+test('a film has sound, and other audio plays on beside the app before and after it', async () => {
+  const { page } = await cameraPhone();
+  const category = await muteAmbientPage(page);
+  await openCamera(page, { kind: 'task', id: await addTask(page, 'Roof') });
+  await button(page, 'Video').tap();
+  await film(page, 1);
+  await button(page, 'Add 1 video').tap();
+  await soon(() => attachments(page)).toEqual(['video ready Roof']);
+  const [seconds] = await soundOfFilms(page);
+  expect(seconds).toBeGreaterThan(0.5);
+  expect(await category()).toBe('ambient');
 }, 120_000);
 
 test('the time of a recording starts anew while the microphone still opens', async () => {

@@ -124,3 +124,34 @@ export const loadFactsAlone = (page: Page): Promise<void> =>
       return play.call(this);
     };
   });
+
+/** As in Safari: no microphone for a page whose sounds let other audio play on. Gives how the page's sounds stand. */
+export async function muteAmbientPage(page: Page): Promise<() => Promise<string>> {
+  await page.evaluate(() => {
+    const audioSession = { type: 'ambient' };
+    Object.defineProperty(navigator, 'audioSession', { value: audioSession });
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (wish) => {
+      if (wish?.audio && !['auto', 'play-and-record'].includes(audioSession.type))
+        throw new DOMException('The audio session allows no capture', 'InvalidStateError');
+      return open(wish);
+    };
+  });
+  return () => page.evaluate(() => (navigator as any).audioSession.type);
+}
+
+/** The seconds of sound in each film that the app keeps. */
+export const soundOfFilms = (page: Page): Promise<number[]> =>
+  page.evaluate(async () => {
+    const root = await (await navigator.storage.getDirectory()).getDirectoryHandle('tolvo-files');
+    const folder: any = await root.getDirectoryHandle('attachments');
+    const seconds: number[] = [];
+    for await (const [name, file] of folder.entries()) {
+      if (!name.endsWith('.mp4')) continue;
+      const content = await (await file.getFile()).arrayBuffer();
+      const sound = await new OfflineAudioContext(1, 1, 44_100).decodeAudioData(content).catch(() => null);
+      seconds.push(sound ? sound.duration : 0);
+    }
+    return seconds;
+  });

@@ -1,4 +1,5 @@
 import type { FilmOutput, FilmRecorder, PixelSize } from '../../../src/platform/camera';
+import { type Microphone, openMicrophone } from '../audioSession';
 import { type FilmPicture, filmPictureOf } from './filmPicture';
 import type { CameraPart, LiveCamera } from './liveCamera';
 import { storeTake } from './takes';
@@ -28,10 +29,9 @@ interface FilmLimits {
 }
 
 /** Null when there is no microphone, or it may not be used: the film goes on without sound. */
-async function openMicrophone(): Promise<MediaStreamTrack | null> {
+async function openSound(): Promise<Microphone | null> {
   try {
-    const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
-    return stream.getAudioTracks()[0];
+    return await openMicrophone();
   } catch (error) {
     console.warn('[device] a film without sound', error);
     return null;
@@ -53,11 +53,11 @@ class PageFilmRecorder implements FilmRecorder {
   constructor(
     private readonly camera: LiveCamera,
     private readonly picture: FilmPicture,
-    private readonly sound: MediaStreamTrack | null,
+    private readonly sound: Microphone | null,
     private readonly wish: FilmWish,
     private readonly limits: FilmLimits,
   ) {
-    const tracks = sound ? [picture.track, sound] : [picture.track];
+    const tracks = sound ? [picture.track, sound.track] : [picture.track];
     this.recorder = new MediaRecorder(new MediaStream(tracks), {
       mimeType: FILM_TYPE,
       videoBitsPerSecond: wish.bitRate,
@@ -159,7 +159,7 @@ export class PageFilmOutput implements FilmOutput, CameraPart {
   }
 
   async createRecorder(limits: FilmLimits): Promise<FilmRecorder> {
-    const sound = this.wish.audio ? await openMicrophone() : null;
+    const sound = this.wish.audio ? await openSound() : null;
     const { camera } = this;
     if (!camera) {
       sound?.stop();

@@ -1,10 +1,19 @@
 import type { MediaPermission, MediaPermissionStatus } from '../../../src/platform/camera';
+import { openMicrophone } from '../audioSession';
 import { Listeners } from '../listeners';
 
 const STATUS: Record<PermissionState, MediaPermissionStatus> = {
   prompt: 'not-determined',
   granted: 'granted',
   denied: 'denied',
+};
+
+const tryOut = {
+  camera: async () => {
+    const stream = await navigator.mediaDevices.getUserMedia({ video: true });
+    for (const track of stream.getTracks()) track.stop();
+  },
+  microphone: async () => (await openMicrophone()).stop(),
 };
 
 /** The browser tells what it knows a moment later; until then the user counts as not asked. */
@@ -43,8 +52,7 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
     request: async () => {
       if (status === 'restricted') return false;
       try {
-        const stream = await navigator.mediaDevices.getUserMedia(name === 'camera' ? { video: true } : { audio: true });
-        for (const track of stream.getTracks()) track.stop();
+        await tryOut[name]();
         learn('granted');
         return true;
       } catch (error) {
