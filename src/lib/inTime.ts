@@ -1,5 +1,5 @@
 /** Of the error when an answer has not come in time. */
-const NO_ANSWER = 'NO_ANSWER';
+export const NO_ANSWER = 'NO_ANSWER';
 const PATIENCE_SECONDS = 10;
 
 /**

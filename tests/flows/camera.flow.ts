@@ -189,6 +189,22 @@ test('a note gets photos and films where its caret stands', async () => {
   await soon(() => takesLeft(page)).toEqual([]);
 }, 120_000);
 
+test('a camera that takes no photos gives what it shows', async () => {
+  const { page } = await cameraPhone();
+  await openCamera(page, { kind: 'task', id: await addTask(page, 'Roof') });
+  const answerPhotos = (answer: 'fails' | 'never comes') =>
+    page.evaluate((how) => {
+      (globalThis as any).ImageCapture.prototype.takePhoto = () =>
+        how === 'fails' ? Promise.reject(new DOMException('setOptions failed', 'UnknownError')) : new Promise(() => {});
+    }, answer);
+  await answerPhotos('fails');
+  await takePhotos(page, 'Photo 1', 'Photo 2');
+  await answerPhotos('never comes');
+  await takePhotos(page, 'Photo 3', 'Photo 4');
+  await button(page, 'Add 4 photos').tap();
+  await soon(() => attachments(page)).toEqual(Array(4).fill('image ready Roof'));
+}, 120_000);
+
 test('a film has sound, and other audio plays on beside the app before and after it', async () => {
   const { page } = await cameraPhone();
   const category = await muteAmbientPage(page);

@@ -1,3 +1,4 @@
+import { inTime, NO_ANSWER } from '../../../src/lib/inTime';
 import type { PhotoOutput, PixelSize } from '../../../src/platform/camera';
 import type { PictureEdges } from '../../../src/platform/pictures';
 import { fileCalls } from '../files';
@@ -27,7 +28,7 @@ export function zoomedPart({ width, height }: PixelSize, zoom: number): PictureE
   return { left, top, right: width - left, bottom: height - top };
 }
 
-/** For browsers that cannot take a photo of their own: the next picture that the camera shows. */
+/** The next picture that the camera shows. */
 async function drawFrame(track: MediaStreamTrack, quality: number): Promise<Blob> {
   const video = unseenVideo(track);
   try {
@@ -44,23 +45,27 @@ async function drawFrame(track: MediaStreamTrack, quality: number): Promise<Blob
   }
 }
 
-/** A camera that was taken away meanwhile may never answer. */
-const PATIENCE_MS = 10_000;
-const whilePatient = <Value>(work: Promise<Value>) =>
-  Promise.race([
-    work,
-    new Promise<never>((_, reject) => setTimeout(() => reject(new Error('The camera does not answer')), PATIENCE_MS)),
-  ]);
+/** Of which a photo was asked, and no answer came. */
+const silentCameras = new WeakSet<MediaStreamTrack>();
+/** A flash and a long exposure take their time. */
+const PHOTO_SECONDS = 5;
 
+/** Not every browser takes photos, nor can it with every camera that runs. Then what the camera shows is the photo. */
 async function capture({ track }: LiveCamera, flash: boolean, quality: number): Promise<Blob> {
-  if (!('ImageCapture' in window)) return drawFrame(track, quality);
-  return new ImageCapture(track).takePhoto(flash ? { fillLightMode: 'flash' } : undefined);
+  if ('ImageCapture' in window && !silentCameras.has(track)) {
+    try {
+      const photo = new ImageCapture(track).takePhoto(flash ? { fillLightMode: 'flash' } : undefined);
+      return await inTime(photo, PHOTO_SECONDS);
+    } catch (error) {
+      console.warn('[device] the camera takes no photo', error);
+      if ((error as { code?: unknown }).code === NO_ANSWER) silentCameras.add(track);
+    }
+  }
+  return inTime(drawFrame(track, quality), PHOTO_SECONDS);
 }
 
-/** Stores the zoomed part; also turns what is no JPEG into one. */
-async function storeZoomed(photo: Blob, zoom: number, quality: number): Promise<string> {
-  const whole = await storeTake(photo, 'jpg');
-  if (zoom === 1 && photo.type === 'image/jpeg') return whole;
+/** Cuts the zoomed part out; also turns what is no JPEG into one. */
+async function cutZoomed(whole: string, zoom: number, quality: number): Promise<string> {
   const loaded = await pictures.load(whole);
   try {
     const part = await loaded.crop(zoomedPart(loaded, zoom));
@@ -73,7 +78,19 @@ async function storeZoomed(photo: Blob, zoom: number, quality: number): Promise<
     }
   } finally {
     loaded.release();
+  }
+}
+
+async function storePhoto(photo: Blob, zoom: number, quality: number): Promise<string> {
+  const whole = await storeTake(photo, 'jpg');
+  if (zoom === 1 && photo.type === 'image/jpeg') return whole;
+  try {
+    const part = await inTime(cutZoomed(whole, zoom, quality));
     void fileCalls.fsDeleteFile(whole);
+    return part;
+  } catch (error) {
+    console.warn('[device] a photo stays as it was taken', error);
+    return whole;
   }
 }
 
@@ -90,7 +107,7 @@ export class PagePhotoOutput implements PhotoOutput, CameraPart {
     if (!this.camera) throw new Error('No camera is running');
     if (sound) playShutter().catch((error) => console.warn('[device] a silent shutter', error));
     const { zoom } = this.camera;
-    const photo = await whilePatient(capture(this.camera, flash === 'on', this.quality));
-    return storeZoomed(photo, zoom, this.quality);
+    const photo = await capture(this.camera, flash === 'on', this.quality);
+    return storePhoto(photo, zoom, this.quality);
   }
 }
