@@ -105,6 +105,17 @@ const REWRITES: Rewrites[] = [
     },
   },
 
+  // The window is as high as the page's body, which a soft keyboard leaves alone.
+  {
+    'react-native-web/dist/exports/Dimensions/index.js': {
+      'visualViewport.height * visualViewport.scale': 'win.document.body.clientHeight',
+      'if (window.visualViewport) {': 'if (false) {',
+    },
+    '@react-navigation/stack/lib/module/views/Stack/CardContent.js': {
+      'if (isFullHeight && navigator.maxTouchPoints > 0) {': 'if (false) {',
+    },
+  },
+
   // The styles of a screen turn into the page's own at its first drawing or in spare time, not all of them at every start.
   {
     'react-native-web/dist/exports/StyleSheet/index.js': {

@@ -34,7 +34,8 @@ export function newestLayer(): HTMLElement | undefined {
 function wayOf(layer: HTMLElement): { left: number; top: number } {
   const { left, top } = layer.getBoundingClientRect();
   const { restsAt } = layer.dataset;
-  return restsAt ? { left: 0, top: top - (innerHeight - layer.offsetHeight + Number(restsAt)) } : { left, top };
+  const highest = document.body.clientHeight - layer.offsetHeight;
+  return restsAt ? { left: 0, top: top - (highest + Number(restsAt)) } : { left, top };
 }
 
 export interface Aim {

@@ -42,7 +42,7 @@ function watchSoftKeyboard(moved: (height: number) => void): void {
   if (!visualViewport) return;
   let last = 0;
   const measure = () => {
-    const height = Math.max(0, Math.round(innerHeight - visualViewport.height));
+    const height = Math.max(0, Math.round(document.body.clientHeight - visualViewport.height));
     if (height === last) return;
     last = height;
     moved(height);
