@@ -2,7 +2,8 @@ import { normalizeAssigneeIds } from '../src/db/assignees';
 import { UNSTAMPED } from '../src/db/payloads';
 import type { ChangePayload, EntityType, SyncChange } from '../src/db/records';
 import { clockedFields, type DayEntity } from '../src/db/rowChanges';
-import { parseUtcMillis } from '../src/db/values';
+import { parseUtcMillis, stampAfter } from '../src/db/values';
+import { mergeBodies, type StoredBody } from '../src/notes/storedState';
 
 // Merges a device's change into the stored record by the clocks that the devices themselves use, so that every device
 // ends with the same row whatever the order in which changes arrive.
@@ -114,6 +115,26 @@ function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: C
   return instantOf(clock) === instantOf(payload.updatedDate) && groups.some(isFinished);
 }
 
+/**
+ * Others may have written in a note since the device that sends its text last heard of it, so the words of both stay. Null
+ * when one side has no document, or they have no common past: then the row's clock decides.
+ */
+function textOfBoth(payload: ChangePayload, change: ChangePayload): ChangePayload | null {
+  if (!payload.bodyCrdt || !change.bodyCrdt) return null;
+  const [stored, sent] = [payload, change] as unknown as [StoredBody, StoredBody];
+  try {
+    const both = mergeBodies(stored, sent) === sent ? sent : mergeBodies(sent, stored);
+    if (!both) return null;
+    const { body, bodyCrdt } = both;
+    const known = [change, payload].find((one) => one.bodyCrdt === bodyCrdt);
+    const joinedAt = stampAfter(payload.bodyCrdtUpdatedAt, stampAfter(change.bodyCrdtUpdatedAt));
+    return { body, bodyCrdt, bodyCrdtUpdatedAt: known ? known.bodyCrdtUpdatedAt : joinedAt };
+  } catch {
+    // A state made by hand can break off halfway.
+    return null;
+  }
+}
+
 function mergeRow(
   entityType: EntityType,
   payload: ChangePayload,
@@ -123,6 +144,7 @@ function mergeRow(
 ): void {
   const wins = isNewer(clock, payload.updatedDate);
   const keepsDay = isFinishedSince(groups, payload, change, clock);
+  const text = entityType === 'note' ? textOfBoth(payload, change) : null;
   for (const field of fields) {
     if (field === 'dateString' && keepsDay) continue;
     const isNeeded = NEEDED.has(field);
@@ -132,8 +154,9 @@ function mergeRow(
   }
   if (entityType === 'task')
     payload.firstDueDate = (wins ? change.firstDueDate : null) ?? payload.firstDueDate ?? change.firstDueDate ?? null;
+  if (text) Object.assign(payload, text);
   // Clients that only know the text form send no document; that erases none.
-  if (entityType === 'note' && wins && change.bodyCrdt) {
+  else if (entityType === 'note' && wins && change.bodyCrdt) {
     payload.bodyCrdt = change.bodyCrdt;
     payload.bodyCrdtUpdatedAt = change.bodyCrdtUpdatedAt ?? null;
   }

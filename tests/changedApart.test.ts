@@ -186,6 +186,19 @@ async function changeFiles(phone: Phone): Promise<void> {
   else if (task) await files.remove(phone, task.id, { undo: below(2) === 0 });
 }
 
+const syncSomehow = (phone: Phone) => phone.sync(...pick([['push'], ['pull'], ['push', 'pull']] as const));
+
+/** What another phone has written arrives between two requests of this one, and the other one's user may leave right then. */
+function letAnotherCross(phone: Phone): void {
+  const other = pick(phones.filter((one) => one !== phone));
+  const act = async () => {
+    if (below(3)) return syncSomehow(other);
+    undos.set(other, []);
+    await other.signInAnew();
+  };
+  phone.crossing = { requests: below(3), act };
+}
+
 /** The user changes something while the phone waits for an answer, or takes in what it says. */
 function changeMeanwhile(phone: Phone): void {
   const steps = below(2) ? 0 : below(40);
@@ -299,8 +312,9 @@ async function play(seed: number, { withOldPhone = false } = {}): Promise<void> 
       else if (what < 13) await changes.follow(phone, () => change(phone));
       else if (what < 17) {
         if (!withOldPhone && below(2)) changeMeanwhile(phone);
-        await phone.sync(...pick([['push'], ['pull'], ['push', 'pull']] as const));
-        phone.meanwhile = null;
+        if (below(3) === 0) letAnotherCross(phone);
+        await syncSomehow(phone);
+        phone.meanwhile = phone.crossing = null;
       } else if (what < 19) {
         await phone.show();
         changeRight();
@@ -1183,6 +1197,49 @@ describe('two phones change one row apart', () => {
     await a.sync('push');
     expect(net.recordOf('note', note.id)!.payload.body).toMatch(/(?=.*bread)(?=.*milk)/);
   });
+
+  /** All orders in which two can take their steps. */
+  const ordersOf = (one: string[], other: string[]): string[][] =>
+    one.length && other.length
+      ? [
+          ...ordersOf(one.slice(1), other).map((rest) => [one[0], ...rest]),
+          ...ordersOf(one, other.slice(1)).map((rest) => [other[0], ...rest]),
+        ]
+      : [[...one, ...other]];
+
+  test.each<{ lost: string[] }>([{ lost: [] }, { lost: ['a'] }, { lost: ['a', 'b'] }])(
+    'what two have written in a note stands there once both have sent it, whoever never comes back (no answers for: $lost)',
+    async ({ lost }) => {
+      const [a, b] = [await net.addPhone(180_000), await net.addPhone(-240_000)];
+      const notes = [];
+      for (const order of ordersOf(['a writes', 'a pull', 'a push'], ['b writes', 'b pull', 'b push'])) {
+        const note = { id: nextId(), dateString: DAY };
+        notes.push(note);
+        await a.dispatch('notes/addNote', { ...note, ...twoLines(), title: order.join() });
+        await a.sync('push');
+        await b.sync('pull');
+        await b.show();
+        for (const taken of order) {
+          const [name, step] = taken.split(' ') as ['a' | 'b', 'writes' | 'pull' | 'push'];
+          const phone = { a, b }[name];
+          net.now += 1000;
+          phone.line = () => (step === 'push' && lost.includes(name) ? 'answer lost' : 'open');
+          if (step !== 'writes') await phone.sync(step);
+          else {
+            const written = writtenIn(find(phone, 'notes', note.id)!, `(${name})`, pick);
+            await phone.dispatch('notes/updateNoteBody', { ...note, ...written });
+          }
+          phone.line = () => 'open';
+        }
+        expect(net.recordOf('note', note.id)!.payload.body, order.join()).toMatch(/(?=.*\(a\))(?=.*\(b\))/);
+      }
+      for (const phone of [a, b]) {
+        await phone.sync('pull');
+        for (const { id } of notes)
+          expect((await phone.db.row('notes', id))!.body).toBe(net.recordOf('note', id)!.payload.body);
+      }
+    },
+  );
 
   test('an undo on a screen that has yet to show the delete of another phone brings back all words', async () => {
     phones = [await net.addPhone(), await net.addPhone()];

@@ -568,7 +568,7 @@ describe('what a member writes stays', () => {
     await bruno.show();
     net.setRole(listId, 'viewer');
     await write(bruno, 'red ');
-    bruno.line = cutAfter(2);
+    bruno.line = cutAfter(1);
     await bruno.sync('push', 'pull');
     await bruno.show();
     await write(anna, 'green ');
@@ -863,9 +863,9 @@ describe('what a member writes stays', () => {
 
   test.each([
     { sent: 'nothing of it', requests: 0 },
-    { sent: 'the text', requests: 2 },
-    { sent: 'the text, and he had a copy already,', requests: 2, hasCopy: true },
-    { sent: 'all but the last word of it', requests: 5 },
+    { sent: 'the text', requests: 1 },
+    { sent: 'the text, and he had a copy already,', requests: 1, hasCopy: true },
+    { sent: 'all but the last word of it', requests: 4 },
   ])(
     'with the file that was added to a note while the right ended, when $sent had been sent',
     async ({ requests, hasCopy }) => {

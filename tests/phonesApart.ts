@@ -21,7 +21,6 @@ import { sendDeletions } from '../src/attachments/sentDeletions';
 import { createEditSession, type EditSession } from '../src/composer/editSession';
 import { joinAccountPresets } from '../src/db/accountPresets';
 import { loadUnsentDeletions, loadUnsharedAttachments } from '../src/db/attachmentRows';
-import { isNoteTextUnsent } from '../src/db/changeLog';
 import { shareConnection } from '../src/db/connection';
 import { tolvoBookmarksForward, tolvoNotesForward, tolvoTasksForward } from '../src/db/moveForward';
 import { withStoredWords } from '../src/db/noteBodies';
@@ -73,6 +72,12 @@ export interface Interruption {
   act(): Promise<unknown>;
 }
 
+/** What another phone does while this one syncs, after so many requests. */
+export interface Crossing {
+  requests: number;
+  act(): Promise<unknown>;
+}
+
 /** The longest wait of an upload that has failed. */
 const PATIENCE_MS = 31 * 60_000;
 
@@ -85,6 +90,7 @@ export class Phone implements FileUser {
   /** Runs the version before: each change moves the clock of the row and counts for all of it. */
   isOld = false;
   meanwhile: Interruption | null = null;
+  crossing: Crossing | null = null;
   private edit: { session: EditSession; end(): void } | null = null;
   private typed = '';
   isSyncing = false;
@@ -100,8 +106,8 @@ export class Phone implements FileUser {
     private readonly clockError: number,
   ) {}
 
-  /** Everything that a phone does happens in here: the app's modules know one phone at a time. */
-  async act<Result>(work: () => Result | Promise<Result>): Promise<Result> {
+  /** The app's modules know one phone at a time. */
+  private takeTurn(): void {
     vi.setSystemTime(this.net.now + this.clockError);
     this.net.active = this;
     provideDevice(this.device);
@@ -110,6 +116,11 @@ export class Phone implements FileUser {
     bindAttachmentUploader(this.store);
     bindAttachmentFetcher(this.store);
     clearTaskUrlCache();
+  }
+
+  /** Everything that a phone does happens in here. */
+  async act<Result>(work: () => Result | Promise<Result>): Promise<Result> {
+    this.takeTurn();
     const result = await work();
     await this.net.whenIdle();
     await whenWritesSettled();
@@ -190,6 +201,17 @@ export class Phone implements FileUser {
     this.step();
   }
 
+  /** What another phone does before a request of this one reaches the service. */
+  async letCross(): Promise<void> {
+    const { crossing } = this;
+    if (!crossing || crossing.requests-- > 0) return;
+    this.crossing = null;
+    await this.doing;
+    await whenWritesSettled();
+    await crossing.act();
+    this.takeTurn();
+  }
+
   /** Between any two steps of a sync the user may do something. */
   step(): void {
     const { meanwhile } = this;
@@ -207,8 +229,7 @@ export class Phone implements FileUser {
       const run = { ...newRun(false), clientId: (await getSyncMeta())?.clientId };
       try {
         for (const step of steps) {
-          if (step === 'pull' || (await isNoteTextUnsent())) await pullRemoteChanges(run);
-          if (step === 'push') await pushLocalChanges(run);
+          await (step === 'pull' ? pullRemoteChanges(run) : pushLocalChanges(run));
         }
         if (run.needsFullRepull) await pullRemoteChanges(run);
         await settleAfterPull(run);
@@ -378,6 +399,7 @@ export class PhoneNet {
   private async request<Answer>(ask: (phone: Phone) => Answer): Promise<any> {
     const line = this.active.line();
     if (line === 'cut') throw BROKEN;
+    await this.active.letCross();
     // The service has a clock of its own.
     const phoneTime = Date.now();
     vi.setSystemTime(this.now);

@@ -230,20 +230,6 @@ async function countUnsynced(condition = ''): Promise<number> {
   return rows[0]?.total ?? 0;
 }
 
-/**
- * Whether the text of a note that the service may know is to be sent. One that was brought back here goes as a whole, and
- * others may have done so before; a new one has the clock of its creation.
- */
-export async function isNoteTextUnsent(): Promise<boolean> {
-  const { rows } = await getDb().run(
-    `SELECT 1 FROM change_log WHERE synced = 0 AND entityType = 'note' AND json_valid(payload) AND (
-       operation = 'update' AND json_type(payload, '$.changed.fields.body') IS NOT NULL
-       OR operation = 'insert' AND payload ->> '$.updatedDate' <> payload ->> '$.createdDate'
-     ) LIMIT 1`,
-  );
-  return rows.length > 0;
-}
-
 /** Counts records, not rows. */
 export const countUnsyncedChanges = () => countUnsynced();
 

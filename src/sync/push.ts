@@ -1,4 +1,4 @@
-import { deleteSyncedChangesOlderThan, isNoteTextUnsent, markChangesSynced, noteRefusedDeletes } from '../db/changeLog';
+import { deleteSyncedChangesOlderThan, markChangesSynced, noteRefusedDeletes } from '../db/changeLog';
 import { promoteFirstLists } from '../db/defaultLists';
 import { followFoldedLists } from '../db/listFolding';
 import { readyForNotes } from '../db/noteBodies';
@@ -8,7 +8,6 @@ import type { PendingChange, SyncChange } from '../db/records';
 import { applyRemoteChange, nameEditor } from '../db/remoteMerge';
 import { getSyncMeta, isPullOpen, setLastSyncedCursor } from '../db/syncMeta';
 import { AuthManager } from './authManager';
-import { pullRemoteChanges } from './pull';
 import { dropRefusedParts, followRefusals, refusedChanges, settleRefusals } from './refusals';
 import { type SyncPushResult, type SyncRefusal, syncApi } from './syncApi';
 import {
@@ -103,11 +102,8 @@ function countPage(run: SyncRun, sent: number, result: SyncPushResult): void {
   run.pushed.applyFailed += failed.length;
 }
 
-/**
- * Sends the pending change log page by page, one change per record. The service keeps the text of a note that it was sent
- * last: `pull` brings what others have written in one that the user has begun to write in since the push began.
- */
-export async function pushLocalChanges(run: SyncRun, pull = pullRemoteChanges): Promise<void> {
+/** Sends the pending change log page by page, one change per record. */
+export async function pushLocalChanges(run: SyncRun): Promise<void> {
   const meta = await getSyncMeta();
   if (!meta) {
     console.warn('[SyncEngine] no sync_meta, skipping push');
@@ -119,8 +115,7 @@ export async function pushLocalChanges(run: SyncRun, pull = pullRemoteChanges): 
   await followFoldedLists();
   await promoteFirstLists();
 
-  for (let followUps = 0, isFirst = true; ; isFirst = false) {
-    if (!isFirst && (await isNoteTextUnsent())) await pull(run);
+  for (let followUps = 0; ; ) {
     const page = await getPendingChanges(PUSH_BATCH_SIZE);
     logPending(page);
     if (!page.length) return;

@@ -1,4 +1,4 @@
-import { countUnsyncedChanges, isNoteTextUnsent } from '../db/changeLog';
+import { countUnsyncedChanges } from '../db/changeLog';
 import { getSyncMeta, isFirstUploadDue } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
 import { sharingSeam } from '../seams/sharing';
@@ -90,12 +90,10 @@ async function timed(metric: string, fields: () => Record<string, unknown>, work
 
 async function push(run: SyncRun): Promise<void> {
   try {
-    // The service keeps the text of a note that it was sent last, so what others have written must be in it.
-    if (await isNoteTextUnsent()) await pull(run);
     await timed(
       'sync.push',
       () => ({ ...run.pushed }),
-      () => pushLocalChanges(run, pull),
+      () => pushLocalChanges(run),
     );
     clearRetry();
   } catch (error) {
