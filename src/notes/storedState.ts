@@ -35,8 +35,10 @@ export function takeIn(ydoc: Y.Doc, other: Y.Doc, origin?: unknown): boolean {
   };
   const kept = [...wordsToKeep(ydoc, other), ...wordsToKeep(other, ydoc)];
   ydoc.on('update', hear);
-  for (const update of [Y.encodeStateAsUpdate(other, Y.encodeStateVector(ydoc)), ...kept])
-    Y.applyUpdate(ydoc, update, origin);
+  ydoc.transact(() => {
+    for (const update of [Y.encodeStateAsUpdate(other, Y.encodeStateVector(ydoc)), ...kept])
+      Y.applyUpdate(ydoc, update, origin);
+  }, origin);
   ydoc.off('update', hear);
   return isNews;
 }
