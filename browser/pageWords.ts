@@ -16,6 +16,7 @@ export const PAGE_WORDS = {
     noData:
       'This browser keeps nothing for Tolvo, and your days need a place. Allow site data for this address in the browser’s settings, then try again.',
     retry: 'Try again',
+    open: 'Open',
     inProgress: 'In progress',
     insecure: 'Open Tolvo at an address that starts with https, or at localhost.',
     settingsTitle: 'Browser settings',
@@ -35,6 +36,7 @@ export const PAGE_WORDS = {
     noData:
       'Ši naršyklė nieko neišsaugo, o jūsų dienoms reikia vietos. Naršyklės nustatymuose leiskite šio adreso svetainės duomenis ir bandykite dar kartą.',
     retry: 'Bandyti dar kartą',
+    open: 'Atverti',
     inProgress: 'Vykdoma',
     insecure: 'Atverkite Tolvo adresu, kuris prasideda „https“, arba per „localhost“.',
     settingsTitle: 'Naršyklės nustatymai',

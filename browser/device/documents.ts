@@ -1,4 +1,7 @@
+import i18n from '../../src/i18n/i18n';
 import { type DocumentViewer, NO_APP_FOR_TYPE } from '../../src/platform/documents';
+import type { AlertButton, Alerts } from '../../src/platform/system';
+import { textsNow } from '../pageTexts';
 import { fileAddress, readFile } from './files';
 
 // Files come from other people. What the browser shows without running anything opens in a tab; the rest is downloaded.
@@ -30,24 +33,53 @@ function download(file: File, title: string): void {
   setTimeout(() => URL.revokeObjectURL(link.href), DOWNLOAD_MS);
 }
 
+/** From an iPhone's home screen neither a tab nor a download leads back to the app; what takes a shared file does. */
+const mustShare = () => (navigator as { standalone?: boolean }).standalone === true && !!navigator.share;
+
+/** Like `openTab` it gives false where the browser wants a touch first. */
+async function share(file: File): Promise<boolean> {
+  try {
+    await navigator.share({ files: [file] });
+  } catch (error) {
+    const { name } = error as Error;
+    if (name === 'NotAllowedError') return false;
+    // The user has changed his mind.
+    if (name !== 'AbortError') throw error;
+  }
+  return true;
+}
+
 function openTab(address: string): boolean {
   const tab = window.open(address, '_blank');
   if (tab) tab.opener = null;
   return !!tab;
 }
 
-export const documents: DocumentViewer = {
-  show: async ({ uri, mimeType, title }) => {
-    const path = decodeURIComponent(new URL(uri).pathname);
-    const file = await readFile(path);
-    if (mimeType === '*/*') {
-      download(file, title);
-      return;
-    }
-    const shown = shownAs(file, mimeType);
-    // Long after the tap, as after a download, the browser opens no tab.
-    if (shown === null || !openTab(fileAddress(path) + shown)) {
-      throw Object.assign(new Error(`No tab shows ${mimeType ?? file.type}`), { code: NO_APP_FOR_TYPE });
-    }
-  },
-};
+const noneFor = (type: string) => Object.assign(new Error(`No tab shows ${type}`), { code: NO_APP_FOR_TYPE });
+
+export function createDocuments(alerts: Alerts): DocumentViewer {
+  /** Safari opens nothing once a touch is over, other browsers nothing long after it, as after a download. */
+  async function openInTouch(file: File, open: () => boolean | Promise<boolean>): Promise<void> {
+    if (await open()) return;
+    await new Promise<void>((resolve, reject) => {
+      const openNow = async () => ((await open()) ? resolve() : reject(noneFor(file.type)));
+      const buttons: AlertButton[] = [
+        { text: i18n.t('common.cancel'), style: 'cancel', onPress: resolve },
+        { text: textsNow().open, onPress: () => void openNow().catch(reject) },
+      ];
+      alerts.show({ title: file.name, buttons });
+    });
+  }
+
+  return {
+    show: async ({ uri, mimeType, title }) => {
+      const path = decodeURIComponent(new URL(uri).pathname);
+      const file = await readFile(path);
+      if (mustShare()) return openInTouch(file, () => share(file));
+      if (mimeType === '*/*') return download(file, title);
+      const shown = shownAs(file, mimeType);
+      if (shown === null) throw noneFor(mimeType ?? file.type);
+      return openInTouch(file, () => openTab(fileAddress(path) + shown));
+    },
+  };
+}

@@ -13,7 +13,7 @@ import { camera } from './camera/camera';
 import { readClipboardMedia, rememberPastes, takeDrops } from './clipboardMedia';
 import { composerField } from './composerField';
 import { createDeviceInfo } from './deviceInfo';
-import { documents } from './documents';
+import { createDocuments } from './documents';
 import { createErrorReports } from './errorReports';
 import { createEvents } from './events';
 import { fileAddress, fileCalls } from './files';
@@ -120,7 +120,7 @@ export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScre
     pickers,
     camera,
     putFile,
-    documents,
+    documents: createDocuments(alerts),
     revealTheme,
     launchScreen,
     google: createAccountChooser(back),
