@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { initI18n } from '../i18n/i18n';
+import { NO_ANSWER } from '../lib/inTime';
 import type { FilmOutput, PhotoOutput } from '../platform/camera';
 import { toast } from '../ui/toast';
 import { selectAttachmentsForTask } from './attachmentsSlice';
@@ -201,6 +202,18 @@ test.each([
   expect([tray(), told()]).toEqual([keeps, says]);
   if (!keeps.length) expect(takesLeft()).toEqual([]);
   visit.close();
+});
+
+test('a video whose poster does not come in time goes without one', async () => {
+  app.device.utils.videoPoster = async () => Promise.reject(Object.assign(new Error('late'), { code: NO_ANSWER }));
+  const film = films();
+  await film.press();
+  visit.stopTake();
+  await settled();
+  expect([tray(), told()]).toEqual([['video'], []]);
+  await visit.commitShots(leave);
+  await allFinished();
+  expect([added(), told(), takesLeft()]).toEqual([['video ready'], [], []]);
 });
 
 test('a stop pressed before the recording runs ends it as soon as it does', async () => {

@@ -9,7 +9,7 @@ import { ensureAttachmentDirs, fileUri, pendingPath, pictureName, posixPath } fr
 import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
 import { type CameraShot, deleteShotFiles, withoutSlot, withSlot, withSlotFilled } from './cameraShots';
 import { takeStopReason, type VideoLimits } from './videoLimits';
-import { makeVideoPoster } from './videoPoster';
+import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
 const TAG = '[CameraCaptureScreen]';
 /** For which a video that a limit ended says so. */
@@ -286,10 +286,9 @@ export class CameraVisit {
         console.warn(`${TAG} no poster`, error);
         return null;
       });
-    const files = { path, posterPath };
-    if (video && this.fillShotSlot(slotId, { ...files, uri: fileUri(path), posterUri: fileUri(posterPath), ...video }))
-      return;
-    deleteShotFiles(files);
+    const poster = video !== NO_POSTER && { posterPath, posterUri: fileUri(posterPath), ...video };
+    if (video && this.fillShotSlot(slotId, { path, uri: fileUri(path), ...poster })) return;
+    deleteShotFiles({ path, posterPath });
     if (!video) this.dropTake(take);
   }
 

@@ -24,7 +24,7 @@ import { type MintedNoteId, mintNoteAttachmentId } from './noteMediaMeta';
 import { compressFromPending } from './photoFiles';
 import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
-import { makeVideoPoster } from './videoPoster';
+import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
 // A note holds its media in its document, not in the table of attachments. Here they become files of this device; the
 // editor places and uploads them. A commit that fails leaves nothing behind but the source it was given.
@@ -113,17 +113,18 @@ export interface CapturedNoteVideo {
   recordedAt?: number | null;
 }
 
-/** The size and length that came with the take's poster; those of a new one when it had none. */
+/** The poster, with the size and length that came with the take's own; with those of a new one when it had none. */
 async function posterFor(id: string, take: CapturedNoteVideo) {
   const { posterPath, durationMs = null, width = null, height = null } = take;
   const { fsMoveFile, fsDeleteFile } = device().utils;
+  const thumbFile = noteVideoPosterPath(id);
   if (posterPath) {
-    if (await fsMoveFile(posterPath, noteVideoPosterPath(id))) return { durationMs, width, height };
+    if (await fsMoveFile(posterPath, thumbFile)) return { thumbFile, durationMs, width, height };
     await fsDeleteFile(posterPath);
   }
-  const info = await makeVideoPoster(videoFinalPath(id), noteVideoPosterPath(id));
+  const info = await makeVideoPoster(videoFinalPath(id), thumbFile);
   if (!info) throw new Error('the take could not be read');
-  return info;
+  return info === NO_POSTER ? { thumbFile: null, durationMs, width, height } : { thumbFile, ...info };
 }
 
 export async function commitNoteVideo(
@@ -142,7 +143,6 @@ export async function commitNoteVideo(
     attachmentIdSeed,
     fileName: videoName(id),
     photoFile,
-    thumbFile,
     ...(await posterFor(id, take)),
     fileSize,
     thumbSize: await sizeOf(thumbFile),

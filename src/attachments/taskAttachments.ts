@@ -10,6 +10,7 @@ import {
 } from '../db/attachmentRows';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { newId } from '../lib/ids';
+import { NO_ANSWER } from '../lib/inTime';
 import { device } from '../platform/device';
 import { syncSeam } from '../seams/sync';
 import { getStore } from '../store/access';
@@ -36,7 +37,7 @@ import { noteOwnAttachment, notePreparing } from './ownRun';
 import { compressFromPending, makeSquareThumb, type ReadyMeta, using } from './photoFiles';
 import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
-import { makeVideoPoster } from './videoPoster';
+import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
 // From a photo, a take or a file to an attachment of a task. Photos and takes are staged first: a stand-in can be shown
 // at once, and an app that ends halfway finds the rest of the work at its next start. What the store shows is up to the
@@ -81,7 +82,7 @@ function recordOf(
   return { ...staged, ...NO_FACTS, createdDate: at, updatedDate: at, ...fields };
 }
 
-/** What fails here stays marked as failed; nothing takes it up again. */
+/** What fails here stays marked as failed, and nothing takes it up again, unless the device was only too slow. */
 async function finishing<T>(what: string, id: string, work: () => Promise<T>): Promise<T> {
   const running = work();
   notePreparing(running);
@@ -89,7 +90,7 @@ async function finishing<T>(what: string, id: string, work: () => Promise<T>): P
     return await running;
   } catch (error) {
     console.error(`[attachmentStorage]${what} failed`, error);
-    await updateAttachmentFailed(id);
+    if ((error as { code?: unknown } | null)?.code !== NO_ANSWER) await updateAttachmentFailed(id);
     throw error;
   }
 }
@@ -202,19 +203,25 @@ async function takeToItsPlace(id: string): Promise<void> {
   else if (!(await fsExists(videoFinalPath(id)))) throw new Error('the take is gone');
 }
 
-async function makeVideo(id: string, originalName: string) {
-  await takeToItsPlace(id);
+/** The names of its two pictures, with its size and length. */
+async function lookAtVideo(id: string) {
   const originThumbName = pictureName(id);
   const poster = originThumbPath(originThumbName);
   const info = await makeVideoPoster(videoFinalPath(id), poster);
   if (!info) throw new Error('the take could not be read');
+  if (info === NO_POSTER) return { thumbName: null, originThumbName: null, ...info };
 
   const thumbName = await using(device().pictures.load(poster), (picture) =>
     makeSquareThumb(picture, id, { enlarge: false }),
   );
+  return { thumbName, originThumbName, ...info };
+}
+
+async function makeVideo(id: string, originalName: string) {
+  await takeToItsPlace(id);
+  const looks = await lookAtVideo(id);
   const fileSize = await device().utils.fsFileSize(videoFinalPath(id));
-  const files = { fileName: videoName(id), thumbName, originThumbName, mimeType: VIDEO_MIME, fileSize, originalName };
-  const meta = { ...files, ...info };
+  const meta = { fileName: videoName(id), mimeType: VIDEO_MIME, fileSize, originalName, ...looks };
   await updateAttachmentReady({ id, ...meta });
   await device().utils.fsDeleteFile(pendingPath(pictureName(id)));
   return meta;

@@ -1,3 +1,4 @@
+import { NO_ANSWER } from '../lib/inTime';
 import { device } from '../platform/device';
 import { type Dimensions, durationMsOf, imageDimensionsOf } from './mediaFacts';
 
@@ -8,6 +9,9 @@ const POSTER_EDGE = 256;
 export interface PosterInfo extends Dimensions {
   durationMs: number | null;
 }
+
+/** Of a video that the device was too slow to look at. It may be whole, and goes without a poster. */
+export const NO_POSTER = { width: null, height: null, durationMs: null };
 
 export const videoPosterAvailable = (): boolean => typeof device().utils.videoPoster === 'function';
 
@@ -29,12 +33,12 @@ export async function makeVideoPoster(
   videoPath: string,
   posterPath: string,
   edge = POSTER_EDGE,
-): Promise<PosterInfo | null> {
+): Promise<PosterInfo | typeof NO_POSTER | null> {
   const { utils } = device();
   try {
     return utils.videoPoster ? parsePosterAnswer(await utils.videoPoster(videoPath, posterPath, edge)) : null;
   } catch (error) {
     console.warn('[videoPoster] failed', error);
-    return null;
+    return (error as { code?: unknown } | null)?.code === NO_ANSWER ? NO_POSTER : null;
   }
 }

@@ -38,7 +38,10 @@ export interface NativeTolvoUtils {
   fsDownloadFile(url: string, path: string, token: string): Promise<boolean>;
   /** Copies the clipboard's media into `dir`: JSON [{path, mimeType, originalName, sizeBytes}]. */
   readClipboardMedia(dir: string): Promise<string>;
-  /** Writes a JPEG whose longest edge is `edge`: JSON {width, height, durationMs}. */
+  /**
+   * Writes a JPEG whose longest edge is `edge`: JSON {width, height, durationMs}. Fails with the code "NO_ANSWER" when
+   * that takes too long, which says nothing about the video.
+   */
   videoPoster?(video: string, poster: string, edge: number): Promise<string>;
 
   /** Sets or replaces the task's reminder; it rings in the whole minute of `isoTime` less the offset. */

@@ -1,3 +1,4 @@
+import { inTime } from '../../../src/lib/inTime';
 import type { FilmOutput, FilmRecorder, PixelSize } from '../../../src/platform/camera';
 import { type Microphone, openMicrophone } from '../audioSession';
 import { type FilmPicture, filmPictureOf } from './filmPicture';
@@ -15,6 +16,9 @@ const UNDERWAY_SECONDS = 2;
 /** On a busy machine the encoder has taken ten seconds to begin, and a film given up before that is lost. */
 const START_PATIENCE_MS = 30_000;
 
+/** The browser may ask the user first. */
+const QUESTION_SECONDS = 30;
+
 export const recordsFilms = (): boolean => 'MediaRecorder' in globalThis && MediaRecorder.isTypeSupported(FILM_TYPE);
 
 interface FilmWish {
@@ -30,10 +34,17 @@ interface FilmLimits {
 
 /** Null when there is no microphone, or it may not be used: the film goes on without sound. */
 async function openSound(): Promise<Microphone | null> {
+  const opening = openMicrophone();
   try {
-    return await openMicrophone();
+    return await inTime(opening, QUESTION_SECONDS);
   } catch (error) {
     console.warn('[device] a film without sound', error);
+    opening.then(
+      (late) => late.stop(),
+      () => {
+        // There is none.
+      },
+    );
     return null;
   }
 }
@@ -49,6 +60,10 @@ class PageFilmRecorder implements FilmRecorder {
   /** The browser tells so with the film's first piece, though the film begins at once. Stopped earlier, it is empty. */
   private hasPieces = false;
   private readonly recorder: MediaRecorder;
+  private tellStopped = () => {};
+  private readonly stopped = new Promise<void>((resolve) => {
+    this.tellStopped = resolve;
+  });
 
   constructor(
     private readonly camera: LiveCamera,
@@ -90,9 +105,10 @@ class PageFilmRecorder implements FilmRecorder {
     if (this.hasPieces) this.stopRecorder();
   }
 
-  /** It may have stopped by itself, with its camera. */
+  /** It may have stopped by itself, with its camera. If it never tells, the film is what it has handed out. */
   private stopRecorder(): void {
     if (this.recorder.state !== 'inactive') this.recorder.stop();
+    inTime(this.stopped).catch(this.tellStopped);
   }
 
   private keep(part: Blob): void {
@@ -130,11 +146,12 @@ class PageFilmRecorder implements FilmRecorder {
     recorder.onerror = (event) => {
       this.failure = (event as ErrorEvent).error ?? new Error('The recording broke off');
     };
-    recorder.onstop = () => {
+    recorder.onstop = this.tellStopped;
+    void this.stopped.then(() => {
       this.endedAt ||= performance.now();
       release();
       this.store().then(() => onEnd(this.path, this.reason || 'stopped'), onError);
-    };
+    });
     try {
       recorder.start(SLICE_MS);
     } catch (error) {
