@@ -117,6 +117,11 @@ export class RandomNotes {
       return replaced({ ...block, items: this.chance(30) ? [...items, { checked: false, inline: [] }] : items });
     }
     if (!('inline' in block)) return doc;
+    if (this.chance(15)) {
+      const breakAt = this.below(block.inline.length + 1);
+      const after: NoteBlock = { type: 'paragraph', inline: block.inline.slice(breakAt) };
+      return replaced({ ...block, inline: block.inline.slice(0, breakAt) }, after);
+    }
     const run = this.below(block.inline.length + 1);
     const edited = block.inline.flatMap((old, index) => {
       if (index !== run) return [old];

@@ -162,15 +162,18 @@ const writable = (doc: readonly NoteBlock[]) => normalizeDoc(doc).filter((block)
 /** Two devices that seed the same document must make the same operations, or merging them doubles every block. */
 const LAYOUT_VERSION = 1;
 
-/**
- * Fills an empty array. The client id follows from all that is written: two texts under one id would corrupt each other.
- */
+/** The client id follows from `all` that is written: two texts under one id would corrupt each other. */
+function writeAlike(ydoc: Y.Doc, all: unknown, write: () => void): void {
+  const ownId = ydoc.clientID;
+  ydoc.clientID = hash32(LAYOUT_VERSION + JSON.stringify(all));
+  ydoc.transact(write);
+  ydoc.clientID = ownId;
+}
+
+/** Fills an empty array. */
 export function applyDocToYArray(doc: readonly NoteBlock[], array: Y.Array<unknown>, ydoc: Y.Doc): void {
   const blocks = writable(doc);
-  const ownId = ydoc.clientID;
-  ydoc.clientID = hash32(LAYOUT_VERSION + JSON.stringify(blocks));
-  ydoc.transact(() => array.push(blocks.map(blockToYMap)));
-  ydoc.clientID = ownId;
+  writeAlike(ydoc, blocks, () => array.push(blocks.map(blockToYMap)));
 }
 
 /** @offered A document of its own with this body. */
@@ -252,11 +255,8 @@ function blockLikeness(was: NoteBlock, now: NoteBlock): number {
   return 1 + sharedText(plainTextOf(was), plainTextOf(now));
 }
 
-const checkItemLikeness = (was: CheckItem, now: CheckItem) =>
-  1 + sharedText(inlineToPlainText(was.inline), inlineToPlainText(now.inline));
-
+const checkItemText = ({ inline }: CheckItem) => inlineToPlainText(inline);
 const itemText = (item: NoteDoc) => item.map(plainTextOf).join('\n');
-const itemLikeness = (was: NoteDoc, now: NoteDoc) => 1 + sharedText(itemText(was), itemText(now));
 
 /** Letters, and one for the end of each line and for a file: a caret is told by how many of them stand before it. */
 const NO_CARET = Number.POSITIVE_INFINITY;
@@ -282,11 +282,26 @@ function placesOf(sizes: number[]): number[] {
 }
 
 interface Entries<T> {
+  text(entry: T): string;
   size(entry: T): number;
   same(was: T, now: T): boolean;
   likeness(was: T, now: T): number;
   make(now: T): unknown;
   change(entry: unknown, was: T, now: T, caret: number): void;
+}
+
+/** Whether a line was broken in two: the text of the new entry was the beginning or the end of the one beside it. */
+function isBrokenOff<T>({ text }: Entries<T>, entry: T, was: T | undefined, now: T | undefined): boolean {
+  if (!was || !now) return false;
+  const [part, before, after] = [entry, was, now].map(text);
+  return !!part && before.length >= after.length + part.length && (before.startsWith(part) || before.endsWith(part));
+}
+
+/** Whoever breaks the line in the same place on another phone writes the same, so that the new one stands there once. */
+function insertAlike(array: Y.Array<unknown>, index: number, entry: unknown, make: () => unknown): void {
+  const left = index ? (array.get(index - 1) as Y.AbstractType<unknown>)._item : null;
+  const right = left ? left.right : array._start;
+  writeAlike(array.doc!, [left?.id, right?.id, entry], () => array.insert(index, [make()]));
 }
 
 function reconcileEntries<T>(
@@ -307,7 +322,11 @@ function reconcileEntries<T>(
   let [oldEnd, wantedEnd] = [old.length, wanted.length];
   for (const [from, to] of [...pairs.reverse(), [-1, -1]]) {
     if (oldEnd > from + 1) array.delete(start + from + 1, oldEnd - from - 1);
-    if (wantedEnd > to + 1) array.insert(start + from + 1, wanted.slice(to + 1, wantedEnd).map(rules.make));
+    const added = wanted.slice(to + 1, wantedEnd);
+    const isOf = (at: number, nowAt: number) => isBrokenOff(rules, added[0], old[at], wanted[nowAt]);
+    if (added.length === 1 && (isOf(from, to) || isOf(oldEnd, wantedEnd)))
+      insertAlike(array, start + from + 1, added[0], () => rules.make(added[0]));
+    else if (added.length) array.insert(start + from + 1, added.map(rules.make));
     if (from >= 0 && !rules.same(old[from], wanted[to])) {
       rules.change(array.get(start + from), old[from], wanted[to], caret - (places[start + to] ?? 0));
     }
@@ -333,9 +352,10 @@ function reconcileText(
 }
 
 const checkItems: Entries<CheckItem> = {
+  text: checkItemText,
   size: ({ inline }) => lineSize(inline),
   same: (was, now) => was.checked === now.checked && JSON.stringify(was.inline) === JSON.stringify(now.inline),
-  likeness: checkItemLikeness,
+  likeness: (was, now) => 1 + sharedText(checkItemText(was), checkItemText(now)),
   make: checkItemToYMap,
   change(entry, was, now, caret) {
     const map = entry as Y.Map<unknown>;
@@ -347,9 +367,10 @@ const checkItems: Entries<CheckItem> = {
 const plainRun = (text: string): InlineRun[] => (text ? [{ text, marks: [] }] : []);
 
 const items: Entries<NoteDoc> = {
+  text: itemText,
   size: docSize,
   same: docsEqual,
-  likeness: itemLikeness,
+  likeness: (was, now) => 1 + sharedText(itemText(was), itemText(now)),
   make: itemToYArray,
   change: (entry, was, now, caret) => reconcileEntries(entry as Y.Array<unknown>, was, now, blocks, caret),
 };
@@ -375,6 +396,7 @@ function replaceBlock(map: Y.Map<unknown>, now: TextBlock): void {
 }
 
 const blocks: Entries<NoteBlock> = {
+  text: plainTextOf,
   size: blockSize,
   same: blocksEqual,
   likeness: blockLikeness,

@@ -61,6 +61,17 @@ test.each([
   expect(mergeBodies(mine, theirs)?.body).toBe(body);
 });
 
+test.each([
+  { line: 'a paragraph', body: '<p>milk and rye</p>', end: '</p><p>' },
+  { line: 'an item', body: '<ul><li><p>milk and rye</p></li></ul>', end: '</p></li><li><p>' },
+  { line: 'an item to tick', body: '<ul data-type="taskList"><li>milk and rye</li></ul>', end: '</li><li>' },
+])('$line that two break in the same place stands there once, with what one has added', ({ body, end }) => {
+  const broken = () => written({ body }, (html) => html.replace(' and', `${end}and`));
+  const mine = written(broken(), (html) => html.replace('rye', 'rye bread'));
+  expect(mine.body).toMatch(/milk<.*>and rye bread</);
+  expect(mergeBodies(mine, broken())?.body).toBe(mine.body);
+});
+
 /** The service keeps the last state that it was sent, as it does with a row. */
 test('three phones that write, cross each other and send old states back end with all words, once each', () => {
   for (let seed = 0; seed < 25; seed++) {
