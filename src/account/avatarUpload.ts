@@ -51,8 +51,9 @@ async function prepareAvatarFromPath(filePath: string): Promise<PreparedAvatar> 
 
 /** Null when the user picks nothing. */
 export async function pickAndPrepareAvatar(): Promise<PreparedAvatar | null> {
-  const path = await pickPhotoFile();
-  if (!path) return null;
+  const picked = await pickPhotoFile();
+  if (!picked) return null;
+  const { path } = picked;
   try {
     return await prepareAvatarFromPath(path);
   } finally {

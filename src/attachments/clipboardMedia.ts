@@ -30,6 +30,19 @@ function itemOf(entry: any): ClipboardMediaItem[] {
   ];
 }
 
+const PHONES_FORMAT = /\bhei[cf]\b/i;
+
+/** Whether a medium becomes a photo. One in the format of phones stays a file like any other where it cannot be drawn. */
+export async function becomesPhoto({ path, mimeType, originalName, isImage }: ClipboardMediaItem): Promise<boolean> {
+  if (!isImage || !PHONES_FORMAT.test(`${mimeType} ${originalName}`)) return isImage;
+  try {
+    (await device().pictures.load(path)).release();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Copies of what lies on the clipboard; empty when it holds no media. Rejects when they cannot be made, as on a full phone. */
 export async function readClipboardMedia(): Promise<ClipboardMediaItem[]> {
   await ensureAttachmentDirs();

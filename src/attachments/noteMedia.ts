@@ -19,7 +19,7 @@ import {
   videoFinalPath,
   videoName,
 } from './attachmentFiles';
-import { type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
+import { becomesPhoto, type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
 import { type MintedNoteId, mintNoteAttachmentId } from './noteMediaMeta';
 import { compressFromPending } from './photoFiles';
 import { pickDocuments, pickPhotoFile } from './pickedFiles';
@@ -181,8 +181,16 @@ export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Prom
 }
 
 export async function pickAndCommitNoteGalleryImage(): Promise<NoteMediaFile | null> {
-  const capturedPath = await pickPhotoFile();
-  return capturedPath ? commitNoteImageCapture({ capturedPath }) : null;
+  const photo = await pickPhotoFile();
+  return photo && commitNoteMedium(photo);
+}
+
+/** A picked or pasted medium; only a photo gets a `thumbFile`. */
+export async function commitNoteMedium(medium: ClipboardMediaItem): Promise<NoteMediaFile> {
+  const { path, originalName, mimeType, sizeBytes } = medium;
+  if (!(await becomesPhoto(medium))) return commitNoteFile({ srcPath: path, originalName, mimeType });
+  checkFileSize(sizeBytes);
+  return commitNoteImageCapture({ capturedPath: path });
 }
 
 export interface PickedNoteFiles {

@@ -1,18 +1,26 @@
 import { device } from '../platform/device';
 import type { PickedDocument } from '../platform/pickers';
 import { checkFileSize, posixPath } from './attachmentFiles';
+import { type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
 
 // A browser opens a chooser only for as long as the press that asks for it counts. So whoever picks does that first.
 
-/** The path of a picture that the user picked, the app's own copy; null when none was picked. */
-export async function pickPhotoFile(): Promise<string | null> {
+/** The app's own copy of a picture; null when none was picked. */
+export async function pickPhotoFile(): Promise<ClipboardMediaItem | null> {
   const { didCancel, errorCode, errorMessage, assets } = await device().pickers.pickPhoto();
   if (didCancel) return null;
   if (errorCode) throw new Error(`Image picker error: ${errorCode}${errorMessage ? ` (${errorMessage})` : ''}`);
   const asset = assets?.[0];
   if (!asset?.uri) return null;
   checkFileSize(asset.fileSize);
-  return posixPath(asset.uri);
+  const { uri, type, fileName, fileSize } = asset;
+  return {
+    path: posixPath(uri),
+    mimeType: type || UNKNOWN_MIME,
+    originalName: fileName || null,
+    sizeBytes: fileSize || 0,
+    isImage: true,
+  };
 }
 
 /** Pickers throw when the user picks nothing, each in its own words. */

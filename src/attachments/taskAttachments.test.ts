@@ -118,6 +118,20 @@ test('a file of unknown size is measured once it is here', async () => {
   expect(file).toMatchObject({ status: 'ready', fileSize: 5, mimeType: 'application/octet-stream' });
 });
 
+test.each([
+  { device: 'draws it', content: '100x50', kind: 'image', type: 'image/jpeg' },
+  { device: 'cannot', content: 'ftypheic', kind: 'file', type: 'image/heic' },
+])("a photo in a phone's own format is a $kind where the browser $device", async ({ content, kind, type }) => {
+  const asset = { uri: 'file:///files/taken', fileName: 'IMG_2041.HEIC', type: 'image/heic' };
+  pickers({ pickPhoto: async () => ({ assets: [asset] }) });
+  files.set('/files/taken', content);
+  expect(await pickAndCommitGalleryImage({ taskId: 't' })).toMatchObject({ kind, status: 'ready', mimeType: type });
+  files.set('/files/taken', content);
+  const inNote = await pickAndCommitNoteGalleryImage();
+  expect(inNote).toMatchObject({ mimeType: type, thumbFile: kind === 'image' ? expect.any(String) : null });
+  expect(await app.rows("SELECT id FROM attachments WHERE status = 'failed'")).toEqual([]);
+});
+
 test('a picture over the limit is refused before anything is staged', async () => {
   pickers({ pickPhoto: async () => ({ assets: [{ uri: 'file:///files/taken', fileSize: 52_428_801 }] }) });
   const refused = { code: 'FILE_TOO_LARGE', size: 52_428_801, limit: 52_428_800 };

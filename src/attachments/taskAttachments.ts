@@ -32,7 +32,7 @@ import {
   videoPendingPath,
 } from './attachmentFiles';
 import { type AttachmentRecord, removeAttachmentPlaceholder } from './attachmentsSlice';
-import { UNKNOWN_MIME } from './clipboardMedia';
+import { becomesPhoto, type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
 import { noteOwnAttachment, notePreparing } from './ownRun';
 import { compressFromPending, makeSquareThumb, type ReadyMeta, using } from './photoFiles';
 import { pickDocuments, pickPhotoFile } from './pickedFiles';
@@ -162,8 +162,8 @@ export async function pickAndCommitGalleryImage(of: {
   taskId: string;
   onStaged?: OnStaged;
 }): Promise<AttachmentRecord | null> {
-  const capturedPath = await pickPhotoFile();
-  return capturedPath ? commitCapture({ ...of, capturedPath }) : null;
+  const photo = await pickPhotoFile();
+  return photo && commitMedium({ ...of, ...photo });
 }
 
 // Videos
@@ -301,4 +301,14 @@ export async function commitPastedFile(pasted: {
   const file = await fileFor(taskId, { names: [originalName, srcPath], type: mimeType });
   onStaged?.(fileStandIn(file, size));
   return keepFile(file, srcPath, size, `[attachmentStorage] failed to move pasted file into attachments: ${srcPath}`);
+}
+
+/** For a picked or pasted medium. */
+export async function commitMedium(
+  medium: ClipboardMediaItem & { taskId: string; onStaged?: OnStaged },
+): Promise<AttachmentRecord> {
+  const { path, sizeBytes } = medium;
+  if (!(await becomesPhoto(medium))) return commitPastedFile({ ...medium, srcPath: path });
+  checkFileSize(sizeBytes);
+  return commitCapture({ ...medium, capturedPath: path });
 }

@@ -1,4 +1,4 @@
-import { checkFileSize, MAX_ATTACHMENTS_PER_TASK, MAX_FILE_SIZE_BYTES } from '../attachments/attachmentFiles';
+import { MAX_ATTACHMENTS_PER_TASK, MAX_FILE_SIZE_BYTES } from '../attachments/attachmentFiles';
 import {
   type AttachmentRecord,
   finalizeAttachment,
@@ -6,7 +6,7 @@ import {
 } from '../attachments/attachmentsSlice';
 import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
 import { showStandIn } from '../attachments/standIn';
-import { commitCapture, commitPastedFile } from '../attachments/taskAttachments';
+import { commitMedium } from '../attachments/taskAttachments';
 import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
 import { getState, getStore } from '../store/access';
@@ -34,13 +34,6 @@ const drop = ({ path }: ClipboardMediaItem) =>
     .catch(() => {
       // What stays is removed at the next start.
     });
-
-async function commit(item: ClipboardMediaItem, taskId: string, onStaged: (attachment: AttachmentRecord) => void) {
-  const { path, originalName, mimeType, isImage, sizeBytes } = item;
-  if (!isImage) return commitPastedFile({ taskId, srcPath: path, originalName, mimeType, onStaged });
-  checkFileSize(sizeBytes);
-  return commitCapture({ taskId, capturedPath: path, onStaged });
-}
 
 function tellFailure(error: unknown): void {
   if ((error as { code?: unknown } | null)?.code === 'FILE_TOO_LARGE') {
@@ -74,7 +67,7 @@ async function attach(item: ClipboardMediaItem, { id, isDraft }: PasteTarget): P
     showStandIn(store, attachment, { isDraft });
   };
   try {
-    dispatch(finalizeAttachment({ attachment: await commit(item, id, onStaged) }));
+    dispatch(finalizeAttachment({ attachment: await commitMedium({ ...item, taskId: id, onStaged }) }));
     return true;
   } catch (error) {
     if (staged) dispatch(removeAttachmentPlaceholder({ id: staged.id, ownerId: id }));

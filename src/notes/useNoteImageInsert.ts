@@ -1,12 +1,12 @@
 import { type RefObject, useMemo, useRef } from 'react';
 import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
-import { checkFileSize, fileUri } from '../attachments/attachmentFiles';
+import { fileUri } from '../attachments/attachmentFiles';
 import { attachmentWriteReject } from '../attachments/attachmentsApi';
 import type { CapturedItem } from '../attachments/cameraHandOver';
 import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
 import {
-  commitNoteFile,
   commitNoteImageCapture,
+  commitNoteMedium,
   commitNoteVideo,
   type NoteMediaFile,
   pickAndCommitNoteGalleryImage,
@@ -53,6 +53,8 @@ const FAILED: Record<NoteMediaKind, string> = {
   file: 'file upload failed',
   video: 'video upload failed',
 };
+
+const pickedKindOf = ({ thumbFile }: NoteMediaFile) => (thumbFile ? 'image' : 'file');
 
 /** Brings photos, videos and files into one note that is open in the editor. */
 class NoteInserts {
@@ -178,23 +180,19 @@ class NoteInserts {
     this.writeRefused = false;
     let count = 0;
     let last: Promise<void> | undefined;
-    for (const { path, isImage, sizeBytes, originalName, mimeType } of items) {
+    for (const item of items) {
       if (this.writeRefused) {
-        removeFile(path);
+        removeFile(item.path);
         continue;
       }
-      const kind = isImage ? 'image' : 'file';
       try {
-        if (isImage) checkFileSize(sizeBytes);
-        const media = isImage
-          ? await commitNoteImageCapture({ capturedPath: path })
-          : await commitNoteFile({ srcPath: path, originalName, mimeType });
-        last = this.insert(media, kind, inTurn ? last : undefined);
+        const media = await commitNoteMedium(item);
+        last = this.insert(media, pickedKindOf(media), inTurn ? last : undefined);
         count++;
       } catch (error) {
-        removeFile(path);
+        removeFile(item.path);
         warn('commit failed', error);
-        this.options().onError(error, kind);
+        this.options().onError(error, item.isImage ? 'image' : 'file');
       }
     }
     if (inTurn) await last;
@@ -221,7 +219,7 @@ class NoteInserts {
   private async pickPhoto(): Promise<void> {
     try {
       const photo = await pickAndCommitNoteGalleryImage();
-      if (photo) await this.insert(photo, 'image');
+      if (photo) await this.insert(photo, pickedKindOf(photo));
     } catch (error) {
       warn('gallery pick failed', error);
       this.options().onError(error);
