@@ -72,7 +72,7 @@ test.each([
   expect(mergeBodies(mine, broken())?.body).toBe(mine.body);
 });
 
-/** The service keeps the last state that it was sent, as it does with a row. */
+/** Even where a service keeps the last state that it was sent, as it does with a row. */
 test('three phones that write, cross each other and send old states back end with all words, once each', () => {
   for (let seed = 0; seed < 25; seed++) {
     const random = new RandomNotes(seed);
