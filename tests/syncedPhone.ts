@@ -54,6 +54,7 @@ function followAccount(): void {
     clearUnseenState,
   });
   notesSeam.join({
+    ...notesSeam.call,
     loadMerge: async () => (await import('../src/notes/storedState')).mergeBodies,
     loadOwnFiles: async () => (await import('../src/notes/ownFiles')).giveOwnFiles,
   });

@@ -136,6 +136,7 @@ export function joinSubsystems(): void {
   });
   notesSeam.join({
     loadMerge: async () => (await import('../notes/storedState')).mergeBodies,
+    addTakes: async (noteId, takes) => (await import('../notes/useNoteImageInsert')).addTakes(noteId, takes),
     loadOwnFiles: async () => (await import('../notes/ownFiles')).giveOwnFiles,
   });
   mediaViewerSeam.join({ Lightbox: SheetLightbox, playsVideos: videoViewAvailable, openFile, whileDownloading });

@@ -22,6 +22,7 @@ import {
 import { type AttachmentRecord, selectAttachmentsForTask, selectDraftAttachments } from './attachmentsSlice';
 import { isFromThisRun } from './ownRun';
 import { showStandIn } from './standIn';
+import { recoverTakes } from './takeRecovery';
 import { finishVideo, resumeCapture } from './taskAttachments';
 
 const TAG = '[attachmentRecovery]';
@@ -85,6 +86,7 @@ export async function recoverAttachments(): Promise<void> {
     await ensureAttachmentDirs();
     // Read first of all: what the user adds from now on is no leftover.
     const leftFiles = await device().utils.fsListDir(getPendingDir());
+    await recoverTakes();
     for (const row of await loadPendingAttachments()) {
       if (isFromThisRun(row.id)) continue;
       if (row.deletedAt) await dropSources(row.id);

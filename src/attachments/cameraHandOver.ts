@@ -4,14 +4,15 @@ import { getStore } from '../store/access';
 import { toast } from '../ui/toast';
 import { finalizeAttachment, removeAttachmentPlaceholder } from './attachmentsSlice';
 import { type CameraShot, deleteShotFiles, finishInTurn, stageShots } from './cameraShots';
+import { forgetTake } from './keptTakes';
 import { notePreparing } from './ownRun';
 import { showStandIn } from './standIn';
 import { finishCapture, finishVideo, stageCapture, stageVideo } from './taskAttachments';
 
 const TAG = '[CameraCaptureScreen]';
 
-/** What a note gets for each shot. Its files are the receiver's. */
-export interface CapturedItem {
+/** What a note gets for each shot. It is the receiver's, who deletes it once the note has what it needs. */
+export interface CapturedItem extends Pick<CameraShot, 'takeId'> {
   kind: CameraShot['kind'];
   path: string;
   posterPath?: string | null;
@@ -27,12 +28,13 @@ interface TaskTarget {
   id: string;
 }
 /** Whom the camera takes pictures for. */
-export type CameraTarget = TaskTarget | { kind: 'note'; onCaptured(items: CapturedItem[]): unknown };
+export type CameraTarget = TaskTarget | { kind: 'note'; noteId: string; onCaptured(items: CapturedItem[]): unknown };
 
 export type ReadyShot = CameraShot & { path: string };
 
-function capturedItemOf({ kind, path, posterPath, width, height, durationMs, recordedAt }: ReadyShot): CapturedItem {
-  const item = { kind, path, width, height };
+function capturedItemOf(shot: ReadyShot): CapturedItem {
+  const { kind, takeId, path, posterPath, width, height, durationMs, recordedAt } = shot;
+  const item = { kind, takeId, path, width, height };
   return kind === VIDEO ? { ...item, posterPath: posterPath ?? null, durationMs, recordedAt } : item;
 }
 
@@ -47,10 +49,13 @@ async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, 
   let failures = 0;
   const staged = await stageShots(shots, {
     stage: (shot) => {
-      const take = { ...shot, taskId: id, capturedPath: shot.path };
+      const take = { ...shot, id: shot.takeId, taskId: id, capturedPath: shot.path };
       return shot.kind === VIDEO ? stageVideo(take) : stageCapture(take);
     },
-    onStaged: (attachment) => showStandIn(store, attachment, { isDraft: kind === 'draft' }),
+    onStaged: (attachment) => {
+      forgetTake({ takeId: attachment.id });
+      showStandIn(store, attachment, { isDraft: kind === 'draft' });
+    },
     onFailed: (shot, error) => {
       failures++;
       console.error(`${TAG} stage failed`, error);

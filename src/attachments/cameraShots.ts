@@ -1,5 +1,6 @@
 import type { PHOTO, VIDEO } from '../db/attachmentKinds';
 import { device } from '../platform/device';
+import { forgetTake } from './keptTakes';
 
 /** A photo or video in the camera's tray. */
 export interface CameraShot {
@@ -7,6 +8,8 @@ export interface CameraShot {
   kind: typeof PHOTO | typeof VIDEO;
   /** Its file is not there yet. */
   pending: boolean;
+  /** Under which it outlives the page. */
+  takeId?: string;
   /** Plain, and the same as "file://" text. */
   path?: string;
   uri?: string;
@@ -22,7 +25,10 @@ export interface CameraShot {
   recordedAt?: number;
 }
 
-export function deleteShotFiles({ path, posterPath }: Pick<CameraShot, 'path' | 'posterPath'>): void {
+/** The take is nobody's any more. */
+export function deleteShotFiles(shot: Pick<CameraShot, 'takeId' | 'path'> & { posterPath?: string | null }): void {
+  const { path, posterPath } = shot;
+  forgetTake(shot);
   for (const file of [path, posterPath]) {
     if (!file) continue;
     device()

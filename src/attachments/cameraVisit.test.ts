@@ -293,7 +293,7 @@ test('a note gets the files as they are', async () => {
   const onCaptured = vi.fn(() => {
     throw new Error('The editor has gone');
   });
-  visit = new CameraVisit({ kind: 'note', onCaptured });
+  visit = new CameraVisit({ kind: 'note', noteId: 'n', onCaptured });
   const photo = photos();
   const film = films();
   await photo.take();
@@ -304,7 +304,7 @@ test('a note gets the files as they are', async () => {
   await visit.commitShots(leave);
   visit.close();
   expect(onCaptured).toHaveBeenCalledWith([
-    { kind: 'image', path: expect.stringMatching(/^\/files\/takes/), width: 1280, height: 720 },
+    expect.objectContaining({ kind: 'image', path: expect.stringContaining('_pending'), width: 1280, height: 720 }),
     expect.objectContaining({ kind: 'video', posterPath: expect.stringContaining('_pending'), durationMs: 4000 }),
   ]);
   expect([told(), left, takesLeft().length]).toEqual([["Couldn't save photo"], 1, 3]);

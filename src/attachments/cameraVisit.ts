@@ -8,6 +8,7 @@ import { toast } from '../ui/toast';
 import { ensureAttachmentDirs, fileUri, pendingPath, pictureName, posixPath } from './attachmentFiles';
 import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
 import { type CameraShot, deleteShotFiles, withoutSlot, withSlot, withSlotFilled } from './cameraShots';
+import { keepTake } from './keptTakes';
 import { takeStopReason, type VideoLimits } from './videoLimits';
 import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
@@ -152,8 +153,8 @@ export class CameraVisit {
 
   private async keepPhoto(slotId: string, capture: () => Promise<string>): Promise<void> {
     try {
-      const path = posixPath(await capture());
-      if (!this.fillShotSlot(slotId, { path, uri: fileUri(path) })) deleteShotFiles({ path });
+      const take = await keepTake({ kind: PHOTO, path: posixPath(await capture()) }, this.target);
+      if (!this.fillShotSlot(slotId, { ...take, uri: fileUri(take.path) })) deleteShotFiles(take);
     } catch (error) {
       console.error(`${TAG} no photo was taken`, error);
       this.dropShotSlot(slotId);
@@ -246,7 +247,7 @@ export class CameraVisit {
       clearTimeout(this.reasonTimer);
       this.reasonTimer = setTimeout(() => this.set({ stopReason: null }), STOP_REASON_MS);
     }
-    await this.keepTake(take, path);
+    await this.keepFilm(take, path);
     take.done();
   }
 
@@ -262,7 +263,7 @@ export class CameraVisit {
     } catch {
       // Nothing was written.
     }
-    if (path) await this.keepTake(take, path);
+    if (path) await this.keepFilm(take, path);
     else this.dropTake(take);
     take.done();
   }
@@ -272,13 +273,14 @@ export class CameraVisit {
     this.tell('error', 'camera.takeFailed');
   }
 
-  private async keepTake(take: CameraTake, pathOrUri: string): Promise<void> {
-    const path = posixPath(pathOrUri);
+  private async keepFilm(take: CameraTake, pathOrUri: string): Promise<void> {
     if (!this.isOpen || this.isHandedOver) {
-      deleteShotFiles({ path });
+      deleteShotFiles({ path: posixPath(pathOrUri) });
       return;
     }
     const slotId = this.ensureTakeSlot(take);
+    const kept = await keepTake({ kind: VIDEO, path: posixPath(pathOrUri) }, this.target);
+    const { path } = kept;
     const posterPath = pendingPath(pictureName(`take-${newId()}`));
     const video = await ensureAttachmentDirs()
       .then(() => makeVideoPoster(path, posterPath))
@@ -287,8 +289,8 @@ export class CameraVisit {
         return null;
       });
     const poster = video !== NO_POSTER && { posterPath, posterUri: fileUri(posterPath), ...video };
-    if (video && this.fillShotSlot(slotId, { path, uri: fileUri(path), ...poster })) return;
-    deleteShotFiles({ path, posterPath });
+    if (video && this.fillShotSlot(slotId, { ...kept, uri: fileUri(path), ...poster })) return;
+    deleteShotFiles({ ...kept, posterPath });
     if (!video) this.dropTake(take);
   }
 

@@ -56,9 +56,8 @@ async function keepTask(taskId: string): Promise<void> {
   await rehydrateFromDatabase(store);
 }
 
-async function beginFor(taskId: string): Promise<Staged> {
+async function beginFor(taskId: string, id = newId()): Promise<Staged> {
   await keepTask(taskId);
-  const id = newId();
   noteOwnAttachment(id);
   return { id, taskId, sortOrder: await getNextAttachmentSortOrder(taskId) };
 }
@@ -107,15 +106,16 @@ async function followToTask({ id, taskId, sortOrder }: Staged): Promise<Staged> 
 
 // Photos
 
-export async function stageCapture({
-  taskId,
-  capturedPath,
-}: {
+interface Captured {
+  /** The id that the attachment gets; a new one unless given. */
+  id?: string;
   taskId: string;
   capturedPath: string;
-}): Promise<AttachmentRecord> {
+}
+
+export async function stageCapture({ id, taskId, capturedPath }: Captured): Promise<AttachmentRecord> {
   await ensureAttachmentDirs();
-  const staged = await beginFor(taskId);
+  const staged = await beginFor(taskId, id);
   const source = pendingPath(pictureName(staged.id));
   await moveFile(capturedPath, source, `[attachmentStorage] failed to move capture into _pending: ${capturedPath}`);
   await insertAttachmentPending(staged);
@@ -140,11 +140,7 @@ export async function finishCapture(staged: Staged): Promise<AttachmentRecord> {
   return recordOf(await followToTask(staged), { kind: PHOTO, status: 'ready', ...meta });
 }
 
-export async function commitCapture(capture: {
-  taskId: string;
-  capturedPath: string;
-  onStaged?: OnStaged;
-}): Promise<AttachmentRecord> {
+export async function commitCapture(capture: Captured & { onStaged?: OnStaged }): Promise<AttachmentRecord> {
   const placeholder = await stageCapture(capture);
   capture.onStaged?.(placeholder);
   return finishCapture(placeholder);
@@ -168,9 +164,7 @@ export async function pickAndCommitGalleryImage(of: {
 
 // Videos
 
-export interface CapturedVideo {
-  taskId: string;
-  capturedPath: string;
+export interface CapturedVideo extends Captured {
   posterPath?: string | null;
   durationMs?: number | null;
   width?: number | null;
@@ -182,7 +176,7 @@ export interface CapturedVideo {
 export async function stageVideo(take: CapturedVideo): Promise<AttachmentRecord> {
   const { taskId, capturedPath, posterPath, durationMs = null, width = null, height = null, recordedAt } = take;
   await ensureAttachmentDirs();
-  const staged = await beginFor(taskId);
+  const staged = await beginFor(taskId, take.id);
   const failure = `[attachmentStorage] failed to move take into _pending: ${capturedPath}`;
   await moveFile(capturedPath, videoPendingPath(staged.id), failure);
 

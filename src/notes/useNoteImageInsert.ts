@@ -3,11 +3,11 @@ import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
 import { fileUri } from '../attachments/attachmentFiles';
 import { attachmentWriteReject } from '../attachments/attachmentsApi';
 import type { CapturedItem } from '../attachments/cameraHandOver';
+import { deleteShotFiles } from '../attachments/cameraShots';
 import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
 import {
-  commitNoteImageCapture,
+  commitNoteCopy,
   commitNoteMedium,
-  commitNoteVideo,
   type NoteMediaFile,
   pickAndCommitNoteGalleryImage,
   pickNoteFiles,
@@ -21,7 +21,7 @@ import { refetchSharingState } from '../sharing/sharingState';
 import { addToClosedNote } from './closedNote';
 import { mediaBlockOf } from './mediaBlock';
 import { keepNoteCopy } from './noteCopies';
-import type { NoteMediaKind } from './noteErrors';
+import { type NoteMediaKind, reportNoteMediaError } from './noteErrors';
 import { isTerminalNoteUploadFailure } from './noteUpload';
 import { finishNoteCopy, forgetNoteUpload, keepNoteUpload, sendNoteUpload } from './noteUploads';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
@@ -243,23 +243,27 @@ class NoteInserts {
   private async takeOver(items: CapturedItem[]): Promise<void> {
     for (const take of items) {
       if (!take.path) continue;
-      const drop = () => {
-        removeFile(take.path);
-        removeFile(take.posterPath);
-      };
       const isVideo = take.kind === 'video';
       try {
-        const media = await (isVideo
-          ? commitNoteVideo({ ...take, capturedPath: take.path })
-          : commitNoteImageCapture({ capturedPath: take.path }));
-        void this.insert(media, take.kind);
+        void this.insert(await commitNoteCopy(take), take.kind);
       } catch (error) {
-        drop();
         warn('camera commit failed', error);
         this.options().onError(error, isVideo ? 'video' : undefined);
       }
+      // Not before the note has its own: the app may end at any moment, and its next start looks for the take.
+      deleteShotFiles(take);
     }
   }
+}
+
+/** For a note that is not open. */
+export async function addTakes(noteId: string, takes: CapturedItem[]): Promise<void> {
+  const nothing = () => {};
+  const options: NoteInsertOptions = {
+    ...{ noteId, editorRef: { current: null }, isViewer: false, onError: reportNoteMediaError },
+    ...{ registerLocalUri: nothing, registerLocalMeta: nothing, save: nothing },
+  };
+  await new NoteInserts(() => options).handleCameraCaptured(takes);
 }
 
 export function useNoteImageInsert(options: NoteInsertOptions) {

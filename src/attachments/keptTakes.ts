@@ -1,0 +1,36 @@
+import { isVideo } from '../db/attachmentKinds';
+import { deleteKeptTake, type KeptTake, putKeptTake } from '../db/keptTakes';
+import { newId } from '../lib/ids';
+import { device } from '../platform/device';
+import { ensureAttachmentDirs, pendingPath, pictureName, videoPendingPath } from './attachmentFiles';
+import type { CameraTarget } from './cameraHandOver';
+import type { CameraShot } from './cameraShots';
+import { noteOwnAttachment } from './ownRun';
+
+export const takePath = (take: Pick<KeptTake, 'id' | 'kind'>): string =>
+  isVideo(take) ? videoPendingPath(take.id) : pendingPath(pictureName(take.id));
+
+const ownerOf = (target: CameraTarget): KeptTake['target'] =>
+  target.kind === 'note' ? { kind: 'note', id: target.noteId } : { kind: target.kind, id: target.id };
+
+/**
+ * A page can end at any moment, and with it the camera's tray. So each take waits where the next start finds it, and gives
+ * it to those for whom it was taken. `path` is plain.
+ */
+export async function keepTake(
+  { path, kind }: Pick<CameraShot, 'kind'> & { path: string },
+  target: CameraTarget,
+): Promise<{ takeId?: string; path: string }> {
+  const take = { id: newId(), kind, target: ownerOf(target), takenAt: Date.now() };
+  noteOwnAttachment(take.id);
+  await ensureAttachmentDirs();
+  // It can still be added from where it is.
+  if (!(await device().utils.fsMoveFile(path, takePath(take)))) return { path };
+  await putKeptTake(take);
+  return { takeId: take.id, path: takePath(take) };
+}
+
+/** For a take that was given to somebody, or deleted. */
+export function forgetTake({ takeId }: Pick<CameraShot, 'takeId'>): void {
+  if (takeId) void deleteKeptTake(takeId);
+}

@@ -1,0 +1,49 @@
+import { getAttachmentById } from '../db/attachmentRows';
+import { deleteKeptTake, type KeptTake, loadKeptTakes } from '../db/keptTakes';
+import { device } from '../platform/device';
+import { notesSeam } from '../seams/notes';
+import { getStore } from '../store/access';
+import { findLiveTask } from '../store/rowReveal';
+import { draftOf } from '../store/sessionSelectors';
+import { setTempTaskProps } from '../store/sessionSlice';
+import { type CameraTarget, handOver } from './cameraHandOver';
+import { takePath } from './keptTakes';
+import { isFromThisRun, noteOwnAttachment } from './ownRun';
+
+/** A draft without a word was not kept, and begins anew with its takes. */
+function draftFor(id: string): string {
+  const store = getStore();
+  if (!store || findLiveTask(store.getState(), id)) return id;
+  const draft = draftOf(store.getState().nonPersistent);
+  if (draft?.id) return draft.id;
+  store.dispatch(
+    setTempTaskProps([
+      { key: 'type', value: 'draft' },
+      { key: 'id', value: id },
+    ]),
+  );
+  return id;
+}
+
+function targetOf({ kind, id }: KeptTake['target']): CameraTarget {
+  if (kind === 'note') return { kind, noteId: id, onCaptured: (items) => notesSeam.call.addTakes(id, items) };
+  return { kind, id: kind === 'draft' ? draftFor(id) : id };
+}
+
+/** Gives what an earlier run of the app has taken to those for whom it was. */
+export async function recoverTakes(): Promise<void> {
+  for (const take of await loadKeptTakes()) {
+    const { id, kind, target, takenAt } = take;
+    if (isFromThisRun(id)) continue;
+    const path = takePath(take);
+    // The app may have ended right after it was given to them.
+    if ((await getAttachmentById(id)) || !(await device().utils.fsExists(path))) {
+      await deleteKeptTake(id);
+      continue;
+    }
+    // From here on it is no leftover.
+    noteOwnAttachment(id);
+    const shot = { id, takeId: id, kind, path, pending: false, width: null, height: null, recordedAt: takenAt };
+    await handOver([shot], targetOf(target), () => {});
+  }
+}
