@@ -279,7 +279,7 @@ export class CameraVisit {
       return;
     }
     const slotId = this.ensureTakeSlot(take);
-    const kept = await keepTake({ kind: VIDEO, path: posixPath(pathOrUri) }, this.target);
+    const kept = await keepTake({ kind: VIDEO, path: posixPath(pathOrUri), recordedAt: take.startedAt }, this.target);
     const { path } = kept;
     const posterPath = pendingPath(pictureName(`take-${newId()}`));
     const video = await ensureAttachmentDirs()

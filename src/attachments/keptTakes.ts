@@ -18,15 +18,15 @@ const ownerOf = (target: CameraTarget): KeptTake['target'] =>
  * it to those for whom it was taken. `path` is plain.
  */
 export async function keepTake(
-  { path, kind }: Pick<CameraShot, 'kind'> & { path: string },
+  { path, kind, recordedAt = Date.now() }: Pick<CameraShot, 'kind' | 'recordedAt'> & { path: string },
   target: CameraTarget,
 ): Promise<{ takeId?: string; path: string }> {
-  const take = { id: newId(), kind, target: ownerOf(target), takenAt: Date.now() };
+  const take = { id: newId(), kind, target: ownerOf(target), takenAt: recordedAt };
   noteOwnAttachment(take.id);
   await ensureAttachmentDirs();
   // It can still be added from where it is.
   if (!(await device().utils.fsMoveFile(path, takePath(take)))) return { path };
-  await putKeptTake(take);
+  await putKeptTake(take).catch((error) => console.warn('[keptTakes] only this page knows of a take', error));
   return { takeId: take.id, path: takePath(take) };
 }
 

@@ -6,7 +6,7 @@ import { getStore } from '../store/access';
 import { findLiveTask } from '../store/rowReveal';
 import { draftOf } from '../store/sessionSelectors';
 import { setTempTaskProps } from '../store/sessionSlice';
-import { type CameraTarget, handOver } from './cameraHandOver';
+import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
 import { takePath } from './keptTakes';
 import { isFromThisRun, noteOwnAttachment } from './ownRun';
 
@@ -30,20 +30,29 @@ function targetOf({ kind, id }: KeptTake['target']): CameraTarget {
   return { kind, id: kind === 'draft' ? draftFor(id) : id };
 }
 
+/** Null when nothing is left to give: the app ended right after it was given to them. */
+async function shotOf(take: KeptTake): Promise<ReadyShot | null> {
+  const { id, kind, takenAt } = take;
+  const path = takePath(take);
+  if ((await getAttachmentById(id)) || !(await device().utils.fsExists(path))) return null;
+  return { id, takeId: id, kind, path, pending: false, width: null, height: null, recordedAt: takenAt };
+}
+
 /** Gives what an earlier run of the app has taken to those for whom it was. */
 export async function recoverTakes(): Promise<void> {
+  const visits = new Map<string, { target: KeptTake['target']; shots: ReadyShot[] }>();
   for (const take of await loadKeptTakes()) {
-    const { id, kind, target, takenAt } = take;
+    const { id, target } = take;
     if (isFromThisRun(id)) continue;
-    const path = takePath(take);
-    // The app may have ended right after it was given to them.
-    if ((await getAttachmentById(id)) || !(await device().utils.fsExists(path))) {
+    const shot = await shotOf(take);
+    if (!shot) {
       await deleteKeptTake(id);
       continue;
     }
     // From here on it is no leftover.
     noteOwnAttachment(id);
-    const shot = { id, takeId: id, kind, path, pending: false, width: null, height: null, recordedAt: takenAt };
-    await handOver([shot], targetOf(target), () => {});
+    const visit = visits.get(target.id) ?? { target, shots: [] };
+    visits.set(target.id, { target, shots: [...visit.shots, shot] });
   }
+  for (const { target, shots } of visits.values()) await handOver(shots, targetOf(target), () => {});
 }
