@@ -5,20 +5,29 @@ const SCREEN = '[data-screen]';
 const SHEET = '[data-rests-at]';
 /** Lies where something has yet to come. */
 const AWAITING = '[data-awaiting]';
-/** Lies over what only crosses the place. */
-const CROSSING = '[data-crossing]';
+/** Ends where the view around it will, once that has come to rest, and takes touches until then. */
+const LANDING = '[data-landing]';
 /** So close to its place, a layer is pressed where it is seen. */
 const NEAR = 8;
 
 /** On a screen that is being covered, or slides away: it still lies there, but a touch on it is for nobody. */
 export const isLeft = (target: Element) => !!target.closest(SCREEN)?.closest('[aria-hidden="true"]');
 
+/** Where all that is on its way in a view will land: what carries others, after those. */
+const landingsIn = (view: Element) =>
+  [...view.querySelectorAll(`:scope * > ${LANDING}`)].filter(
+    (landing) => getComputedStyle(landing).pointerEvents !== 'none',
+  );
+
+const isLandingOf = (element: Element) => (landing: Element) => landing.parentElement!.contains(element);
+
 /** Something else will lie here once everything is at its place. */
 export function isPassing(target: Element): boolean {
   const place = target.closest(SCREEN)?.getBoundingClientRect();
   return (
-    !!target.closest(`${AWAITING}, ${CROSSING}`) ||
+    !!target.closest(AWAITING) ||
     isLeft(target) ||
+    landingsIn(document.body).some(isLandingOf(target)) ||
     (!!place && Math.hypot(place.left, place.top) > NEAR)
   );
 }
@@ -45,26 +54,31 @@ export interface Aim {
   y: number;
 }
 
-/** What lies at a place, topmost first, without what only crosses it or is about to leave. */
-function partsAt(x: number, y: number): Element[] {
-  const parts = document.elementsFromPoint(x, y);
-  const crossing = parts.flatMap((part) => (part.matches(CROSSING) ? (part.parentElement ?? []) : []));
-  return parts.filter((part) => !isLeft(part) && !crossing.some((view) => view.contains(part)));
+/** What will lie at a place of a view, whatever crosses it now; undefined before that is there to be touched. */
+function aimIn(view: Element, x: number, y: number): Aim | undefined {
+  const landings = landingsIn(view);
+  for (const element of document.elementsFromPoint(x, y)) {
+    if (!view.contains(element) || isLeft(element)) continue;
+    if (element.matches(AWAITING)) return undefined;
+    const landing = landings.findLast(isLandingOf(element));
+    if (landing === element) {
+      const coming = landing.parentElement!;
+      const [now, then] = [coming, landing].map((place) => place.getBoundingClientRect());
+      return aimIn(coming, x + now.right - then.right, y + now.bottom - then.bottom);
+    }
+    if (!landing && !element.matches(LANDING)) return { element, x, y };
+  }
+  return undefined;
 }
 
 /** What will lie at a place once everything has arrived; undefined until that has come into the window. */
 export function restingAt({ clientX, clientY }: MouseEvent): Aim | undefined {
   const layer = newestLayer();
   const { left, top } = layer ? wayOf(layer) : { left: 0, top: 0 };
-  const here = partsAt(clientX, clientY);
-  if (!layer || Math.hypot(left, top) <= NEAR)
-    return here[0]?.closest(AWAITING) ? undefined : { element: here[0], x: clientX, y: clientY };
+  if (!layer || Math.hypot(left, top) <= NEAR) return aimIn(document.documentElement, clientX, clientY);
   const [x, y] = [clientX + left, clientY + top];
-  if (y < layer.getBoundingClientRect().top) {
-    // Beside a sheet.
-    const beside = here.find((part) => !part.closest(AWAITING));
-    return beside && { element: beside, x: clientX, y: clientY };
-  }
-  const element = partsAt(x, y).find((part) => layer.contains(part));
-  return element && { element, x, y };
+  if (y >= layer.getBoundingClientRect().top) return aimIn(layer, x, y);
+  // Beside a sheet.
+  const beside = document.elementsFromPoint(clientX, clientY).find((part) => !isPassing(part));
+  return beside && { element: beside, x: clientX, y: clientY };
 }

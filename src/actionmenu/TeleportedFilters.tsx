@@ -18,18 +18,16 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { FollowingPart } from '../ui/FollowingPart';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { AWAITING, CROSSING } from '../ui/layer';
+import { LANDING, landingStyle } from '../ui/layer';
 import { Portal } from '../ui/portal';
 import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
-import { CALENDAR_COLLAPSE_DISTANCE, FILTERS_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
+import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_WIDTH } from '../ui/uiConstants';
 import { composerGrowthSV, dayPagesWaySV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
 import { usePillsSeat } from './usePillsSeat';
 
 /** How long the pills need to be gone from their place in the page. */
 export const PILLS_LEAVE_MS = 300;
 const MEASURE_DELAY_MS = 50;
-/** So close to their place, the pills are pressed where they are seen. */
-const NEAR = 8;
 
 export interface TeleportedFiltersProps {
   dateString: string;
@@ -50,7 +48,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
   const isMeasured = useRef(false);
   const expandedY = useSharedValue(0);
   const hasMeasuredSV = useSharedValue(0);
-  const risingSV = usePillsSeat(expandedY, collapseProgress, insets.bottom);
+  const wayToSeatSV = usePillsSeat(expandedY, collapseProgress, insets.bottom);
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
@@ -91,9 +89,10 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     cancelsTouchesInView: false,
     block: pagerGesture ? [tapGesture, pagerGesture] : tapGesture,
   });
+  const shownY = useDerivedValue(() => filterPillsYSV.get() + sheetDragSV.get() - composerGrowthSV.get());
   const motion = useAnimatedStyle(() => ({
     opacity: hasMeasuredSV.get(),
-    transform: [{ translateY: filterPillsYSV.get() + sheetDragSV.get() - composerGrowthSV.get() }],
+    transform: [{ translateY: shownY.get() }],
   }));
   /** Their place in the page once the calendar has its own fold again. */
   const homeY = useDerivedValue(() => {
@@ -102,16 +101,9 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     // It may be that of the frame before, but it always ends at an open or a folded calendar.
     return expandedY.get() - (way ? Math.round(fold + way) : fold) * CALENDAR_COLLAPSE_DISTANCE;
   });
-  const isReturning = useDerivedValue(
-    () => !pillsSessionLive(sessionMotion) && filterPillsYSV.get() - homeY.get() > NEAR,
+  const landing = useAnimatedStyle(() =>
+    landingStyle({ y: pillsSessionLive(sessionMotion) ? wayToSeatSV.get() : homeY.get() - shownY.get() }),
   );
-  const cover = useAnimatedStyle(() => ({
-    pointerEvents: risingSV.get() === 1 || isReturning.get() ? 'auto' : 'none',
-  }));
-  const home = useAnimatedStyle(() => ({
-    pointerEvents: isReturning.get() ? 'auto' : 'none',
-    transform: [{ translateY: homeY.get() }],
-  }));
 
   return (
     <>
@@ -131,9 +123,8 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
               </FollowingPart>
             </View>
           </GestureDetector>
-          <Animated.View style={[StyleSheet.absoluteFill, cover]} {...CROSSING} />
+          <Animated.View style={[StyleSheet.absoluteFill, landing]} {...LANDING} />
         </Animated.View>
-        <Animated.View style={[styles.bar, styles.home, home]} {...AWAITING} />
       </Portal>
     </>
   );
@@ -142,5 +133,4 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 const styles = StyleSheet.create({
   place: { height: 0 },
   bar: { position: 'absolute', top: 0, left: 0, right: 0 },
-  home: { height: FILTERS_HEIGHT },
 });

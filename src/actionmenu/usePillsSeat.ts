@@ -65,8 +65,8 @@ const seatOf = (base: number, { composerH }: Input) => {
 
 /**
  * Moves the list pills between their place under the calendar and their seat on the composer: up with the keyboard when
- * a session begins, down with it when the session ends. `expandedY` is their place with the month grid open. Gives 1
- * while they rise.
+ * a session begins, down with it when the session ends. `expandedY` is their place with the month grid open. Gives how far
+ * they still have to go to their seat.
  */
 export function usePillsSeat(
   expandedY: SharedValue<number>,
@@ -85,7 +85,7 @@ export function usePillsSeat(
   const exitProgress = useSharedValue(0);
   const earlyGlide = useSharedValue(0);
   const lastKbHeight = useSharedValue(0);
-  const risingSV = useSharedValue(0);
+  const wayToSeatSV = useSharedValue(0);
 
   const [machine] = useState(() => {
     const put = (y: number) => {
@@ -114,14 +114,14 @@ export function usePillsSeat(
       const seat = seatOf(ref, input);
       riseProgress.set(progress);
       riseSeat.set(seat);
-      risingSV.set(progress > 0 ? 1 : 0);
+      wayToSeatSV.set((seat - inline) * (1 - progress));
       const stopped = kbLive > 1 && (interactive || kbSettled >= 0);
       if (progress < 1 && !(latch >= 1 && fraction > 0 && stopped)) {
         put(pillsPositionFor({ inline, seat, progress }));
         return false;
       }
       seated.set(1);
-      risingSV.set(0);
+      wayToSeatSV.set(0);
       riseProgress.set(1);
       cancelAnimation(riseLatch);
       riseLatch.set(1);
@@ -208,7 +208,7 @@ export function usePillsSeat(
         q = pillsLiftProgress({ base: kbLive, ref: exitRef.get(), inset });
         if (q <= 0) exitRef.set(0);
       }
-      risingSV.set(0);
+      wayToSeatSV.set(0);
       put(q > 0 ? pillsPositionFor({ inline, seat: exitSeat.get(), progress: q }) : inline);
     };
     return { runSession, leave };
@@ -238,5 +238,5 @@ export function usePillsSeat(
     },
     [inset, machine],
   );
-  return risingSV;
+  return wayToSeatSV;
 }

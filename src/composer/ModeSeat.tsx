@@ -4,12 +4,14 @@ import Animated, {
   ReduceMotion,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withDelay,
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
 import { notificationsSeam } from '../seams/notifications';
+import { LANDING, landingStyle } from '../ui/layer';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/sessionMotion';
 import { MIN_WRAPPER_HEIGHT } from '../ui/uiConstants';
@@ -90,22 +92,25 @@ export function useModeSeat({ isFlap, dress, reduceMotion }: ModeSeatMotion) {
     const open = disc ? 1 : inboxSeat * clamped(inboxOpen.get());
     return { marginRight: MODE_SEAT_WIDTH * open * (1 - seatProgress.get()) };
   });
-  const seatMotion = useAnimatedStyle(() => {
-    const frame = {
+  const frame = useDerivedValue(() =>
+    modeDiscFrame({
       out: modeDiscOut.get(),
       lean: modeDiscLean.get(),
       layout: seatProgress.get(),
       seatWidth: MODE_SEAT_WIDTH,
       reduceMotion,
-    };
-    const { translateX, opacity } = modeDiscFrame(frame);
+    }),
+  );
+  const seatMotion = useAnimatedStyle(() => {
+    const { translateX, opacity } = frame.get();
     return { opacity, transform: [{ translateX }] };
   });
+  const landing = useAnimatedStyle(() => landingStyle({ x: composerFocusedSV.get() ? 0 : -frame.get().translateX }));
   const inboxMotion = useAnimatedStyle(() => {
     const open = clamped(inboxOpen.get());
     return { opacity: open, transform: [{ translateX: reduceMotion ? 0 : MODE_SEAT_WIDTH * (1 - open) }] };
   });
-  return { pillMotion, seatMotion, inboxMotion };
+  return { pillMotion, seatMotion, landing, inboxMotion };
 }
 
 interface ModeSeatProps {
@@ -126,15 +131,17 @@ export function ModeSeat({ dress, height, color, motion }: ModeSeatProps) {
       </Animated.View>
     );
   if (!content) return null;
-  const isSeated = !!dress.discLive && !!(dress.disc || dress.inbox);
+  const hasDisc = !!(dress.disc || dress.inbox);
   return (
     <Animated.View
-      pointerEvents={isSeated ? 'box-none' : 'none'}
-      // The tab key would lead out of what is being written, to a disc beside the screen.
-      aria-hidden={!isSeated}
+      // Also while something is written, when it is beside the screen: it comes back before the composer is drawn anew.
+      pointerEvents={hasDisc ? 'box-none' : 'none'}
+      // The tab key would lead out of what is being written.
+      aria-hidden={!hasDisc || !dress.discLive}
       style={[styles.modeSeat, { height }, motion.seatMotion]}
     >
       {content}
+      {hasDisc && <Animated.View style={[StyleSheet.absoluteFill, motion.landing]} {...LANDING} />}
     </Animated.View>
   );
 }

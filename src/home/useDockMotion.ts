@@ -9,6 +9,7 @@ import {
 } from 'react-native-reanimated';
 import { keyboardFallFollowed, keyboardInPlaceSV, keyboardLentSV } from '../composer/keyboardMotion';
 import { dockAboveSheet } from '../composer/sessionEntrance';
+import { landingStyle } from '../ui/layer';
 import { LAYER } from '../ui/layers';
 import {
   COMPOSER_FIELD_FLAP,
@@ -33,8 +34,6 @@ import {
 import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
-/** So close to its place, the composer is pressed where it is seen. */
-const NEAR = 8;
 /** A height this little above the announced one belongs to the glide that is under way. */
 const GLIDE_SLACK = 0.5;
 
@@ -140,14 +139,12 @@ export function useDockMotion(insetBottom: number) {
     },
   );
   return {
-    /** Over the composer while it comes down. */
-    crossingStyle: useAnimatedStyle(() => {
-      const isAside = composerRowTranslateY.get() < -NEAR && !pillsSessionLive(sessionMotion);
-      return { pointerEvents: isAside ? 'auto' : 'none' };
-    }),
     rowStyle: useAnimatedStyle(() => ({
       transform: [{ translateY: composerRowTranslateY.get() + sheetDragSV.get() }],
     })),
+    landing: useAnimatedStyle(() =>
+      landingStyle({ y: pillsSessionLive(sessionMotion) ? 0 : -composerRowTranslateY.get() - sheetDragSV.get() }),
+    ),
     layerStyle: useAnimatedStyle(() => ({ zIndex: dockRaisedSV.get() ? LAYER.liveComposer : LAYER.restingComposer })),
   };
 }

@@ -36,8 +36,24 @@ export const COVERED = { dataSet: { covered: 1 } } as object;
 /** Properties for a view where something is yet to come: a touch there is for what that will be. */
 export const AWAITING = { dataSet: { awaiting: 1 } } as object;
 
-/** Properties for a view over what crosses others on its way: a touch there is for what lies beneath them both. */
-export const CROSSING = { dataSet: { crossing: 1 } } as object;
+/** So close to its place, something is pressed where it is seen. */
+const NEAR = 8;
+
+/**
+ * Properties for the last part of a view that moves by itself: it lies where the view will come to rest. A touch there is for
+ * the view, wherever that is by then, and a touch on the view elsewhere for what it crosses.
+ */
+export const LANDING = { dataSet: { landing: 1 } } as object;
+
+/** The style of a `LANDING`, by the way that the view around it still has to go. */
+export function landingStyle(way: { x?: number; y?: number }) {
+  'worklet';
+  const { x = 0, y = 0 } = way;
+  return {
+    pointerEvents: Math.hypot(x, y) > NEAR ? ('auto' as const) : ('none' as const),
+    transform: [{ translateX: x }, { translateY: y }],
+  };
+}
 
 /** Properties for a view that takes no touches, nor does anything in it: in a browser, `pointerEvents` says so of itself alone. */
 export const UNTOUCHED = { dataSet: { untouched: 1 } } as object;
