@@ -1,5 +1,6 @@
 import { keepCaretInField } from './fieldCaret';
 import { tellWholeWays } from './fingerWays';
+import { PASSED_OVER } from './hiddenParts';
 import { keepDragsFromBrowser } from './ownDrags';
 import { reachPassingControls } from './passingControls';
 import { isPhone } from './phoneFrame';
@@ -166,27 +167,13 @@ function moveByArrows(): void {
   });
 }
 
-/** All that lies around an element, up to the page's body. */
-function surroundingsOf(element: Element | undefined): Element[] {
-  const parts: Element[] = [];
-  for (let inner = element; inner?.parentElement && inner !== document.body; inner = inner.parentElement)
-    parts.push(...[...inner.parentElement.children].filter((part) => part !== inner));
-  return parts;
-}
-
-/**
- * The tab key stays inside the newest dialog. It passes over what another layer covers, and over what a screen reader does
- * not find: the focus would scroll hidden parts into sight. Of a grid it takes one part.
- */
+/** The tab key passes over what is hidden, which the focus would scroll into sight. Of a grid it takes one part. */
 function keepTabOnTop(): void {
   const stay = ({ key, defaultPrevented }: KeyboardEvent) => {
     if (key !== 'Tab' || defaultPrevented) return;
-    const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
-    const hidden = [...document.querySelectorAll('[aria-hidden="true"], [data-covered]')];
-    const passedOver = [...document.querySelectorAll(GRID)].flatMap(passedOverIn);
-    const parts = [...hidden, ...passedOver, ...surroundingsOf(dialog)].filter(
-      (part): part is HTMLElement => part instanceof HTMLElement && !part.inert,
-    );
+    const passedOver = document.querySelectorAll<HTMLElement>(PASSED_OVER);
+    const inGrids = [...document.querySelectorAll(GRID)].flatMap(passedOverIn);
+    const parts = [...passedOver, ...inGrids].filter((part) => !part.inert);
     for (const part of parts) part.inert = true;
     // By then the browser has moved the focus.
     setTimeout(() => {

@@ -1,3 +1,4 @@
+import { isHidden } from './hiddenParts';
 import { type Aim, isLeft, isPassing, newestLayer, restingAt } from './restingPlaces';
 
 /** Nobody sees what has come in a control's place, and means it, within this time. */
@@ -36,6 +37,10 @@ function giveFocus({ element, x, y }: Aim): void {
   const caret = field?.matches(TEXT) && document.caretPositionFromPoint?.(x, y);
   if (caret) getSelection()?.collapse(caret.offsetNode, caret.offset);
 }
+
+/** A screen reader may press what it has found before something came over it. No finger gets there. */
+const isBuried = (target: Element, { pointerType, clientX, clientY }: PointerEvent) =>
+  pointerType !== 'touch' && isHidden(target) && document.elementFromPoint(clientX, clientY) !== target;
 
 interface Touch extends Place {
   time: number;
@@ -96,7 +101,9 @@ export function aimTaps(): void {
     const target = event.target as Element;
     const isAside = isPassing(target);
     const isLost =
-      isSecond(event) || (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control));
+      isSecond(event) ||
+      isBuried(target, event) ||
+      (isAside && time - first.liftedAt < BY_HEART_MS && !newestLayer()?.contains(first.control));
     const seen = { element: target, x: clientX, y: clientY };
     const goal = isLost ? null : isAside ? restingAt(event) : seen;
     const control = goal ? controlAround(goal.element) : undefined;

@@ -1,3 +1,4 @@
+import { PASSED_OVER } from './hiddenParts';
 import { isSeen } from './isSeen';
 import { isPhone } from './phoneFrame';
 import { restart } from './restart';
@@ -8,7 +9,7 @@ const RESIZE_REST_MS = 400;
 const TEXT_FIELD = 'textarea, input:is([type=text], [type=email], [type=password], [type=search], :not([type]))';
 
 /** A draft that waits in the composer outlives a new start. */
-const outlivesStart = (field: Element) => !!field.closest('[data-resting]') && !field.closest('[data-covered]');
+const outlivesStart = (field: Element) => !!field.closest('[data-resting]') && !field.closest(PASSED_OVER);
 
 /** The field of an edit that has ended stays in the page with the last text. */
 const isClear = (part: Element | null): boolean =>

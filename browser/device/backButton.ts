@@ -1,4 +1,5 @@
 import type { BackButton } from '../../src/platform/system';
+import { coverBelow, OVERLAY, SCREEN } from '../hiddenParts';
 import { createFocusReturn } from './focusReturn';
 
 /** A step through the history that brings no event, because there was nowhere to go. */
@@ -81,9 +82,8 @@ export function createBackButton(): BackButton {
     navigation.back();
   };
   const sync = bindBack(() => navigation.depth() + overlays, press);
-  const followFocus = createFocusReturn();
-  const overlayFocus = followFocus();
-  const screenFocus = followFocus();
+  const layerOpened = createFocusReturn();
+  let screens = 0;
   // At a desk the key leaves what is on top, be it a layer or a screen. Text fields keep their keys to themselves.
   document.addEventListener(
     'keydown',
@@ -101,13 +101,16 @@ export function createBackButton(): BackButton {
     },
     overlayChanged: (open) => {
       overlays += open ? 1 : -1;
-      overlayFocus(overlays);
+      coverBelow();
+      if (open) layerOpened(OVERLAY);
       sync();
     },
     followNavigation: (followed) => {
       navigation = followed;
       return () => {
-        screenFocus(navigation.depth());
+        const depth = navigation.depth();
+        if (depth > screens) layerOpened(SCREEN);
+        screens = depth;
         sync();
       };
     },

@@ -9,6 +9,7 @@ import {
   fieldScrollsAt,
 } from '../../src/composer/fieldMetrics';
 import type { ComposerFieldCommands, ComposerFieldProps } from '../../src/platform/composerField';
+import { letFocusInto } from '../hiddenParts';
 import { holdsMedia } from './clipboardMedia';
 import { tagOf } from './keyboard';
 import { focusLosses, onTypingMoved, typingField } from './typingField';
@@ -113,7 +114,9 @@ export class ComposerText implements ComposerFieldCommands {
   }
 
   focus(): void {
-    this.input?.focus({ preventScroll: true });
+    if (!this.input) return;
+    letFocusInto(this.input);
+    this.input.focus({ preventScroll: true });
   }
 
   blur(): void {

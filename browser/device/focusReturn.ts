@@ -1,17 +1,14 @@
+import { frontLayer, isHidden, OVERLAY, SCREEN, watchHiddenParts } from '../hiddenParts';
 import { isSeen } from '../isSeen';
 import { nearestFirst } from './nearestFirst';
 import { textFieldIn } from './typingField';
 
-/** By then an opened dialog is drawn. */
-const DIALOG_DRAWN_MS = 100;
-const MOST_FRAMES = 30;
+/** By then an opened layer is drawn. */
+const LAYER_DRAWN_MS = 100;
 /** By then what takes the focus itself has done so, and what was deleted is hidden. */
 const SETTLED_MS = 200;
 
-const isHidden = (element: Element | null) => !!element?.closest('[aria-hidden="true"]');
-
-const isReachable = (element: HTMLElement) =>
-  isSeen(element) && !element.closest('[aria-hidden="true"], [data-covered]');
+const isReachable = (element: HTMLElement) => isSeen(element) && !isHidden(element);
 
 const CONTROL = '[tabindex="0"]';
 
@@ -37,21 +34,38 @@ interface Place {
 
 const placeOf = (control: HTMLElement): Place => ({ control, neighbours: neighboursOf(control) });
 
-/** A screen reader goes on where the focus is. Not to a button, which the key that is still held would press. */
-function enterDialog(): void {
-  const dialog = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
-  if (!dialog || dialog.contains(document.activeElement)) return;
-  dialog.tabIndex = -1;
-  dialog.focus({ preventScroll: true });
+/** A screen has its name from its heading. */
+function nameScreen(screen: HTMLElement): void {
+  const heading = screen.querySelector('h1, h2');
+  if (!heading) return;
+  screen.setAttribute('role', 'group');
+  screen.setAttribute('aria-label', heading.getAttribute('aria-label') ?? heading.textContent);
 }
 
 /**
- * For who gets about by keys: an opened dialog takes the focus, and when a layer or a screen closes, the focus goes
- * back to the control that it was opened from. Where that control or the focused one has been deleted, it goes to what
- * is next. Gives a follower for each of the two, to be told their number at each change.
+ * A screen reader says where the focus is, and goes on from there. Not to a button, which the key that is still held would
+ * press.
  */
-export function createFocusReturn(): () => (depth: number) => void {
-  /** What the tab key last reached. From a text field on its way nothing is opened that would lead back to it. */
+function enter(layer: HTMLElement): void {
+  if (!layer.matches(OVERLAY)) nameScreen(layer);
+  layer.tabIndex = -1;
+  layer.focus({ preventScroll: true });
+}
+
+/** Not away from a field, such as one that keeps the keyboard for the layer. */
+function enterFront(kind: string): void {
+  const layer = frontLayer(kind);
+  const active = document.activeElement;
+  if (layer && !layer.contains(active) && !textFieldIn(active)) enter(layer);
+}
+
+/**
+ * The focus is never in what is covered or out of sight. For who gets about by keys or with a screen reader, a layer that
+ * opens takes it, and once what lay under that is free again, the focus is back where it was there. Where that control or
+ * the focused one is gone, it goes to what is next. Gives what to call when a layer of a kind has opened.
+ */
+export function createFocusReturn(): (kind: string) => void {
+  /** What the tab key or a screen reader last reached. From a text field on its way nothing is opened that would lead back to it. */
   let control: HTMLElement | null = null;
   /** A finger or the mouse has ended the journey of the keys. */
   let isPointed = true;
@@ -70,12 +84,16 @@ export function createFocusReturn(): () => (depth: number) => void {
       if (lastKey === 'Tab') control = null;
       return;
     }
+    // A layer also takes it from a field that a finger was in.
+    if (target.tabIndex < 0) return;
     control = target;
     isPointed = false;
   });
   document.addEventListener(
     'pointerdown',
-    () => {
+    ({ target }) => {
+      // A screen reader first gives the focus to what it presses. A finger gives it to fields alone.
+      if (control && control === document.activeElement && control.contains(target as Node)) return;
       control = null;
       isPointed = true;
     },
@@ -83,10 +101,12 @@ export function createFocusReturn(): () => (depth: number) => void {
   );
 
   let rescue: ReturnType<typeof setTimeout> | undefined;
-  /** Of several layers that close at once the last one counts, which was under the others. */
-  const stayNear = ({ neighbours }: Place) => {
+  /** Of several places the one counts that a layer has uncovered. */
+  const stayNear = ({ neighbours }: Place, isUncovered = false) => {
+    if (rescue !== undefined && !isUncovered) return;
     clearTimeout(rescue);
     rescue = setTimeout(() => {
+      rescue = undefined;
       const active = document.activeElement as HTMLElement;
       if (isPointed || (active !== document.body && isReachable(active))) return;
       const next =
@@ -103,31 +123,37 @@ export function createFocusReturn(): () => (depth: number) => void {
     });
   });
 
-  const returnTo = (place: Place, frames = MOST_FRAMES) => {
-    const { control: origin } = place;
+  /** Where the focus was in what is covered now. */
+  const left = new WeakMap<Element, Place>();
+  const leave = (part: HTMLElement) => {
+    const active = document.activeElement as HTMLElement;
+    if (part.contains(active)) {
+      const place = placeOf(active);
+      const layer = frontLayer(`${OVERLAY}, ${SCREEN}`);
+      if (layer && !layer.contains(part)) {
+        left.set(part, place);
+        enter(layer);
+      } else {
+        active.blur();
+        stayNear(place);
+      }
+    } else if (control && part.contains(control)) left.set(part, placeOf(control));
+  };
+  const comeBack = (part: HTMLElement) => {
+    const place = left.get(part);
+    left.delete(part);
     const active = document.activeElement;
     // What closes may still hold the focus, while a text field elsewhere has just been given it.
-    if (isPointed || (textFieldIn(active) && !isHidden(active))) return;
-    if (!origin.isConnected || isHidden(origin)) {
-      stayNear(place);
-    } else if (!isSeen(origin)) {
-      // The screen below a closing one is drawn a few frames later.
-      if (frames) requestAnimationFrame(() => returnTo(place, frames - 1));
-    } else {
-      origin.focus({ preventScroll: true });
-    }
+    if (!place || (textFieldIn(active) && !isHidden(active))) return;
+    if (isReachable(place.control)) place.control.focus({ preventScroll: true });
+    else stayNear(place, true);
   };
+  watchHiddenParts((hidden, shown) => {
+    shown.forEach(comeBack);
+    hidden.forEach(leave);
+  });
 
-  return () => {
-    const openedFrom: Array<Place | null> = [];
-    return (depth) => {
-      if (depth > openedFrom.length) {
-        while (depth > openedFrom.length) openedFrom.push(control && placeOf(control));
-        if (!isPointed) setTimeout(enterDialog, DIALOG_DRAWN_MS);
-        return;
-      }
-      const [origin] = openedFrom.splice(depth);
-      if (origin) setTimeout(returnTo, 0, origin);
-    };
+  return (kind) => {
+    if (!isPointed) setTimeout(enterFront, LAYER_DRAWN_MS, kind);
   };
 }

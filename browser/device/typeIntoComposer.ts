@@ -1,3 +1,4 @@
+import { PASSED_OVER } from '../hiddenParts';
 import { COMPOSER_FIELD_MARK, textFieldIn } from './typingField';
 
 const HIDDEN = '[aria-hidden="true"]';
@@ -14,9 +15,7 @@ function inSight(field: HTMLElement): boolean {
 
 /** That of a pane in the sheet below the composer, also while the pane slides in. */
 const paneField = () =>
-  [...document.querySelectorAll('input')].find(
-    (field) => textFieldIn(field) && !field.closest(`${HIDDEN}, [data-covered]`),
-  );
+  [...document.querySelectorAll('input')].find((field) => textFieldIn(field) && !field.closest(PASSED_OVER));
 
 /**
  * At a desk nobody clicks first: what is typed while no field has the focus goes into the composer, if it can be seen, or

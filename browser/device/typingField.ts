@@ -1,3 +1,5 @@
+import { isLeft } from '../restingPlaces';
+
 /** On a composer's text field: it is told of a thin keyboard in its own way, and keeps its keyboard for a while. */
 export const COMPOSER_FIELD_MARK = 'data-composer-field';
 
@@ -41,13 +43,13 @@ const hasTabbedOut = (active: Element | null) => lastKey === 'Tab' && active ===
 
 /**
  * The field that is being written in. On a phone a control never takes the focus; at a desk the tab key leads to the
- * controls around the composer, and what is written goes on meanwhile.
+ * controls around the composer, and what is written goes on meanwhile, as it does under another screen.
  */
 export function typingField(): HTMLElement | null {
   const active = document.activeElement;
   const field = active?.hasAttribute(HOLDS_KEYBOARD_MARK) ? null : textFieldIn(active);
   if (field) left = field.matches(`[${COMPOSER_FIELD_MARK}], [${KEEPS_KEYBOARD_MARK}]`) ? field : null;
-  else if (!isInSight(active) && !hasTabbedOut(active)) left = null;
+  else if (!isInSight(active) && !hasTabbedOut(active) && !(left && isLeft(left))) left = null;
   return field ?? left;
 }
 

@@ -9,7 +9,7 @@ import { editKindOf } from '../store/sessionSelectors';
 import { selectIsViewerForItem } from '../store/sharingRights';
 import { onSheetBodyRelease, sheetBodyHeld } from '../store/sheetBodyHold';
 import type { RootState } from '../store/state';
-import { useLayer } from '../ui/layer';
+import { PANE, useLayer } from '../ui/layer';
 import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
 import { MenuGrid, type MenuGridProps } from './MenuGrid';
 import { MenuPane } from './MenuPanes';
@@ -93,6 +93,7 @@ export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
       </Animated.View>
       {pushedPane && (
         <Animated.View
+          {...PANE}
           key={pushedPane}
           style={[StyleSheet.absoluteFill, styles.pane, { backgroundColor: tokens.panel }, paneStyle]}
           pointerEvents={isLeaving ? 'none' : 'auto'}

@@ -182,7 +182,7 @@ export function Lightbox(props: LightboxProps) {
         style={[StyleSheet.absoluteFill, styles.root]}
         pointerEvents={closing ? 'none' : 'auto'}
         role="dialog"
-        aria-modal
+        aria-modal={!closing}
         aria-label={t('attachments.title')}
       >
         <StatusBar barStyle="light-content" />

@@ -17,7 +17,7 @@ import { whenSessionRenders } from '../store/heldView';
 import type { RootState } from '../store/state';
 import { notifyReadOnly } from '../store/viewerGate';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { COVERED } from '../ui/layer';
+import { PASSED_OVER } from '../ui/layer';
 import { SPRING_SNAPPY } from '../ui/motion';
 import {
   ChromeSurfaceComponent,
@@ -120,7 +120,7 @@ function WithGesture({ gesture, children }: { gesture?: AnyGesture; children: Re
 function FieldArea({ children }: { children: ReactNode }) {
   const isSheetOpen = useSelector((state: RootState) => state.nonPersistent.scheduleMenuVisible);
   return (
-    <View style={styles.inputArea} {...(isSheetOpen && COVERED)}>
+    <View style={styles.inputArea} {...(isSheetOpen && PASSED_OVER)}>
       {children}
     </View>
   );

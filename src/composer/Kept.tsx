@@ -30,7 +30,6 @@ const touches = (shown: boolean) =>
   ({
     pointerEvents: shown ? 'box-none' : 'none',
     'aria-hidden': !shown,
-    importantForAccessibility: shown ? 'auto' : 'no-hide-descendants',
   }) as const;
 
 /** @offered Shows and hides with its host's drawing. */

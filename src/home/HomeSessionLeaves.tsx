@@ -19,7 +19,7 @@ import { COMPOSER_GROWTH_ROOM } from '../composer/growthMetrics';
 import { getState } from '../store/access';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { COVERED, LANDING, useLayer } from '../ui/layer';
+import { LANDING, useLayer } from '../ui/layer';
 import { pillsSessionLive, sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { sessionComposerHeight } from '../ui/sessionSurfaces';
 import { DEFAULT_ANIMATION_CONFIG, SCRIM_FADE_MS } from '../ui/uiConstants';
@@ -58,10 +58,10 @@ interface UnderSessionProps extends Omit<ViewProps, 'style'> {
 
 const selectReordering = (state: RootState) => state.nonPersistent.listReorderMode;
 
-/** A part of the screen under a session, or under lists that are put in order: the tab key stays with these. */
+/** A part of the screen under a session, or under lists that are put in order. */
 export function UnderSession({ isCovered, ...view }: UnderSessionProps) {
   const isUnder = useSelector((state: RootState) => isCovered(state) || selectReordering(state));
-  return <Animated.View {...view} {...(isUnder && COVERED)} />;
+  return <Animated.View {...view} aria-hidden={isUnder} />;
 }
 
 interface ComposerDockProps {
@@ -79,11 +79,7 @@ export function ComposerDock({ insetBottom, rowStyle, layerStyle, landing, child
   const isEditing = useSelector(selectComposerSession) && !isDrafting;
   const isCovered = useSelector(selectReordering) || isEditing;
   return (
-    <Animated.View
-      style={[StyleSheet.absoluteFill, layerStyle]}
-      pointerEvents="box-none"
-      {...(isCovered ? COVERED : undefined)}
-    >
+    <Animated.View style={[StyleSheet.absoluteFill, layerStyle]} pointerEvents="box-none" aria-hidden={isCovered}>
       <Animated.View style={[styles.dock, rowStyle]} pointerEvents="box-none">
         <View
           style={styles.dockRoom}

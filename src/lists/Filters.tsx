@@ -24,7 +24,6 @@ import type { RootState } from '../store/state';
 import { selectTasksByDate } from '../store/tasksSlice';
 import { onColorFor } from '../ui/colorContrast';
 import type { AnyGesture } from '../ui/gestureTypes';
-import { COVERED } from '../ui/layer';
 import { Slot } from '../ui/Slot';
 import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -301,7 +300,7 @@ export function Filters(props: FiltersProps) {
       )}
       <View style={styles.row} pointerEvents="box-none">
         <BarIndicator values={values} span={indicatorSpanSV} headSV={headSV} tints={tints} />
-        <View pointerEvents={sessionLive ? 'none' : 'auto'} {...(sessionLive ? COVERED : undefined)}>
+        <View pointerEvents={sessionLive ? 'none' : 'auto'} aria-hidden={sessionLive}>
           <AnimatedPill
             bar={bar}
             filter={LIST_FILTER_ALL}

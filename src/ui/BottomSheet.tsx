@@ -1,6 +1,5 @@
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { device } from '../platform/device';
-import { useLayer } from './layer';
 import { Portal } from './portal';
 import { CLOSE_MS, SheetPanel } from './SheetPanel';
 import { Stay } from './stay';
@@ -56,13 +55,16 @@ export function BottomSheet({ ref, label, heights, onPresented, onDismiss, child
   }));
   useImperativeHandle(ref, () => handle, [handle]);
 
-  const isOpen = phase === 'open';
-  useLayer(isOpen, handle.dismiss);
-
   if (phase === 'away') return null;
   return (
     <Portal host={SHEET_HOST}>
-      <SheetPanel isOpen={isOpen} label={label} heights={heights} onPresented={onPresented} onClose={handle.dismiss}>
+      <SheetPanel
+        isOpen={phase === 'open'}
+        label={label}
+        heights={heights}
+        onPresented={onPresented}
+        onClose={handle.dismiss}
+      >
         {children}
       </SheetPanel>
     </Portal>

@@ -1,11 +1,13 @@
 import { NavigationContext } from '@react-navigation/native';
-import { useContext, useEffect, useRef } from 'react';
+import { useContext, useEffect, useLayoutEffect, useRef } from 'react';
 import { device } from '../platform/device';
 
 /**
  * Makes what lies over the app a layer of its own for as long as it is open. The device's back button and the Escape key
- * ask the newest layer first, and the focus comes back to where it was once the layer has closed. Where it may go
- * meanwhile, the drawing says: in `role="dialog" aria-modal` it stays inside, and it passes over what is `COVERED`.
+ * ask the newest layer first, and the focus comes back to where it was once the layer has closed.
+ *
+ * What lies under a layer can be neither read, focused nor pressed. Around what is `aria-modal` the device sees to that;
+ * what lies under a layer that is no dialog says `aria-hidden`, as does all that is out of sight.
  */
 export function useLayer(isOpen: boolean, close: () => void): void {
   const screen = useContext(NavigationContext);
@@ -13,7 +15,8 @@ export function useLayer(isOpen: boolean, close: () => void): void {
   useEffect(() => {
     latestClose.current = close;
   });
-  useEffect(() => {
+  // What it covers changes with the drawing, or the next touch would miss what has just been uncovered.
+  useLayoutEffect(() => {
     if (!isOpen) return;
     const { back } = device();
     back.overlayChanged(true);
@@ -30,8 +33,14 @@ export function useLayer(isOpen: boolean, close: () => void): void {
   }, [isOpen, screen]);
 }
 
-/** Properties for a view that lies under an open layer which is no dialog: the tab key passes over it. */
-export const COVERED = { dataSet: { covered: 1 } } as object;
+/** Properties for a view above all layers, which none of them covers. */
+export const ABOVE_ALL = { dataSet: { aboveAll: 1 } } as object;
+
+/** Properties for a view that comes in the place of another one in its layer, and takes the focus from what is hidden there. */
+export const PANE = { dataSet: { pane: 1 } } as object;
+
+/** Properties for a view in sight that the tab key passes over. */
+export const PASSED_OVER = { dataSet: { passedOver: 1 } } as object;
 
 /** Properties for a view where something is yet to come: a touch there is for what that will be. */
 export const AWAITING = { dataSet: { awaiting: 1 } } as object;

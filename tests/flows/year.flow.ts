@@ -50,10 +50,10 @@ test('the list pills are where they were when the year was opened out of the act
   const { page } = await openPlan(server.address, []);
   const pill = page.getByRole('button', { name: 'Work', exact: true });
   const before = (await pill.boundingBox())!.y;
+  const name = await middleOf(monthName(page, '23 December'));
   await composer(page).tap();
   await page.getByRole('button', { name: 'More actions' }).tap();
   await atRest(page);
-  const name = await middleOf(monthName(page, '23 December'));
   // The first one ends the session; the sheet is still on its way then.
   await page.touchscreen.tap(...name);
   await page.waitForTimeout(320);
