@@ -203,7 +203,11 @@ export const fileCalls: Pick<
       return null;
     }
   },
-  fsMoveFile: (from, to) => succeeds('moving a file', async () => moveTo(to, await fileAt(from))),
+  fsMoveFile: (from, to) =>
+    succeeds('moving a file', async () => {
+      const file = await fileAt(from);
+      if (from !== to) await moveTo(to, file);
+    }),
   fsCopyFile: (from, to) => succeeds('copying a file', async () => storeFile(to, await readFile(from))),
   fsDeleteFile: async (path) => {
     await whenRowsStored();

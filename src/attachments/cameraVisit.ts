@@ -5,7 +5,7 @@ import type { FilmOutput, FilmRecorder, PhotoOutput } from '../platform/camera';
 import { device } from '../platform/device';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
-import { ensureAttachmentDirs, fileUri, pendingPath, pictureName, posixPath } from './attachmentFiles';
+import { fileUri, pendingPath, pictureName, posixPath } from './attachmentFiles';
 import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
 import { type CameraShot, deleteShotFiles, withoutSlot, withSlot, withSlotFilled } from './cameraShots';
 import { keepTake } from './keptTakes';
@@ -282,12 +282,7 @@ export class CameraVisit {
     const kept = await keepTake({ kind: VIDEO, path: posixPath(pathOrUri), recordedAt: take.startedAt }, this.target);
     const { path } = kept;
     const posterPath = pendingPath(pictureName(`take-${newId()}`));
-    const video = await ensureAttachmentDirs()
-      .then(() => makeVideoPoster(path, posterPath))
-      .catch((error) => {
-        console.warn(`${TAG} no poster`, error);
-        return null;
-      });
+    const video = await makeVideoPoster(path, posterPath);
     const poster = video !== NO_POSTER && { posterPath, posterUri: fileUri(posterPath), ...video };
     if (video && this.fillShotSlot(slotId, { ...kept, uri: fileUri(path), ...poster })) return;
     deleteShotFiles({ ...kept, posterPath });

@@ -23,9 +23,11 @@ export async function keepTake(
 ): Promise<{ takeId?: string; path: string }> {
   const take = { id: newId(), kind, target: ownerOf(target), takenAt: recordedAt };
   noteOwnAttachment(take.id);
-  await ensureAttachmentDirs();
+  const isMoved = await ensureAttachmentDirs()
+    .then(() => device().utils.fsMoveFile(path, takePath(take)))
+    .catch(() => false);
   // It can still be added from where it is.
-  if (!(await device().utils.fsMoveFile(path, takePath(take)))) return { path };
+  if (!isMoved) return { path };
   await putKeptTake(take).catch((error) => console.warn('[keptTakes] only this page knows of a take', error));
   return { takeId: take.id, path: takePath(take) };
 }
