@@ -24,6 +24,7 @@ import { CrossIcon } from '../ui/icons';
 import { useLayer } from '../ui/layer';
 import { SPRING_BOUNCY } from '../ui/motion';
 import { FADING, MOVING, PINCHED } from '../ui/moving';
+import { TopCover } from '../ui/TopCover';
 import { CALENDAR_HEIGHT, CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { useTheme } from '../ui/useTheme';
@@ -49,6 +50,7 @@ import {
 } from './yearGeometry';
 import { useYearCloseGesture, useYearListGesture, YearTouch } from './yearGestures';
 
+const CLOSE_TOP = 8;
 const CLOSE_SIZE = 36;
 
 interface YearCalendarProps {
@@ -245,7 +247,8 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
                 </Animated.ScrollView>
               </YearTouch>
             )}
-            <YearTouch gesture={closeGesture} style={[styles.close, { top: topInset + 8 }]}>
+            <TopCover height={topInset + CLOSE_TOP + CLOSE_SIZE} />
+            <YearTouch gesture={closeGesture} style={[styles.close, { top: topInset + CLOSE_TOP }]}>
               <TouchableOpacity onPress={close} accessibilityRole="button" aria-label={t('common.close')}>
                 <CrossIcon size={CLOSE_SIZE} color={colors.icon} />
               </TouchableOpacity>
