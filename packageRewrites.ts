@@ -116,6 +116,15 @@ const REWRITES: Rewrites[] = [
     },
   },
 
+  // A field selects its text for the first key, not behind it.
+  {
+    'react-native-web/dist/exports/TextInput/index.js': {
+      'if (selectTextOnFocus) {': '$&\n        hostNode.select();\n        var shown = hostNode.value;',
+      'if (hostNode != null && document.activeElement === hostNode) {':
+        'if (document.activeElement === hostNode && hostNode.value === shown) {',
+    },
+  },
+
   // The styles of a screen turn into the page's own at its first drawing or in spare time, not all of them at every start.
   {
     'react-native-web/dist/exports/StyleSheet/index.js': {

@@ -3,8 +3,8 @@ import { HOLDS_KEYBOARD_MARK, textFieldIn } from './typingField';
 // Safari brings a keyboard only for a focus within an event of the user's. The keyboard then stays for whatever field the
 // focus is passed on to.
 
-/** A field that has not come by then will not. */
-const LONGEST_WAIT_MS = 3000;
+/** A field that has not come by then will not, even on a slow phone. */
+const LONGEST_WAIT_MS = 10_000;
 
 /** Brings the keyboard for a field that will take the focus later. What is typed until then goes into that. */
 export function callKeyboard(): void {
@@ -14,14 +14,14 @@ export function callKeyboard(): void {
   document.body.append(holder);
   holder.focus({ preventScroll: true });
   const waiting = setTimeout(() => holder.blur(), LONGEST_WAIT_MS);
-  const leave = () => {
+  const passOn = () => {
     holder.remove();
     if (holder.value && textFieldIn(document.activeElement)) document.execCommand('insertText', false, holder.value);
   };
   holder.addEventListener('blur', () => {
     clearTimeout(waiting);
-    // By then the field has selected the text that is to be replaced.
-    setTimeout(setTimeout, 0, leave);
+    // By then the field has the focus, and has selected what is to be replaced. The next key comes in a later task.
+    queueMicrotask(passOn);
   });
 }
 
