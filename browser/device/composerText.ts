@@ -40,6 +40,8 @@ export class ComposerText implements ComposerFieldCommands {
   private heldBack = '';
   /** The key went down while an input method composed: it was for that. */
   private returnComposes = false;
+  /** What is being written ends with the return key. */
+  private breakComes = false;
   private placeholder: string | null = null;
   private inks: { ink: string; placeholderInk: string } | null = null;
 
@@ -54,7 +56,9 @@ export class ComposerText implements ComposerFieldCommands {
     const listening = new AbortController();
     const on = <Name extends keyof HTMLElementEventMap>(name: Name, run: (event: HTMLElementEventMap[Name]) => void) =>
       input.addEventListener(name, run, { signal: listening.signal });
-    on('input', () => this.changed());
+    on('input', () => {
+      if (!this.breakComes) this.changed();
+    });
     on('beforeinput', (event) => this.catchReturn(event));
     on('keydown', (event) => {
       this.returnComposes = event.key === 'Enter' && event.isComposing;
@@ -161,11 +165,29 @@ export class ComposerText implements ComposerFieldCommands {
     this.props.onFieldSelection({ start, end });
   }
 
-  /** Phone keyboards name no key, but every keyboard asks for the line break. */
+  /** Phone keyboards name no key, but every keyboard asks for the line break, some by writing it. */
   private catchReturn(event: InputEvent): void {
-    if (!LINE_BREAKS.includes(event.inputType)) return;
+    const { inputType, data } = event;
+    if (inputType === 'insertCompositionText' && /^[^\n]*\n$/.test(data ?? '')) {
+      this.takeReturnFromText();
+      return;
+    }
+    if (!LINE_BREAKS.includes(inputType) && !(inputType === 'insertText' && data === '\n')) return;
     event.preventDefault();
     if (!this.returnComposes) this.props.onFieldSubmit({ text: this.input!.value });
+  }
+
+  /** The break comes with the word before it, and nobody can prevent it. */
+  private takeReturnFromText(): void {
+    this.breakComes = true;
+    setTimeout(() => {
+      this.breakComes = false;
+      if (!this.input) return;
+      const caret = this.input.selectionStart;
+      this.input.setRangeText('', caret - 1, caret, 'end');
+      this.changed();
+      this.props.onFieldSubmit({ text: this.input.value });
+    });
   }
 
   private pasted(event: ClipboardEvent): void {
