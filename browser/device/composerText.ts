@@ -12,7 +12,7 @@ import type { ComposerFieldCommands, ComposerFieldProps } from '../../src/platfo
 import { letFocusInto } from '../hiddenParts';
 import { holdsMedia } from './clipboardMedia';
 import { tagOf } from './keyboard';
-import { focusLosses, onTypingMoved, typingField } from './typingField';
+import { focusLosses, onTypingMoved, stopTyping, typingField } from './typingField';
 
 type Props = Omit<ComposerFieldProps, 'ref' | 'right' | 'height'>;
 
@@ -124,7 +124,7 @@ export class ComposerText implements ComposerFieldCommands {
   }
 
   blur(): void {
-    this.input?.blur();
+    if (document.activeElement === this.input) stopTyping();
   }
 
   recoverSuppressedPaste(): void {

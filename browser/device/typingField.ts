@@ -29,6 +29,9 @@ function isInSight(element: Element | null): boolean {
 /** The field that is written in while the focus is on a control beside it. */
 let left: HTMLElement | null = null;
 
+/** A field that has just lost the focus to nothing, and may get it back at once. */
+let blinking: HTMLElement | null = null;
+
 let lastKey = '';
 document.addEventListener(
   'keydown',
@@ -50,14 +53,10 @@ export function typingField(): HTMLElement | null {
   const field = active?.hasAttribute(HOLDS_KEYBOARD_MARK) ? null : textFieldIn(active);
   if (field) left = field.matches(`[${COMPOSER_FIELD_MARK}], [${KEEPS_KEYBOARD_MARK}]`) ? field : null;
   else if (!isInSight(active) && !hasTabbedOut(active) && !(left && isLeft(left))) left = null;
-  return field ?? left;
+  return field ?? left ?? (active === document.body && blinking?.isConnected ? blinking : null);
 }
 
 let losses = 0;
-document.addEventListener('focusout', ({ target, relatedTarget }) => {
-  // A window that loses the focus keeps its active element.
-  if (!relatedTarget && document.activeElement !== target && textFieldIn(target as Element)) losses++;
-});
 
 /**
  * How often a field was left for nothing else. The next key can bring the focus back before anyone has looked, and what
@@ -66,6 +65,33 @@ document.addEventListener('focusout', ({ target, relatedTarget }) => {
 export const focusLosses = () => losses;
 
 const STOPPED = 'typingstopped';
+
+/** iOS takes the focus from a field for one frame while its caret is dragged. */
+const BLINK_MS = 100;
+
+let blinkEnd: ReturnType<typeof setTimeout>;
+
+/** What has lost the focus is left from now on. */
+function endBlink(): void {
+  clearTimeout(blinkEnd);
+  if (blinking) losses++;
+  blinking = null;
+  document.dispatchEvent(new Event(STOPPED));
+}
+
+document.addEventListener('focusout', ({ target, relatedTarget }) => {
+  // A window that loses the focus keeps its active element.
+  if (relatedTarget || document.activeElement === target) return;
+  blinking = textFieldIn(target as Element);
+  clearTimeout(blinkEnd);
+  if (blinking) blinkEnd = setTimeout(endBlink, BLINK_MS);
+});
+
+document.addEventListener('focusin', ({ target }) => {
+  clearTimeout(blinkEnd);
+  if (blinking && blinking !== target) losses++;
+  blinking = null;
+});
 
 /** Runs in a task of its own after whatever may have led to another field. */
 export function onTypingMoved(run: () => void, signal?: AbortSignal): void {
@@ -78,5 +104,5 @@ export function stopTyping(): void {
   const field = typingField();
   left = null;
   if (field === document.activeElement) field?.blur();
-  else document.dispatchEvent(new Event(STOPPED));
+  endBlink();
 }
