@@ -87,10 +87,18 @@ document.addEventListener('focusout', ({ target, relatedTarget }) => {
   if (blinking) blinkEnd = setTimeout(endBlink, BLINK_MS);
 });
 
+/** Safari does not say that a field loses the focus as it is taken out of the page, but that it loses its size. */
+const takenOut = new ResizeObserver(([{ target }]) => {
+  if (!target.isConnected) endBlink();
+});
+
 document.addEventListener('focusin', ({ target }) => {
   clearTimeout(blinkEnd);
   if (blinking && blinking !== target) losses++;
   blinking = null;
+  takenOut.disconnect();
+  const field = textFieldIn(target as Element);
+  if (field) takenOut.observe(field);
 });
 
 /** Runs in a task of its own after whatever may have led to another field. */
