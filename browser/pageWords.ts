@@ -9,12 +9,14 @@ export const PAGE_WORDS = {
     silent: 'The other window does not answer. See what it shows, then close it: your days open here at once.',
     noSpace: 'Your changes cannot be saved. Free some space on this device and keep this page open.',
     notStored:
-      'Your changes cannot be saved: the browser no longer opens its storage. Copy what you wrote last, then restart the browser.',
+      'Your changes cannot be saved: the browser no longer opens its storage. Free some space on this device. If that does not help, copy what you wrote last, then restart the browser.',
     failedTitle: 'Tolvo cannot start',
     failed: 'Something went wrong at the start. Nothing of yours was deleted.',
     notLoaded: 'A part of Tolvo did not arrive. Check your connection, then try again.',
     noData:
       'This browser keeps nothing for Tolvo, and your days need a place. Allow site data for this address in the browser’s settings, then try again.',
+    notOpened:
+      'The browser does not open its storage. Free some space on this device, restart the browser, then try again. Nothing of yours was deleted.',
     retry: 'Try again',
     open: 'Open',
     inProgress: 'In progress',
@@ -29,12 +31,14 @@ export const PAGE_WORDS = {
     silent: 'Kitas langas neatsako. Pažiūrėkite, ką jis rodo, ir jį užverkite: jūsų dienos iškart atsivers čia.',
     noSpace: 'Jūsų pakeitimų nepavyksta įrašyti. Atlaisvinkite vietos įrenginyje ir palikite šį puslapį atvertą.',
     notStored:
-      'Jūsų pakeitimų nepavyksta įrašyti: naršyklė nebeatveria savo saugyklos. Nusikopijuokite, ką rašėte paskiausiai, ir paleiskite naršyklę iš naujo.',
+      'Jūsų pakeitimų nepavyksta įrašyti: naršyklė nebeatveria savo saugyklos. Atlaisvinkite vietos įrenginyje. Jei tai nepadės, nusikopijuokite, ką rašėte paskiausiai, ir paleiskite naršyklę iš naujo.',
     failedTitle: 'Tolvo nepavyko paleisti',
     failed: 'Paleidžiant įvyko klaida. Niekas iš jūsų duomenų neištrinta.',
     notLoaded: 'Dalis Tolvo neatsisiuntė. Patikrinkite ryšį ir bandykite dar kartą.',
     noData:
       'Ši naršyklė nieko neišsaugo, o jūsų dienoms reikia vietos. Naršyklės nustatymuose leiskite šio adreso svetainės duomenis ir bandykite dar kartą.',
+    notOpened:
+      'Naršyklė neatveria savo saugyklos. Atlaisvinkite vietos įrenginyje, paleiskite naršyklę iš naujo ir bandykite dar kartą. Niekas iš jūsų duomenų neištrinta.',
     retry: 'Bandyti dar kartą',
     open: 'Atverti',
     inProgress: 'Vykdoma',

@@ -1,7 +1,7 @@
 import { showLaunchMessage } from './launchScreen';
 import { pageTexts } from './pageTexts';
 
-type Cause = 'failed' | 'notLoaded' | 'noData' | 'insecure';
+type Cause = 'failed' | 'notLoaded' | 'noData' | 'notOpened' | 'insecure';
 
 class StartFailure extends Error {
   constructor(

@@ -1,4 +1,5 @@
 import { startAppWorker } from './appWorker';
+import { isFull } from './database/lastingDatabase';
 import { claimDatabase, onTakeOverRequest, takeDatabaseOver } from './database/ownership';
 import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
@@ -33,8 +34,7 @@ function showStorageRefusal(reason: unknown): void {
   const notice = document.createElement('div');
   notice.id = 'storage-notice';
   notice.role = 'alert';
-  const isFull = (reason as Error).name === 'QuotaExceededError';
-  notice.textContent = isFull ? pageTexts.noSpace : pageTexts.notStored;
+  notice.textContent = isFull(reason) ? pageTexts.noSpace : pageTexts.notStored;
   document.body.append(notice);
 }
 
@@ -51,7 +51,9 @@ async function openStore(): Promise<PageStore> {
 }
 
 export async function startPage(): Promise<void> {
-  const opening = because('noData', openStore());
+  const opening = openStore().catch((error) =>
+    because(error.name === 'SecurityError' ? 'noData' : 'notOpened', Promise.reject(error)),
+  );
   // The app's code gets ready while the browser reads the database.
   const [store, sqlite, { startApp }] = await Promise.all([
     opening,

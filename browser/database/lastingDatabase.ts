@@ -1,9 +1,12 @@
 const VERSION = 2;
-/** Holds one record, named after the page that may write. */
+/** Holds one record, whose key is the last write: when its page opened the database, which page that was, and a count. */
 const OWNER = 'owner';
 const SEAT = 'seat';
+const NOBODY: IDBValidKey = [];
 /** What fails is tried again after each of these: on some phones the first connections after a long sleep fail as well. */
 const PAUSES_MS = [0, 200, 1000];
+/** Browsers also leave requests without any answer, for good. */
+const PATIENCE_MS = 4000;
 
 export const answer = <Result>(request: IDBRequest<Result>) =>
   new Promise<Result>((resolve, reject) => {
@@ -11,52 +14,48 @@ export const answer = <Result>(request: IDBRequest<Result>) =>
     request.onerror = () => reject(request.error);
   });
 
-/** Resolves when the change is on disk: a power cut takes nothing that was reported as stored. */
-const change = (connection: IDBDatabase, storeNames: string[], work: (transaction: IDBTransaction) => void) =>
+const stored = (transaction: IDBTransaction) =>
   new Promise<void>((resolve, reject) => {
-    const transaction = connection.transaction(storeNames, 'readwrite', { durability: 'strict' });
     transaction.oncomplete = () => resolve();
     transaction.onerror = ({ target }) => reject((target as IDBRequest).error);
     transaction.onabort = () => reject(transaction.error ?? new Error('The change was broken off'));
-    try {
-      work(transaction);
-      // Without this a transaction does not outlive the closing of its page.
-      transaction.commit();
-    } catch (error) {
-      // Left alone it would store what came before the failure.
-      transaction.abort();
-      throw error;
-    }
   });
 
-/** Rejects at the latest when the browser closes the connection: what is under way then may never get an answer. */
-const whileOpen = <Result>(connection: IDBDatabase, use: (connection: IDBDatabase) => Promise<Result>) =>
-  new Promise<Result>((resolve, reject) => {
-    const close = () => reject(new Error('The connection was closed'));
-    connection.addEventListener('close', close);
-    use(connection)
-      .then(resolve, reject)
-      .finally(() => connection.removeEventListener('close', close));
+/** The browser has taken a request and says nothing more. */
+class StorageSilence extends Error {}
+
+const silence = () =>
+  new Promise<never>((_resolve, reject) => {
+    setTimeout(() => reject(new StorageSilence()), PATIENCE_MS);
   });
 
+export const isFull = (error: unknown) => (error as Error).name === 'QuotaExceededError';
+
+let leaving: Promise<never> | undefined;
 /** Never resolves: nothing may follow any more from what this page knows. */
 function startAnew(): Promise<never> {
-  location.reload();
-  return new Promise(() => {});
+  if (!leaving) location.reload();
+  leaving ??= new Promise(() => {});
+  return leaving;
 }
 
 /**
  * An IndexedDB database for as long as the page lives. Browsers close the connections of pages in the background, which
- * shows in an event, a call that throws or a request that fails: whatever fails is done again on a new connection.
+ * shows in an event, a call that throws, a request that fails or gets no answer: it is done again on a new connection.
  *
  * The page that opened it last is the only one that can write. A browser may hold a page up at any point, also amid a
- * transaction, and let it go on when another one has long taken over, so a lock alone protects nothing.
+ * transaction, and let it go on when another one has long taken over, so a lock alone protects nothing. There is one seat,
+ * which each write takes from the last one that its page knows of. Whatever comes late, from an older page or from a
+ * connection that was given up, finds it taken and fails.
  */
 export class LastingDatabase {
-  private readonly page = crypto.randomUUID();
-  private isOwned = false;
-  private connection: IDBDatabase | null = null;
-  private connecting: Promise<IDBDatabase> | null = null;
+  /** Later pages have greater names. */
+  private readonly page = `${Date.now()} ${crypto.randomUUID()}`;
+  private writes = 0;
+  /** Who has the seat as far as this page knows, once it has looked. */
+  private seat: IDBValidKey | null = null;
+  private isOutdated = false;
+  private connection: Promise<IDBDatabase> | null = null;
 
   constructor(
     private readonly name: string,
@@ -67,58 +66,74 @@ export class LastingDatabase {
     return this.lasting((connection) => work(connection.transaction(storeName).objectStore(storeName)));
   }
 
-  /** Unless the connection is lost, the change is on its way when the call returns. `work` is called for each try. */
-  write(storeName: string, work: (store: IDBObjectStore) => void): Promise<void> {
-    return this.lasting(async (connection) => {
-      try {
-        await change(connection, [OWNER, storeName], (transaction) => {
-          this.takeSeat(transaction);
-          work(transaction.objectStore(storeName));
-        });
-      } catch (error) {
-        if ((error as Error).name !== 'ConstraintError') throw error;
-        await startAnew();
-      }
-    });
+  /**
+   * Resolves when the change is on disk: a power cut takes nothing that was reported as stored. Unless the connection is
+   * lost, it is on its way when the running task ends. `work` is called for each try, and hears whether an older page has
+   * written there after this one had read.
+   */
+  write(storeName: string, work: (store: IDBObjectStore, isOutdated: boolean) => void): Promise<void> {
+    return this.lasting((connection) => this.change(connection, storeName, work));
   }
 
-  /** Fails, and the transaction with it, while another page has the one seat. */
-  private takeSeat(transaction: IDBTransaction): void {
-    transaction.objectStore(OWNER).put({ [SEAT]: 1 }, this.page);
+  private async change(
+    connection: IDBDatabase,
+    storeName: string,
+    work: (store: IDBObjectStore, isOutdated: boolean) => void,
+  ): Promise<void> {
+    const seat = [this.page, ++this.writes];
+    const transaction = connection.transaction([OWNER, storeName], 'readwrite', { durability: 'strict' });
+    try {
+      const owner = transaction.objectStore(OWNER);
+      owner.delete(this.seat!);
+      owner.delete(IDBKeyRange.bound([this.page], seat));
+      owner.put({ [SEAT]: 1 }, seat);
+      work(transaction.objectStore(storeName), this.isOutdated);
+      // Without this a transaction does not outlive the closing of its page.
+      transaction.commit();
+    } catch (error) {
+      // Left alone it would store what came before the failure.
+      transaction.abort();
+      throw error;
+    }
+    await stored(transaction);
+    this.seat = seat;
+    this.isOutdated = false;
   }
 
   private async lasting<Result>(use: (connection: IDBDatabase) => Promise<Result>): Promise<Result> {
-    for (const pause of PAUSES_MS) {
+    const tries: Promise<Result>[] = [];
+    for (;;) {
+      const connection = this.connection ?? this.connect();
+      const latest = connection.then(use);
+      tries.push(latest);
       try {
-        return await this.tryOnce(use);
+        // Those before may still answer: a disk can also be slow.
+        return await Promise.race([latest, Promise.any(tries), silence()]);
       } catch (error) {
+        // No other connection has more room, and a browser that needs some spares what is open.
+        if (isFull(error)) throw error;
+        this.leave(connection);
+        const pause = PAUSES_MS[tries.length - 1];
+        if (pause === undefined || (error instanceof StorageSilence && tries.length > 1)) throw error;
         console.warn(`${this.name} is opened again`, error);
         await new Promise((resolve) => setTimeout(resolve, pause));
       }
     }
-    return this.tryOnce(use);
-  }
-
-  private async tryOnce<Result>(use: (connection: IDBDatabase) => Promise<Result>): Promise<Result> {
-    const connection = this.connection ?? (await this.connect());
-    try {
-      return await whileOpen(connection, use);
-    } catch (error) {
-      this.leave(connection);
-      throw error;
-    }
-  }
-
-  private leave(connection: IDBDatabase): void {
-    if (this.connection === connection) this.connection = null;
-    connection.close();
   }
 
   private connect(): Promise<IDBDatabase> {
-    this.connecting ??= this.open().finally(() => {
-      this.connecting = null;
-    });
-    return this.connecting;
+    const connection = this.open();
+    this.connection = connection;
+    connection.catch(() => this.leave(connection));
+    return connection;
+  }
+
+  private leave(connection: Promise<IDBDatabase>): void {
+    if (this.connection === connection) this.connection = null;
+    connection.then(
+      (opened) => opened.close(),
+      () => {},
+    );
   }
 
   private async open(): Promise<IDBDatabase> {
@@ -128,25 +143,27 @@ export class LastingDatabase {
       opening.result.createObjectStore(OWNER).createIndex(SEAT, SEAT, { unique: true });
     };
     const connection = await answer(opening);
-    if (!this.isOwned) {
-      const claim = (transaction: IDBTransaction) => {
-        transaction.objectStore(OWNER).clear();
-        this.takeSeat(transaction);
-      };
-      await whileOpen(connection, () => change(connection, [OWNER], claim));
-      this.isOwned = true;
-    } else {
-      const owner = connection.transaction(OWNER).objectStore(OWNER);
-      const isOurs = await whileOpen(connection, () => answer(owner.getKey(this.page)));
-      // Another page has come, or the user has cleared the site's data: what this page still holds must not come back.
-      if (!isOurs) return startAnew();
-    }
     // A new connection tells at once whether the data is still there. Where it fails, whoever needs it tries again.
     connection.onclose = () => {
-      this.leave(connection);
-      this.connect().catch((error) => console.warn(`${this.name} stays closed`, error));
+      this.read(OWNER, (owner) => answer(owner.count())).catch((error) =>
+        console.warn(`${this.name} stays closed`, error),
+      );
     };
-    this.connection = connection;
+    const [seat = NOBODY] = await answer(connection.transaction(OWNER).objectStore(OWNER).getAllKeys());
+    if (!this.seat) {
+      this.seat = seat;
+      // Nobody waits for it: where there is no room, the first write that finds some takes the seat.
+      this.change(connection, OWNER, () => {}).catch(() => {});
+    } else if (!this.isOurs(seat) && indexedDB.cmp(seat, this.seat)) {
+      // Another page has come, or the user has cleared the site's data: what this page still holds must not come back.
+      if (seat === NOBODY || this.isOurs(this.seat) || indexedDB.cmp(seat, [this.page]) > 0) return startAnew();
+      this.seat = seat;
+      this.isOutdated = true;
+    }
     return connection;
+  }
+
+  private isOurs(seat: IDBValidKey): boolean {
+    return (seat as string[])[0] === this.page;
   }
 }

@@ -1,18 +1,16 @@
 import { answer, LastingDatabase } from './lastingDatabase';
-import { PagedFile } from './pagedFile';
+import { PAGE_SIZE, PagedFile } from './pagedFile';
 
 const PAGES = 'pages';
 const RETRY_MS = 2000;
 
-type ChangedPages = Map<PagedFile, Set<number>>;
-
 /** Files in memory whose changed pages are copied to IndexedDB: everything changed in one task arrives there, or nothing. */
 export class PageStore {
   private readonly files = new Map<string, PagedFile>();
-  private changed: ChangedPages = new Map();
-  private storing: ChangedPages = new Map();
-  private scheduled = false;
-  private refused = false;
+  /** Pages that are not stored yet, by their keys, each with the number of its last change. */
+  private readonly unstored = new Map<string, { file: PagedFile; page: number; change: number }>();
+  private changes = 0;
+  private isStoring = false;
   private readonly nextTask = new MessageChannel();
   private waiting: Array<() => void> = [];
 
@@ -21,15 +19,14 @@ export class PageStore {
     private readonly database: LastingDatabase,
     private readonly onRefusal: (reason: unknown) => void,
   ) {
-    this.nextTask.port1.onmessage = () => {
-      this.scheduled = false;
-      // One after the other: a later one must never stand there without an earlier one that failed.
-      if (!this.storing.size) this.storeChanges();
-    };
+    this.nextTask.port1.onmessage = () => this.storeAll();
     // The last moments in which a transaction can still be sent off. A page that closes is hidden after its pagehide, at
-    // which the app saves what is being written.
-    addEventListener('pagehide', () => this.storeChanges());
-    document.addEventListener('visibilitychange', () => this.storeChanges());
+    // which the app saves what is being written. What fails here is tried again by `storeAll`.
+    const storeNow = () => {
+      if (this.unstored.size) this.storeChanges().catch(() => {});
+    };
+    addEventListener('pagehide', storeNow);
+    document.addEventListener('visibilitychange', storeNow);
   }
 
   /** Reads every stored file, so that opening one later takes no waiting. */
@@ -55,7 +52,7 @@ export class PageStore {
 
   /** Resolves once everything written so far is stored. */
   settled(): Promise<void> {
-    if (!this.changed.size && !this.storing.size) return Promise.resolve();
+    if (!this.unstored.size) return Promise.resolve();
     return new Promise((resolve) => this.waiting.push(resolve));
   }
 
@@ -66,65 +63,48 @@ export class PageStore {
   }
 
   private noteChange(file: PagedFile, page: number): void {
-    if (!this.changed.has(file)) this.changed.set(file, new Set());
-    this.changed.get(file)!.add(page);
-    this.schedule();
+    if (!this.isStoring) this.nextTask.port2.postMessage(null);
+    this.isStoring = true;
+    this.unstored.set(`${file.name} ${page}`, { file, page, change: ++this.changes });
   }
 
-  private schedule(): void {
-    if (this.scheduled) return;
-    this.scheduled = true;
-    this.nextTask.port2.postMessage(null);
-  }
-
-  private storeChanges(): void {
-    if (!this.changed.size) return;
-
-    let batch = this.takeChanges();
-    const put = (stored: IDBObjectStore) => {
-      // A second try finds newer content in these pages, which is whole only with all that has changed since.
-      batch = this.takeChanges();
-      for (const [file, pages] of batch) {
-        for (const page of pages) {
-          const content = file.page(page);
-          if (content) stored.put(content, [file.name, page]);
-          else stored.delete([file.name, page]);
-        }
+  private async storeAll(): Promise<void> {
+    let isRefused = false;
+    // One after the other: each task has its pages stored once.
+    while (this.unstored.size) {
+      try {
+        await this.storeChanges();
+      } catch (error) {
+        if (!isRefused) this.onRefusal(error);
+        isRefused = true;
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
       }
-    };
-    this.database.write(PAGES, put).then(
-      () => this.stored(batch),
-      (error) => this.refuse(batch, error),
-    );
-  }
-
-  /** Pages still on their way go along, so that this transaction is whole even if theirs fails. */
-  private takeChanges(): ChangedPages {
-    this.takeBack(this.storing);
-    this.storing = this.changed;
-    this.changed = new Map();
-    return this.storing;
-  }
-
-  private stored(batch: ChangedPages): void {
-    if (this.refused) this.onRefusal(null);
-    this.refused = false;
-    if (this.storing === batch) this.storing = new Map();
-    if (this.changed.size) this.schedule();
-    else if (!this.storing.size) for (const resolve of this.waiting.splice(0)) resolve();
-  }
-
-  private refuse(batch: ChangedPages, reason: unknown): void {
-    if (!this.refused) this.onRefusal(reason);
-    this.refused = true;
-    this.takeBack(batch);
-    if (this.storing === batch) this.storing = new Map();
-    setTimeout(() => this.schedule(), RETRY_MS);
-  }
-
-  private takeBack(batch: ChangedPages): void {
-    for (const [file, pages] of batch) {
-      this.changed.set(file, new Set([...(this.changed.get(file) ?? []), ...pages]));
     }
+    if (isRefused) this.onRefusal(null);
+    this.isStoring = false;
+  }
+
+  /** Takes along whatever is not stored yet, so that each transaction is whole even if the one before it fails. */
+  private storeChanges(): Promise<void> {
+    return this.database.write(PAGES, (stored, isOutdated) => {
+      if (isOutdated) {
+        stored.clear();
+        for (const file of this.files.values())
+          for (let page = 0; page < file.size / PAGE_SIZE; page++) this.noteChange(file, page);
+      }
+      const last = this.changes;
+      // A transaction that was given up may be done later all the same.
+      stored.transaction.addEventListener('complete', () => this.noteStored(last));
+      for (const { file, page } of this.unstored.values()) {
+        const content = file.page(page);
+        if (content) stored.put(content, [file.name, page]);
+        else stored.delete([file.name, page]);
+      }
+    });
+  }
+
+  private noteStored(last: number): void {
+    for (const [key, { change }] of this.unstored) if (change <= last) this.unstored.delete(key);
+    if (!this.unstored.size) for (const resolve of this.waiting.splice(0)) resolve();
   }
 }

@@ -40,9 +40,10 @@ export function createKeychain(): Keychain {
 
   return {
     get: async (name) => {
-      const key = await getKey();
       const entry: SealedEntry | undefined = await database.read(ENTRIES, (entries) => answer(entries.get(name)));
+      // Without one there may be no key yet either, and no room to store it.
       if (!entry) return null;
+      const key = await getKey();
       try {
         return new TextDecoder().decode(await crypto.subtle.decrypt(cipher(name, entry.nonce), key, entry.sealed));
       } catch (error) {
