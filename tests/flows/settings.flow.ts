@@ -3,7 +3,17 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { button, look, openSignedIn, showScreen, signUp, storedFiles } from './accounts';
-import { appShown, atRest, composer, flowServer, newHome, openHome, seeWhatCame, startPhone } from './browser';
+import {
+  appShown,
+  atRest,
+  composer,
+  flowServer,
+  newHome,
+  openedTab,
+  openHome,
+  seeWhatCame,
+  startPhone,
+} from './browser';
 import { openPlan, soon } from './planPage';
 
 const server = flowServer();
@@ -245,7 +255,7 @@ test('an export holds all rows in one file, which the next export and the sign-o
   await signUp(page, 'eva');
   const exports = async () => (await storedFiles(page)).filter((name) => name.endsWith('.json'));
   const exportAll = async (label: string) => {
-    const [tab] = await Promise.all([page.context().waitForEvent('page'), button(page, label).tap()]);
+    const tab = await openedTab(page, () => button(page, label).tap());
     await tab.locator('pre').waitFor();
     const text = await tab.locator('body').innerText();
     await tab.close();
