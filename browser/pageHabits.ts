@@ -190,16 +190,23 @@ function keepTabOnTop(): void {
 /** Longer than any long press of the app. */
 const KEY_HOLD_MS = 600;
 
-/** A held return key is a long press, and the key that opens menus elsewhere holds it for the user. */
-function holdByMenuKey(): void {
-  document.addEventListener('keydown', (event) => {
-    if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return;
-    const held = document.activeElement;
-    if (event.repeat || !held || held.matches(KEEPS_PRESS)) return;
+/** A held return key is a long press: what opens menus elsewhere holds it, the key for that or a screen reader. */
+function holdForMenus(): void {
+  const hold = (event: Event, held: Element | null) => {
+    if (!held || held.matches(KEEPS_PRESS)) return;
     event.preventDefault();
     const send = (type: string) => held.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }));
     send('keydown');
     setTimeout(send, KEY_HOLD_MS, 'keyup');
+  };
+  document.addEventListener('keydown', (event) => {
+    if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return;
+    if (!event.repeat) hold(event, document.activeElement);
+  });
+  document.addEventListener('contextmenu', (event) => {
+    // A reader asks as a mouse without a button.
+    const isReaders = (event as PointerEvent).pointerType === 'mouse' && event.button < 0;
+    if (isReaders) hold(event, (event.target as Element).closest('[tabindex], button, a'));
   });
 }
 
@@ -220,5 +227,5 @@ export function adoptPhoneHabits(): void {
   reachPassingControls();
   keepTabOnTop();
   moveByArrows();
-  holdByMenuKey();
+  holdForMenus();
 }

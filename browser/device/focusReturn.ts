@@ -110,7 +110,8 @@ export function createFocusReturn(): (kind: string) => void {
       const active = document.activeElement as HTMLElement;
       if (isPointed || (active !== document.body && isReachable(active))) return;
       const next =
-        neighbours.find(isReachable) ?? [...document.querySelectorAll<HTMLElement>(CONTROL)].find(isReachable);
+        neighbours.find(isReachable) ??
+        [...document.querySelectorAll<HTMLElement>(`${SCREEN} ${CONTROL}`)].find(isReachable);
       next?.focus({ preventScroll: true });
     }, SETTLED_MS);
   };

@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next';
+import { type AttachedCounts, attachedText } from '../attachments/attachedText';
 import { trailingDays } from '../daylist/carriedOver';
 import { parseUtcMillis } from '../db/values';
 import { fromMarkingFormat } from '../lib/dates';
@@ -62,7 +63,7 @@ export interface DetailFacts {
   formatStamp(ms: number): string;
   formatDay(day: string): string;
   assigneeNames?: readonly string[] | null;
-  attachments?: { photos: number; videos: number; files: number } | null;
+  attachments?: AttachedCounts | null;
   t: TFunction;
 }
 
@@ -88,9 +89,7 @@ export function sheetDetailRows(item: TempTask, facts: DetailFacts): SheetDetail
   };
 
   add('assigned', facts.assigneeNames?.join(', '));
-  const counts = facts.attachments ?? { photos: 0, videos: 0, files: 0 };
-  const kinds = (['photos', 'videos', 'files'] as const).filter((kind) => counts[kind] > 0);
-  add('attached', kinds.map((kind) => t(`actionMenu.details.${kind}`, { count: counts[kind] })).join(', '));
+  add('attached', facts.attachments && attachedText(facts.attachments, t));
 
   addStamp('created', item.createdDate, authorOf(item, facts));
   const change = lastChangeOf(item);

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallowEqual, useSelector } from 'react-redux';
+import { countAttached } from '../attachments/attachedText';
 import { selectAttachmentsForTask } from '../attachments/attachmentsSlice';
 import { normalizeAssigneeIds } from '../db/assignees';
-import { isFile, isPhoto, isVideo } from '../db/attachmentKinds';
 import { displayLabel } from '../sharing/people';
 import { useUserResolver } from '../sharing/userResolver';
 import { listDisplayName } from '../store/listNames';
@@ -52,13 +52,7 @@ export function useSheetDetails(): SheetDetail[] {
       formatStamp: (ms) => formatDetailStamp(ms, language),
       formatDay: (day) => formatDetailDay(day, language),
       assigneeNames: peopleShow ? null : normalizeAssigneeIds(item.assigneeUserIds).map(assigneeName),
-      attachments: filesShow
-        ? null
-        : {
-            photos: files.filter(isPhoto).length,
-            videos: files.filter(isVideo).length,
-            files: files.filter(isFile).length,
-          },
+      attachments: filesShow ? null : countAttached(files),
     });
   }, [item, todayString, list, shared, selfUserId, files, resolve, peopleShow, filesShow, t, i18n]);
 }

@@ -122,6 +122,12 @@ test.each([
   expect((wakeAtMs - NOW) / 60_000).toBe(wakesInMinutes);
 });
 
+test('what is said of a row names what is attached to it', () => {
+  const attached = ['image', 'image', 'file'].map((kind) => ({ kind }) as AttachmentRecord);
+  const [{ a }] = build([aTask({ text: 'Milk' })], { attachmentsOf: () => attached }).model.rows;
+  expect(a).toBe('Milk, actionMenu.details.photos 2, actionMenu.details.files 1');
+});
+
 test('a completed task shows its plain time and wakes nobody', () => {
   const { model, wakeAtMs } = build([aTask({ completed: true, time: minutesAgo(60) })]);
   expect(model.rows[0]).toMatchObject({ c: 1, tm: '09:00' });

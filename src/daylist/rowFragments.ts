@@ -1,3 +1,4 @@
+import { attachedText, countAttached } from '../attachments/attachedText';
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { getFilePlaceholder } from '../attachments/filePlaceholder';
 import { normalizeAssigneeIds } from '../db/assignees';
@@ -144,7 +145,8 @@ export function taskFragment(task: TaggedTask, env: RowEnv, state: RowState): Ro
   if (env.canReorder(task)) fragment.dr = 1;
 
   const planned = isPlanned ? t('taskRow.plannedA11y') : '';
-  fragment.a = [titleLabel(text, state.isNew, env), planned, time, assignees].filter(Boolean).join(', ');
+  const attached = attachedText(countAttached(state.attachments), t);
+  fragment.a = [titleLabel(text, state.isNew, env), planned, time, attached, assignees].filter(Boolean).join(', ');
   return fragment;
 }
 

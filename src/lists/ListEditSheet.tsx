@@ -262,7 +262,7 @@ function NameField({ ref, name, placeholder, storedName, onChange, onSubmit }: N
         onChangeText={onChange}
         onSubmitEditing={onSubmit}
         placeholder={placeholder}
-        aria-label={placeholder}
+        aria-label={t('newListPane.nameLabel')}
         placeholderTextColor={colors.textMute}
         maxLength={MAX_NAME_LENGTH}
         returnKeyType="done"

@@ -81,9 +81,8 @@ export function SettingsRow(props: SettingsRowProps) {
           )}
           {badge}
           {onSwitch && (
-            // The row itself is the switch for keys and screen readers.
-            <View aria-hidden style={styles.toggle}>
-              <Toggle value={!!isOn} onValueChange={(on) => act(() => onSwitch(on))()} />
+            <View style={styles.toggle}>
+              <Toggle value={!!isOn} />
             </View>
           )}
           {isBusy && <ActivityIndicator size="small" color={colors.textDim} />}

@@ -74,10 +74,7 @@ export function MemberRow(props: MemberRowProps) {
           <Text style={[settingsStyles.justText, styles.switchText, { color: colors.textDim }]}>
             {t('sharing.manage.canReorder')}
           </Text>
-          {/* The row itself is the switch for keys and screen readers. */}
-          <View aria-hidden>
-            <Toggle value={canReorder} onValueChange={onCanReorder} />
-          </View>
+          <Toggle value={canReorder} />
         </Pressable>
       )}
     </View>

@@ -81,7 +81,7 @@ export function ToastProvider({
 
   return (
     <ToastContext.Provider value={queue.operations}>
-      {children}
+      {/* Before all else for who has the screen read: it soon goes. */}
       <TolvoToast
         visible={visible}
         revision={revision}
@@ -114,6 +114,7 @@ export function ToastProvider({
         onToastActionPress={queue.actionPressed}
         onToastFocusChange={queue.focusChanged}
       />
+      {children}
     </ToastContext.Provider>
   );
 }

@@ -148,13 +148,30 @@ export function SettingsCardSection({ title, footer, destructive, children }: Se
 
 interface ToggleProps {
   value: boolean;
-  /** Gets the wanted value; the switch moves only when that comes back as `value`. */
-  onValueChange(value: boolean): void;
+  /** Gets the wanted value; the switch moves only when that comes back as `value`. Left out in a row that is itself the switch. */
+  onValueChange?(value: boolean): void;
   disabled?: boolean;
   'aria-label'?: string;
 }
 
 export function Toggle({ value, onValueChange, disabled = false, 'aria-label': label }: ToggleProps) {
+  if (!onValueChange) return <ToggleFace value={value} />;
+  return (
+    <Pressable
+      onPress={() => onValueChange(!value)}
+      disabled={disabled}
+      hitSlop={8}
+      role="switch"
+      aria-label={label}
+      aria-checked={value}
+      style={disabled && styles.disabled}
+    >
+      <ToggleFace value={value} />
+    </Pressable>
+  );
+}
+
+function ToggleFace({ value }: Pick<ToggleProps, 'value'>) {
   const { colors } = useTheme();
   const { line2, accent, onAccent, textMute } = colors;
   const progress = useSharedValue(value ? 1 : 0);
@@ -177,19 +194,9 @@ export function Toggle({ value, onValueChange, disabled = false, 'aria-label': l
   }));
 
   return (
-    <Pressable
-      onPress={() => onValueChange(!value)}
-      disabled={disabled}
-      hitSlop={8}
-      role="switch"
-      aria-label={label}
-      aria-checked={value}
-      style={disabled && styles.disabled}
-    >
-      <Animated.View style={[styles.track, track]}>
-        <Animated.View style={[styles.knob, knob]} />
-      </Animated.View>
-    </Pressable>
+    <Animated.View style={[styles.track, track]}>
+      <Animated.View style={[styles.knob, knob]} />
+    </Animated.View>
   );
 }
 

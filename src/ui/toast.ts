@@ -32,7 +32,7 @@ export interface ToastRecord {
   onHide?(): void;
   /** Called before `onHide` when the toast's time had run out. */
   onAutoDismiss?(): void;
-  /** Title and message when left out; an empty text announces nothing. */
+  /** Title, message and action when left out; an empty text announces nothing. */
   accessibilityAnnouncement?: string;
   summary?: SummaryFields;
 }

@@ -59,12 +59,12 @@ test('ten toasts in one second each get their time, in order, and leave once', (
 
 test('a live toast shown again changes in place, and its time starts anew', () => {
   const { toast, seen, gone, announced, wait, onScreen } = openToasts();
-  toast.info('one', { id: 'undo', message: 'kept' });
+  toast.info('one', { id: 'undo', message: 'kept', action: { label: 'Undo', onPress: () => {} } });
   wait(2900);
   toast.info('two', { id: 'undo' });
   wait(2900);
   expect(onScreen()).toBe('two');
-  expect(announced).toEqual(['one. kept', 'two']);
+  expect(announced).toEqual(['one. kept. Undo', 'two']);
 
   wait(150);
   expect(toast.isLive('undo')).toBe(false);

@@ -77,8 +77,8 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
     }
   }
 
-  function announceRecord({ accessibilityAnnouncement, title, message }: ToastRecord): void {
-    const text = accessibilityAnnouncement ?? [title, message].filter(Boolean).join('. ');
+  function announceRecord({ accessibilityAnnouncement, title, message, action }: ToastRecord): void {
+    const text = accessibilityAnnouncement ?? [title, message, action?.label].filter(Boolean).join('. ');
     if (text) announce(text);
   }
 

@@ -254,7 +254,7 @@ test('Escape leaves also a text field, and the focus is back where a sheet, a pa
   await page.getByRole('heading', { name: 'Edit List' }).waitFor();
   // What is read out begins in the sheet.
   await soon(() => page.evaluate(() => !!document.activeElement?.closest('[role="dialog"]'))).toBe(true);
-  await tabTo(page, 'List name, for example "Groceries"');
+  await tabTo(page, 'List name');
   await page.keyboard.press('Escape');
   await soon(() => focused(page)).toBe('Work');
   await soon(() => page.getByRole('dialog').count()).toBe(0);
