@@ -12,7 +12,7 @@ export const PHONES = LOW.map((window) => ({ ...window, language: window.width <
 type Phone = (typeof PHONES)[0];
 
 const FIELDS =
-  ':is(input:not([type=checkbox], [type=file], [type=range]), textarea):not([aria-hidden=true] *, [data-covered] *)';
+  ':is(input:not([type=checkbox], [type=file], [type=range]), textarea):not([aria-hidden=true] *, [data-passed-over] *)';
 
 /** Everything on the page, first without and then with the keyboard, which each of its fields brings up. */
 export async function faultsOn(
@@ -78,10 +78,9 @@ export async function visit<Routes>(
     await showScreen(page, String(name), params);
     faults.push(...(await lookAt(String(name), false)));
     for (const [index, press] of presses.entries()) {
-      const before = presses.slice(0, index).filter((other) => other === press).length;
       // The keyboard that the last look brought up still goes.
       await atRest(page);
-      await page.getByRole('button', { name: press }).nth(before).tap();
+      await page.getByRole('button', { name: press }).first().tap();
       faults.push(...(await lookAt(`${String(name)} ${index + 1}`, true)));
     }
     await closeSheet(page);

@@ -12,7 +12,7 @@ export const outOfSight = (page: Page, bottom: number): Promise<string[]> =>
     const CLIPS = /hidden|clip/;
     const isShown = (element: Element) =>
       element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) &&
-      !element.closest('[aria-hidden="true"], [inert], [data-covered], [role=img], #spoken');
+      !element.closest('[aria-hidden="true"], [inert], [data-passed-over], [role=img], #spoken');
     const hasText = ({ childNodes }: Element) =>
       [...childNodes].some(({ nodeType, textContent }) => nodeType === Node.TEXT_NODE && textContent?.trim());
     const nameOf = (element: Element) =>
