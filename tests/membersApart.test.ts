@@ -341,8 +341,10 @@ test.each(seedsToPlay(10))('what a member writes is never lost (SEED=%i)', async
       else if (what < 22) {
         const act = async () => (below(3) ? play.change(phone) : play.changeRole());
         if (below(2)) phone.meanwhile = { steps: below(40), act };
+        const other = pick(phones.filter((one) => one !== phone));
+        if (below(3) === 0) phone.crossing = { requests: below(3), act: () => other.sync('push', 'pull') };
         await phone.sync('push', 'pull');
-        phone.meanwhile = null;
+        phone.meanwhile = phone.crossing = null;
         if (below(4)) await phone.show();
       } else if (what < 24) await pick([() => phone.show(), () => phone.hearRights()])();
       else if (what < 25) {
