@@ -117,10 +117,10 @@ function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: C
 
 /**
  * Others may have written in a note since the device that sends its text last heard of it, so the words of both stay. Null
- * when one side has no document, or they have no common past: then the row's clock decides.
+ * when one side has no document, both have the same, or they have no common past: then the row's clock decides.
  */
 function textOfBoth(payload: ChangePayload, change: ChangePayload): ChangePayload | null {
-  if (!payload.bodyCrdt || !change.bodyCrdt) return null;
+  if (!payload.bodyCrdt || !change.bodyCrdt || payload.bodyCrdt === change.bodyCrdt) return null;
   const [stored, sent] = [payload, change] as unknown as [StoredBody, StoredBody];
   try {
     const both = mergeBodies(stored, sent) === sent ? sent : mergeBodies(sent, stored);
