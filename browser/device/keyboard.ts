@@ -3,7 +3,6 @@ import type { Keyboard, TolvoKeyboardDrag } from '../../src/platform/keyboard';
 import { keepArrowsOnTop } from './fieldArrows';
 import { KeyboardReports } from './keyboardReports';
 import { callKeyboard, refocusHeldFields } from './lateFields';
-import { pretendedHeight, pretendKeyboard } from './pretendedKeyboard';
 import { COMPOSER_FIELD_MARK, focusLosses, onTypingMoved, stopTyping, typingField } from './typingField';
 
 const HEIGHT_KEY = 'tolvo.keyboardHeight';
@@ -71,10 +70,8 @@ export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeybo
     frame: (run) => void requestAnimationFrame(run),
     after: (ms, run) => void setTimeout(run, ms),
     bottomInset: () => (bottomInset ??= measureBottomInset()),
-    knownHeight: () => pretendedHeight() || Number(localStorage.getItem(HEIGHT_KEY)),
-    rememberHeight: (height) => {
-      if (!pretendedHeight()) localStorage.setItem(HEIGHT_KEY, String(height));
-    },
+    knownHeight: () => Number(localStorage.getItem(HEIGHT_KEY)),
+    rememberHeight: (height) => localStorage.setItem(HEIGHT_KEY, String(height)),
     blurField: stopTyping,
   });
 
@@ -88,8 +85,7 @@ export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeybo
   };
   // First the field's own news reach the app, in a task of their own; the keyboard comes a frame later.
   onTypingMoved(() => requestAnimationFrame(look));
-  const watch = pretendedHeight() ? pretendKeyboard : watchSoftKeyboard;
-  watch((height) => reports.realKeyboardMoved(height));
+  watchSoftKeyboard((height) => reports.realKeyboardMoved(height));
 
   keepPageInPlace();
   keepArrowsOnTop();

@@ -5,8 +5,8 @@ import { appShown, atRest, flowServer, hasLostCaret, PHONE, startPhone } from '.
 import { middleOf, swipe } from './planPage';
 
 const DESK = { width: 1280, height: 900 };
-/** Nothing lies here on a phone, whether something is being written or not. */
-const BLANK = [200, 660] as const;
+/** Nothing lies here on a phone, whether something is being written or not, and no keyboard either. */
+const BLANK = [200, 337] as const;
 /** Longer than the hold that begins an edit. */
 const HOLD_MS = 450;
 
@@ -21,7 +21,6 @@ interface Home {
 interface Start {
   /** Of the browser, in place of its 16 points. */
   fontSize?: number;
-  query?: string;
   size?: typeof PHONE;
   tasks?: string[];
   now?: string;
@@ -29,7 +28,7 @@ interface Start {
 }
 
 /** The home screen of a new phone with these tasks of today. */
-async function openHome({ query = '', size = PHONE, tasks = [], now, userAgent, fontSize }: Start = {}): Promise<Home> {
+async function openHome({ size = PHONE, tasks = [], now, userAgent, fontSize }: Start = {}): Promise<Home> {
   const phone = await startPhone({ now });
   onTestFinished(() => phone.close());
   const page = await phone.context.newPage();
@@ -37,7 +36,7 @@ async function openHome({ query = '', size = PHONE, tasks = [], now, userAgent, 
   const browser = await phone.context.newCDPSession(page);
   if (userAgent) await browser.send('Emulation.setUserAgentOverride', { userAgent });
   if (fontSize) await browser.send('Page.setFontSizes', { fontSizes: { standard: fontSize } });
-  await page.goto(`${server.address}/?test=home${query}`);
+  await page.goto(`${server.address}/?test=home`);
   if (size === DESK) await page.locator('iframe').waitFor();
   const app = page.frames()[size === DESK ? 1 : 0];
   await app.waitForFunction(() => (globalThis as any).__tolvoTest && !document.querySelector('#launch'));
@@ -82,12 +81,11 @@ async function hold({ page, app }: Home, name: string): Promise<void> {
 }
 
 test.each([
-  { where: 'at a desk without a click', size: DESK, query: '', begin: null },
-  { where: 'at a desk by mouse', size: DESK, query: '&keyboard=320', begin: 'click' },
-  { where: 'on a phone by touch', size: PHONE, query: '', begin: 'tap' },
-  { where: 'on a phone under a keyboard', size: PHONE, query: '&keyboard=320', begin: 'tap' },
-] as const)('ten tasks in a row $where', async ({ size, query, begin }) => {
-  const { page, app } = await openHome({ size, query });
+  { where: 'at a desk without a click', size: DESK, begin: null },
+  { where: 'at a desk by mouse', size: DESK, begin: 'click' },
+  { where: 'on a phone by touch', size: PHONE, begin: 'tap' },
+] as const)('ten tasks in a row $where', async ({ size, begin }) => {
+  const { page, app } = await openHome({ size });
   const texts = Array.from({ length: 10 }, (_, index) => `Užduotis ${index + 1}`);
   for (const text of texts) {
     if (begin) await composer(app)[begin]();
@@ -176,7 +174,7 @@ test('a bookmark is picked for one task', async () => {
 });
 
 test('the composer goes down with the finger that pulls it', async () => {
-  const { page, app } = await openHome({ query: '&keyboard=320' });
+  const { page, app } = await openHome();
   await composer(app).tap();
   await page.keyboard.type('Half a task');
   await atRest(app);
@@ -343,7 +341,7 @@ test('a deleted row comes back by the toast', async () => {
 });
 
 test('a desk window of another height gets a screen that fits it, and nobody who writes is interrupted', async () => {
-  const { page, app } = await openHome({ size: DESK, query: '&keyboard=320' });
+  const { page, app } = await openHome({ size: DESK });
   await composer(app).click();
   await page.keyboard.type('Half');
   await app.evaluate(() => Object.assign(globalThis, { isFirstStart: true }));

@@ -10,7 +10,7 @@ const TOMORROW = '2026-12-24';
 const FRIDAY = '2026-12-25';
 const SATURDAY = '2026-12-26';
 /** Nothing lies here, whether something is being written or not. */
-const BLANK = [200, 370] as const;
+const BLANK = [200, 337] as const;
 
 const field = (page: Page) => page.getByRole('textbox', { name: /^New task/ });
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });

@@ -18,6 +18,8 @@ export const openNote = async (page: Page, noteId: string, fresh = false) => {
   });
   await body(page).waitFor();
   await atRest(page);
+  // No touch has led here, and some phones bring their keyboard for nothing else.
+  if (fresh) await page.getByRole('textbox', { name: 'Title' }).tap();
 };
 
 export const addNote = (page: Page, id: string, fields = {}) =>

@@ -78,7 +78,7 @@ type Finger = ReturnType<typeof byHeart>;
 async function openPlay() {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
-  const page = await phone.open(`${server.address}/?test=home&keyboard=320`);
+  const page = await phone.open(`${server.address}/?test=home`);
   page.setDefaultTimeout(10_000);
   await composer(page).waitFor();
   const session = await phone.context.newCDPSession(page);

@@ -217,10 +217,9 @@ const glowOf = (page: Page, name: string): Promise<{ row: number; glow: number }
 
 test.each(LISTS)('an edited row glows where it is, also while the one above folds, in $list', async ({ isNative }) => {
   const names = ['one', 'two', 'three'];
-  const { page, finger } = await openPlan(
-    server.address,
-    names.map((text) => ({ text })),
-  );
+  const tasks = names.map((text) => ({ text }));
+  // Above another keyboard the edited row would be almost home.
+  const { page, finger } = await openPlan(server.address, tasks, { hasKeys: true });
   await dispatch(page, 'settings/setHideCompleted', true);
   if (!isNative) await turnToRowsOfTheirOwn(page);
   await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
