@@ -9,7 +9,10 @@ const isWriting = (page: Page) =>
     return isText || field.isContentEditable;
   });
 
-/** Android's keyboards name no keys: they compose each word letter by letter, and delete by a command. */
+/**
+ * Android's keyboards name no keys: they compose each word letter by letter, delete by a command, and some write a line break
+ * as text.
+ */
 export function typeAsAndroid(page: Page): void {
   const { keyboard } = page;
   const { type, press } = keyboard;
@@ -38,6 +41,8 @@ export function typeAsAndroid(page: Page): void {
       if (word) await browser.send('Input.insertText', { text: word });
     },
     press: async (key: string, options?: object) => {
+      const hasLines = key === 'Enter' && (await page.evaluate(() => document.activeElement?.matches('textarea')));
+      if (hasLines) return (await session()).send('Input.insertText', { text: '\n' });
       if (key !== 'Backspace' || !(await isWriting(page))) return press.call(keyboard, key, options);
       const browser = await session();
       const unnamed = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const;
