@@ -171,7 +171,7 @@ test.each(LISTS)(
     const sparks = () => greeting.evaluate((block) => block.firstElementChild!.childElementCount);
     expect(await sparks()).toBeGreaterThan(1);
 
-    await page.getByText('Undo').tap();
+    await page.getByRole('button', { name: 'Undo' }).tap();
     await row(page, titles[2]).waitFor();
     await greeting.waitFor({ state: 'detached' });
     await box(page, titles[2]).tap();

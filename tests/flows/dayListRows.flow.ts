@@ -108,10 +108,12 @@ test('thirty rows of all kinds look the same in both lists, by day and by night'
 const NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight'];
 
 /** What the rows say, from top to bottom, with whatever keeps one from its place. */
-const rowsAtRest = (page: Page): Promise<string[]> =>
-  page.getByRole('listitem').evaluateAll((rows) => {
+const rowsAtRest = (page: Page, { areCovered = false } = {}): Promise<string[]> =>
+  page.getByRole('listitem', { includeHidden: areCovered }).evaluateAll((rows) => {
     const placed = rows
-      .map((row) => ({ row, top: row.getBoundingClientRect().top }))
+      .map((row) => ({ row, ...row.getBoundingClientRect().toJSON() }))
+      // Covered ones are found on all pages.
+      .filter(({ left }) => left >= 0 && left < innerWidth)
       .sort((one, other) => one.top - other.top);
     return placed.map(({ row, top }, slot) => {
       // What moves or fades a row may be a view within it or around it.
@@ -149,7 +151,7 @@ test.each(LISTS)('each motion of $list may be interrupted by the next', async ({
   await dispatch(page, 'tasks/removeTask', { id: 'six', dateString: TODAY });
   await dragged;
   await halfWay();
-  await page.getByText('Undo').tap();
+  await page.getByRole('button', { name: 'Undo' }).tap();
   await aimAnew();
   await box(page, 'four').tap();
   await toggle('completed today');
@@ -181,7 +183,7 @@ test.each(LISTS)('nothing in $list moves under an edit that began right after a 
   await page.clock.resume();
   await page.getByRole('button', { name: 'More actions' }).waitFor();
   await atRest(page, 1500);
-  expect(await rowsAtRest(page)).toEqual(['one', 'two', 'three at 0.4']);
+  expect(await rowsAtRest(page, { areCovered: true })).toEqual(['one', 'two', 'three at 0.4']);
 
   await page.keyboard.press('Escape');
   await soon(() => rowsAtRest(page)).toEqual(['two', 'three', 'completed today · 1']);
