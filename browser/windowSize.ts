@@ -1,4 +1,4 @@
-import { PASSED_OVER } from './hiddenParts';
+import { PASSED_OVER, SCREEN } from './hiddenParts';
 import { isSeen } from './isSeen';
 import { isPhone } from './phoneFrame';
 import { restart } from './restart';
@@ -8,8 +8,9 @@ const RESIZE_REST_MS = 400;
 
 const TEXT_FIELD = 'textarea, input:is([type=text], [type=email], [type=password], [type=search], :not([type]))';
 
-/** A draft that waits in the composer outlives a new start. */
-const outlivesStart = (field: Element) => !!field.closest('[data-resting]') && !field.closest(PASSED_OVER);
+/** A draft that waits in the composer outlives a new start, also under another screen. */
+const outlivesStart = (field: Element) =>
+  !!field.closest('[data-resting]') && !field.closest(`${SCREEN} :is(${PASSED_OVER})`);
 
 /** The field of an edit that has ended stays in the page with the last text. */
 const isClear = (part: Element | null): boolean =>
