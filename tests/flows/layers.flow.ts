@@ -41,7 +41,7 @@ const WAYS: Record<string, (target: Locator) => Promise<void>> = {
 test.each(Object.entries(WAYS))(
   '%s the focus goes to what opens, and is back where that was opened',
   async (_, press) => {
-    const { page } = await openPlan(server.address, [{ text: 'Milk' }, { text: 'Bread' }]);
+    const { page } = await openPlan(server.address, [{ text: 'Milk' }, { text: 'Bread' }], { hasKeys: true });
     const reader = await startReader(page);
     const button = (name: string | RegExp) => page.getByRole('button', { name });
     const open = async (target: Locator, name: string) => {
