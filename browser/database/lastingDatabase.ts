@@ -26,7 +26,7 @@ class StorageSilence extends Error {}
 
 const silence = () =>
   new Promise<never>((_resolve, reject) => {
-    setTimeout(() => reject(new StorageSilence()), PATIENCE_MS);
+    setTimeout(() => reject(new StorageSilence('No answer')), PATIENCE_MS);
   });
 
 export const isFull = (error: unknown) => (error as Error).name === 'QuotaExceededError';
