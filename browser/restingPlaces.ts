@@ -25,6 +25,8 @@ const isLandingOf = (element: Element) => (landing: Element) => landing.parentEl
 export function isPassing(target: Element): boolean {
   const place = target.closest(SCREEN)?.getBoundingClientRect();
   return (
+    // A touch falls through a covered screen that is `inert`, onto what all of them stand on.
+    target.contains(newestLayer()?.parentElement ?? null) ||
     !!target.closest(AWAITING) ||
     isLeft(target) ||
     landingsIn(document.body).some(isLandingOf(target)) ||
