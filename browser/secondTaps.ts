@@ -110,7 +110,8 @@ export function aimTaps(): void {
     touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside }];
     // Nobody can hold on to a finger that a script pretends.
     if (!goal || !isAside || !event.isTrusted) return;
-    tell(goal.element, new PointerEvent(event.type, event));
+    // A hold is as long as the finger was down, however late a busy page hears of it.
+    tell(goal.element, Object.defineProperty(new PointerEvent(event.type, event), 'timeStamp', { value: time }));
     // The rest of the touch then goes there by itself.
     goal.element.setPointerCapture(event.pointerId);
   };

@@ -9,6 +9,7 @@ import { SheetFill } from '../composer/SheetFill';
 import { sessionLiveOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { LANDING } from '../ui/layer';
 import { LAYER } from '../ui/layers';
 import {
   GRABBER_HEIGHT,
@@ -65,7 +66,7 @@ export function ActionMenu(props: ActionMenuProps) {
   const live = useSelector((state: RootState) => sessionLiveOf(state.nonPersistent));
   // The tallest grid so far: another item's is no reason to move.
   const [tiles, noteTiles] = useReducer(Math.max, 0);
-  const { seat, motion } = useMenuGeometry(insets.bottom, live, tiles);
+  const { seat, motion, landing } = useMenuGeometry(insets.bottom, live, tiles);
 
   // A touch on the sheet neither ends the session nor folds the calendar.
   const shield = useTapGesture({
@@ -106,6 +107,7 @@ export function ActionMenu(props: ActionMenuProps) {
           <Animated.View pointerEvents="none" style={[styles.skirt, { top: seat }, fill]} />
           <MenuBody seat={seat} bottomInset={insets.bottom} onTilesHeight={noteTiles} />
         </Animated.View>
+        <Animated.View style={[styles.body, { height: seat }, landing]} {...LANDING} />
       </Animated.View>
     </GestureDetector>
   );

@@ -4,6 +4,7 @@ import {
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
@@ -25,6 +26,7 @@ import {
 import { device } from '../platform/device';
 import { keyboardLanded } from '../store/heldView';
 import type { RootState } from '../store/state';
+import { landingStyle } from '../ui/layer';
 import {
   composerMenuVisibleSV,
   flapBaseSV,
@@ -215,21 +217,23 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   useStandIn(inset, sheetHeightSV, flapArmed);
   useFlapProgress(inset, flapArmed);
 
-  const motion = useAnimatedStyle(() => ({
-    transform: [
-      {
-        translateY: sheetTranslateY({
-          seat: sheetHeightSV.get(),
-          ext: composerSessionHeightSV.get() + composerGrowthSV.get(),
-          inset,
-          keyboard: liveKeyboardHeightSV.get(),
-          standIn: sheetStandInSV.get(),
-          flap: flapProgressSV.get(),
-          flapBase: flapBaseSV.get(),
-          drag: sheetDragSV.get(),
-        }),
-      },
-    ],
-  }));
-  return { seat, motion };
+  const wayToGo = useDerivedValue(() => sheetHeightSV.get() + composerSessionHeightSV.get() + composerGrowthSV.get());
+  const shownY = useDerivedValue(() =>
+    sheetTranslateY({
+      seat: sheetHeightSV.get(),
+      ext: composerSessionHeightSV.get() + composerGrowthSV.get(),
+      inset,
+      keyboard: liveKeyboardHeightSV.get(),
+      standIn: sheetStandInSV.get(),
+      flap: flapProgressSV.get(),
+      flapBase: flapBaseSV.get(),
+      drag: sheetDragSV.get(),
+    }),
+  );
+  const motion = useAnimatedStyle(() => ({ transform: [{ translateY: shownY.get() }] }));
+  /** It leaves as soon as the session has ended, which is drawn later. */
+  const landing = useAnimatedStyle(() =>
+    landingStyle({ y: sessionLive(sessionMotion) ? 0 : wayToGo.get() - shownY.get() }),
+  );
+  return { seat, motion, landing };
 }

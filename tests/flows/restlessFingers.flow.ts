@@ -25,7 +25,7 @@ const rowPlace = (row: number, x = 200): Place => [x, 225 + 60 * row];
 const boxPlace = (row: number) => rowPlace(row, 34);
 const TICKED = boxPlace(3);
 const NOTE = rowPlace(1);
-const BESIDE: Place = [200, 310];
+const BESIDE: Place = [200, 250];
 const COMPOSER: Place = [150, 805];
 const DONE: Place = [345, 42];
 const GEAR: Place = [362, 29];
