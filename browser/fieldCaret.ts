@@ -30,3 +30,38 @@ export function keepCaretInField(): void {
   document.addEventListener('input', before, true);
   document.addEventListener('input', after);
 }
+
+/**
+ * Android's keyboards compose each word, and write it twice when somebody else changes the field meanwhile. So the form that
+ * the app gives a typed text waits for the word's end.
+ */
+export function keepComposedWords(): void {
+  const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
+  let composed: HTMLInputElement | null = null;
+  let waiting: string | null = null;
+  document.addEventListener(
+    'compositionstart',
+    ({ target }) => {
+      composed = target instanceof HTMLInputElement ? target : null;
+      waiting = null;
+    },
+    true,
+  );
+  document.addEventListener('compositionend', () => {
+    const field = composed;
+    composed = null;
+    if (!field || waiting === null || field.value === waiting) return;
+    const { value: typed, selectionStart } = field;
+    field.value = waiting;
+    if (selectionStart === null) return;
+    const place = caretAfterRewrite(typed, selectionStart, waiting);
+    field.setSelectionRange(place, place);
+  });
+  Object.defineProperty(HTMLInputElement.prototype, 'value', {
+    ...value,
+    set(text: string) {
+      if (this === composed) waiting = text;
+      else value.set!.call(this, text);
+    },
+  });
+}

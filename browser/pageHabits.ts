@@ -1,4 +1,4 @@
-import { keepCaretInField } from './fieldCaret';
+import { keepCaretInField, keepComposedWords } from './fieldCaret';
 import { tellWholeWays } from './fingerWays';
 import { PASSED_OVER } from './hiddenParts';
 import { keepDragsFromBrowser } from './ownDrags';
@@ -219,6 +219,7 @@ export function adoptPhoneHabits(): void {
   keepFocusInFields();
   dropLostCarets();
   keepCaretInField();
+  keepComposedWords();
   keepDragsFromBrowser();
   takeTrackpadPinches();
   leavePointersToTexts();

@@ -24,12 +24,13 @@ interface Start {
   size?: typeof PHONE;
   tasks?: string[];
   now?: string;
+  hasKeys?: boolean;
   userAgent?: string;
 }
 
 /** The home screen of a new phone with these tasks of today. */
-async function openHome({ size = PHONE, tasks = [], now, userAgent, fontSize }: Start = {}): Promise<Home> {
-  const phone = await startPhone({ now });
+async function openHome({ size = PHONE, tasks = [], now, hasKeys, userAgent, fontSize }: Start = {}): Promise<Home> {
+  const phone = await startPhone({ now, hasKeys });
   onTestFinished(() => phone.close());
   const page = await phone.context.newPage();
   await page.setViewportSize(size);
@@ -129,7 +130,7 @@ test('every kind of text arrives as it was written', async () => {
 });
 
 test('the return key of an input method files nothing', async () => {
-  const { page, app } = await openHome();
+  const { page, app } = await openHome({ hasKeys: true });
   await composer(app).tap();
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 });
@@ -143,7 +144,8 @@ test('the return key of an input method files nothing', async () => {
 });
 
 test("the return key of Android's keyboards files a word that they still underline", async () => {
-  const { page, app } = await openHome({ userAgent: 'Mozilla/5.0 (Linux; Android 16) Chrome/156.0' });
+  // One of those that name this key.
+  const { page, app } = await openHome({ userAgent: 'Mozilla/5.0 (Linux; Android 16) Chrome/156.0', hasKeys: true });
   const devtools = await page.context().newCDPSession(page);
   for (const text of ['Duona', 'Pienas']) {
     await composer(app).tap();
