@@ -217,11 +217,11 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   useStandIn(inset, sheetHeightSV, flapArmed);
   useFlapProgress(inset, flapArmed);
 
-  const wayToGo = useDerivedValue(() => sheetHeightSV.get() + composerSessionHeightSV.get() + composerGrowthSV.get());
+  const flapHeight = useDerivedValue(() => composerSessionHeightSV.get() + composerGrowthSV.get());
   const shownY = useDerivedValue(() =>
     sheetTranslateY({
       seat: sheetHeightSV.get(),
-      ext: composerSessionHeightSV.get() + composerGrowthSV.get(),
+      ext: flapHeight.get(),
       inset,
       keyboard: liveKeyboardHeightSV.get(),
       standIn: sheetStandInSV.get(),
@@ -233,7 +233,7 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   const motion = useAnimatedStyle(() => ({ transform: [{ translateY: shownY.get() }] }));
   /** It leaves as soon as the session has ended, which is drawn later. */
   const landing = useAnimatedStyle(() =>
-    landingStyle({ y: sessionLive(sessionMotion) ? 0 : wayToGo.get() - shownY.get() }),
+    landingStyle({ y: sessionLive(sessionMotion) ? 0 : sheetHeightSV.get() + flapHeight.get() - shownY.get() }),
   );
   return { seat, motion, landing };
 }
