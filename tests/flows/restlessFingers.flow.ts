@@ -25,7 +25,9 @@ const rowPlace = (row: number, x = 200): Place => [x, 225 + 60 * row];
 const boxPlace = (row: number) => rowPlace(row, 34);
 const TICKED = boxPlace(3);
 const NOTE = rowPlace(1);
-const BESIDE: Place = [200, 250];
+const BESIDE: Place = [200, 310];
+/** An edit stands higher, with the lists on top of it. */
+const BESIDE_EDIT: Place = [200, 250];
 const COMPOSER: Place = [150, 805];
 const DONE: Place = [345, 42];
 const GEAR: Place = [362, 29];
@@ -156,7 +158,7 @@ const WAYS: Record<string, (things: Things) => Promise<void>> = {
   async edit({ finger, pause }) {
     await finger.tap(rowPlace(3), HOLD_MS);
     await pause();
-    await finger.tap(BESIDE);
+    await finger.tap(BESIDE_EDIT);
   },
   async delete({ finger, pause }) {
     await finger.tap(rowPlace(4), HOLD_MS);
@@ -317,7 +319,7 @@ test('who has closed something goes on by heart, and presses what comes to rest 
     { ...draft, next: tomorrow, does: 'turns the day' },
     // The composer comes down over it.
     { ...edit, close: DELETE, next: rowPlace(4), nextMs: HOLD_MS, does: 'edits' },
-    { ...edit, close: BESIDE, next: rowPlace(3), nextMs: HOLD_MS, does: 'edits' },
+    { ...edit, close: BESIDE_EDIT, next: rowPlace(3), nextMs: HOLD_MS, does: 'edits' },
   ];
   const found: string[] = [];
   const expected: string[] = [];
