@@ -1,3 +1,4 @@
+import { refocusHeldFields } from './device/lateFields';
 import { keepCaretInField, keepComposedWords } from './fieldCaret';
 import { tellWholeWays } from './fingerWays';
 import { PASSED_OVER } from './hiddenParts';
@@ -214,6 +215,7 @@ export function adoptPhoneHabits(): void {
   batchFrames();
   // A touch that is meant for something else, or for nobody, is told of as a whole, too.
   tellWholeWays();
+  refocusHeldFields();
   aimTaps();
   measureOwnWindow();
   keepFocusInFields();

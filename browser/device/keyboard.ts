@@ -2,7 +2,7 @@ import { useImperativeHandle } from 'react';
 import type { Keyboard, TolvoKeyboardDrag } from '../../src/platform/keyboard';
 import { keepArrowsOnTop } from './fieldArrows';
 import { KeyboardReports } from './keyboardReports';
-import { callKeyboard, refocusHeldFields } from './lateFields';
+import { callKeyboard } from './lateFields';
 import { COMPOSER_FIELD_MARK, focusLosses, onTypingMoved, stopTyping, typingField } from './typingField';
 
 const HEIGHT_KEY = 'tolvo.keyboardHeight';
@@ -89,7 +89,6 @@ export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeybo
 
   keepPageInPlace();
   keepArrowsOnTop();
-  refocusHeldFields();
 
   const keyboardDrag: TolvoKeyboardDrag = ({ ref, fallMs }) => {
     useImperativeHandle(ref, () => reports.dragCommands(fallMs), [fallMs]);

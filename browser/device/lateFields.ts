@@ -29,14 +29,14 @@ export function callKeyboard(): void {
 export function refocusHeldFields(): void {
   let before: Element | null = null;
   const options = { capture: true, passive: true };
-  document.addEventListener(
+  window.addEventListener(
     'touchstart',
     ({ touches }) => {
       if (touches.length === 1) before = document.activeElement;
     },
     options,
   );
-  document.addEventListener(
+  window.addEventListener(
     'touchend',
     () => {
       const field = textFieldIn(document.activeElement);
