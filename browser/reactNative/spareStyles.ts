@@ -1,4 +1,4 @@
-import { whenStill } from '../src/lib/idle';
+import { whenStill } from '../../src/lib/idle';
 
 /** By then the first picture is there, and the browser has kept the compiled code for the next start. */
 const BEGIN_AFTER_MS = 4000;

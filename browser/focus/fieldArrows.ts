@@ -1,4 +1,4 @@
-import { PASSED_OVER } from '../hiddenParts';
+import { PASSED_OVER } from './hiddenParts';
 import { textFieldIn } from './typingField';
 
 /**
