@@ -14,6 +14,8 @@ const BACKOFF_BASE_MS = 1000;
 const BACKOFF_CAP_MS = 3000;
 const BACKOFF_JITTER = 0.3;
 const BACKOFF_LEAST_MS = 250;
+/** The service pings every 25 seconds. Two pings in a row are missing by then, and a slow one would have come. */
+const LONGEST_SILENCE_MS = 60_000;
 /** The service refused the token; only a new one helps. */
 const TOKEN_REFUSED = 4001;
 
@@ -52,6 +54,7 @@ const changedTaskIds = (changes: unknown): string[] =>
 class LiveChannel {
   private ws: WebSocket | null = null;
   private reconnectHandle: ReturnType<typeof setTimeout> | null = null;
+  private silence: ReturnType<typeof setTimeout> | undefined;
   private reconnectAttempt = 0;
   private desiredConnected = false;
   private mayHaveMissedNews = false;
@@ -100,6 +103,7 @@ class LiveChannel {
   }
 
   private drop(reason: string): void {
+    clearTimeout(this.silence);
     const socket = this.ws;
     // Its later events then concern a socket that is no longer the current one.
     this.ws = null;
@@ -142,8 +146,18 @@ class LiveChannel {
     this.follow(this.ws);
   }
 
+  /** After a change of network a socket can be dead for minutes before it closes. */
+  private awaitWord(): void {
+    clearTimeout(this.silence);
+    this.silence = setTimeout(() => {
+      console.info('[WS] no word for too long');
+      this.reconnect();
+    }, LONGEST_SILENCE_MS);
+  }
+
   private follow(socket: WebSocket): void {
     const current = () => this.ws === socket;
+    this.awaitWord();
     socket.onopen = () => {
       if (!current()) return;
       console.info('[WS] connected');
@@ -152,7 +166,9 @@ class LiveChannel {
       this.mayHaveMissedNews = false;
     };
     socket.onmessage = (event) => {
-      if (current() && typeof event.data === 'string') this.receive(event.data);
+      if (!current()) return;
+      this.awaitWord();
+      if (typeof event.data === 'string') this.receive(event.data);
     };
     socket.onerror = (event) => {
       if (current()) console.warn('[WS] error', (event as { message?: string })?.message ?? 'unknown');
@@ -160,6 +176,7 @@ class LiveChannel {
     socket.onclose = ({ code, reason }) => {
       if (!current()) return;
       console.info('[WS] closed', code, reason);
+      clearTimeout(this.silence);
       this.ws = null;
       if (code !== TOKEN_REFUSED) this.scheduleReconnect();
     };

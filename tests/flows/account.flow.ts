@@ -1,6 +1,10 @@
+import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { changeOf, TestDevice, taskPayload } from '../../service/testDevice';
+import { signUp } from './accounts';
 import { composer, flowServer, hasLostCaret, openHome, type Phone, startPhone } from './browser';
+import { soon } from './planPage';
 
 const EMAIL = 'anna@example.com';
 const PASSWORD = 'correct horse battery';
@@ -114,6 +118,22 @@ test('an account brings two phones together, and signing out leaves an empty one
   const told = seen.filter((text) => text.includes(PASSWORD) || /token=|refreshToken/i.test(text));
   expect(told).toEqual([]);
 }, 120_000);
+
+test('others’ changes arrive also after a change of network, of which the live channel says nothing', async () => {
+  const phone = await startPhone({ now: new Date().toISOString() });
+  onTestFinished(() => phone.close());
+  const page = await openHome(phone, server.address);
+  await signUp(page, 'anna');
+  const elsewhere = await TestDevice.signIn(server.port, 'anna');
+  const add = (text: string) => elsewhere.push(changeOf('task', randomUUID(), 'insert', taskPayload({ text })));
+  await add('Milk');
+  await soon(() => shownTexts(page)).toEqual(['Milk']);
+
+  await page.evaluate(() => dispatchEvent(new Event('networkchange')));
+  await add('Bread');
+  await page.clock.fastForward(60_000);
+  await soon(() => shownTexts(page)).toEqual(['Bread', 'Milk']);
+});
 
 test('an account chooser signs in without a password', async () => {
   const { page } = await openPhone();
