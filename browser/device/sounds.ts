@@ -56,9 +56,17 @@ export async function playShutter(): Promise<void> {
   startSample(context, sample);
 }
 
+/** After a call an iPhone's output can stay silent for good, though it says that it runs. */
+function renewOutput(): void {
+  if (document.visibilityState === 'hidden') return;
+  void output?.close();
+  output = null;
+}
+
 export function createSounds(): Sounds {
   const samples = new Map<string, AudioBuffer>();
   const playing = new Map<string, AudioBufferSourceNode>();
+  document.addEventListener('visibilitychange', renewOutput);
 
   return {
     setAmbientCategory: async () => setAudioCategory(),
