@@ -6,12 +6,21 @@ import { MAX_FONT_MULTIPLIER } from '../../src/ui/typography';
 import { useWindowSize } from './systemLook';
 
 const BROWSER_FONT_SIZE = 16;
+/** Of the system's own texts on an iPhone whose user has chosen no other size. */
+const IPHONE_FONT_SIZE = 17;
 
 /** The page sets no size of its own for its root, so that one tells what the user has chosen for the browser. */
 function readFontScale(): number {
   // Unit tests have no page.
   if (typeof document === 'undefined') return 1;
-  return Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / BROWSER_FONT_SIZE || 1;
+  const root = document.documentElement;
+  const sizeNow = () => Number.parseFloat(getComputedStyle(root).fontSize);
+  // A Mac knows that font, too, in a size of its own.
+  if (!CSS.supports('-webkit-touch-callout', 'none')) return sizeNow() / BROWSER_FONT_SIZE || 1;
+  root.style.font = '-apple-system-body';
+  const size = sizeNow();
+  root.style.font = '';
+  return size / IPHONE_FONT_SIZE || 1;
 }
 
 const fontScale = readFontScale();

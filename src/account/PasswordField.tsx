@@ -133,7 +133,7 @@ export function PasswordField(props: PasswordFieldProps) {
         />
         {withMatchBadge && (
           <Animated.View
-            style={[styles.badge, badge]}
+            style={[styles.badge, !success && styles.away, badge]}
             role="img"
             aria-label={t('password.a11y.match')}
             aria-hidden={!success}
@@ -176,6 +176,8 @@ const styles = StyleSheet.create({
   },
   input: { ...userText(17), flex: 1, minWidth: 0, height: '100%', paddingLeft: 16, ...NO_OUTLINE },
   badge: { pointerEvents: 'none' },
+  /** In its place beside the eye, but taking none from the field. */
+  away: { position: 'absolute', right: 46 },
   line: { minHeight: 18, marginTop: 4, paddingHorizontal: 4 },
   lineText: sans(13),
 });

@@ -59,5 +59,5 @@ function Option({ title, description, isChosen, onPress }: OptionProps) {
 
 const styles = StyleSheet.create({
   options: { flexDirection: 'row', gap: 10 },
-  option: { flex: 1, gap: 2, paddingHorizontal: 12, paddingVertical: 10, borderRadius: 12, borderWidth: 1 },
+  option: { flex: 1, gap: 2, paddingHorizontal: 10, paddingVertical: 10, borderRadius: 12, borderWidth: 1 },
 });

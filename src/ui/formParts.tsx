@@ -7,6 +7,7 @@ import {
   Text,
   TextInput,
   type TextInputProps,
+  useWindowDimensions,
   View,
 } from 'react-native';
 import Animated, { FadeIn, FadeOut, LinearTransition } from 'react-native-reanimated';
@@ -21,6 +22,9 @@ import { useTheme } from './useTheme';
 
 const SLIDE = LinearTransition.duration(220);
 const FIELD_HEIGHT = 50;
+const FIELD_PADDING = 16;
+/** Of an at sign and the gap after it, at the usual size of texts. */
+const PREFIX_WIDTH = 17;
 const PADDING = 24;
 const BANNER_GAP = 8;
 /** The edge shows the focus. */
@@ -129,8 +133,10 @@ interface FormFieldProps extends Omit<TextInputProps, 'style'> {
 
 export function FormField({ prefix, invalid = false, marked = false, fieldRef, ...input }: FormFieldProps) {
   const { colors } = useTheme();
+  const { fontScale } = useWindowDimensions();
   const isLoading = useSelector((state: RootState) => state.auth.isLoading);
   const [isFocused, setFocused] = useState(false);
+  const afterPrefix = { paddingLeft: FIELD_PADDING + PREFIX_WIDTH * Math.min(fontScale, MAX_FONT_MULTIPLIER) };
   const edge = invalid ? colors.red : isFocused || marked ? colors.accent : colors.border;
   return (
     <View>
@@ -151,13 +157,13 @@ export function FormField({ prefix, invalid = false, marked = false, fieldRef, .
         style={[
           styles.field,
           { color: colors.text, backgroundColor: colors.surface, borderColor: edge },
-          !!prefix && styles.afterPrefix,
+          !!prefix && afterPrefix,
         ]}
       />
       {!!prefix && (
-        <Text style={[styles.prefix, { color: colors.textHint }]} aria-hidden>
-          {prefix}
-        </Text>
+        <View style={styles.prefix} aria-hidden>
+          <Text style={[userText(16), { color: colors.textHint }]}>{prefix}</Text>
+        </View>
       )}
     </View>
   );
@@ -234,11 +240,18 @@ const styles = StyleSheet.create({
     height: FIELD_HEIGHT,
     borderRadius: 12,
     borderWidth: 1,
-    paddingHorizontal: 16,
+    paddingLeft: FIELD_PADDING,
+    // Little enough for the longest placeholder in large text on a small phone.
+    paddingRight: 10,
     ...NO_OUTLINE,
   },
-  afterPrefix: { paddingLeft: 33 },
-  prefix: { ...userText(16), position: 'absolute', left: 16, top: 0, lineHeight: FIELD_HEIGHT, pointerEvents: 'none' },
+  prefix: {
+    position: 'absolute',
+    left: FIELD_PADDING,
+    height: FIELD_HEIGHT,
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
   button: {
     height: FIELD_HEIGHT,
     borderRadius: 12,
