@@ -1,4 +1,7 @@
 // The page's side of the service worker, which keeps the app's files for a start without a network.
+import { isAtRest } from './openWork';
+import { restart } from './restart';
+
 const TAKE_OVER_PATIENCE_MS = 1000;
 
 /** Resolves once another worker has taken the page, or with false when none does in time. */
@@ -47,6 +50,36 @@ async function joinWorker(): Promise<void> {
   await new Promise(() => {});
 }
 
+/** Has a newer version take over that has come by then, so that the next load is its own. */
+async function renewUnseen(): Promise<void> {
+  const registration = await navigator.serviceWorker.getRegistration();
+  await registration?.update();
+  const { installing } = registration ?? {};
+  if (installing) await new Promise((resolve) => installing.addEventListener('statechange', resolve, { once: true }));
+  // A worker that is asked for much, as by a page in use, may not make way before that page has gone.
+  if (document.visibilityState === 'hidden') registration?.waiting?.postMessage('skipWaiting');
+}
+
+/**
+ * An app on the home screen is put aside and hardly ever started, and browsers look for a newer version at a start alone.
+ * The page goes on with its own files until it comes back to somebody who is in the middle of nothing.
+ */
+function renewWhenPutAside(): void {
+  const { serviceWorker } = navigator;
+  let { controller } = serviceWorker;
+  let isReplaced = false;
+  serviceWorker.addEventListener('controllerchange', () => {
+    // The first one has brought the page's own version.
+    isReplaced ||= !!controller;
+    controller = serviceWorker.controller;
+  });
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden')
+      renewUnseen().catch((error) => console.info('no newer version can be looked for', error));
+    else if (isReplaced && isAtRest()) restart();
+  });
+}
+
 /**
  * To be awaited before anything is drawn: a newer version that was found during the last use takes over, with one reload.
  * One found later is for the next start, never taken while something is being edited.
@@ -54,6 +87,7 @@ async function joinWorker(): Promise<void> {
 export async function startAppWorker(): Promise<void> {
   try {
     answerForFiles();
+    renewWhenPutAside();
     await joinWorker();
   } catch (error) {
     // The app runs without it, as long as there is a network.
