@@ -1,10 +1,11 @@
+import type { loadAgain } from './loadAgain';
 import type { PAGE_WORDS } from './pageWords';
 
 /**
  * The page's first script cannot say itself that it did not come. This one stands in the page as text, so it may name
  * nothing outside itself.
  */
-export function watchFirstScript(words: typeof PAGE_WORDS): void {
+export function watchFirstScript(words: typeof PAGE_WORDS, tryAgain: typeof loadAgain): void {
   let isSecond = false;
   const part = (name: string) => document.getElementById(`launch-${name}`)!;
   addEventListener(
@@ -25,7 +26,7 @@ export function watchFirstScript(words: typeof PAGE_WORDS): void {
       part('title').textContent = failedTitle;
       part('text').textContent = notLoaded;
       part('button').textContent = retry;
-      part('button').onclick = () => location.reload();
+      part('button').onclick = tryAgain;
       part('message').hidden = false;
     },
     true,

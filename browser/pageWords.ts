@@ -21,6 +21,10 @@ export const PAGE_WORDS = {
     open: 'Open',
     inProgress: 'In progress',
     insecure: 'Open Tolvo at an address that starts with https, or at localhost.',
+    lockedDown:
+      'This browser does not let Tolvo work with its database. On an iPhone in Lockdown Mode, turn that off for this address in the browser.',
+    onHomeScreen:
+      'An iPhone shows notifications only of apps on its home screen: press Share in the browser, then Add to Home Screen. What else Tolvo may do is set behind the icon beside the address.',
     settingsTitle: 'Browser settings',
     settings: 'What Tolvo may do is set in the browser, behind the icon beside the address.',
   },
@@ -43,6 +47,10 @@ export const PAGE_WORDS = {
     open: 'Atverti',
     inProgress: 'Vykdoma',
     insecure: 'Atverkite Tolvo adresu, kuris prasideda „https“, arba per „localhost“.',
+    lockedDown:
+      'Ši naršyklė neleidžia Tolvo naudotis duomenų baze. Jei „iPhone“ veikia izoliavimo režimu, naršyklėje išjunkite jį šiam adresui.',
+    onHomeScreen:
+      '„iPhone“ rodo tik pradžios ekrano programų pranešimus: naršyklėje spauskite „Bendrinti“, tada „Įtraukti į pradžios ekraną“. Ką dar Tolvo gali daryti, nustatoma spustelėjus ženkliuką šalia adreso.',
     settingsTitle: 'Naršyklės nustatymai',
     settings: 'Ką Tolvo gali daryti, nustatoma naršyklėje: spustelėkite ženkliuką šalia adreso.',
   },

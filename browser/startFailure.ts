@@ -1,7 +1,8 @@
 import { showLaunchMessage } from './launchScreen';
+import { loadAgain } from './loadAgain';
 import { pageTexts } from './pageTexts';
 
-type Cause = 'failed' | 'notLoaded' | 'noData' | 'notOpened' | 'insecure';
+type Cause = 'failed' | 'notLoaded' | 'noData' | 'notOpened' | 'insecure' | 'lockedDown';
 
 class StartFailure extends Error {
   constructor(
@@ -25,7 +26,9 @@ export const codeOf = <T>(load: () => Promise<T>): Promise<T> => because('notLoa
 /** A start that ends early says in the page's language why, and what to do. */
 export function showStartFailure(error: unknown): void {
   console.error('the page cannot start', error);
+  let reason: Cause = error instanceof StartFailure ? error.reason : 'failed';
   // Elsewhere browsers offer neither locks nor private files.
-  const reason = !isSecureContext ? 'insecure' : error instanceof StartFailure ? error.reason : 'failed';
-  showLaunchMessage(pageTexts.failedTitle, pageTexts[reason], pageTexts.retry, () => location.reload());
+  if (!isSecureContext) reason = 'insecure';
+  else if (!globalThis.WebAssembly) reason = 'lockedDown';
+  showLaunchMessage(pageTexts.failedTitle, pageTexts[reason], pageTexts.retry, loadAgain);
 }

@@ -68,8 +68,9 @@ export function createLinks(alerts: Alerts): Links & { arrive(link: string): voi
       else throw new Error(`Links of the scheme "${protocol}" are not opened`);
     },
     openSettings: async () => {
-      const { settingsTitle: title, settings: message } = textsNow();
-      alerts.show({ title, message });
+      const { settingsTitle: title, settings, onHomeScreen } = textsNow();
+      // In an iPhone's browser there are none to allow.
+      alerts.show({ title, message: 'Notification' in window ? settings : onHomeScreen });
     },
   };
 }
