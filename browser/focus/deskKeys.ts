@@ -81,9 +81,11 @@ function holdForMenus(): void {
   const hold = (event: Event, held: Element | null) => {
     if (!held || held.matches(KEEPS_PRESS)) return;
     event.preventDefault();
-    const send = (type: string) => held.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }));
-    send('keydown');
-    setTimeout(send, KEY_HOLD_MS, 'keyup');
+    const send = (type: string, target: Element) =>
+      target.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }));
+    send('keydown', held);
+    // A key that is let go elsewhere presses nothing, so all is well where there is no menu.
+    setTimeout(send, KEY_HOLD_MS, 'keyup', document.body);
   };
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'ContextMenu' && !(event.key === 'F10' && event.shiftKey)) return;

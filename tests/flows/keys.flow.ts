@@ -82,6 +82,36 @@ test('by keys alone a task is edited and deleted, and the focus stays with what 
   await page.getByRole('heading', { name: '23 December' }).locator(':focus').waitFor();
 });
 
+test('where there is no menu the key for it does nothing', async () => {
+  const { page } = await openPlan(server.address, []);
+  /** Until the key that holds the control is let go. */
+  const askForMenu = async (role: 'switch' | 'radio' | 'menuitem' | 'link', name: string) => {
+    await page.getByRole(role, { name }).focus();
+    const letGo = page.evaluate(
+      () =>
+        new Promise<void>((resolve) => {
+          document.addEventListener('keyup', ({ isTrusted }) => !isTrusted && resolve());
+        }),
+    );
+    await page.keyboard.press('Shift+F10');
+    await letGo;
+    await atRest(page);
+  };
+  await page.getByRole('button', { name: 'Work' }).press('Shift+F10');
+  await askForMenu('menuitem', 'Hide from All');
+  await page.getByRole('menuitem', { name: 'Hide from All' }).waitFor();
+  await page.keyboard.press('Escape');
+  await showScreen(page, 'Settings');
+  await askForMenu('switch', 'Sounds');
+  expect(await page.getByRole('switch', { name: 'Sounds' }).isChecked()).toBe(true);
+  await showScreen(page, 'ThemeSettings');
+  await askForMenu('radio', 'Dark');
+  expect(await page.getByRole('radio', { name: 'Dark' }).isChecked()).toBe(false);
+  await showScreen(page, 'Login');
+  await askForMenu('link', 'Create an account');
+  expect(await page.getByPlaceholder('Username').count()).toBe(0);
+});
+
 test('the tab key reaches the undo of a toast next, which stays for it, and goes on from where it was', async () => {
   const { page } = await openPlan(
     server.address,
