@@ -34,12 +34,15 @@ interface Place {
 
 const placeOf = (control: HTMLElement): Place => ({ control, neighbours: neighboursOf(control) });
 
-/** A screen has its name from its heading. */
+let namedScreens = 0;
+
+/** A screen has its name from its heading, of which the browser takes no more than what is read out. */
 function nameScreen(screen: HTMLElement): void {
   const heading = screen.querySelector('h1, h2');
   if (!heading) return;
+  heading.id ||= `heading-${++namedScreens}`;
   screen.setAttribute('role', 'group');
-  screen.setAttribute('aria-label', heading.getAttribute('aria-label') ?? heading.textContent);
+  screen.setAttribute('aria-labelledby', heading.id);
 }
 
 /**
