@@ -55,11 +55,13 @@ function enter(layer: HTMLElement): void {
   layer.focus({ preventScroll: true });
 }
 
-/** Not away from a field, such as one that keeps the keyboard for the layer. */
+/** Once it is seen. Not away from a field, such as one that keeps the keyboard for the layer. */
 function enterFront(kind: string): void {
   const layer = frontLayer(kind);
   const active = document.activeElement;
-  if (layer && !layer.contains(active) && !textFieldIn(active)) enter(layer);
+  if (!layer || layer.contains(active) || textFieldIn(active)) return;
+  if (isSeen(layer)) enter(layer);
+  else setTimeout(enterFront, LAYER_DRAWN_MS, kind);
 }
 
 /**
@@ -158,6 +160,8 @@ export function createFocusReturn(): (kind: string) => void {
   });
 
   return (kind) => {
-    if (!isPointed) setTimeout(enterFront, LAYER_DRAWN_MS, kind);
+    setTimeout(() => {
+      if (!isPointed || isHidden(document.activeElement)) enterFront(kind);
+    }, LAYER_DRAWN_MS);
   };
 }

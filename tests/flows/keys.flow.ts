@@ -140,6 +140,15 @@ test('where there is no menu the key for it does nothing', async () => {
   expect(await page.getByPlaceholder('Username').count()).toBe(0);
 });
 
+test('the year that a finger opens takes the focus from what it covers', async () => {
+  const { page } = await openPlan(server.address, []);
+  await page.getByRole('button', { name: 'new task', exact: true }).focus();
+  await page.getByRole('button', { name: '23 December' }).tap();
+  await soon(() => focused(page)).toBe('Year');
+  await page.keyboard.press('Escape');
+  await soon(() => focused(page)).toBe('new task');
+});
+
 test('the tab key reaches the undo of a toast next, which stays for it, and goes on from where it was', async () => {
   const { page } = await openPlan(
     server.address,
