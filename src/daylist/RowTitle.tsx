@@ -15,7 +15,7 @@ function runsOf({ id, t: text, ln: links = [] }: RowFragment, linkStyle: object)
     end = next;
     return [
       before,
-      <PlainSpan key={start} nativeID={id && linkTargetId(id, index)} role="link" style={linkStyle}>
+      <PlainSpan key={start} nativeID={id && linkTargetId(id, index)} role="link" tabIndex={0} style={linkStyle}>
         {text.slice(start, next)}
       </PlainSpan>,
     ];
