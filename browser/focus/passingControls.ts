@@ -3,15 +3,18 @@ const PASSING = '[data-passing]';
 /** What stands around it. The control itself stays when this becomes another offer. */
 const offerOf = (control: Element) => control.parentElement?.textContent ?? '';
 
+let control: HTMLElement | null = null;
+let origin: HTMLElement | null = null;
+
+/** Where the tab key came from to a control that passes by. */
+export const originOf = (element: Element): HTMLElement[] => (element === control && origin ? [origin] : []);
+
 /**
  * What a toast offers is soon gone: the tab key reaches it next, wherever it is, and then goes on from there. So does the
  * focus when the toast leaves.
  */
 export function reachPassingControls(): void {
   const passed = new WeakMap<Element, string>();
-  let control: HTMLElement | null = null;
-  let origin: HTMLElement | null = null;
-  const goBack = () => origin?.focus({ preventScroll: true });
 
   document.addEventListener(
     'keydown',
@@ -20,7 +23,7 @@ export function reachPassingControls(): void {
       const active = document.activeElement as HTMLElement;
       if (active === control) {
         // The browser takes its step from where the focus is by then.
-        goBack();
+        origin?.focus({ preventScroll: true });
         if (event.shiftKey) event.preventDefault();
         return;
       }
@@ -33,13 +36,6 @@ export function reachPassingControls(): void {
     },
     true,
   );
-  document.addEventListener('focusout', ({ target, relatedTarget }) => {
-    if (target !== control || relatedTarget) return;
-    // What is taken out of the page loses the focus right before.
-    setTimeout(() => {
-      if (!control?.isConnected && document.activeElement === document.body) goBack();
-    });
-  });
   // Elsewhere a press leaves the focus where it is, and the toast would stay for good.
   document.addEventListener(
     'pointerdown',

@@ -41,8 +41,10 @@ document.addEventListener(
   true,
 );
 
+export const isTabbing = () => lastKey === 'Tab';
+
 /** After the last control the tab key leads out of the page, from where it comes back to the first one. */
-const hasTabbedOut = (active: Element | null) => lastKey === 'Tab' && active === document.body && isInSight(left);
+const hasTabbedOut = (active: Element | null) => isTabbing() && active === document.body && isInSight(left);
 
 /**
  * The field that is being written in. On a phone a control never takes the focus; at a desk the tab key leads to the
