@@ -10,6 +10,7 @@ function openKeyboard({ real = 0, known = 0, inset = 0 } = {}) {
   const timers: Array<{ due: number; run(): void }> = [];
   const log: string[] = [];
   let remembered = known || real;
+  let hasFocus = true;
 
   const keyboard = new KeyboardReports({
     now: () => time,
@@ -20,6 +21,7 @@ function openKeyboard({ real = 0, known = 0, inset = 0 } = {}) {
     rememberHeight: (height) => {
       remembered = height;
     },
+    isFocused: () => hasFocus,
     blurField: () => {
       log.push('blur');
       keyboard.focusMoved(0, false);
@@ -53,7 +55,11 @@ function openKeyboard({ real = 0, known = 0, inset = 0 } = {}) {
   /** What was told since the last look; of the moves only the last. */
   const told = () =>
     log.splice(0).filter((entry, i, all) => !entry.startsWith('move') || !all[i + 1]?.startsWith('move'));
-  return { keyboard, run, told };
+  /** The focus goes, of which the reports hear later. */
+  const leave = () => {
+    hasFocus = false;
+  };
+  return { keyboard, run, told, leave };
 }
 
 test('a focus brings a keyboard in order, over several frames, and a blur takes it away', () => {
@@ -140,6 +146,21 @@ test('a soft keyboard that does not come gives way to a thin one, which comes at
   told();
   keyboard.focusMoved(7, true);
   expect(told()[0]).toBe('will 2 for 0');
+});
+
+test('no other keyboard comes for a field that its own has left with the focus', () => {
+  const { keyboard, run, told, leave } = openKeyboard({ real: 320 });
+  keyboard.focusMoved(7, true);
+  run(650);
+  told();
+
+  leave();
+  keyboard.realKeyboardMoved(0);
+  run(100);
+  expect(told()).toEqual([]);
+  keyboard.focusMoved(0, false);
+  run(1000);
+  expect(told()).toEqual(['start 0 for 0', 'move 0', 'end 0', 'hidden']);
 });
 
 test('the late end of an earlier fall does not take the focus from a field focused since', () => {

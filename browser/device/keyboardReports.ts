@@ -21,6 +21,8 @@ export interface KeyboardHost {
   /** The last height of this device's own soft keyboard; 0 before one has been seen, and after one did not come. */
   knownHeight(): number;
   rememberHeight(height: number): void;
+  /** Whether the text field with this tag has the focus now: the reports hear later that it has lost it. */
+  isFocused(tag: number): boolean;
   /** Takes the focus from the text field that has it. */
   blurField(): void;
 }
@@ -112,6 +114,8 @@ export class KeyboardReports {
         this.realStands = true;
         return;
       }
+      // The keyboard may have come and left with the focus.
+      if (!this.host.isFocused(tag)) return this.awaitReal(tag);
       // Keys of a real keyboard bring none the next time either.
       this.host.rememberHeight(0);
       this.show(this.thin());
