@@ -62,6 +62,7 @@ test('a password is changed only by who knows the current one', async () => {
   const again = page.getByRole('textbox', { name: 'Confirm new password' });
   const update = button(page, 'Update password');
 
+  await atRest(page);
   await button(page, 'Continue').tap({ force: true });
   await shown(page, 'Enter your current password.');
   await current.fill('not this one');
@@ -125,7 +126,7 @@ test.each(['a task is edited', 'a new task is written'])(
   'the account is deleted elsewhere while %s: the home screen is as at a start',
   async (what) => {
     const page = await openSignedIn(server, 'gabija');
-    await page.goto(`${server.address}/?test`);
+    await page.goto(`${server.address}/?test=home`);
     await composer(page).tap();
     await page.keyboard.type('Milk');
     if (what === 'a task is edited') {

@@ -207,10 +207,13 @@ function drawEverySecondFrame(): void {
   window.requestAnimationFrame = (run) => request(() => request(run));
 }
 
-/** Playwright holds an element for still that stands in one place for two frames, between which the app draws nothing. */
+/**
+ * Playwright presses what stands in one place for two frames. The app draws every second one, and a screen or sheet waits a
+ * few at its start before it moves: what is pressed then is something else.
+ */
 function lookAtMoreFrames(page: Page): void {
   const { delegate } = (page as any)._connection.toImpl(page);
-  delegate.rafCountForStablePosition = () => 2;
+  delegate.rafCountForStablePosition = () => 6;
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
@@ -349,21 +352,27 @@ export function keptPhones<Opened>(open: (newPhone: typeof startPhone) => Promis
   };
 }
 
-/** Waits until nothing has moved for a moment: a finger that lands on something in motion may hit something else. */
+/**
+ * Waits until nothing has moved for a moment: a finger that lands on something in motion may hit something else. A busy
+ * browser may draw nothing for as long, so that frames count too.
+ */
 export const atRest = (frame: Page | Frame, stillFor = 150): Promise<void> =>
   frame.evaluate(
     (ms) =>
       new Promise<void>((resolve) => {
-        const settle = () => {
+        let since = performance.now();
+        let frames = 0;
+        const moves = new MutationObserver(() => {
+          since = performance.now();
+          frames = 0;
+        });
+        moves.observe(document, { subtree: true, childList: true, attributeFilter: ['style'] });
+        const look = () => {
+          if (frames++ < 4 || performance.now() - since < ms) return void requestAnimationFrame(look);
           moves.disconnect();
           resolve();
         };
-        let timer = setTimeout(settle, ms);
-        const moves = new MutationObserver(() => {
-          clearTimeout(timer);
-          timer = setTimeout(settle, ms);
-        });
-        moves.observe(document, { subtree: true, childList: true, attributeFilter: ['style'] });
+        look();
       }),
     stillFor,
   );

@@ -85,6 +85,7 @@ export async function visitEveryScreen(page: Page, port: number, check: (name: s
   const photo = page.getByRole('listitem', { name: 'Milk' }).locator('img');
   await photo.waitFor();
   await check('Home');
+  await atRest(page);
   await photo.tap({ force: true });
   await dialog.waitFor();
   await check('attachment');
