@@ -35,8 +35,6 @@ export default defineConfig({
     setupFiles: 'tests/flows/setup.ts',
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    // A busy machine now and then loses a step of a finger's movement. What is broken fails twice.
-    retry: process.env.BENCH ? 0 : 1,
     expect: { poll: { timeout: 10_000 } },
     // What was expected of a list is told whole.
     chaiConfig: { truncateThreshold: 0 },

@@ -10,6 +10,8 @@ import { browserSettings } from './chromium.mjs';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const failures = [];
 const counts = { passed: 0, failed: 0 };
+/** Flows that failed at first, each with its reason. */
+const triedAgain = [];
 
 /** Runs a command of an installed package. */
 function run(command, ...args) {
@@ -35,7 +37,9 @@ async function runTests(name, ...args) {
   try {
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
     const failed = testResults.flatMap(({ name: file, assertionResults }) =>
-      assertionResults.filter(({ status }) => status === 'failed').map(({ fullName }) => ({ file, fullName })),
+      assertionResults
+        .filter(({ status }) => status === 'failed')
+        .map(({ fullName, failureMessages: [reason] }) => ({ file, fullName, reason })),
     );
     // A file that cannot be loaded counts as one failure: none of its tests was reached.
     const unreadable = testResults.filter((file) => file.status === 'failed' && !file.assertionResults.length).length;
@@ -55,9 +59,6 @@ function tellTests(name, ended) {
 const MOST_RETRIED = 10;
 
 async function runFlows() {
-  const settings = browserSettings();
-  if (!settings) return failures.push('flows: no Chromium');
-  Object.assign(process.env, settings);
   const config = ['--config', 'vitest.flows.config.ts'];
   const ended = await runTests('flows', ...config);
   const { failed } = ended;
@@ -66,7 +67,7 @@ async function runFlows() {
 
   // Where all cores were busy a finger's movement may have been lost. What is broken fails also in peace.
   const names = failed.map(({ fullName }) => fullName.replace(/[^\w ]/g, '\\$&'));
-  console.log(`Tried again in peace:\n${failed.map(({ fullName }) => `       ${fullName}`).join('\n')}`);
+  triedAgain.push(...failed.map(({ fullName, reason }) => `${fullName}: ${reason?.split('\n')[0]}`));
   const files = new Set(failed.map(({ file }) => file));
   const again = await runTests('flows again', ...config, '--maxWorkers=2', ...files, '-t', `^(${names.join('|')})$`);
   const isGood = again.isGood && again.counts.passed === failed.length;
@@ -93,13 +94,18 @@ const reports = mkdtempSync(join(tmpdir(), 'tolvo-test-'));
 
 /** Once the app is built, beside what is still running. */
 async function buildAndRunFlows() {
+  const built = buildIfStale();
+  // May install one while the build runs.
+  const settings = browserSettings();
   try {
-    await buildIfStale();
+    await built;
   } catch (error) {
     failures.push('build');
     console.log(error.message);
     return;
   }
+  if (!settings) return failures.push('flows: no Chromium');
+  Object.assign(process.env, settings);
   await runFlows();
 }
 
@@ -115,6 +121,7 @@ await Promise.all([
 ]);
 
 rmSync(reports, { recursive: true });
+if (triedAgain.length) console.log(`Failed at first, and tried again in peace:\n  ${triedAgain.join('\n  ')}`);
 if (failures.length) {
   process.exitCode = 1;
   console.log(`Failed: ${failures.join(', ')}`);
