@@ -4,12 +4,10 @@ import { BaseSequencer } from 'vitest/node';
 
 /** They take longest and come first, so that no worker is left with one of them at the end. */
 const LONGEST = [
-  ...['restlessFingers', 'composer', 'refusals', 'screensTable', 'rowTicks', 'notes', 'sharing', 'keys'],
-  ...['settingsTable', 'settings', 'quickScreens', 'camera'],
-  ...['dayListRows', 'planning', 'noteUploads', 'homeModes', 'draft', 'windows', 'lists', 'attachments'],
-  ...['actionSheet', 'accountPages', 'killedNotePhotos', 'dayList', 'storage', 'notifications'],
-  ...['accessibility', 'sharedFiles', 'wandering', 'reminders', 'start', 'year', 'quickFingers', 'smallScreen'],
-  ...['deviceLink', 'killedAttachments', 'secrets', 'lightbox'],
+  ...['camera', 'lostDatabase', 'landings', 'restlessFingers', 'rowTicks', 'keyboard', 'notes', 'composer'],
+  ...['refusals', 'planning', 'keys', 'settings', 'attachments', 'screensTable', 'noteUploads', 'windows'],
+  ...['homeModes', 'accessibility', 'draft', 'rowDrags', 'layers', 'sharing', 'dayListRows', 'start', 'accountPages'],
+  ...['lists', 'quickScreens', 'sharedFiles', 'settingsTable', 'actionSheet'],
 ];
 
 type Files = Parameters<BaseSequencer['sort']>[0];
