@@ -213,7 +213,7 @@ function drawEverySecondFrame(): void {
  */
 function lookAtMoreFrames(page: Page): void {
   const { delegate } = (page as any)._connection.toImpl(page);
-  delegate.rafCountForStablePosition = () => 6;
+  delegate.rafCountForStablePosition = () => 5;
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {

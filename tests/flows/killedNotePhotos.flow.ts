@@ -87,6 +87,7 @@ test('after kills of phone and service both phones and the service have the same
   await page.waitForTimeout(Math.random() * 3000);
   for (let kill = 0; kill < KILLS; kill++) {
     await restartPhone();
+    await soon(async () => (await auth(page)).isInitialized).toBe(true);
     if (!(await auth(page)).isAuthenticated) await logIn(page);
     await soon(async () => (await auth(page)).isAuthenticated).toBe(true);
     await openNote(page, noteId);
