@@ -265,3 +265,45 @@ test.each(['before', 'after'])('who left a list takes over no row of it with one
   const shown = (await owner.pull()).find(({ entityId }) => entityId === written.entityId);
   expect(shown?.payload?.text).toBe(order === 'after' ? 'Ours' : 'Theirs');
 });
+
+test.each(['task', 'note'] as const)(
+  'who is let into a list writes in no %s of its owner that lies elsewhere, and reads none of its files',
+  async (kind) => {
+    const owner = await signIn('ona');
+    const [home, hidden] = ['Home', 'Hidden'].map((list) => changeOf('list', randomUUID(), 'insert', { list }));
+    const rowIn = ({ entityId: listId }: SyncChange, words: string, id: string) =>
+      changeOf(kind, id, 'insert', taskPayload({ text: words, title: words, listId }));
+    const [id, ownId] = [randomUUID(), randomUUID()];
+    await owner.push(home, hidden, rowIn(home, 'Ours', id));
+
+    const files = kind === 'note' ? '/attachments/note' : '/attachments';
+    const file = { [`${kind}Id`]: id, fileName: 'a', mimeType: 'text/plain', sizeBytes: 0 };
+    const { data } = await owner.call('POST', `${files}/upload-url`, file);
+    await fetch(data.uploadUrl, { method: 'PUT', body: '' });
+    await owner.call('POST', `${files}/confirm`, data);
+
+    // He knows the id from before, in an account that has gone.
+    const before = await signIn('jonas');
+    await owner.share(home.entityId, before, 'editor');
+    await owner.push(rowIn(hidden, 'Mine', id));
+    await before.call('DELETE', '/account', { confirmation: 'DELETE', currentPassword: PASSWORD });
+    const member = await signIn('jonas');
+    await owner.share(home.entityId, member, 'editor');
+
+    const push = async (...changes: SyncChange[]) =>
+      (await member.push(...changes)).rejected.map(({ code }: { code: string }) => code);
+    const seen = async () => {
+      const shown = (await (await signIn('ona')).pull()).find(({ entityId }) => entityId === id)!.payload!;
+      const { status } = await member.call('GET', `${files}/${id}/${data.attachmentId}/download`);
+      return [shown.text ?? shown.title, shown.listId, status];
+    };
+    expect(await push(rowIn(home, 'Theirs', id))).toEqual(['NOT_SHARED']);
+    expect(await seen()).toEqual(['Mine', hidden.entityId, 404]);
+
+    // Once it lies in the list again he may, and he may tell again of what he has brought there himself.
+    await owner.push(rowIn(home, 'Ours', id));
+    for (const words of ['New', 'Newer'])
+      expect(await push(rowIn(home, 'Theirs', id), rowIn(home, words, ownId))).toEqual([]);
+    expect(await seen()).toEqual(['Theirs', home.entityId, 200]);
+  },
+);

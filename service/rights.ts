@@ -86,19 +86,17 @@ export class Rights {
   }
 
   /**
-   * Whether the id of a new record belongs to one of another owner. A device may bring its own rows to a second account:
-   * nobody but the device and the service knows its client id. In a list of somebody else an id stands alone, or whoever
-   * wrote there could put another row in its place.
+   * Whether there is a record with the id of one that its writer takes for new. It may lie in a part of the same account
+   * that is not shared with him. A device may bring its own rows to a second account: nobody but the device and the service
+   * knows its client id. In a list of somebody else an id stands alone, or whoever wrote there could put another row in its
+   * place.
    */
   isTaken({ ownerId, entityType, entityId, authorUserId, broughtBy }: SyncRecord): boolean {
     if (entityType === 'settings') return false;
-    const others = this.tables
-      .recordsNamed(recordKey(entityType, entityId))
-      .filter((record) => record.ownerId !== ownerId);
     const isOwn = (record: Pick<SyncRecord, 'ownerId' | 'authorUserId'>) => record.authorUserId === record.ownerId;
-    return others.some(
-      (record) => record.broughtBy !== broughtBy || !isOwn(record) || !isOwn({ ownerId, authorUserId }),
-    );
+    return this.tables
+      .recordsNamed(recordKey(entityType, entityId))
+      .some((record) => record.broughtBy !== broughtBy || !isOwn(record) || !isOwn({ ownerId, authorUserId }));
   }
 
   /** The list or note itself comes first. */
