@@ -377,6 +377,25 @@ const items: Entries<NoteDoc> = {
 
 const textIn = (map: Y.Map<unknown>) => map.get('inline') ?? map.get('text');
 
+/** With two who have written in one place every second one is right. */
+const MOST_COPIES = 50;
+
+/**
+ * Puts an empty block with the letters of `text` at `index`. Where several have written in one place, it depends on the id of
+ * the copy whose words come first there, so one is looked for in which they stand as everybody has seen them.
+ */
+function insertCopy(array: Y.Array<unknown>, index: number, text: Y.Text, block: TextBlock): Y.Text {
+  for (let copies = 1; ; copies++) {
+    const heir = blockToYMap(block);
+    array.insert(index, [heir]);
+    const copy = textIn(heir) as Y.Text;
+    const letters = copyText(text, copy._item!.id, new Array(text.length).fill(true), { isPlain: true });
+    if (letters.length) Y.applyUpdate(array.doc!, updateOf(letters));
+    if (copies === MOST_COPIES || copy.toString() === text.toString()) return copy;
+    array.delete(index);
+  }
+}
+
 /** A block of another type in the place of an old one. What others are still writing in that follows its text. */
 function replaceBlock(map: Y.Map<unknown>, now: TextBlock): void {
   const array = map.parent as Y.Array<unknown>;
@@ -385,12 +404,8 @@ function replaceBlock(map: Y.Map<unknown>, now: TextBlock): void {
   if (!(text instanceof Y.Text)) {
     array.insert(index, [blockToYMap(now)]);
   } else {
-    const heir = blockToYMap('inline' in now ? { ...now, inline: [] } : { ...now, text: '' });
-    array.insert(index, [heir]);
-    const copy = textIn(heir) as Y.Text;
-    const letters = copyText(text, copy._item!.id, new Array(text.length).fill(true), { isPlain: true });
-    if (letters.length) Y.applyUpdate(array.doc!, updateOf(letters));
-    reconcileInline(copy, plainRun(plainTextOf(now)), 'inline' in now ? now.inline : plainRun(now.text), NO_CARET);
+    const copy = insertCopy(array, index, text, 'inline' in now ? { ...now, inline: [] } : { ...now, text: '' });
+    reconcileInline(copy, plainRun(copy.toString()), 'inline' in now ? now.inline : plainRun(now.text), NO_CARET);
   }
   array.delete(index + 1);
 }

@@ -72,6 +72,24 @@ test.each([
   expect(mergeBodies(mine, broken())?.body).toBe(mine.body);
 });
 
+test.each([
+  { becomes: 'code', start: '<pre><code>', end: '</code></pre>' },
+  { becomes: 'a heading', start: '<h2>', end: '</h2>' },
+])('words that two wrote in one place keep their order in a line that becomes $becomes', ({ start, end }) => {
+  // It would be right half of the time by chance.
+  for (let turn = 0; turn < 20; turn++) {
+    const line = written({ body: '<p>Saturday</p>' }, (html) => html);
+    const [mine, theirs] = [' lake', ' with Ann'].map((words) =>
+      written(line, (html) => html.replace('</p>', `${words}</p>`)),
+    );
+    const both = mergeBodies(mine, theirs)!;
+    const changed = written(both, (html) => html.replace('<p>', start).replace('</p>', end));
+    const goneOn = written(both, (html) => html.replace('Ann', 'Ann and Tom'));
+    const body = goneOn.body.replace('<p>', start).replace('</p>', end);
+    expect(mergeBodies(changed, goneOn)?.body).toBe(body);
+  }
+});
+
 /** Even where a service keeps the last state that it was sent, as it does with a row. */
 test('three phones that write, cross each other and send old states back end with all words, once each', () => {
   for (let seed = 0; seed < 25; seed++) {
