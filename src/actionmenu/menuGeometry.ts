@@ -223,7 +223,8 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
       seat: sheetHeightSV.get(),
       ext: flapHeight.get(),
       inset,
-      keyboard: liveKeyboardHeightSV.get(),
+      // Without a flap it serves another screen.
+      keyboard: flapProgressSV.get() > 0 ? liveKeyboardHeightSV.get() : 0,
       standIn: sheetStandInSV.get(),
       flap: flapProgressSV.get(),
       flapBase: flapBaseSV.get(),
