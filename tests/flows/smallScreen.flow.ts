@@ -159,3 +159,12 @@ test('where only the week has room beside the action sheet, the month opens by a
     await day.tap();
   }
 });
+
+test('where a draft leaves room for the week alone, a tap there closes it as well', async () => {
+  const { page } = await openIn(server.address, LOW[1]);
+  await composer(page).tap();
+  await atRest(page);
+  await page.touchscreen.tap(180, 110);
+  const { nonPersistent } = await page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState());
+  expect(nonPersistent.composerMenuVisible).toBe(false);
+});
