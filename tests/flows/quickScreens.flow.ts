@@ -225,3 +225,20 @@ test('a note that is opened by its row is there to be read: the caret waits for 
     await closeNote(page);
   }
 });
+
+test("a screen that the browser's own gesture has moved away is not seen again", async () => {
+  const { page } = await openPlan(server.address, []);
+  await showScreen(page, 'Stats');
+  await atRest(page, 300);
+  const seen = page.evaluate(async () => {
+    Object.defineProperty(PopStateEvent.prototype, 'hasUAVisualTransition', { value: true });
+    const screen = [...document.querySelectorAll('[data-screen]')].at(-1)!;
+    await new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
+    let frames = 0;
+    for (; screen.isConnected; await new Promise(requestAnimationFrame))
+      if (screen.checkVisibility({ opacityProperty: true })) frames++;
+    return frames;
+  });
+  await page.goBack({ waitUntil: 'commit' });
+  expect(await seen).toBe(0);
+});
