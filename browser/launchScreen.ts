@@ -1,6 +1,8 @@
 import type { LaunchScreen } from '../src/platform/system';
+import { pageTexts } from './pageTexts';
 
 const FADE_MS = 250;
+const LATE_MS = 8000;
 
 const part = (name: string) => document.getElementById(`launch-${name}`)!;
 
@@ -19,6 +21,16 @@ export function showLaunchMessage(title: string, message: string, buttonLabel: s
     onPress();
   };
   part('message').hidden = false;
+}
+
+/** Says so when the stored days take long. The start goes on meanwhile, and the message goes with the launch screen. */
+export function tellWhenLate(reading: Promise<unknown>): void {
+  const { lateTitle, late, retry } = pageTexts;
+  const silence = setTimeout(() => {
+    if (part('message').hidden) showLaunchMessage(lateTitle, late, retry, () => location.reload());
+  }, LATE_MS);
+  const end = () => clearTimeout(silence);
+  reading.then(end, end);
 }
 
 export const launchScreen: LaunchScreen = {

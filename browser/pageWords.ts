@@ -6,10 +6,15 @@ export const PAGE_WORDS = {
     elsewhereTitle: 'Tolvo is open elsewhere',
     elsewhere: 'Only one window at a time can show your days.',
     useHere: 'Use it here',
-    silent: 'The other window does not answer. See what it shows, then close it: your days open here at once.',
+    silent:
+      'The other window has yet to let go of your days. It may still be saving them, and then they open here by themselves. If that takes minutes, see what it shows, then close it.',
     noSpace: 'Your changes cannot be saved. Free some space on this device and keep this page open.',
     notStored:
       'Your changes cannot be saved: the browser no longer opens its storage. Free some space on this device. If that does not help, copy what you wrote last, then restart the browser.',
+    storedLate:
+      'Saving your last changes takes long. Keep this page open until this message goes. If it stays for minutes, copy what you wrote last before you close the page.',
+    lateTitle: 'Your days are still loading',
+    late: 'The browser takes long to read them. They open here by themselves. If that takes minutes, restart the browser. Nothing of yours was deleted.',
     failedTitle: 'Tolvo cannot start',
     failed: 'Something went wrong at the start. Nothing of yours was deleted.',
     notLoaded: 'A part of Tolvo did not arrive. Check your connection, then try again.',
@@ -32,10 +37,15 @@ export const PAGE_WORDS = {
     elsewhereTitle: 'Tolvo veikia kitame lange',
     elsewhere: 'Jūsų dienas vienu metu gali rodyti tik vienas langas.',
     useHere: 'Naudoti čia',
-    silent: 'Kitas langas neatsako. Pažiūrėkite, ką jis rodo, ir jį užverkite: jūsų dienos iškart atsivers čia.',
+    silent:
+      'Kitas langas dar neatidavė jūsų dienų. Galbūt jis jas tebeįrašo: tada jos atsivers čia pačios. Jei tai truks kelias minutes, pažiūrėkite, ką jis rodo, ir jį užverkite.',
     noSpace: 'Jūsų pakeitimų nepavyksta įrašyti. Atlaisvinkite vietos įrenginyje ir palikite šį puslapį atvertą.',
     notStored:
       'Jūsų pakeitimų nepavyksta įrašyti: naršyklė nebeatveria savo saugyklos. Atlaisvinkite vietos įrenginyje. Jei tai nepadės, nusikopijuokite, ką rašėte paskiausiai, ir paleiskite naršyklę iš naujo.',
+    storedLate:
+      'Paskutiniai jūsų pakeitimai įrašomi ilgai. Palikite šį puslapį atvertą, kol šis pranešimas dings. Jei jis nedings kelias minutes, prieš užverdami puslapį nusikopijuokite, ką rašėte paskiausiai.',
+    lateTitle: 'Jūsų dienos dar kraunamos',
+    late: 'Naršyklė jas skaito ilgai. Jos atsivers čia pačios. Jei tai truks kelias minutes, paleiskite naršyklę iš naujo. Niekas iš jūsų duomenų neištrinta.',
     failedTitle: 'Tolvo nepavyko paleisti',
     failed: 'Paleidžiant įvyko klaida. Niekas iš jūsų duomenų neištrinta.',
     notLoaded: 'Dalis Tolvo neatsisiuntė. Patikrinkite ryšį ir bandykite dar kartą.',

@@ -8,7 +8,7 @@ import { askToKeepData } from './dataKeeping';
 import { deleteFilesAfter } from './device/files';
 import { createPageDevice } from './device/pageDevice';
 import { keepPlaceOverRestart } from './keptPlace';
-import { launchScreen } from './launchScreen';
+import { launchScreen, tellWhenLate } from './launchScreen';
 import { followChosenTheme } from './pageTheme';
 import { installTestHooks } from './testHooks';
 
@@ -17,6 +17,7 @@ export function startApp(store: PageStore, sqlite: SqliteBinding): void {
   if (new URLSearchParams(location.search).has('test')) installTestHooks(store);
   provideDevice(createPageDevice(sqlite, launchScreen));
   Object.assign(globalThis, { __tolvoLogicStartMs: performance.now() });
+  tellWhenLate(new Promise(onStoreReady));
   onStoreReady(followChosenTheme);
   onStoreReady(askToKeepData);
   keepPlaceOverRestart();

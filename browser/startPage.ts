@@ -1,9 +1,9 @@
 import { startAppWorker } from './appWorker';
-import { isFull } from './database/lastingDatabase';
+import { isFull, StorageSilence } from './database/lastingDatabase';
 import { claimDatabase, onTakeOverRequest, takeDatabaseOver } from './database/ownership';
 import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
-import { clearLaunchMessage, showLaunchMessage } from './launchScreen';
+import { clearLaunchMessage, showLaunchMessage, tellWhenLate } from './launchScreen';
 import { pageTexts } from './pageTexts';
 import { because, codeOf } from './startFailure';
 
@@ -27,14 +27,23 @@ async function ownDatabase(): Promise<void> {
   navigator.serviceWorker.removeEventListener('controllerchange', renew);
 }
 
+function refusalText(reason: unknown): string {
+  if (isFull(reason)) return pageTexts.noSpace;
+  return reason instanceof StorageSilence ? pageTexts.storedLate : pageTexts.notStored;
+}
+
 function showStorageRefusal(reason: unknown): void {
-  document.getElementById('storage-notice')?.remove();
-  if (!reason) return;
+  const shown = document.getElementById('storage-notice');
+  const text = reason ? refusalText(reason) : undefined;
+  // Said once, it is not read out again.
+  if (shown?.textContent === text) return;
+  shown?.remove();
+  if (!text) return;
   console.error('pages cannot be stored', reason);
   const notice = document.createElement('div');
   notice.id = 'storage-notice';
   notice.role = 'alert';
-  notice.textContent = isFull(reason) ? pageTexts.noSpace : pageTexts.notStored;
+  notice.textContent = text;
   document.body.append(notice);
 }
 
@@ -47,6 +56,7 @@ async function openStore(): Promise<PageStore> {
     dispatchEvent(new Event('pagehide'));
     await store.settled();
   });
+  tellWhenLate(opening);
   return opening;
 }
 

@@ -5,8 +5,10 @@ const SEAT = 'seat';
 const NOBODY: IDBValidKey = [];
 /** What fails is tried again after each of these: on some phones the first connections after a long sleep fail as well. */
 const PAUSES_MS = [0, 200, 1000];
-/** Browsers also leave requests without any answer, for good. */
+/** Browsers also leave requests without any answer, for good. Each further silence is waited for twice as long. */
 const PATIENCE_MS = 4000;
+/** When a page that has the database takes its seat, unless a change does so before. */
+const SEAT_AFTER_MS = 5000;
 
 export const answer = <Result>(request: IDBRequest<Result>) =>
   new Promise<Result>((resolve, reject) => {
@@ -22,11 +24,11 @@ const stored = (transaction: IDBTransaction) =>
   });
 
 /** The browser has taken a request and says nothing more. */
-class StorageSilence extends Error {}
+export class StorageSilence extends Error {}
 
-const silence = () =>
+const silence = (ms: number) =>
   new Promise<never>((_resolve, reject) => {
-    setTimeout(() => reject(new StorageSilence('No answer')), PATIENCE_MS);
+    setTimeout(() => reject(new StorageSilence('No answer')), ms);
   });
 
 export const isFull = (error: unknown) => (error as Error).name === 'QuotaExceededError';
@@ -55,7 +57,9 @@ export class LastingDatabase {
   /** Who has the seat as far as this page knows, once it has looked. */
   private seat: IDBValidKey | null = null;
   private isOutdated = false;
+  /** The last to have opened. It stays while another one opens in its place: what a closing page sends off still goes there. */
   private connection: Promise<IDBDatabase> | null = null;
+  private newest: Promise<IDBDatabase> | null = null;
 
   constructor(
     private readonly name: string,
@@ -100,36 +104,53 @@ export class LastingDatabase {
     this.isOutdated = false;
   }
 
+  /** Fails with what fails again and again. Who is silent may only be slow, and is waited for. */
   private async lasting<Result>(use: (connection: IDBDatabase) => Promise<Result>): Promise<Result> {
     const tries: Promise<Result>[] = [];
-    for (;;) {
-      const connection = this.connection ?? this.connect();
-      const latest = connection.then(use);
-      tries.push(latest);
-      try {
-        // Those before may still answer: a disk can also be slow.
-        return await Promise.race([latest, Promise.any(tries), silence()]);
-      } catch (error) {
-        // No other connection has more room, and a browser that needs some spares what is open.
-        if (isFull(error)) throw error;
-        this.leave(connection);
-        const pause = PAUSES_MS[tries.length - 1];
-        if (pause === undefined || (error instanceof StorageSilence && tries.length > 1)) throw error;
-        console.warn(`${this.name} is opened again`, error);
-        await new Promise((resolve) => setTimeout(resolve, pause));
+    let [failures, isOver] = [0, false];
+    let connection = this.connection ?? this.newest ?? this.connect();
+    try {
+      for (;;) {
+        // What had no turn before another try was through would only hold up what comes after it.
+        const latest = connection.then((opened) => (isOver ? new Promise<never>(() => {}) : use(opened)));
+        tries.push(latest);
+        try {
+          return await Promise.race([latest, Promise.any(tries), silence(PATIENCE_MS * 2 ** (tries.length - 1))]);
+        } catch (error) {
+          // No other connection has more room, and a browser that needs some spares what is open.
+          if (isFull(error)) throw error;
+          if (!(error instanceof StorageSilence)) {
+            this.leave(connection);
+            const pause = PAUSES_MS[failures++];
+            if (pause === undefined) throw error;
+            await new Promise((resolve) => setTimeout(resolve, pause));
+          }
+          console.warn(`${this.name} is opened again`, error);
+          connection = this.newest && this.newest !== connection ? this.newest : this.connect();
+        }
       }
+    } finally {
+      isOver = true;
     }
   }
 
   private connect(): Promise<IDBDatabase> {
     const connection = this.open();
-    this.connection = connection;
-    connection.catch(() => this.leave(connection));
+    this.newest = connection;
+    connection.then(
+      () => {
+        const before = this.connection;
+        this.connection = connection;
+        if (before) this.leave(before);
+      },
+      () => this.leave(connection),
+    );
     return connection;
   }
 
   private leave(connection: Promise<IDBDatabase>): void {
     if (this.connection === connection) this.connection = null;
+    if (this.newest === connection) this.newest = null;
     connection.then(
       (opened) => opened.close(),
       () => {},
@@ -152,8 +173,11 @@ export class LastingDatabase {
     const [seat = NOBODY] = await answer(connection.transaction(OWNER).objectStore(OWNER).getAllKeys());
     if (!this.seat) {
       this.seat = seat;
-      // Nobody waits for it: where there is no room, the first write that finds some takes the seat.
-      this.change(connection, OWNER, () => {}).catch(() => {});
+      // On a slow disk a write holds up all that follows, and a start still has to read. Where there is no room, the first
+      // write that finds some takes the seat.
+      setTimeout(() => {
+        if (!this.writes) this.change(connection, OWNER, () => {}).catch(() => {});
+      }, SEAT_AFTER_MS);
     } else if (!this.isOurs(seat) && indexedDB.cmp(seat, this.seat)) {
       // Another page has come, or the user has cleared the site's data: what this page still holds must not come back.
       if (seat === NOBODY || this.isOurs(this.seat) || indexedDB.cmp(seat, [this.page]) > 0) return startAnew();

@@ -1,8 +1,10 @@
-import { answer, LastingDatabase } from './lastingDatabase';
+import { answer, LastingDatabase, StorageSilence } from './lastingDatabase';
 import { PAGE_SIZE, PagedFile } from './pagedFile';
 
 const PAGES = 'pages';
 const RETRY_MS = 2000;
+/** A slow disk may take this long for one change. */
+const SILENCE_MS = 15_000;
 
 /** Files in memory whose changed pages are copied to IndexedDB: everything changed in one task arrives there, or nothing. */
 export class PageStore {
@@ -10,11 +12,13 @@ export class PageStore {
   /** Pages that are not stored yet, by their keys, each with the number of its last change. */
   private readonly unstored = new Map<string, { file: PagedFile; page: number; change: number }>();
   private changes = 0;
+  /** The last change that is on its way, or stored. */
+  private sent = 0;
   private isStoring = false;
   private readonly nextTask = new MessageChannel();
   private waiting: Array<() => void> = [];
 
-  /** `onRefusal` hears when the browser stops storing, and null when it stores again. */
+  /** `onRefusal` hears each time that nothing is stored, and null once everything is. */
   private constructor(
     private readonly database: LastingDatabase,
     private readonly onRefusal: (reason: unknown) => void,
@@ -23,7 +27,7 @@ export class PageStore {
     // The last moments in which a transaction can still be sent off. A page that closes is hidden after its pagehide, at
     // which the app saves what is being written. What fails here is tried again by `storeAll`.
     const storeNow = () => {
-      if (this.unstored.size) this.storeChanges().catch(() => {});
+      if (this.sent < this.changes) this.storeChanges().catch(() => {});
     };
     addEventListener('pagehide', storeNow);
     document.addEventListener('visibilitychange', storeNow);
@@ -69,18 +73,19 @@ export class PageStore {
   }
 
   private async storeAll(): Promise<void> {
-    let isRefused = false;
     // One after the other: each task has its pages stored once.
     while (this.unstored.size) {
+      const silence = setTimeout(this.onRefusal, SILENCE_MS, new StorageSilence());
       try {
         await this.storeChanges();
       } catch (error) {
-        if (!isRefused) this.onRefusal(error);
-        isRefused = true;
+        this.onRefusal(error);
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      } finally {
+        clearTimeout(silence);
       }
     }
-    if (isRefused) this.onRefusal(null);
+    this.onRefusal(null);
     this.isStoring = false;
   }
 
@@ -93,8 +98,12 @@ export class PageStore {
           for (let page = 0; page < file.size / PAGE_SIZE; page++) this.noteChange(file, page);
       }
       const last = this.changes;
+      this.sent = last;
       // A transaction that was given up may be done later all the same.
       stored.transaction.addEventListener('complete', () => this.noteStored(last));
+      stored.transaction.addEventListener('abort', () => {
+        this.sent = 0;
+      });
       for (const { file, page } of this.unstored.values()) {
         const content = file.page(page);
         if (content) stored.put(content, [file.name, page]);

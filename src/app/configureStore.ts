@@ -4,6 +4,7 @@ import attachments from '../attachments/attachmentsSlice';
 import { loadKeptDraft, resumeDraft } from '../composer/keptDraft';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
 import { loadSharingSnapshot } from '../db/sharingSnapshot';
+import { holdsAccountData } from '../db/syncMeta';
 import notifications from '../notifications/notificationsSlice';
 import unseen from '../notifications/unseenSlice';
 import sharing, { sharingStateFromSnapshot } from '../sharing/sharingSlice';
@@ -30,6 +31,7 @@ import { syncMiddleware } from '../store/syncTrigger';
 import { tasksDuties } from '../store/tasksDuties';
 import tasks from '../store/tasksSlice';
 import { viewerGateMiddleware } from '../store/viewerGate';
+import { initializeAuth } from '../sync/account';
 import auth from '../sync/authSlice';
 import { followEmailGate } from '../sync/emailGate';
 
@@ -112,6 +114,10 @@ export async function configureAppStore(onReady: (ready: boolean) => void): Prom
   if (launchListId) store.dispatch(setActiveFilter(launchListId));
 
   resumeDraft(store, keptDraft);
+
+  // Days of an account show once it is known who is signed in. Nobody else waits for the keychain.
+  const session = store.dispatch(initializeAuth());
+  if (await holdsAccountData()) await session.unwrap();
 
   onReady(true);
   console.info('[store] sqlite ready');

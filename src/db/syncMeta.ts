@@ -13,6 +13,12 @@ export async function getSyncMeta(): Promise<SyncMeta | null> {
   return { clientId, lastSyncedCursor, initialUploadCompleted: initialUploadCompleted === 1 };
 }
 
+/** Whether an account's data is here, or has been since the last sign-out. */
+export async function holdsAccountData(): Promise<boolean> {
+  const meta = await getSyncMeta();
+  return !!meta && (meta.initialUploadCompleted || meta.lastSyncedCursor !== null);
+}
+
 /** Null lets the next pull start from the beginning. */
 export async function setLastSyncedCursor(cursor: string | null): Promise<void> {
   await getDb().run('UPDATE sync_meta SET lastSyncedCursor = ? WHERE id = 1', [cursor]);

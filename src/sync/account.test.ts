@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
-import { openTestApp, type TestApp } from '../../tests/testApp';
+import { openTestApp, startTestApp, type TestApp } from '../../tests/testApp';
 import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
 import { countUnsyncedChanges } from '../db/changeLog';
 import { getPreloadedValuesFromDatabase } from '../db/preload';
@@ -26,11 +26,13 @@ import {
   abandonSignIn,
   deleteAccountAndWipe,
   fetchAccount,
+  initializeAuth,
   loginUser,
   logoutUser,
   registerUser,
   updateProfile,
 } from './account';
+import { AuthManager } from './authManager';
 import { endSessionLocally } from './endedSession';
 import { handleSynced, syncAndRehydrate } from './foregroundPass';
 import { clearSignOutLatch, onSessionRefused } from './sessionEvents';
@@ -100,6 +102,21 @@ test('what was made before the sign-up goes to the account, and what another dev
   );
   await syncNow('pull');
   await vi.waitFor(() => expect(texts()).toEqual(['Before the account', 'From the other']));
+});
+
+test.each([
+  { when: 'somebody else is', isKnown: true },
+  { when: 'it is not known yet who is', isKnown: false },
+])('nobody signs in while $when', async ({ isKnown }) => {
+  await signUp();
+  const other = `${name}b`;
+  await TestDevice.signIn(service.port, other);
+  const store = await startTestApp(app.device);
+  if (isKnown) await store.dispatch(initializeAuth());
+  await expect(
+    store.dispatch(loginUser({ email: `${other}@example.com`, password: PASSWORD })).unwrap(),
+  ).rejects.toThrow('signed in already');
+  expect(await AuthManager.getUser()).toMatchObject({ username: name });
 });
 
 test('a push whose answer was lost is sent again and counts once', async () => {

@@ -88,8 +88,17 @@ export const initializeAuth = account('auth/initialize', async () => {
   return { isAuthenticated, user: isAuthenticated ? await AuthManager.getUser() : null };
 });
 
-export const loginUser = account('auth/login', async ({ email, password }: { email: string; password: string }) =>
-  completeSignIn(await login(email, password)),
+/** Fails while somebody else is signed in: all that is here would go to the account of who comes next. */
+const signIn = <Argument = void>(type: string, enter: (argument: Argument) => Promise<AuthResponse>) =>
+  account(type, async (argument: Argument) => {
+    const { isInitialized, isAuthenticated } = getState().auth;
+    if (isInitialized ? isAuthenticated : await AuthManager.isAuthenticated())
+      throw new Error('Somebody is signed in already');
+    return completeSignIn(await enter(argument));
+  });
+
+export const loginUser = signIn('auth/login', ({ email, password }: { email: string; password: string }) =>
+  login(email, password),
 );
 
 export interface Registration {
@@ -112,36 +121,34 @@ function registrationFailure(error: unknown): unknown {
   return error;
 }
 
-export const registerUser = account(
+export const registerUser = signIn(
   'auth/register',
   async ({ email, password, username, displayName }: Registration) => {
-    let response: AuthResponse;
     try {
-      response = await register(email, password, username, displayName);
+      return await register(email, password, username, displayName);
     } catch (error) {
       throw registrationFailure(error);
     }
-    return completeSignIn(response);
   },
 );
 
-export const googleSignIn = account('auth/googleSignIn', async () => {
+export const googleSignIn = signIn('auth/googleSignIn', async () => {
   const { google } = device();
   if (!google) throw new Error('Google sign-in is not available on this device');
   await google.hasPlayServices();
   const idToken = (await google.signIn()).data?.idToken;
   if (!idToken) throw new Error('No ID token from Google');
-  return completeSignIn(await oauthGoogle(idToken));
+  return oauthGoogle(idToken);
 });
 
-export const appleSignIn = account('auth/appleSignIn', async () => {
+export const appleSignIn = signIn('auth/appleSignIn', async () => {
   const { apple } = device();
   if (!apple) throw new Error('Apple sign-in is not available on this device');
   const answer = await apple.performRequest({ operation: 'login', scopes: ['email', 'fullName'] });
   if ((await apple.getCredentialStateForUser(answer.user)) !== 'authorized')
     throw new Error('Apple sign-in not authorized');
   if (!answer.identityToken) throw new Error('No identity token from Apple');
-  return completeSignIn(await oauthApple(answer.identityToken, answer.nonce));
+  return oauthApple(answer.identityToken, answer.nonce);
 });
 
 /** Signed out meanwhile: the profile of who left must not stand in the next user's place. */
