@@ -72,6 +72,14 @@ function keepFocusInFields(): void {
     },
     true,
   );
+  // Chromium tells of no mousedown on a disabled button, but of what comes before it.
+  document.addEventListener(
+    'pointerdown',
+    (event) => {
+      if ((event.target as Element).closest('button:disabled')) event.preventDefault();
+    },
+    true,
+  );
 }
 
 /** By then the focus has moved, or the screen has gone. iOS takes it from a field for a frame while its caret is dragged. */

@@ -9,6 +9,7 @@ const px = (length: number) => `${length}px`;
 /** Lengths and opacities that the app and the editor share. */
 const SHARED_LOOK = {
   '--inset': `${metrics.TEXT_INSET_TOP}px ${metrics.TEXT_INSET_X + metrics.LINE_FRAGMENT_PADDING}px ${metrics.TEXT_INSET_BOTTOM}px`,
+  '--least-height': px(metrics.MIN_EDITOR_HEIGHT),
   '--heading-space': px(metrics.HEADING_SPACING_BEFORE),
   '--quote-bar': px(metrics.QUOTE_BAR_WIDTH),
   '--quote-indent': px(metrics.QUOTE_INDENT - metrics.QUOTE_BAR_WIDTH),
