@@ -60,6 +60,7 @@ export class ComposerText implements ComposerFieldCommands {
       if (!this.breakComes) this.changed();
     });
     on('beforeinput', (event) => this.catchReturn(event));
+    on('compositionend', () => this.takeReturnFromText());
     on('keydown', (event) => {
       this.returnComposes = event.key === 'Enter' && event.isComposing;
       if (event.key !== 'Enter') return;
@@ -168,10 +169,7 @@ export class ComposerText implements ComposerFieldCommands {
   /** Phone keyboards name no key, but every keyboard asks for the line break, some by writing it. */
   private catchReturn(event: InputEvent): void {
     const { inputType, data } = event;
-    if (inputType === 'insertCompositionText' && /^[^\n]*\n$/.test(data ?? '')) {
-      this.takeReturnFromText();
-      return;
-    }
+    this.breakComes = inputType === 'insertCompositionText' && /^[^\n]*\n$/.test(data ?? '');
     if (!LINE_BREAKS.includes(inputType) && !(inputType === 'insertText' && data === '\n')) return;
     event.preventDefault();
     if (!this.returnComposes) this.props.onFieldSubmit({ text: this.input!.value });
@@ -179,15 +177,12 @@ export class ComposerText implements ComposerFieldCommands {
 
   /** The break comes with the word before it, and nobody can prevent it. */
   private takeReturnFromText(): void {
-    this.breakComes = true;
-    setTimeout(() => {
-      this.breakComes = false;
-      if (!this.input) return;
-      const caret = this.input.selectionStart;
-      this.input.setRangeText('', caret - 1, caret, 'end');
-      this.changed();
-      this.props.onFieldSubmit({ text: this.input.value });
-    });
+    if (!this.breakComes || !this.input) return;
+    this.breakComes = false;
+    const caret = this.input.selectionStart;
+    this.input.setRangeText('', caret - 1, caret, 'end');
+    this.changed();
+    this.props.onFieldSubmit({ text: this.input.value });
   }
 
   private pasted(event: ClipboardEvent): void {

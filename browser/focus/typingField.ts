@@ -113,6 +113,10 @@ export function onTypingMoved(run: () => void, signal?: AbortSignal): void {
 export function stopTyping(): void {
   const field = typingField();
   left = null;
-  if (field === document.activeElement) field?.blur();
+  if (field && field === document.activeElement) {
+    field.blur();
+    // It leaves its caret in the page, where a quick second return key would still write.
+    getSelection()?.removeAllRanges();
+  }
   endBlink();
 }

@@ -122,9 +122,11 @@ test('a return key that writes a line break files the task', async () => {
   await composer(page).tap();
   await atRest(page);
   await write('Milk');
-  await write('\n');
+  // A finger may press it twice.
+  await Promise.all([write('\n'), write('\n')]);
   await soon(() => rowsShown(page)).toEqual(['Milk']);
   await atRest(page);
+  expect(await composer(page).inputValue()).toBe('');
 
   await composer(page).tap();
   await write('Two ');
