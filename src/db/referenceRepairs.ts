@@ -81,17 +81,21 @@ const scrubberOf =
   (kind: DayEntity, ...references: string[]) =>
   async (db: SqlConnection, stamp: string): Promise<number> => {
     const live = `${tableOf(kind)} WHERE deletedAt IS NULL`;
-    const cleared = new Map<string, Columns>();
-    for (const column of references) {
-      // Many rows name few lists, so looking at those is all there is to do at nearly every start.
-      const { rows: found } = await db.run(`SELECT DISTINCT ${column} AS reference FROM ${live}`);
-      for (const { reference } of found.filter((row) => isBadReference(row.reference))) {
-        const { rows } = await db.run(`SELECT id FROM ${live} AND ${column} = ?`, [reference]);
-        for (const { id } of rows) cleared.set(id, { ...cleared.get(id), [column]: null });
-      }
+    let count = 0;
+    // Many rows name few lists and presets, so looking at those once is all there is to do at nearly every start.
+    const { rows: found } = await db.run(`SELECT DISTINCT ${references.join(', ')} FROM ${live}`);
+    for (const named of found) {
+      const bad = references.filter((column) => isBadReference(named[column]));
+      if (!bad.length) continue;
+      const { rows } = await db.run(
+        `SELECT id FROM ${live} AND ${references.map((column) => `${column} IS ?`).join(' AND ')}`,
+        references.map((column) => named[column]),
+      );
+      const columns: Columns = Object.fromEntries(bad.map((column) => [column, null]));
+      for (const { id } of rows) await updateAndLog(db, kind, id, { columns, stamp });
+      count += rows.length;
     }
-    for (const [id, columns] of cleared) await updateAndLog(db, kind, id, { columns, stamp });
-    return cleared.size;
+    return count;
   };
 
 const scrubTaskFkRefs = scrubberOf('task', 'listId', 'scheduleOptionId');
