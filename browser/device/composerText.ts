@@ -226,8 +226,11 @@ export class ComposerText implements ComposerFieldCommands {
     // An empty last line counts as well.
     setText(mirror, `${text}\u200b`);
     setText(line, inlineWidth > 0 ? text.slice(0, INLINE_CHARACTERS) : '');
-    const lines = fieldLinesFor(mirror.offsetHeight - 2 * FIELD_PADDING_VERTICAL, FIELD_LINE_HEIGHT * fontScale);
-    const fitsInline = lines === 1 && line.offsetWidth <= (inlineWidth || Number.POSITIVE_INFINITY);
+    // No text has one line, also while the page has yet to be laid out, as at a start.
+    const lines = text
+      ? fieldLinesFor(mirror.offsetHeight - 2 * FIELD_PADDING_VERTICAL, FIELD_LINE_HEIGHT * fontScale)
+      : 1;
+    const fitsInline = lines === 1 && (!text || line.offsetWidth <= (inlineWidth || Number.POSITIVE_INFINITY));
     const textHeight = fieldHeightFor(lines, fontScale);
     const height = Math.min(fieldMaxHeight(maxLines), textHeight);
     const size = `${height} ${lines} ${fitsInline}`;

@@ -207,6 +207,16 @@ function PillOverdue({ bar }: { bar: PillBarProps }) {
   );
 }
 
+/** Fades a pill while it cannot be picked: All is no list, and a viewer writes nothing. */
+function Disabled({ isAll, color, values }: { isAll: boolean; color: string; values: BarValues }) {
+  const { selectorMode, reorderModeSV } = values;
+  const faded = useAnimatedStyle(
+    () => ({ opacity: DISABLED_PILL_FADE * Math.max(selectorMode.get(), isAll ? reorderModeSV.get() : 0) }),
+    [isAll],
+  );
+  return <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, { backgroundColor: color }, faded]} />;
+}
+
 const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueCount'>) {
   const { bar, filter, label, isAll = false, isHidden = false, isShared = false, isViewer = false } = props;
   const { isNew = false, newA11yLabel, pillDotColor } = props;
@@ -282,11 +292,6 @@ const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueC
       backgroundColor: isPicked ? bgColorActive : bgColorInactive,
     };
   }, [id, bgColorActive, bgColorInactive]);
-  const faded = useAnimatedStyle(() => {
-    const reordering = isAll ? reorderModeSV.get() : 0;
-    const amount = isAll || isViewer ? Math.max(selectorMode.get(), reordering) : 0;
-    return { opacity: DISABLED_PILL_FADE * amount };
-  }, [isAll, isViewer]);
   const labelColor = useAnimatedStyle(
     () => ({
       color: pillLabelColor({
@@ -359,10 +364,7 @@ const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueC
               </>
             )}
           </PillButton>
-          <Animated.View
-            pointerEvents="none"
-            style={[StyleSheet.absoluteFill, { backgroundColor: bgColorInactive }, faded]}
-          />
+          {(isAll || isViewer) && <Disabled isAll={isAll} color={bgColorInactive} values={values} />}
         </Animated.View>
         {!isAll && <PillNewDot color={pillDotColor} shown={isNew} selectorMode={selectorMode} />}
         <PillOverdue bar={bar} />
