@@ -19,6 +19,7 @@ import {
   PANEL_RADIUS,
   sheetFillSV,
 } from '../ui/sessionSurfaces';
+import { Unhurried } from '../ui/Unhurried';
 import { SCREEN_HEIGHT } from '../ui/uiConstants';
 import { actionMenuHeightSV, composerGrowthSV, composerSessionHeightSV } from '../ui/uiSharedValues';
 import { MenuBody } from './MenuBody';
@@ -85,28 +86,30 @@ export function ActionMenu(props: ActionMenuProps) {
         pointerEvents={live ? 'box-none' : 'none'}
         style={[styles.sheet, { height: seat + SCREEN_HEIGHT }, motion]}
       >
-        <Animated.View
-          pointerEvents="box-none"
-          style={[styles.extension, { bottom: seat - FLAP_SEAM_OVERLAP }, extension]}
-        >
-          <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, fill]} />
-          <Grabber />
-          <View pointerEvents="box-none" style={styles.flap}>
-            <FlapComposer gesture={props.flapComposerGesture} grabberScrollGesture={props.flapGrabberScrollGesture} />
-          </View>
-        </Animated.View>
-        <Animated.View
-          style={[styles.body, { height: seat }, fill]}
-          onLayout={({ nativeEvent: { layout } }) => {
-            if (layout.height > 0 && Math.abs(layout.height - actionMenuHeightSV.get()) > 0.5)
-              actionMenuHeightSV.set(layout.height);
-          }}
-        >
-          <SheetFill />
-          {/* No gap opens under a sheet that is dragged up. */}
-          <Animated.View pointerEvents="none" style={[styles.skirt, { top: seat }, fill]} />
-          <MenuBody seat={seat} bottomInset={insets.bottom} onTilesHeight={noteTiles} />
-        </Animated.View>
+        <Unhurried seen={live}>
+          <Animated.View
+            pointerEvents="box-none"
+            style={[styles.extension, { bottom: seat - FLAP_SEAM_OVERLAP }, extension]}
+          >
+            <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, fill]} />
+            <Grabber />
+            <View pointerEvents="box-none" style={styles.flap}>
+              <FlapComposer gesture={props.flapComposerGesture} grabberScrollGesture={props.flapGrabberScrollGesture} />
+            </View>
+          </Animated.View>
+          <Animated.View
+            style={[styles.body, { height: seat }, fill]}
+            onLayout={({ nativeEvent: { layout } }) => {
+              if (layout.height > 0 && Math.abs(layout.height - actionMenuHeightSV.get()) > 0.5)
+                actionMenuHeightSV.set(layout.height);
+            }}
+          >
+            <SheetFill />
+            {/* No gap opens under a sheet that is dragged up. */}
+            <Animated.View pointerEvents="none" style={[styles.skirt, { top: seat }, fill]} />
+            <MenuBody seat={seat} bottomInset={insets.bottom} onTilesHeight={noteTiles} />
+          </Animated.View>
+        </Unhurried>
         <Animated.View style={[styles.body, { height: seat }, landing]} {...LANDING} />
       </Animated.View>
     </GestureDetector>

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { type StyleProp, StyleSheet, Text, type TextStyle, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withDelay, withSpring, withTiming } from 'react-native-reanimated';
+import { Unhurried } from '../ui/Unhurried';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import {
   type DayDigit,
@@ -148,7 +149,11 @@ export function HeroDay({ date, num, rowHeight, numColor, textStyle, children }:
       <Face key={hero.face.key} face={hero.face} rowHeight={rowHeight} textStyle={[textStyle, { color: numColor }]}>
         {children}
       </Face>
-      {!isMeasured && <DigitRuler textStyle={textStyle} onMeasured={() => setMeasured(true)} />}
+      {!isMeasured && (
+        <Unhurried>
+          <DigitRuler textStyle={textStyle} onMeasured={() => setMeasured(true)} />
+        </Unhurried>
+      )}
     </View>
   );
 }

@@ -13,6 +13,7 @@ import { withAlpha } from '../ui/colorContrast';
 import { ArrowToBookmarkIcon } from '../ui/icons';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';
+import { Unhurried } from '../ui/Unhurried';
 import { TRAILING_GAP } from './composerCluster';
 import type { PillDress } from './pillDress';
 
@@ -75,25 +76,27 @@ export function BookmarkChip(props: BookmarkChipProps) {
         aria-hidden={!shown}
         style={[styles.chipSlot, slotMotion]}
       >
-        <View onLayout={measure}>
-          <Pressable
-            role="button"
-            aria-label={accessibilityLabel}
-            style={[styles.press, { height }]}
-            onPressIn={() => chipPress.set(withSpring(1, { ...SPRING_SNAPPY, overshootClamping: true }))}
-            onPressOut={() => chipPress.set(withSpring(0, SPRING_SNAPPY))}
-            onPress={onPress}
-          >
-            <Animated.View style={[styles.chipFace, { backgroundColor: withAlpha(color, FILL_ALPHA) }, faceMotion]}>
-              <ArrowToBookmarkIcon size={16} color={color} />
-              {!isShort && (
-                <Text numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.label, { color }]}>
-                  {keptLabel}
-                </Text>
-              )}
-            </Animated.View>
-          </Pressable>
-        </View>
+        <Unhurried seen={shown}>
+          <View onLayout={measure}>
+            <Pressable
+              role="button"
+              aria-label={accessibilityLabel}
+              style={[styles.press, { height }]}
+              onPressIn={() => chipPress.set(withSpring(1, { ...SPRING_SNAPPY, overshootClamping: true }))}
+              onPressOut={() => chipPress.set(withSpring(0, SPRING_SNAPPY))}
+              onPress={onPress}
+            >
+              <Animated.View style={[styles.chipFace, { backgroundColor: withAlpha(color, FILL_ALPHA) }, faceMotion]}>
+                <ArrowToBookmarkIcon size={16} color={color} />
+                {!isShort && (
+                  <Text numberOfLines={1} maxFontSizeMultiplier={MAX_FONT_MULTIPLIER} style={[styles.label, { color }]}>
+                    {keptLabel}
+                  </Text>
+                )}
+              </Animated.View>
+            </Pressable>
+          </View>
+        </Unhurried>
       </Animated.View>
     </Animated.View>
   );

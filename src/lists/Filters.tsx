@@ -25,6 +25,7 @@ import { selectTasksByDate } from '../store/tasksSlice';
 import { onColorFor } from '../ui/colorContrast';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { Slot } from '../ui/Slot';
+import { Unhurried } from '../ui/Unhurried';
 import { FILTERS_HEIGHT, LIST_FILTER_ALL } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { useTheme } from '../ui/useTheme';
@@ -340,22 +341,24 @@ export function Filters(props: FiltersProps) {
       </PillsKeyboardDragPassThrough>
       <Animated.View pointerEvents="none" style={[styles.fade, styles.left, fade('right'), edgeFade]} />
       <Animated.View pointerEvents="none" style={[styles.fade, styles.right, fade('left'), edgeFade]} />
-      <EdgeNewPip side="left" {...pips} />
-      <EdgeNewPip side="right" {...pips} />
-      <EdgeOverdueBadge
-        side="left"
-        values={values}
-        layouts={pillBaseLayoutsAnim}
-        onPress={revealPillAtEdge}
-        {...badge}
-      />
-      <EdgeOverdueBadge
-        side="right"
-        values={values}
-        layouts={pillBaseLayoutsAnim}
-        onPress={revealPillAtEdge}
-        {...badge}
-      />
+      <Unhurried>
+        <EdgeNewPip side="left" {...pips} />
+        <EdgeNewPip side="right" {...pips} />
+        <EdgeOverdueBadge
+          side="left"
+          values={values}
+          layouts={pillBaseLayoutsAnim}
+          onPress={revealPillAtEdge}
+          {...badge}
+        />
+        <EdgeOverdueBadge
+          side="right"
+          values={values}
+          layouts={pillBaseLayoutsAnim}
+          onPress={revealPillAtEdge}
+          {...badge}
+        />
+      </Unhurried>
       {elements}
     </View>
   );
