@@ -178,6 +178,17 @@ test('the year that a finger opens takes the focus from what it covers', async (
   await soon(() => focused(page)).toBe('new task');
 });
 
+test('where the browser itself leads to a covered control the focus goes on to one in sight', async () => {
+  const { page } = await openPlan(server.address, []);
+  await composer(page).focus();
+  await atRest(page);
+  // As from its address bar, whose tab key the page does not hear of.
+  await page.evaluate(() => document.querySelector<HTMLElement>('[aria-hidden="true"] [tabindex="0"]')?.focus());
+  const isCovered = () => page.evaluate(() => !!document.activeElement?.closest('[aria-hidden="true"]'));
+  expect(await isCovered()).toBe(true);
+  await soon(isCovered).toBe(false);
+});
+
 test('the tab key reaches the undo of a toast next, which stays for it, and goes on from where it was', async () => {
   const { page } = await openPlan(
     server.address,
