@@ -2,6 +2,7 @@ import type { EntityType, SyncChange } from '../src/db/records';
 import { isUuidV4 } from '../src/lib/ids';
 import { type Applied, type Changes, deleteOf, RowRefusal, TOO_LONG } from './changes';
 import type { DefaultLists } from './defaultLists';
+import { countWork, TakesTooLong } from './documents';
 import { beginningAt, type Feeds, type FirstLook } from './feeds';
 import type { Fields } from './fields';
 import { limits } from './limits';
@@ -168,9 +169,14 @@ export class Sync {
   /** What a call leaves undone its device sends again. */
   #applier(session: Session, clientId: string) {
     let length = 0;
+    let documentsTime = 0;
     return (change: SyncChange): Applied | Refused => {
-      if (length > limits.callText) return { code: FAILED, reason: 'The call changes too much at one go' };
+      const hasDocument = !!change.payload?.bodyCrdt;
+      if (length > limits.callText || (hasDocument && documentsTime > limits.documentsTime))
+        return { code: FAILED, reason: 'The call changes too much at one go' };
+      const worked = countWork();
       const result = this.#apply(session, clientId, change);
+      if (hasDocument) documentsTime += worked();
       if ('after' in result && result.after) length += lengthOf(result.after);
       return result;
     };
@@ -186,6 +192,7 @@ export class Sync {
       return this.changes.apply({ accountId: session.accountId, clientId, position }, change);
     } catch (error) {
       if (error instanceof RowRefusal) return { code: error.code, reason: error.message, ...error.details };
+      if (error instanceof TakesTooLong) return { code: TOO_LONG, reason: 'The text takes too long to read' };
       console.error('[service] a change failed', change.entityType, error);
       return { code: FAILED, reason: 'The service failed' };
     }
