@@ -8,7 +8,7 @@ const PAUSES_MS = [0, 200, 1000];
 /** Browsers also leave requests without any answer, for good. Each further silence is waited for twice as long. */
 const PATIENCE_MS = 4000;
 /** When a page that has the database takes its seat, unless a change does so before. */
-const SEAT_AFTER_MS = 5000;
+const SEAT_AFTER_MS = 60_000;
 
 export const answer = <Result>(request: IDBRequest<Result>) =>
   new Promise<Result>((resolve, reject) => {

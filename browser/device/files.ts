@@ -1,4 +1,5 @@
-import type { NativeTolvoUtils } from '../../src/platform/utils';
+import { type NativeTolvoUtils, NO_ROOM } from '../../src/platform/utils';
+import { isFull } from '../database/lastingDatabase';
 import type { STORED_FILES } from '../storedFiles';
 import { onceDone } from './onceDone';
 
@@ -95,13 +96,14 @@ async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Arra
 export async function storeFile(path: string, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
   const folder = await unfinishedFolder();
   const name = crypto.randomUUID();
-  const file = (await folder.getFileHandle(name, { create: true })) as MovableFile;
   try {
+    const file = (await folder.getFileHandle(name, { create: true })) as MovableFile;
     await write(file, content);
     await moveTo(path, file);
   } catch (error) {
-    await folder.removeEntry(name);
-    throw error;
+    // A full device may not even have made it.
+    await folder.removeEntry(name).catch(() => {});
+    throw isFull(error) ? Object.assign(new Error('No room for a file', { cause: error }), { code: NO_ROOM }) : error;
   }
 }
 

@@ -13,6 +13,7 @@ import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { finishDeletions, followSync, settleDeletedTasks } from '../attachments/deletedAttachments';
 import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { openAttachmentFile } from '../attachments/openAttachmentFile';
+import { onLeft } from '../attachments/ownRun';
 import { clearRowMedia } from '../attachments/rowMedia';
 import SheetLightbox from '../attachments/SheetLightbox';
 import { sendDeletions } from '../attachments/sentDeletions';
@@ -153,6 +154,7 @@ function startAttachments(): void {
   if (!store) return;
   bindAttachmentUploader(store);
   bindAttachmentFetcher(store);
+  onLeft(() => void recoverAttachments().then(() => recoverPendingUploads({ onlyNew: true })));
   void recoverPendingUploads();
   void resumeNoteUploads();
   void recovered.then(async () => {

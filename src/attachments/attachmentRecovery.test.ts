@@ -1,10 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { getAttachmentById, insertAttachmentPending, softDeleteAttachment } from '../db/attachmentRows';
+import { NO_ROOM } from '../platform/utils';
 import { ensureAttachmentDirs } from './attachmentFiles';
 import { recoverAttachments } from './attachmentRecovery';
 import { selectAttachmentsForTask } from './attachmentsSlice';
-import { stageCapture } from './taskAttachments';
+import { onLeft } from './ownRun';
+import { commitCapture, stageCapture } from './taskAttachments';
 
 const PENDING = '/files/attachments/_pending';
 let app: TestApp;
@@ -39,6 +41,22 @@ test.each([
   expect((await getAttachmentById('a'))?.status ?? null).toBe(status);
   expect(shown()).toEqual(status === 'ready' ? [['a', 'ready']] : []);
   expect(pendingNames()).toEqual(kept ? ['a.jpg'] : []);
+});
+
+test('a photo that finds no room goes on once there is some', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  onLeft(() => void recoverAttachments());
+  const { pictures } = app.device;
+  const { load } = pictures;
+  pictures.load = () => Promise.reject(Object.assign(new Error('Full'), { code: NO_ROOM }));
+  files.set('/files/taken', '40x30');
+  await expect(commitCapture({ taskId: 't', capturedPath: '/files/taken' })).rejects.toThrow('waits for room');
+  expect(shown()).toEqual([]);
+
+  pictures.load = load;
+  vi.runOnlyPendingTimers();
+  await vi.waitFor(() => expect(shown()).toMatchObject([[expect.any(String), 'ready']]));
 });
 
 test('a deleted photo does not return, and what belongs to nobody is removed', async () => {

@@ -5,6 +5,7 @@ import {
   loadPendingAttachments,
   type PendingRow,
 } from '../db/attachmentRows';
+import { loadKeptTakes } from '../db/keptTakes';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { device } from '../platform/device';
 import { getStore } from '../store/access';
@@ -71,8 +72,8 @@ async function resumePhoto({ id, taskId, sortOrder }: PendingRow): Promise<void>
 /** Removes what nobody will come back for. Sources of known attachments stay, and those whose row is just being written. */
 async function reap(names: string[]): Promise<void> {
   if (!names.length) return;
-  const rows = await loadAllAttachmentBasenames();
-  const known = new Set(rows.flatMap(({ id }) => [pictureName(id), videoName(id)]));
+  const owners = [...(await loadAllAttachmentBasenames()), ...(await loadKeptTakes())];
+  const known = new Set(owners.flatMap(({ id }) => [pictureName(id), videoName(id)]));
   for (const name of names) {
     if (known.has(name) || isFromThisRun(withoutExtension(name))) continue;
     console.info(`${TAG} reaping orphan _pending file ${name}`);
@@ -80,7 +81,7 @@ async function reap(names: string[]): Promise<void> {
   }
 }
 
-/** Finishes what an earlier run of the app left half done. Once for each start; never fails. */
+/** Finishes what an earlier run of the app left half done, or what this one had no room for. Never fails. */
 export async function recoverAttachments(): Promise<void> {
   try {
     await ensureAttachmentDirs();

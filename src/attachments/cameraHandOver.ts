@@ -3,6 +3,7 @@ import i18n from '../i18n/i18n';
 import { getStore } from '../store/access';
 import { toast } from '../ui/toast';
 import { finalizeAttachment, removeAttachmentPlaceholder } from './attachmentsSlice';
+import { tellIfAwaitsRoom } from './awaitedRoom';
 import { type CameraShot, deleteShotFiles, finishInTurn, stageShots } from './cameraShots';
 import { forgetTake } from './keptTakes';
 import { notePreparing } from './ownRun';
@@ -38,7 +39,9 @@ function capturedItemOf(shot: ReadyShot): CapturedItem {
   return kind === VIDEO ? { ...item, posterPath: posterPath ?? null, durationMs, recordedAt } : item;
 }
 
-const tellNotSaved = () => toast.error(i18n.t('camera.commitFailed'));
+const tellNotSaved = (error?: unknown) => {
+  if (!tellIfAwaitsRoom(error)) toast.error(i18n.t('camera.commitFailed'));
+};
 
 /** Stand-ins show in the task while the camera is still open; the slow work follows once it has closed. */
 async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, leave: () => void): Promise<void> {
@@ -70,7 +73,7 @@ async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, 
     onFailed: (attachment, error) => {
       console.error(`${TAG} commit failed`, error);
       dispatch(removeAttachmentPlaceholder({ id: attachment.id, ownerId: id }));
-      tellNotSaved();
+      tellNotSaved(error);
     },
   });
   notePreparing(finished);

@@ -1,6 +1,7 @@
 import type { NoteUpload } from '../db/noteUploads';
 import { newId } from '../lib/ids';
 import { device } from '../platform/device';
+import { NO_ROOM } from '../platform/utils';
 import { seedCacheFromLocalFile } from './attachmentCache';
 import {
   checkFileSize,
@@ -138,17 +139,22 @@ export async function commitNoteVideo(
   const [photoFile, thumbFile] = [videoFinalPath(id), noteVideoPosterPath(id)];
   const failure = `[attachmentStorage] failed to move a note's take into attachments: ${capturedPath}`;
   await moveFile(capturedPath, photoFile, failure);
-  return orRemove([photoFile, thumbFile], async () => ({
-    id,
-    attachmentIdSeed,
-    fileName: videoName(id),
-    photoFile,
-    ...(await posterFor(id, take)),
-    fileSize,
-    thumbSize: await sizeOf(thumbFile),
-    mimeType: VIDEO_MIME,
-    originalName: videoFileName(recordedAt == null ? null : new Date(recordedAt)),
-  }));
+  try {
+    return {
+      id,
+      attachmentIdSeed,
+      fileName: videoName(id),
+      photoFile,
+      ...(await posterFor(id, take)),
+      fileSize,
+      thumbSize: await sizeOf(thumbFile),
+      mimeType: VIDEO_MIME,
+      originalName: videoFileName(recordedAt == null ? null : new Date(recordedAt)),
+    };
+  } catch (error) {
+    await device().utils.fsMoveFile(photoFile, capturedPath);
+    throw error;
+  }
 }
 
 export interface CopiedFile {
@@ -163,10 +169,13 @@ export interface CopiedFile {
 /** For a file that stays where it is. */
 export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Promise<NoteMediaFile> {
   const { path, kind, originalName, mimeType, recordedAt } = file;
-  const { fsCopyFile, fsDeleteFile } = device().utils;
+  const { fsCopyFile, fsExists, fsDeleteFile } = device().utils;
   await ensureAttachmentDirs();
   const copy = pendingPath(storedFileName(newId(), path));
-  if (!(await fsCopyFile(path, copy))) throw new Error(`[attachmentStorage] could not copy ${path}`);
+  if (!(await fsCopyFile(path, copy)))
+    throw Object.assign(new Error(`[attachmentStorage] could not copy ${path}`), {
+      code: (await fsExists(path)) ? NO_ROOM : undefined,
+    });
   try {
     if (kind === 'image') return await commitNoteImageCapture({ capturedPath: copy }, own);
     if (kind === 'video') return await commitNoteVideo({ capturedPath: copy, recordedAt }, own);

@@ -92,8 +92,7 @@ export interface MintedNoteId {
 }
 
 /** The seed travels with the upload and proves that the id was made for it. */
-export function mintNoteAttachmentId(): MintedNoteId {
-  const attachmentIdSeed = newId();
+export function mintNoteAttachmentId(attachmentIdSeed = newId()): MintedNoteId {
   const attachmentId = deriveNoteAttachmentId(attachmentIdSeed);
   noteOwnAttachment(attachmentId);
   return { attachmentId, attachmentIdSeed };

@@ -5,6 +5,26 @@ export function noteOwnAttachment(id: string): void {
   ownIds.add(id);
 }
 
+const AGAIN_AFTER_MS = 60_000;
+let passLeft = () => {};
+let isPassDue = false;
+
+/** `pass` takes up what this run has left, after a while. */
+export function onLeft(pass: () => void): void {
+  passLeft = pass;
+}
+
+/** From now on it counts as what an earlier run of the app has left. */
+export function leaveToLaterPass(id: string): void {
+  ownIds.delete(id);
+  if (isPassDue) return;
+  isPassDue = true;
+  setTimeout(() => {
+    isPassDue = false;
+    passLeft();
+  }, AGAIN_AFTER_MS);
+}
+
 let preparing: Promise<unknown> = Promise.resolve();
 
 /** To be told of work on attachments that a sign-out waits for. */

@@ -6,8 +6,10 @@ import { getStore } from '../store/access';
 import { findLiveTask } from '../store/rowReveal';
 import { draftOf } from '../store/sessionSelectors';
 import { setTempTaskProps } from '../store/sessionSlice';
+import { videoFinalPath } from './attachmentFiles';
 import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
 import { takePath } from './keptTakes';
+import { deriveNoteAttachmentId } from './noteMediaMeta';
 import { isFromThisRun, noteOwnAttachment } from './ownRun';
 
 /** A draft without a word was not kept, and begins anew with its takes. */
@@ -32,9 +34,14 @@ function targetOf({ kind, id }: KeptTake['target']): CameraTarget {
 
 /** Null when nothing is left to give: the app ended right after it was given to them. */
 async function shotOf(take: KeptTake): Promise<ReadyShot | null> {
-  const { id, kind, takenAt } = take;
+  const { id, kind, target, takenAt } = take;
   const path = takePath(take);
-  if ((await getAttachmentById(id)) || !(await device().utils.fsExists(path))) return null;
+  const { fsExists, fsMoveFile } = device().utils;
+  const isThere =
+    (await fsExists(path)) ||
+    // It was on its way into its note.
+    (target.kind === 'note' && (await fsMoveFile(videoFinalPath(deriveNoteAttachmentId(id)), path)));
+  if (!isThere || (await getAttachmentById(id))) return null;
   return { id, takeId: id, kind, path, pending: false, width: null, height: null, recordedAt: takenAt };
 }
 

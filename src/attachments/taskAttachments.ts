@@ -32,6 +32,7 @@ import {
   videoPendingPath,
 } from './attachmentFiles';
 import { type AttachmentRecord, removeAttachmentPlaceholder } from './attachmentsSlice';
+import { awaitingRoom, awaitsRoom } from './awaitedRoom';
 import { becomesPhoto, type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
 import { noteOwnAttachment, notePreparing } from './ownRun';
 import { compressFromPending, makeSquareThumb, type ReadyMeta, using } from './photoFiles';
@@ -81,7 +82,7 @@ function recordOf(
   return { ...staged, ...NO_FACTS, createdDate: at, updatedDate: at, ...fields };
 }
 
-/** What fails here stays marked as failed, and nothing takes it up again, unless the device was only too slow. */
+/** What fails here stays marked as failed, and nothing takes it up again, unless the device was only too slow or full. */
 async function finishing<T>(what: string, id: string, work: () => Promise<T>): Promise<T> {
   const running = work();
   notePreparing(running);
@@ -89,8 +90,10 @@ async function finishing<T>(what: string, id: string, work: () => Promise<T>): P
     return await running;
   } catch (error) {
     console.error(`[attachmentStorage]${what} failed`, error);
-    if ((error as { code?: unknown } | null)?.code !== NO_ANSWER) await updateAttachmentFailed(id);
-    throw error;
+    const reason = awaitingRoom(error, id);
+    if (!awaitsRoom(reason) && (error as { code?: unknown } | null)?.code !== NO_ANSWER)
+      await updateAttachmentFailed(id);
+    throw reason;
   }
 }
 

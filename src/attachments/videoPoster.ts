@@ -1,5 +1,6 @@
 import { NO_ANSWER } from '../lib/inTime';
 import { device } from '../platform/device';
+import { NO_ROOM } from '../platform/utils';
 import { type Dimensions, durationMsOf, imageDimensionsOf } from './mediaFacts';
 
 /** The longer edge of a poster, in pixels. */
@@ -10,7 +11,7 @@ export interface PosterInfo extends Dimensions {
   durationMs: number | null;
 }
 
-/** Of a video that the device was too slow to look at. It may be whole, and goes without a poster. */
+/** Of a video that the device was too slow or too full to make one of. It may be whole, and goes without a poster. */
 export const NO_POSTER = { width: null, height: null, durationMs: null };
 
 export const videoPosterAvailable = (): boolean => typeof device().utils.videoPoster === 'function';
@@ -39,6 +40,7 @@ export async function makeVideoPoster(
     return utils.videoPoster ? parsePosterAnswer(await utils.videoPoster(videoPath, posterPath, edge)) : null;
   } catch (error) {
     console.warn('[videoPoster] failed', error);
-    return (error as { code?: unknown } | null)?.code === NO_ANSWER ? NO_POSTER : null;
+    const { code } = (error ?? {}) as { code?: unknown };
+    return code === NO_ANSWER || code === NO_ROOM ? NO_POSTER : null;
   }
 }

@@ -4,6 +4,7 @@ import {
   finalizeAttachment,
   removeAttachmentPlaceholder,
 } from '../attachments/attachmentsSlice';
+import { tellIfAwaitsRoom } from '../attachments/awaitedRoom';
 import { showStandIn } from '../attachments/standIn';
 import { pickAndCommitFile, pickAndCommitGalleryImage } from '../attachments/taskAttachments';
 import { newRowDay, newRowSortKey } from '../day/rowPlacement';
@@ -43,6 +44,7 @@ function tellPickFailure(
   picker: string,
   textKey: 'attachments.galleryAttachFailed' | 'attachments.fileAttachFailed',
 ) {
+  if (tellIfAwaitsRoom(error)) return;
   if ((error as { code?: string } | null)?.code === 'FILE_TOO_LARGE') {
     toast.info(i18n.t('attachments.fileTooLarge', { limit: Math.round(MAX_FILE_SIZE_BYTES / 1_048_576) }));
     return;

@@ -4,6 +4,7 @@ import {
   finalizeAttachment,
   removeAttachmentPlaceholder,
 } from '../attachments/attachmentsSlice';
+import { tellIfAwaitsRoom } from '../attachments/awaitedRoom';
 import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
 import { showStandIn } from '../attachments/standIn';
 import { commitMedium } from '../attachments/taskAttachments';
@@ -36,6 +37,7 @@ const drop = ({ path }: ClipboardMediaItem) =>
     });
 
 function tellFailure(error: unknown): void {
+  if (tellIfAwaitsRoom(error)) return;
   if ((error as { code?: unknown } | null)?.code === 'FILE_TOO_LARGE') {
     toast.info(i18n.t('attachments.fileTooLarge', { limit: Math.round(MAX_FILE_SIZE_BYTES / MEBIBYTE) }));
     return;

@@ -435,6 +435,7 @@ export const ltTranslation = {
     delete: 'Ištrinti',
     missing: 'Nuotrauka nepasiekiama',
     fileTooLarge: 'Failas per didelis. Maks. {{limit}} MB.',
+    awaitsRoom: 'Įrenginyje nėra vietos. Bus pridėta, kai jos atsiras.',
     fileAttachFailed: 'Nepavyko prisegti failo',
     pasteAttachFailed: 'Nepavyko prisegti įklijuoto elemento',
     pasteTruncated: 'Pridėta {{added}} iš {{total}} — {{limit}} priedų riba',

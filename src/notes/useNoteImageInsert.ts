@@ -2,17 +2,19 @@ import { type RefObject, useMemo, useRef } from 'react';
 import { seedCacheFromLocalFile } from '../attachments/attachmentCache';
 import { fileUri } from '../attachments/attachmentFiles';
 import { attachmentWriteReject } from '../attachments/attachmentsApi';
+import { awaitingRoom, tellIfAwaitsRoom } from '../attachments/awaitedRoom';
 import type { CapturedItem } from '../attachments/cameraHandOver';
 import { deleteShotFiles } from '../attachments/cameraShots';
 import { type ClipboardMediaItem, readClipboardMedia } from '../attachments/clipboardMedia';
 import {
   commitNoteCopy,
   commitNoteMedium,
+  commitNoteVideo,
   type NoteMediaFile,
   pickAndCommitNoteGalleryImage,
   pickNoteFiles,
 } from '../attachments/noteMedia';
-import type { NoteMediaEntry } from '../attachments/noteMediaMeta';
+import { mintNoteAttachmentId, type NoteMediaEntry } from '../attachments/noteMediaMeta';
 import { storageRefusalKind } from '../attachments/storageQuota';
 import type { NoteUpload } from '../db/noteUploads';
 import { device } from '../platform/device';
@@ -245,9 +247,14 @@ class NoteInserts {
       if (!take.path) continue;
       const isVideo = take.kind === 'video';
       try {
-        void this.insert(await commitNoteCopy(take), take.kind);
+        // A phone may have room for a film once, not twice.
+        const media = isVideo
+          ? await commitNoteVideo({ ...take, capturedPath: take.path }, mintNoteAttachmentId(take.takeId))
+          : await commitNoteCopy(take);
+        void this.insert(media, take.kind);
       } catch (error) {
         warn('camera commit failed', error);
+        if (take.takeId && tellIfAwaitsRoom(awaitingRoom(error, take.takeId))) continue;
         this.options().onError(error, isVideo ? 'video' : undefined);
       }
       // Not before the note has its own: the app may end at any moment, and its next start looks for the take.

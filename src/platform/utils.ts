@@ -2,6 +2,9 @@ export interface Subscription {
   remove(): void;
 }
 
+/** The code of the error when the device has no room for a file. */
+export const NO_ROOM = 'NO_ROOM';
+
 export const NOTIFICATIONS_GRANTED = 'granted';
 export const NOTIFICATIONS_DENIED = 'denied';
 export const NOTIFICATIONS_UNDETERMINED = 'undetermined';

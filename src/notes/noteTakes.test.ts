@@ -1,0 +1,78 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '../../tests/testApp';
+import { ensureAttachmentDirs, pendingPath, pictureName, videoFinalPath } from '../attachments/attachmentFiles';
+import { recoverAttachments } from '../attachments/attachmentRecovery';
+import { takePath } from '../attachments/keptTakes';
+import { deriveNoteAttachmentId } from '../attachments/noteMediaMeta';
+import { onLeft } from '../attachments/ownRun';
+import { type KeptTake, loadKeptTakes, putKeptTake } from '../db/keptTakes';
+import { whenWritesSettled } from '../db/queue';
+import { newId } from '../lib/ids';
+import { notesSeam } from '../seams/notes';
+import { addNote } from '../store/notesSlice';
+import { addTakes } from './useNoteImageInsert';
+
+// What the camera of an earlier run has taken for a note.
+
+const DAY = '2026-12-22';
+let app: TestApp;
+let take: KeptTake;
+let files: Map<string, string>;
+
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  app = await openTestApp();
+  files = app.device.files.texts;
+  app.device.utils.videoPoster = async (_video, poster) => {
+    files.set(poster, 'poster');
+    return '{"width":720,"height":1280,"durationMs":4000}';
+  };
+  notesSeam.join({ ...notesSeam.call, addTakes });
+  await ensureAttachmentDirs();
+  app.dispatch(addNote({ id: 'note', dateString: DAY, title: 'Garden' } as never));
+  take = { id: newId(), kind: 'video', target: { kind: 'note', id: 'note' }, takenAt: 1 };
+});
+
+const body = async () => (await app.row('notes', 'note'))?.body;
+const noRoomForCopies = () => {
+  const { utils } = app.device;
+  const { fsCopyFile } = utils;
+  utils.fsCopyFile = async () => false;
+  return () => {
+    utils.fsCopyFile = fsCopyFile;
+  };
+};
+
+test.each([
+  { what: 'that waits', placeOf: takePath },
+  { what: 'that was on its way', placeOf: ({ id }: KeptTake) => videoFinalPath(deriveNoteAttachmentId(id)) },
+])('a film $what gets into its note where there is room for it once', async ({ placeOf }) => {
+  noRoomForCopies();
+  files.set(placeOf(take), 'film');
+  await putKeptTake(take);
+  await recoverAttachments();
+  const id = deriveNoteAttachmentId(take.id);
+  await vi.waitFor(async () => expect(await body()).toContain(id));
+  await whenWritesSettled();
+  expect(await loadKeptTakes()).toEqual([]);
+  expect([...files].filter(([, text]) => text === 'film')).toEqual([[videoFinalPath(id), 'film']]);
+});
+
+test('a photo without room is kept, and gets into its note once there is some', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  onLeft(() => void recoverAttachments());
+  const makeRoom = noRoomForCopies();
+  take.kind = 'image';
+  files.set(pendingPath(pictureName(take.id)), '40x30');
+  await putKeptTake(take);
+  await recoverAttachments();
+  await vi.waitUntil(() => vi.getTimerCount());
+  expect(await loadKeptTakes()).toEqual([take]);
+
+  makeRoom();
+  vi.runOnlyPendingTimers();
+  await vi.waitFor(async () => expect(await body()).toContain('data-attachment-id'));
+  await whenWritesSettled();
+  expect(await loadKeptTakes()).toEqual([]);
+});
