@@ -13,7 +13,7 @@ import { Portal } from '../ui/portal';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT, TODAY_ROW_HEIGHT } from '../ui/uiConstants';
-import { composerGrowthSV, keyboardHeightSV } from '../ui/uiSharedValues';
+import { composerGrowthSV } from '../ui/uiSharedValues';
 import { useTheme } from '../ui/useTheme';
 import { selectComposerSession, selectTodayButtonShows } from './homeSessionSelectors';
 
@@ -56,8 +56,8 @@ export function TodayButton({
   const row = useAnimatedStyle(() => {
     const composer = composerHeightSV?.get() ?? 0;
     if (!(composer > 0)) return { top: SCREEN_HEIGHT };
-    const below = keyboardHeightSV.get() + insetBottom + composer + composerGrowthSV.get();
-    return { top: SCREEN_HEIGHT - below - TODAY_ROW_HEIGHT };
+    // Over a keyboard it never shows.
+    return { top: SCREEN_HEIGHT - insetBottom - composer - composerGrowthSV.get() - TODAY_ROW_HEIGHT };
   });
   const touches = useAnimatedStyle(() => ({ pointerEvents: progress.get() > 0.5 ? 'auto' : 'none' }));
   const face = useAnimatedStyle(() => ({

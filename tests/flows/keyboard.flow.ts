@@ -126,15 +126,17 @@ test.each([
       await page.getByPlaceholder('Username').tap();
     },
   },
-])('the keyboard of $place brings up no sheet on the home screen', async ({ reach }) => {
+])('the keyboard of $place brings up nothing on the home screen', async ({ reach }) => {
   const { page } = await openPlan(server.address, [{ text: 'Milk' }]);
   await addNote(page, 'plans', { title: '' });
-  await atRest(page);
-  const before = await homeColours(page);
+  // Then a button leads back to today.
+  await showEmptyDay(page);
+  const today = page.getByRole('button', { name: /^Go to today/, includeHidden: true });
+  const before = { colours: await homeColours(page), today: await today.boundingBox() };
   await reach(page);
   await soon(() => writtenIn(page)).not.toBe(null);
   await atRest(page, 500);
-  expect(await homeColours(page)).toEqual(before);
+  expect({ colours: await homeColours(page), today: await today.boundingBox() }).toEqual(before);
 });
 
 test.each([
