@@ -49,6 +49,9 @@ export async function openPlan(address: string, tasks: PlannedTask[], choices?: 
 /** Waits for what comes after a motion, also on a busy machine. `state` is what a failure names. */
 export const soon = <Value>(read: () => Value, state?: string) => expect.poll(read, { message: state });
 
+/** Time goes on in steps, so that a person gets no slower on a busy machine, by `page.clock`. */
+export const stopClock = async (page: Page) => page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
+
 /** Starts the app anew on what it has stored. */
 export async function reload(page: Page): Promise<void> {
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());

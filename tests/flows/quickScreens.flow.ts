@@ -5,14 +5,12 @@ import { button, showScreen, signUp } from './accounts';
 import { atRest, flowServer } from './browser';
 import { closeNote } from './notePhotos';
 import { addNote, body, openNote } from './noteScreens';
-import { box, dispatch, hold, middleOf, openPlan, soon } from './planPage';
+import { box, dispatch, hold, middleOf, openPlan, soon, stopClock } from './planPage';
 import { tapTogether } from './twoFingers';
 
 const server = flowServer();
 
 const FRAME_MS = 16;
-
-const stopClock = async (page: Page) => page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
 
 /**
  * Taps a place when what `begin` has sent on its way is between two heights above its own place. Time goes on in steps: a
