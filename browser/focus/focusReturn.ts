@@ -37,7 +37,10 @@ function placeOf(control: HTMLElement): Place {
 /** What takes the focus from a control that is gone: something next to it, or else what has come in its place. */
 function heirOf({ around, next }: Place): HTMLElement | undefined {
   for (const part of around) {
-    const controls = [...part.querySelectorAll<HTMLElement>(CONTROL)].filter((control) => !textFieldIn(control));
+    const controls = [...part.querySelectorAll<HTMLElement>(CONTROL)].filter(
+      // A toast stays for as long as it has the focus, and keeps the next one waiting.
+      (control) => !textFieldIn(control) && !control.closest('[data-above-all]'),
+    );
     const heir = [...next.filter((control) => part.contains(control)), ...controls].find(isReachable);
     if (heir) return heir;
   }
