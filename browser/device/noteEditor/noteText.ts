@@ -387,7 +387,8 @@ export class NoteText implements NoteEditorCommands {
   /** On a busy phone it comes before the timer, and before the news of the selection that it is for. */
   private keyComes(): void {
     this.takeChanges();
-    document.dispatchEvent(new Event('selectionchange'));
+    // What an input method selects within its word is no selection of the user's.
+    if (!this.view.composing) document.dispatchEvent(new Event('selectionchange'));
   }
 
   private pastesMedia({ clipboardData }: ClipboardEvent): boolean {
