@@ -34,13 +34,13 @@ function inTime<Result>(length: number, work: () => Result): Result {
   // Several times what the longest and oldest notes take that people write.
   const most = Math.min(500 + length / 200, limits.documentsTime);
   context.work = work;
-  for (let timeout = Math.ceil(most); ; timeout *= 2) {
+  for (let timeout = Math.ceil(1.25 * most); ; timeout *= 2) {
     const worked = countWork();
     try {
       return script.runInContext(context, { timeout });
     } catch (error) {
       if ((error as { code?: string }).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
-      if (worked() > 0.8 * most) throw new TakesTooLong();
+      if (worked() > most) throw new TakesTooLong();
     }
   }
 }
