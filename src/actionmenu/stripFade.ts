@@ -90,7 +90,8 @@ export function useStripFade(
   const reduceMotion = useReduceMotion();
   const fadeSV = useSharedValue(0);
   const sessionStartSV = useSharedValue(0);
-  const leavingSV = useSharedValue(true);
+  // A strip may come to a session that has begun before it.
+  const leavingSV = useSharedValue(!pillsSessionLive(sessionMotion));
 
   useAnimatedReaction(
     () => pillsSessionLive(sessionMotion),

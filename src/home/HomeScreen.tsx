@@ -392,7 +392,9 @@ export function HomeScreen() {
         <View style={[StyleSheet.absoluteFill, styles.overlay]} pointerEvents="box-none">
           <PortalHost name={EDITING_OVERLAY} />
         </View>
-        <AssigneeStrip tapGesture={gestures.tapGesture} onDismissTap={dismissSession} />
+        <Unhurried>
+          <AssigneeStrip tapGesture={gestures.tapGesture} onDismissTap={dismissSession} />
+        </Unhurried>
         <PickModeDriver
           pulse={calendar.calendarPulse}
           scrimPickMode={scrimPickModeSV}
