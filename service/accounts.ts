@@ -75,7 +75,7 @@ export class Accounts {
     return bytes;
   }
 
-  /** Nobody can make room in what is deleted, so that does not count. */
+  /** Files of what is deleted do not count against the quota: nobody could make room there. */
   takesRoom({ confirmed, ownerId, entityType, entityId }: StoredAttachment): boolean {
     const item = confirmed && this.tables.records(ownerId!).get(recordKey(entityType, entityId));
     return !!item && !item.deletedAt;

@@ -106,7 +106,7 @@ export class Attachments {
     }));
   }
 
-  /** Phones draw what is a picture by its type. One that they may not hold is a file, and opens outside of the app. */
+  /** Phones draw what is a picture by its type, so one too large to be drawn is listed as a file. */
   #listedTypeOf({ id, mimeType }: StoredAttachment): string {
     if (attachmentKindOf(mimeType) !== PHOTO) return mimeType;
     const picture = this.files.pictureOf(id);
@@ -117,7 +117,7 @@ export class Attachments {
     const attachment = this.#confirmedIn(this.#readable(accountId, entityType, entityId), attachmentId);
     const { id, mimeType, durationMs } = attachment;
     const full = this.files.pictureOf(id);
-    // What its phone says of a photo counts for how it is turned, too; of one that nobody could hold it may say anything.
+    // The size that a phone tells allows for the photo's orientation. That of a picture too large to be drawn may be made up.
     const { width, height } = full && !isDrawable(full) ? full : attachment;
     const { url, expiresAt } = this.files.downloadUrl(origin, { name: id, mimeType });
     const name = thumbnailOf(id);

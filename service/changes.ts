@@ -37,8 +37,8 @@ export interface Writer {
 }
 
 /**
- * Each phone brings the same first presets. One that was deleted before any phone has sent it must be known as deleted, or
- * the next phone would bring it back.
+ * Each phone brings the same first presets. One that is deleted before any phone has sent it needs a tombstone all the
+ * same, or the next phone would bring it back.
  */
 function unheardOf({ accountId, clientId }: Writer, { entityType, entityId }: SyncChange): SyncRecord | undefined {
   if (entityType !== 'schedule_option') return undefined;
@@ -81,7 +81,7 @@ export class Changes {
 
   #delete(writer: Writer, before: SyncRecord | undefined, deletedAt: string): Applied {
     if (!before || before.deletedAt) {
-      // Who has brought the row back apart from this has to have done so after the last delete, or one phone would lack it.
+      // Only what is newer than the last of all deletes may bring the row back, or one phone would lack it.
       if (before && isNewer(deletedAt, before.deletedAt)) this.#put({ ...before, deletedAt, changedAt: deletedAt });
       return { before, after: before, differs: false };
     }

@@ -18,7 +18,7 @@ interface DeviceLink {
 
 const randomPart = () => Array.from({ length: 4 }, () => CHARACTERS[randomInt(CHARACTERS.length)]).join('');
 
-/** Sign-ins that a device shows as a code and that a signed-in one approves. */
+/** The device flow: a device shows a code, and a signed-in one approves its sign-in. */
 export class DeviceLinks {
   readonly #links = new Map<string, DeviceLink>();
 

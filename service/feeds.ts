@@ -7,7 +7,7 @@ const isForeign = (entry: FeedEntry, clientId: string, after: number) =>
 /** How far from today, and the position in the feed. */
 type Place = readonly [distance: number, position: number];
 
-/** Where somebody stands who reads everything for the first time. */
+/** How far an initial sync has come. */
 export interface FirstLook {
   head: number;
   /** A day key. */
@@ -20,7 +20,7 @@ export const beginningAt = (head: number, today: string): FirstLook => ({ head, 
 const comparePlaces = (a: Place, b: Place) => a[0] - b[0] || a[1] - b[1];
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** Who sees something for the first time has nothing that a delete could concern. */
+/** Deletes come last: who reads everything for the first time has nothing that they could concern. */
 const AT_THE_END = 1_000_000;
 /** Notes are long, so the tasks of the next days come before them. */
 const NOTES_LATER = 2;

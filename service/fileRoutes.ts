@@ -27,7 +27,7 @@ export function storageRoutes({ files, seals, uploads }: Services) {
     const send = serveStatic<{ Bindings: Call['env'] }>({
       path: files.pathOf(ticket.name),
       onFound: () => {
-        // Files come from other people and must not run as a page of the app.
+        // Files come from other people and must not run as a page of the app (cross-site scripting).
         c.header('Content-Type', headerTypeOf(ticket.mimeType));
         c.header('X-Content-Type-Options', 'nosniff');
         c.header('Content-Security-Policy', "default-src 'none'; sandbox");

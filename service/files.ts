@@ -28,7 +28,7 @@ export interface DownloadTicket {
   mimeType: string;
 }
 
-/** Bytes by name. They come and go through addresses that are good for one file and one hour, without a session. */
+/** Bytes by name. They come and go through presigned URLs, good for one file and one hour, without a session. */
 export class Files {
   constructor(
     private readonly folder: string,
@@ -53,7 +53,7 @@ export class Files {
     return join(this.folder, name);
   }
 
-  /** The whole file or nothing: a broken upload leaves what was there before, and so does a `check` that throws at its end. */
+  /** Atomic: a broken upload leaves what was there before, and so does a `check` that throws at its end. */
   async write(
     { name, maxBytes }: UploadTicket,
     content: ReadableStream<Uint8Array> | null,

@@ -12,7 +12,7 @@ const DELETED_AFTER_MS = 30 * DAY_MS;
 /** What changed later may still be on its way. */
 const UNOWNED_AFTER_MS = HOUR_MS;
 
-/** Finds the files that nobody can reach any more: devices delete what they know of, but not each lives to do so. */
+/** Garbage collection of files that nobody can reach any more: not each device lives to delete what it knows of. */
 export class Leftovers {
   #timer: ReturnType<typeof setInterval> | undefined;
 

@@ -6,8 +6,8 @@ import { parseUtcMillis, stampAfter } from '../src/db/values';
 import type { StoredBody } from '../src/notes/storedState';
 import { joinDocuments } from './documents';
 
-// Merges a device's change into the stored record by the clocks that the devices themselves use, so that every device
-// ends with the same row whatever the order in which changes arrive.
+// Merges a device's change into the stored record. The last writer wins, by the clocks that the devices themselves use, so
+// that every device ends with the same row whatever the order in which changes arrive.
 
 interface FieldGroup {
   stamp: string;
@@ -107,8 +107,8 @@ export function mergeChange(
 const FINISHES = new Set(['completed', 'archivedDate']);
 
 /**
- * A device tells of a new row once more when the answer got lost, and may have taken it on to another day meanwhile. What
- * somebody has finished since then stays on the day of that, which does not move the row's clock.
+ * A device sends a new row again when the answer got lost, and may have moved it on to another day meanwhile. If somebody
+ * has finished it since then, it stays on the day of that: to finish a row does not move its clock.
  */
 function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
   const isFinished = ({ field, stamp }: FieldGroup) =>

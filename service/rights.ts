@@ -86,10 +86,9 @@ export class Rights {
   }
 
   /**
-   * Whether there is a record with the id of one that its writer takes for new. It may lie in a part of the same account
-   * that is not shared with him. A device may bring its own rows to a second account: nobody but the device and the service
-   * knows its client id. In a list of somebody else an id stands alone, or whoever wrote there could put another row in its
-   * place.
+   * Whether another record, perhaps one that the writer may not see, has the id of a new one. Only a device that brings its
+   * own rows to a second account may repeat an id: nobody but the device and the service knows its client id. In a list of
+   * somebody else no id is repeated, or whoever writes there could put another row in its place.
    */
   isTaken({ ownerId, entityType, entityId, authorUserId, broughtBy }: SyncRecord): boolean {
     if (entityType === 'settings') return false;

@@ -1,6 +1,6 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
 
-/** Claims that whoever holds the text can show but not change: access tokens and the addresses of files. */
+/** Signed tokens, for access and in the addresses of files: whoever holds one cannot change its claims. */
 export class Seals {
   constructor(private readonly key: string) {}
 

@@ -64,7 +64,7 @@ const LINE_END = 10;
 const GOES_ON = ',';
 /** In the old logs of services that went on writing behind a line that a full disk had cut short. */
 const GAP = 0;
-/** The log is written anew once this much was added to it. */
+/** The log is compacted once this much was added to it. */
 const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
 
 function* linesOf(rows: Iterable<string>): Generator<string[]> {
@@ -117,8 +117,8 @@ function* readLines(path: string): Generator<{ line: string; end: number }> {
 }
 
 /**
- * Keeps all tables in memory and every change in one log, commit by commit. A commit without its end was never answered
- * for and is dropped at the next start, so a killed process loses nothing that somebody was told is stored.
+ * Keeps all tables in memory and every change in one append-only log, commit by commit. A commit without its end was never
+ * answered for and is dropped at the next start, so a killed process loses nothing that somebody was told is stored.
  */
 export class Store {
   readonly #path: string;
@@ -242,7 +242,7 @@ export class Store {
       for (const [scope, table] of scopes) for (const [key, value] of table) yield textOf(name, scope, key, value);
   }
 
-  /** Writes only what is still there to a new log, which then takes the old one's place as a whole. */
+  /** Compacts the log: a new one with only what is still there takes its place as a whole. */
   #rewrite(): void {
     const draftPath = `${this.#path}.new`;
     rmSync(draftPath, { force: true });

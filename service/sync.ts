@@ -81,8 +81,8 @@ export class Sync {
   }
 
   /**
-   * A device sends a record in parts, and a later one may have changed what an earlier one met. That an earlier one met
-   * a deleted record the device has to hear: it sends all of it again.
+   * What a conflict tells the device: the record as it is after all parts of the change. When an earlier part met a deleted
+   * record, the device has to hear of that instead: it sends all of it again.
    */
   #afterPush(record: SyncRecord): SyncRecord {
     const { ownerId, entityType, entityId, deletedAt } = record;

@@ -44,8 +44,8 @@ export class Uploads {
   }
 
   /**
-   * Everything that an account has sent counts, also what nobody confirmed. Files of deleted items only wait for an undo:
-   * gives those that have to go to make the room.
+   * Everything that an account has sent counts against its quota, also what nobody confirmed. Files of deleted items only
+   * wait for an undo: gives those that have to go to make the room.
    */
   checkRoom(accountId: string, bytes: number): Held[] {
     const { storageQuotaBytes: quotaBytes } = this.accounts.get(accountId);

@@ -2,8 +2,8 @@ import type { IncomingHttpHeaders } from 'node:http';
 import { isIP } from 'node:net';
 import { hostname } from 'node:os';
 
-// Any page that is open in a browser on this machine reaches the service. Browsers name the page's origin with whatever
-// it could change and with sockets; programs name none.
+// Any page that is open in a browser on this machine reaches the service (cross-site request forgery). Browsers name the
+// page's origin with whatever it could change and with sockets; programs name none.
 
 function hostOf(address: string): URL | null {
   try {
@@ -13,7 +13,7 @@ function hostOf(address: string): URL | null {
   }
 }
 
-/** Somebody else's name server can point any other name at this machine, and its page would pass for the service's own. */
+/** Under any other name (DNS rebinding) somebody else's page would pass for the service's own. */
 function isOwnName(name: string): boolean {
   const machine = hostname().toLowerCase();
   return (

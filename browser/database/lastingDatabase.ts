@@ -46,9 +46,9 @@ function startAnew(): Promise<never> {
  * shows in an event, a call that throws, a request that fails or gets no answer: it is done again on a new connection.
  *
  * The page that opened it last is the only one that can write. A browser may hold a page up at any point, also amid a
- * transaction, and let it go on when another one has long taken over, so a lock alone protects nothing. There is one seat,
- * which each write takes from the last one that its page knows of. Whatever comes late, from an older page or from a
- * connection that was given up, finds it taken and fails.
+ * transaction, and let it go on when another one has long taken over, so a lock alone protects nothing. There is one seat
+ * (a fencing token), which each write takes from the last one that its page knows of. Whatever comes late, from an older
+ * page or from a connection that was given up, finds it taken and fails.
  */
 export class LastingDatabase {
   /** Later pages have greater names. */

@@ -8,7 +8,7 @@ let requests: BroadcastChannel | null = null;
 const requestChannel = () => (requests ??= new BroadcastChannel('tolvo-take-over'));
 
 let release = () => {};
-// A page that the browser keeps for "Back" would hold the lock against all that come after it.
+// A page in the back/forward cache would hold the lock against all that come after it.
 addEventListener('pagehide', (event) => {
   if ((event as PageTransitionEvent).persisted) release();
 });

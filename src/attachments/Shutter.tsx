@@ -24,7 +24,7 @@ interface ShutterProps {
   modeSV: SharedValue<number>;
   /** 1 while a video is recorded. */
   recSV: SharedValue<number>;
-  /** How much of what it may be the recording has used. */
+  /** The share of its limit that the recording has used. */
   ringSV: SharedValue<number>;
   /** Nothing more fits. A press still arrives, to be told so. */
   atCap: boolean;

@@ -30,7 +30,7 @@ interface TakeStatusProps extends Pick<VisitState, 'take' | 'stopReason'> {
   /** Whether videos can be recorded at all. */
   records: boolean;
   limits: VideoLimits;
-  /** Gets how much of what it may be the recording has used. */
+  /** Gets the share of its limit that the recording has used. */
   ringSV: SharedValue<number>;
 }
 

@@ -5,7 +5,7 @@ import { ApiError } from '../sync/apiError';
 import { completeList } from '../sync/completeAnswer';
 import { STORAGE_FULL } from './storageQuota';
 
-// A file is announced, its bytes are sent to the address that the answer names, and then it is confirmed.
+// A file is announced, its bytes are sent to the presigned URL that the answer names, and then it is confirmed.
 
 interface FileAnnouncement {
   fileName: string;

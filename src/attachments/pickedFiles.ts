@@ -3,7 +3,7 @@ import type { PickedDocument } from '../platform/pickers';
 import { checkFileSize, posixPath } from './attachmentFiles';
 import { type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
 
-// A browser opens a chooser only for as long as the press that asks for it counts. So whoever picks does that first.
+// A browser opens a chooser only during the user activation of a press. So whoever picks does that first.
 
 /** The app's own copy of a picture; null when none was picked. */
 export async function pickPhotoFile(): Promise<ClipboardMediaItem | null> {

@@ -1,7 +1,7 @@
 import type { Dimensions } from './mediaFacts';
 
-// What a picture takes of a phone's memory follows its size in points, not its bytes: a file of 35 can fill it. Browsers
-// draw many more kinds than phones send each other, and nobody here can measure those.
+// What a picture takes of a phone's memory follows its size in pixels, not its bytes: a file of 35 can fill it (a
+// decompression bomb). Browsers draw many more kinds than phones send each other, and nobody here can measure those.
 // The page imports none of this: the service worker does, and its script must be one file.
 
 /** With its size in pixels. */
@@ -16,14 +16,14 @@ export const longerSide = ({ width, height }: Dimensions): number => Math.max(wi
 
 export const isDrawable = ({ width, height }: Dimensions): boolean => width * height <= DRAWN_PIXELS_MAX;
 
-/** The size of a photo stands behind what a camera notes about it. */
+/** The size of a photo stands behind its metadata (EXIF). */
 export const PICTURE_HEAD_BYTES = 256 * 1024;
 /** No picture is shorter, and none of the others needs more to tell its size. */
 const LEAST_BYTES = 30;
 
-/** The one that begins the picture itself: C0 to CF, without three that stand for something else. */
+/** JPEG's "start of frame": C0 to CF, without three that stand for something else. */
 const isFrame = (marker: number) => marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker);
-/** A decoder passes over the marks without a length. None stands before the frame in what phones make. */
+/** A decoder passes over the markers without a length. None stands before the frame in what phones make. */
 const hasLength = (marker: number) => marker >= 0xc0 && !(marker >= 0xd0 && marker <= 0xd9);
 
 const textAt = (head: DataView, start: number, end: number) =>

@@ -73,7 +73,7 @@ export function peekAvatar(avatarUrl: string | null | undefined): string | null 
 
 type Remote = Pick<Attachment, 'id' | 'hasRemoteThumbnail' | 'remoteUrl'>;
 
-/** The service's thumbnail of an attachment. An old address is given while a new one is fetched. */
+/** The service's thumbnail of an attachment. An old address serves while a new one is fetched (stale-while-revalidate). */
 export function peekRemoteThumb(taskId: string, attachment: Remote, now = Date.now()): string | null {
   const { id, hasRemoteThumbnail, remoteUrl } = attachment;
   if (!hasRemoteThumbnail || !remoteUrl) return null;

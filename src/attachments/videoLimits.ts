@@ -50,7 +50,7 @@ export function videoLimitsFor(quality: unknown): VideoLimits {
 
 const amountOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.max(0, value) : 0);
 
-/** How much of what it may be a running take has used, 0 to 1. `leadMs` looks ahead to the next reading. */
+/** The share of its limit that a running take has used, 0 to 1. `leadMs` looks ahead to the next reading. */
 export function takeProgress(
   { seconds, bytes, leadMs = 0 }: { seconds?: unknown; bytes?: unknown; leadMs?: number },
   { maxDuration, maxFileSize }: Pick<VideoLimits, 'maxDuration' | 'maxFileSize'>,

@@ -40,8 +40,7 @@ const LATEST_UNSTAMPED = 'latestUnstamped';
 
 /**
  * Lists and presets bear no stamp of their last change. So the time of the latest one that came here or has left the log is
- * noted: the next ones made here must look later, or they would vanish with the next sync, or when the change before them is
- * told once more. Clocks can be fast, and can be set back.
+ * noted: the next ones made here must be later in spite of clock skew, or they would vanish with the next sync.
  */
 export async function noteUnstamped(changedAt: string | null): Promise<void> {
   if (Number.isNaN(parseUtcMillis(changedAt))) return;
@@ -100,8 +99,8 @@ const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
     : unlessGone(entityType, operation, '?2');
 
 /**
- * The row knows how late the delete was that it has come back from, whatever the clock of whoever made that. The next change
- * of the row is written before another statement could ask it.
+ * A row that comes back is later than its delete, in spite of clock skew: its own `updatedDate` says so. It is read in the
+ * same statement, before the next change of the row is written.
  */
 const payloadOfRow = (kind: DayEntity) =>
   `json_set(?4, '$.updatedDate', MAX(?4 ->> '$.updatedDate', COALESCE((SELECT updatedDate FROM ${tableOf(kind)} WHERE id = ?2), '')))`;

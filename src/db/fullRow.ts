@@ -29,10 +29,9 @@ export function rowUpdate(table: string, id: string, columns: Columns): SqlState
 
 /**
  * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
- * store has yet to follow a pull. `stampOf` names the clock of such columns: a value whose given clock is older than the
- * stored one does not replace it, unless this very edit has set it, since another device's clock may run ahead. With
- * `isUndo` the record is as the user deleted it. The row has kept its day and all that has no stamp, or holds what others
- * have made of it.
+ * store has yet to follow a pull: columns with a clock of their own, which `stampOf` names, keep the later value. What this
+ * very edit has set is the latest, in spite of clock skew. With `isUndo` the record is as the user deleted it: its day and
+ * all that has no stamp stay as the row has them.
  */
 export function fullRowUpdate(
   table: string,
@@ -62,8 +61,8 @@ export function fullRowUpdate(
 }
 
 /**
- * A pull may have deleted a row that the store still shows. Only new words, another day or list bring it back; a stamp that
- * it got now would stand against the version with which somebody else does.
+ * A pull may have deleted a row that the store still shows. Only new words, another day or list bring it back; any other
+ * stamp set now would win against the version with which somebody else does.
  */
 export const IS_GIVEN_ROW = 'id = ? AND deletedAt IS NULL';
 

@@ -43,7 +43,7 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
   );
 }
 
-/** Documents meet whichever row wins. A result that the service lacks is sent when `own.fields` names the body. */
+/** Documents are merged whichever row wins. A result that the service lacks is sent when `own.fields` names the body. */
 function mergeBody(
   remote: RemotePayload,
   local: LocalRow,

@@ -5,8 +5,8 @@ import type { Attribution, Bookmark, Note, SyncChange, Task } from './records';
 import { columnsOf, type DayEntity, type RowChanges } from './rowChanges';
 import { parseUtcMillis, remoteFieldWins, stampPast, toIsoUtc } from './values';
 
-// What the merge of every kind of record obeys: the side that changed a field last keeps it. Fields that are edited
-// apart from the rest have a stamp of their own; all others follow the row's clock.
+// What the merge of every kind of record obeys: the last writer wins. Fields that are edited apart from the rest have a
+// stamp of their own; all others follow the row's clock.
 
 /** From the service, so any key may be missing and any value may be of another type. */
 export type RemotePayload = Record<string, any>;

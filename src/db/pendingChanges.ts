@@ -115,8 +115,8 @@ async function unionOf({
 }
 
 /**
- * Adds what the rows hold by now. An entry of the log is a copy of what the screen showed, and of fields that a repair or
- * somebody else had changed by then it knows an older state.
+ * Adds what the rows hold by now. An entry of the log is a copy of what the screen showed, which is out of date where a
+ * repair or somebody else had changed the row by then.
  */
 async function addStored(page: PendingGroup[]): Promise<void> {
   for (const kind of DAY_ENTITIES) {
@@ -132,8 +132,8 @@ async function addStored(page: PendingGroup[]): Promise<void> {
 }
 
 /**
- * A row is logged whole. What the user left alone of it is not sent: somebody else may have changed it. So they may with a
- * new row, if only the answer to it got lost: what was changed of it since then goes apart.
+ * A row is logged whole, but what the user left alone of it is not sent: somebody else may have changed it. A new row, too,
+ * may have arrived without an answer, so what was changed of it since then goes apart.
  */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;

@@ -51,7 +51,7 @@ export interface Note extends Attribution {
   pinnedUpdatedAt?: string | null;
   archivedDate?: string | null;
   archivedUpdatedAt?: string | null;
-  /** The collaborative document: Base64 text of a full-state update. */
+  /** The collaborative document, a CRDT: Base64 text of a full-state update. */
   bodyCrdt?: string | null;
   bodyCrdtUpdatedAt?: string | null;
   createdDate: string;

@@ -12,8 +12,8 @@ import { DAY_ENTITIES, type DayEntity, isDayEntity } from './rowChanges';
 import { LEGACY_SCHEDULE_OPTION_IDS } from './seeds';
 import { stampAfter } from './values';
 
-// Rows name their list and their preset. The service refuses a name that is no id of its own form, or that it does not
-// know.
+// Rows name their list and their preset (foreign keys). The service refuses a name that is no id of its own form, or that
+// it does not know.
 
 /**
  * The user's own list may never have reached the service. It goes up once; when it has been sent lately and is still not

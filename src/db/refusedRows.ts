@@ -65,8 +65,8 @@ const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'bo
 const OWN_COPY = 'ownCopy:';
 
 /**
- * Where the user's words for a row of others stay once these do not take them: in the row `copyId`, for as long as theirs has
- * this text. All words of an edit have one such place, however often the right ends meanwhile.
+ * Notes that the user's words for a row of others stay in the row `copyId` once these do not take them, for as long as
+ * theirs has this text. So an edit makes one copy, however often the right to write ends meanwhile.
  */
 const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown, isTheirs = true): SqlStatement => [
   `INSERT OR REPLACE INTO feed_meta (key, value)
@@ -76,13 +76,13 @@ const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown
   [OWN_COPY, JSON.stringify({ copyId, text }), id, isTheirs ? 1 : null],
 ];
 
-/** To be called right after each change that an edit makes of a row. Whose one `wasTaken` from here may not be known. */
+/** To be called right after each change that an edit makes of a row. The owner of one that `wasTaken` may be unknown. */
 export const noteEditOf = (kind: DayEntity, id: string, copyId: string, text?: string, wasTaken = false) =>
   submitWrite(...ownCopyEntry(kind, id, copyId, text, wasTaken));
 
 /**
- * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own. Also
- * of those that may have arrived there without an answer.
+ * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own, also
+ * in place of uploads that may have arrived without an answer.
  */
 async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
   const { id, body, bodyCrdt } = copy as Record<string, string | null>;
@@ -121,7 +121,7 @@ async function unsentWords(kind: DayEntity, id: string, sentIds?: readonly numbe
   const logged = await readUnsentChanges(kind, id, { sentIds });
   const changes = logged.flatMap(({ operation, changed }) => (operation === 'delete' ? [] : [changed]));
   const isWhole = changes.includes(null);
-  // A text takes in what another has, where a name would replace it.
+  // The text of a note is merged with the copy's, where a title would replace it.
   const isChanged = (field: string) => changes.some((changed) => changed && field in changed.fields);
   const words = WORDS[kind].filter((field) => isChanged(field) || (isWhole && field === 'body'));
   return words.length || isWhole ? words : null;

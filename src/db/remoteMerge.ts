@@ -38,8 +38,8 @@ interface MergedTable {
 const UNSORTED = 'sortKeyUpdatedAt = NULL';
 const UNPINNED = 'pinned = 0, pinnedUpdatedAt = NULL';
 /**
- * An edit that goes with the delete has left its clock on the row, and the version with which the row comes back one day
- * would lose against what nobody has.
+ * The clock of a deleted row. Edits that went with it have reached nobody, and must not win against the version with which
+ * the row comes back one day.
  */
 const noLaterThanDelete = (kind: DayEntity) => `updatedDate = CASE WHEN EXISTS (
   SELECT 1 FROM change_log WHERE entityType = '${kind}' AND entityId = ?2 AND +synced = 0 AND operation <> 'delete'
@@ -67,7 +67,7 @@ function mergedTable(
            ) AS isUnsent FROM ${name} WHERE id = ?1`,
     write: `INSERT INTO ${name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})
             ON CONFLICT (id) DO UPDATE SET ${assignments.join(', ')}`,
-    // An undo needs to know of it, and the files of a task of who has deleted that.
+    // Notes the delete for an undo, and whether it was made here: the files of a task depend on that.
     hear: `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
            SELECT '${entityType}', id, IIF((
              SELECT operation FROM change_log WHERE entityType = '${entityType}' AND entityId = ?2 ORDER BY id DESC LIMIT 1
@@ -155,10 +155,9 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 }
 
 /**
- * A pull may bring back a delete that this device has sent, perhaps without ever hearing that it arrived, or has heard of
- * before, in the answer to a push or when all is pulled anew. If the user has undone it since, the record stays, and the
- * undo goes out with the next push. Once the service has the undo, any delete is somebody else's, also one with the same
- * time.
+ * Whether the user has undone this very delete: a pull can bring one again that this device has sent or heard of before.
+ * The record then stays, and the undo goes out with the next push. Once the service has the undo, any delete is somebody
+ * else's, also one with the same time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(

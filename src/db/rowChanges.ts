@@ -4,8 +4,8 @@ import type { ChangePayload } from './records';
 import { LONG_AGO, remoteFieldWins } from './values';
 
 // The log keeps beside each change of a task, note or bookmark which fields it was about and what they held before. Only
-// these are sent, and when the service's version of the row arrives first, they alone stand against it. So no device
-// undoes what it has not touched.
+// these are sent, and when the service's version of the row arrives first, they alone stand against it (a three-way merge).
+// So no device undoes what it has not touched.
 
 /** The kinds of record that lie on a day and may belong to a list. */
 export const DAY_ENTITIES = ['task', 'note', 'bookmark'] as const;
@@ -132,7 +132,7 @@ export function changesThatStay(
   return Object.fromEntries(Object.entries(fields).filter(stays));
 }
 
-/** What then is still to be sent is new against that version, and later, unless it gives way. */
+/** Rebases changes on the service's version: from now on they are later than that, unless they give way. */
 export function changesAgainst(remote: ChangePayload, since: string, fields: FieldChanges, now: string): RowChanges {
   const rebased = Object.entries(fields).map(([field, { at }]) => [
     field,

@@ -240,7 +240,7 @@ export async function createTables(connection: SqlConnection): Promise<void> {
   console.info('[DatabaseUtils][createTables] done creating tables');
 }
 
-/** The condition of a task that is still to be done, to the word as its index has it: only then is the index used. */
+/** Tasks that are still to be done, to the word as their partial index has it: only then is the index used. */
 export const IS_OPEN_TASK = 'deletedAt IS NULL AND COALESCE(completed, 0) = 0';
 export const IS_OPEN_NOTE = 'deletedAt IS NULL AND archivedDate IS NULL';
 

@@ -3,8 +3,8 @@ import { getDb } from './connection';
 import { isEmptied } from './queue';
 import { columnNames, type TableName } from './schema';
 
-// Which rows were written since the store last took them in. The database notes it by itself, so no merge, move or
-// repair can forget to tell.
+// Which rows were written since the store last took them in. Triggers note it, so no merge, move or repair can forget to
+// tell.
 
 /** The tables whose rows the store holds, and the column by which it finds the row. */
 const PLACES = {
@@ -27,7 +27,7 @@ export interface TouchedRows {
 }
 
 export interface Touched {
-  /** By table; null when only a look at every row is right. */
+  /** By table; null when every row has to be read again. */
   rows: Map<TouchedTable, TouchedRows> | null;
   /** For `forgetTouchedRows`. */
   upTo: number;

@@ -16,9 +16,9 @@ interface LoggedChange {
 const field = (name: string) => `CASE WHEN json_valid(payload) THEN json_extract(payload, '$.${name}') END`;
 
 /**
- * The day on which a row was finished is told like a new one. That comes to nothing once the row is open again: it goes on
- * to today by itself, and must not take along what somebody else finishes. Nor is there anything to tell when the screen was
- * behind a pull, and the row has stayed on the later day that others had given it.
+ * Who finishes a row also sends its day. That is void once the row is open again: it goes on to today by itself, and must
+ * not take along what somebody else finishes. So it is when the screen was behind a pull, and the row has stayed on the
+ * later day that others had given it.
  */
 function forgetFinishedDay(changed: RowChanges | null, day: unknown): void {
   if (changed?.fields.dateString?.from.every((was) => was === day)) delete changed.fields.dateString;

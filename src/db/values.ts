@@ -30,9 +30,8 @@ export function toIsoUtc(value: unknown): string | null {
 const LAST_INSTANT = 8.64e15;
 
 /**
- * The stamp of a change to what was last changed at `before`: `now`, or right after `before` when that lies ahead. Then it
- * comes from a device whose clock is fast, and as the later stamp wins everywhere, the change would vanish with the next
- * sync.
+ * The stamp of a change to what was last changed at `before`: `now`, or right after `before` when that lies ahead (clock
+ * skew). The later stamp wins everywhere, so the change would else vanish with the next sync.
  */
 export function stampAfter(before: unknown, now = getCurrentDateTimeString()): string {
   const earlier = parseUtcMillis(before);

@@ -3,8 +3,8 @@ export const NO_ANSWER = 'NO_ANSWER';
 const PATIENCE_SECONDS = 10;
 
 /**
- * What the device answers, or an error when it does not: some leave a question open for ever. Seconds in which the phone
- * sleeps do not count, since the answer sleeps as well.
+ * A timeout for what the device is asked: some leave a question open for ever. Seconds in which the phone sleeps do not
+ * count, since the answer sleeps as well.
  */
 export function inTime<Answer>(asked: Promise<Answer>, seconds = PATIENCE_SECONDS): Promise<Answer> {
   return new Promise((resolve, reject) => {

@@ -115,7 +115,6 @@ interface EditorPage {
   fresh?: boolean;
 }
 
-/** The full-screen editor of one note. */
 export default function NoteEditorScreen() {
   const navigation = useNavigation();
   const route = useRoute();
@@ -278,7 +277,7 @@ export default function NoteEditorScreen() {
           selectionColor={colors.accentInk}
           returnKeyType="next"
           submitBehavior="submit"
-          // The older name of the same wish is all that a page knows.
+          // React Native Web knows only this older name for it.
           blurOnSubmit={false}
           onBlur={() => {
             awaitsBody.current = false;

@@ -2,7 +2,7 @@
 const MAX_COMPARISONS = 40_000;
 
 /**
- * Pairs the elements of two lists in order, so that what the pairs have in common adds up to the most.
+ * Sequence alignment: pairs the elements of two lists in order, so that what the pairs have in common adds up to the most.
  * A likeness of 0 never makes a pair.
  */
 export function pairInOrder<T>(
@@ -36,8 +36,8 @@ export function pairInOrder<T>(
 }
 
 /**
- * How many elements two lists share at their start and, of the rest, at their end. Where the difference could lie in
- * several places, the last `behind` of the new list are taken for old ones.
+ * The lengths of two lists' common prefix and, of the rest, common suffix. Where the difference could lie in several
+ * places, the last `behind` of the new list are taken for old ones.
  */
 export function sharedParts(
   was: number,
@@ -57,8 +57,8 @@ const isFirstHalf = (unit: number) => (unit & 0xfc00) === 0xd800;
 const isSecondHalf = (unit: number) => (unit & 0xfc00) === 0xdc00;
 
 /**
- * How much two texts share at their start and, of the rest, at their end; never half a character. A letter typed beside the
- * same one stands right before `caret`, which is a place in the new text.
+ * The same of two texts; never half a surrogate pair. A letter typed beside the same one stands right before `caret`, which
+ * is a place in the new text.
  */
 export function sharedEnds(was: string, now: string, caret = now.length): { start: number; end: number } {
   const same = (at: number, nowAt: number) => was.charCodeAt(at) === now.charCodeAt(nowAt);

@@ -22,7 +22,7 @@ const FIELDS = new Map([
   ['image', ['type', 'attachmentId']],
   ['fileChip', ['type', 'attachmentId', 'fileName', 'fileSize', 'fileMime']],
 ]);
-/** Fields that hold plain values; a code's text may also be one that several can write in. */
+/** Fields that hold plain values; a code's text may also be a `Y.Text`. */
 const PLAIN_FIELDS = new Map([
   ['level', 'number'],
   ['text', 'string'],

@@ -31,7 +31,7 @@ const CHARACTERS = new Map([
 const CHARACTER_REFERENCE = /&(?:([a-z][a-z0-9]*)|#(x?)([0-9a-f]+));/gi;
 const LAST_CODE_POINT = 0x10ffff;
 
-/** Each reference becomes its character once; what that gives is not read again. */
+/** Each character reference (entity) is decoded once; what that gives is not read again. */
 export function decodeCharacters(text: string): string {
   if (!text.includes('&')) return text;
   return text.replace(CHARACTER_REFERENCE, (written, name?: string, x?: string, digits?: string) => {

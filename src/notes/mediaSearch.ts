@@ -12,7 +12,7 @@ interface Waiting {
   timer: ReturnType<typeof setTimeout>;
 }
 
-/** Looks for what is not there yet again and again, less and less often, until it is found or `stop` is called. */
+/** Looks for what is not there yet, with backoff, until it is found or `stop` is called. */
 export class MediaSearch {
   private readonly waiting = new Map<string, Waiting>();
   private isOver = false;

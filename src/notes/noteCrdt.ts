@@ -338,7 +338,7 @@ function setFields(map: Y.Map<unknown>, fields: object): void {
   for (const [name, value] of Object.entries(fields)) if (map.get(name) !== value) map.set(name, value);
 }
 
-/** Puts a text in the place of what cannot be written in. */
+/** A value that is no `Y.Text` is replaced by one. */
 function reconcileText(
   map: Y.Map<unknown>,
   name: string,

@@ -7,7 +7,6 @@ import { useTheme } from '../ui/useTheme';
 import { refetchNotifications } from './notificationFeed';
 import { selectNotificationsStatus } from './notificationsSlice';
 
-/** What stands in place of an empty feed. */
 export function EmptyFeed({ isSignedIn, hasInvites }: { isSignedIn: boolean; hasInvites: boolean }) {
   const { t } = useTranslation();
   const { colors } = useTheme();

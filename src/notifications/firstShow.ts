@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Entrance } from './entrance';
 import type { TimelineItem } from './timeline';
 
-/** How long after the first items others enter with them, one after the other. */
+/** How long after the first items others still join their staggered entrance. */
 const FIRST_SHOW_MS = 400;
 const LATEST_ENTRANCE = 7;
 const ENTRANCE_STEP_MS = 30;

@@ -5,7 +5,6 @@ import type { RootState } from '../store/state';
 import { SharingPage } from './SharingPage';
 import { useInviteRows } from './useInviteRows';
 
-/** The invitations that wait for the user's answer. */
 export function ShareInvitesSettings() {
   const { t } = useTranslation();
   const invites = useSelector(selectSharingInvites);

@@ -30,7 +30,6 @@ function ShareFace() {
   );
 }
 
-/** What the user shares with others. */
 export function SharedByMeSettings() {
   const { t } = useTranslation();
   const shares = useSelector(selectOwnedShares);

@@ -8,7 +8,6 @@ import { ShareRow } from './ShareRow';
 import { SharingPage } from './SharingPage';
 import { useResourceNames } from './useResourceNames';
 
-/** What other people share with the user. */
 export function SharedWithMeSettings() {
   const { t } = useTranslation();
   const entries = useSelector(selectSharedWithMe);

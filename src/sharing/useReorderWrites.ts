@@ -17,8 +17,8 @@ interface Pending {
 const NOTHING: Pending = { policy: null, overrides: new Map() };
 
 /**
- * Who may reorder a list, as the owner changes it. Each choice shows at once; the writes go out one after another in the
- * order of the taps, and what failed is undone when the last one is through.
+ * Who may reorder a list, as the owner changes it. The updates are optimistic: each choice shows at once, the writes go out
+ * one after another in the order of the taps, and what failed is undone when the last one is through.
  */
 export function useReorderWrites(share: OwnedShare | undefined, setMessage: (text: string) => void) {
   const { dispatch } = useTolvoStore();

@@ -65,7 +65,7 @@ async function refreshTokens(): Promise<string> {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ refreshToken, ...(await getSessionHints()) }),
   });
-  // In an outage, or in a hotel, a page answers in the service's place. It ends no session.
+  // In an outage, or behind a captive portal, a page answers in the service's place. It ends no session.
   const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> | null = await response
     .json()
     .catch(() => null);

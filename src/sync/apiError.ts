@@ -34,8 +34,8 @@ export function statusOf(error: unknown): number | undefined {
 }
 
 /**
- * The status of a refusal by the service itself. A page that answers in its place names no code and no request; what it
- * says of the user's data is no reason to drop any.
+ * The status of a refusal by the service itself. A page that answers in its place, as a captive portal does, names no code
+ * and no request; what it says of the user's data is no reason to drop any.
  */
 export function refusalStatus(error: unknown): number | undefined {
   return error instanceof ApiError && (error.code || error.requestId) ? error.status : undefined;

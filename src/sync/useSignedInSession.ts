@@ -28,7 +28,7 @@ function followNetwork(): () => void {
     if (wasOnline === false && online) {
       console.info('[App] network is back, scheduling a push');
       schedulePush();
-      // A socket from before the break may look open and never bring anything again.
+      // A socket from before the break may be half-open: it never brings anything again.
       WebSocketClient.reconnect();
     }
     wasOnline = online;

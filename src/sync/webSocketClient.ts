@@ -32,8 +32,8 @@ function backoffDelay(attempt: number, random = Math.random()): number {
 }
 
 /**
- * What the service tells only those who listen at that moment, and what it may have missed itself. Missed changes of rows it
- * tells by itself.
+ * Asks for what the service tells only open sockets, and sends what did not reach it. Of missed changes of rows it tells by
+ * itself.
  */
 function catchUp(): void {
   attachmentsSeam.call.noteChangedFiles();
@@ -146,7 +146,7 @@ class LiveChannel {
     this.follow(this.ws);
   }
 
-  /** After a change of network a socket can be dead for minutes before it closes. */
+  /** After a change of network a socket can be half-open for minutes before it closes. */
   private awaitWord(): void {
     clearTimeout(this.silence);
     this.silence = setTimeout(() => {
