@@ -47,7 +47,7 @@ export function keepFilesOf(taskIds: readonly string[]): () => void {
   };
 }
 
-/** So long the service keeps the files of a deleted task as well: a phone that was offline may bring the task back. */
+/** As long as the service keeps the files of a deleted task: a phone that was offline may bring the task back. */
 const KEPT_FOR_MS = 30 * 86_400_000;
 
 /**

@@ -27,8 +27,8 @@ import {
 // not. What is still to be sent is stored; it is tried again after a while, after a sync, a sign-in and a start.
 
 /**
- * So long an attachment that its note no longer names is kept for: a change of another phone may bring it back. So long one
- * that was pasted from another note is looked for.
+ * How long an attachment waits that its note no longer names: a change of another phone may bring it back. One that was
+ * pasted from another note is looked for as long.
  */
 const UNNAMED_FOR_MS = 7 * 24 * 60 * 60 * 1000;
 
@@ -70,8 +70,8 @@ function isConnected(): boolean {
 }
 
 /**
- * Before the account has what was made here, it does not know the note either. What is not tried offline has no failure to
- * sit out: it is sent with the first sync.
+ * Before the account has what was made here, it does not know the note either. Offline nothing is tried, so that no backoff
+ * delays it: it is sent with the first sync.
  */
 const maySend = async () =>
   isConnected() && (await AuthManager.isAuthenticated()) && !isEmailGated() && !(await isFirstUploadDue());

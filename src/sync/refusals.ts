@@ -26,7 +26,7 @@ export interface Refusals {
   lost: PendingChange[];
 }
 
-/** A change may be sent in several parts, of which each can be refused. Those after the first may lack only that one. */
+/** Each part of a change can be refused. The first refusal counts: the parts after it may only lack the refused one. */
 export function refusedChanges(pending: readonly PendingChange[], rejected: readonly SyncRefusal[]): Refused[] {
   const refused = new Map<PendingChange, SyncRefusal>();
   for (const refusal of rejected) {
