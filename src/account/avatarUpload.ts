@@ -64,7 +64,7 @@ export async function pickAndPrepareAvatar(): Promise<PreparedAvatar | null> {
   }
 }
 
-/** Straight to the storage, which is given no token. */
+/** To a presigned URL of the storage, which is given no token. */
 export async function uploadPreparedAvatar({ path, sizeBytes, mimeType }: PreparedAvatar): Promise<void> {
   const { uploadUrl } = await requestAvatarUploadUrl(mimeType, sizeBytes);
   const status = await device().putFile({ url: uploadUrl, fileUri: fileUri(path), contentType: mimeType });

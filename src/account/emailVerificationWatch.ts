@@ -31,7 +31,7 @@ function readFrame(data: unknown): { type?: unknown; reason?: unknown } {
 
 /**
  * Calls `onSignal` whenever the address may have been confirmed: on the service's word, when the app comes to the front
- * and now and then. The signal proves nothing; only the account tells. Returns what ends the watch.
+ * and by polling. The signal proves nothing; only the account tells. Returns what ends the watch.
  */
 export function watchForEmailVerified(onSignal: () => void): () => void {
   const { lifecycle } = device();

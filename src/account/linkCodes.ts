@@ -27,7 +27,7 @@ export function parseTolvoLink(scanned: unknown): string | null {
   }
 }
 
-/** What may stand in the service's address as one segment of its path; "." and ".." would be another path. */
+/** What may stand in the service's address as one segment of its path; "." and ".." would be a path traversal. */
 export const isLinkCode = (code: unknown): code is string =>
   typeof code === 'string' && code.length <= LONGEST_LINK && !/^\s*\.{0,2}\s*$/.test(code);
 

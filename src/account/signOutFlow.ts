@@ -77,7 +77,7 @@ export const useIsSigningOut = () => useSyncExternalStore(subscribe, () => isLea
 async function signOut(dispatch: Dispatch): Promise<void> {
   setLeaving(true);
   const outcome = await dispatch(logoutUser()).finally(() => setLeaving(false));
-  // Who signed out twice may have signed in again before the first time was through.
+  // A session lost on the way is no failure: this one had ended, and another may have begun.
   if (logoutUser.fulfilled.match(outcome) || isSessionLoss(outcome.error)) return;
   device().alerts.show({ title: i18n.t('auth.signOutFailed.title'), message: i18n.t('auth.signOutFailed.body') });
 }

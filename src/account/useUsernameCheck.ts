@@ -12,7 +12,7 @@ export interface UsernameState {
 
 const IDLE: UsernameState = { status: 'idle', error: '' };
 
-/** Whether the typed username can be had; a refused save reports through the second value. */
+/** Whether the typed username can be had, asked with a debounce; a refused save reports through the second value. */
 export function useUsernameCheck(typed: string, own: string | null | undefined) {
   const { t } = useTranslation();
   const [state, setState] = useState(IDLE);

@@ -52,8 +52,8 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
-      // Covered by another screen: its size changes when the screen shows again, and it is measured then. Or pushed back by
-      // the year, and smaller: the place that was measured before holds. Half a point is what rounding makes of a width.
+      // Narrower while another screen covers it, and measured again once that has gone; or while the year pushes it back,
+      // and the place measured before holds. Half a point is what rounding makes of a width.
       if (width < SCREEN_WIDTH - 0.5) return;
       const fold = collapseProgress?.get() ?? 0;
       // In the middle of a fold the measured place belongs to no fold value that is known.

@@ -10,7 +10,7 @@ export interface BarPrefill {
   isCut: boolean;
 }
 
-/** `max` counts as the text field does, in 16-bit units; no character is cut in half. */
+/** `max` counts UTF-16 code units, as the text field does; no surrogate pair is split. */
 export function barPrefillOf(composerText: string, max: number): BarPrefill {
   const whole = composerText.trim();
   return { text: whole.slice(0, max).replace(HIGH_SURROGATE, ''), isCut: whole.length > max };

@@ -66,7 +66,7 @@ const heldSV = makeMutable(0);
 const grabShownSV = makeMutable(0);
 const touchStartYSV = makeMutable(0);
 const touchHadStackSV = makeMutable(0);
-/** A browser's gesture begins all the same when it is refused at its first touch. */
+/** 0 when a touch is not for the sheet: in a browser its gesture begins all the same. */
 const contentTakesSV = makeMutable(1);
 const sheetBodyDragsSV = makeMutable(1);
 const scrollerRectSV = makeMutable<ScrollerRect | null>(null);

@@ -2,7 +2,7 @@ import { getActionFromState, getStateFromPath, type LinkingOptions } from '@reac
 import { device } from '../platform/device';
 import type { RootRoutes } from './routes';
 
-/** The links of the "tolvo" scheme that open a screen; links to today are the home screen's own. */
+/** The deep links of the "tolvo" scheme that open a screen; links to today are the home screen's own. */
 export const linking: LinkingOptions<RootRoutes> = {
   prefixes: ['tolvo://'],
   config: {

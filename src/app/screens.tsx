@@ -29,7 +29,7 @@ import type { RootRoutes, SettingsRoutes } from './routes';
 
 // Which component stands on which route.
 
-/** For what is large, and what few starts of the app lead to. */
+/** Code splitting, for what is large, and what few starts of the app lead to. */
 function loadedLater(load: () => Promise<{ default: ComponentType }>): ComponentType {
   let isLost = false;
   const create = ({ isAgain = false } = {}) =>

@@ -123,7 +123,7 @@ const BasicDay = memo(function BasicDay(day: BasicDayProps) {
   return day.syncNode || day.monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />;
 });
 
-/** Dimmed by the colour alone: an opacity would make each number a layer of its own. */
+/** Dimmed by the colour alone: an opacity would give each number a compositor layer. */
 interface NumberInks {
   /** In the month shown. */
   month: string;

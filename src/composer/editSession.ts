@@ -136,13 +136,13 @@ export function createEditSession(host: () => EditSessionHost) {
     if (host().fieldRef.current) host().setInputText(text);
   }
 
-  /** Null when the user has left the text as it was: saved all the same, it would replace what others make of it. */
+  /** Null when the user has left the text as it was: saved all the same, it would overwrite a change from elsewhere. */
   function writtenText(): string | null {
     const text = copy?.[EDIT_TEXT_FIELD[editKindOf(copy)]] ?? null;
     return text === copy?.originalText ? null : text;
   }
 
-  /** Until something is typed, the field shows what others make of the text: typed on, the old one would replace theirs. */
+  /** Until something is typed, the field takes changes from elsewhere, so that typing does not overwrite them. */
   function followText({ dispatch, getState }: TolvoStore): void {
     if (!copy?.id) return;
     const { id, originalText = '' } = copy;

@@ -8,7 +8,7 @@ export function nextRevision(): number {
 const isHighSurrogate = (unit: number) => unit >= 0xd800 && unit <= 0xdbff;
 const isLowSurrogate = (unit: number) => unit >= 0xdc00 && unit <= 0xdfff;
 
-/** The smallest replacement that turns one text into the other, without splitting a character of two units. */
+/** The smallest replacement that turns one text into the other, without splitting a surrogate pair. */
 export function rangeEdit(before: string, after: string): { start: number; end: number; text: string } {
   const shorter = Math.min(before.length, after.length);
   let start = 0;

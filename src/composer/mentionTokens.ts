@@ -1,7 +1,7 @@
 import { canonicalizeUsername } from '../lib/usernames';
 import type { RosterMember } from '../sharing/listRoster';
 
-// How an "@" and the letters after it name a person. Positions count 16-bit text units, as the field reports them.
+// How an "@" and the letters after it name a person. Positions count UTF-16 code units, as the field reports them.
 
 export interface MentionToken {
   start: number;

@@ -94,7 +94,7 @@ function rowCallbacks(page: { readonly current: Page }) {
   };
 }
 
-/** The list of the page. What a touch changes it draws a frame after the page. */
+/** The list of the page. It draws what a touch has changed a frame after the page. */
 function PageRows(given: DayListRowsProps) {
   'use no memo';
   const [, draw] = useState(0);

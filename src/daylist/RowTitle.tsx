@@ -37,7 +37,7 @@ function widthInEms(text: string): number {
 }
 
 /**
- * Clipping makes a title a layer of its own, which costs a moving page more than the title itself. So only those are
+ * Clipping gives a title a compositor layer, which costs a moving page more than the title itself. So only those are
  * clipped that may be too long for their two lines: not one that seems to fit into the first.
  */
 function mayOverflow({ t, tm, ch, av, td, pl }: RowFragment, fontSize: number): boolean {

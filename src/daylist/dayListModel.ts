@@ -48,7 +48,7 @@ export interface RowFragment {
   t: string;
   /** `t` stands in for a text that the row lacks. */
   h?: Flag;
-  /** Links in `t`: start and end in 16-bit units, end exclusive. */
+  /** Links in `t`: start and end in UTF-16 code units, end exclusive. */
   ln?: Array<[start: number, end: number]>;
   c?: Flag;
   p?: Flag;

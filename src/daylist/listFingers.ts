@@ -54,7 +54,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
   let spent: Press<Row> | null = null;
   let isGrabbed = false;
   let isDragging = false;
-  /** What the finger has done since it should have lifted its row: that is made up for. */
+  /** What the finger does while its row cannot be lifted yet: the row follows once it can. */
   let ahead: { last: SurfaceTouch; isUp: boolean } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -105,7 +105,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
   const fingers: ListFingers = {
     onDown(seen, seenParts) {
-      // People know where the rows will rest. What lies there meanwhile is another's.
+      // A finger aims at where the rows will rest. The parts that lie there meanwhile are another row's.
       const way = dayPagesWaySV.get();
       const isAside = Math.abs(way) > NEAR;
       const touch = isAside ? { ...seen, y: seen.y + way } : seen;

@@ -45,8 +45,8 @@ export function motionAt(slot: number): RowMotion {
 }
 
 /**
- * A row at rest has no transform and is fully opaque: either would make it a layer of its own, and layers cost the most
- * of all when a page of rows moves.
+ * A row at rest has no transform and is fully opaque: else it would get a compositor layer, and layers cost the most of
+ * all when a page of rows moves.
  */
 export function rowMotionStyle({ y, shown, scale }: RowMotion) {
   'worklet';

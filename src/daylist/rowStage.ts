@@ -82,7 +82,7 @@ interface Drag {
 
 /**
  * Keeps what the list shows between the page's models. The page answers a tap or a drop with a model that names the
- * event's number; until then the list shows what the user asked for, from then on what the model says.
+ * event's number; until then the list shows what the user asked for (optimistic update), then what the model says.
  */
 export class RowStage {
   readonly height: SharedValue<number> = makeMutable(0);

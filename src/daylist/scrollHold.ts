@@ -1,4 +1,4 @@
-// Rows that come or go above those in view would push them away: the page scrolls along, in the same moment.
+// Scroll anchoring: rows that come or go above those in view would push them away, so the page scrolls along at once.
 
 export interface ScrollHold {
   /** Moves the scrolled page, from where it stands; null while there is none. */

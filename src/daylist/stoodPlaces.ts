@@ -1,6 +1,6 @@
 import { ROW_HEIGHT } from '../ui/uiConstants';
 
-/** Who touches a row within this time after it began to move had aimed before. By then a closing gap has closed. */
+/** Reaction time: a touch so soon after a row began to move was aimed before. By then a closing gap has closed. */
 const AIMED_BEFORE_MS = 300;
 
 type Tops = ReadonlyMap<string, number>;

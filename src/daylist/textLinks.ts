@@ -1,6 +1,6 @@
 export interface TaskLink {
   start: number;
-  /** Exclusive, like all offsets here in 16-bit units. */
+  /** Exclusive, like all offsets here in UTF-16 code units. */
   end: number;
   href: string;
 }
@@ -17,7 +17,7 @@ const KNOWN_ENDINGS = new Set('com org net edu gov io dev co me eu uk de lt'.spl
 
 const TAIL = '[^\\s<>"]';
 const LABEL = '[a-z0-9](?:[a-z0-9-]*[a-z0-9])?';
-// No domain begins in the middle of another: trying each label of a long run of them would take seconds.
+// No domain begins in the middle of another: trying each label of a long run of them would take seconds (ReDoS).
 const CANDIDATE = new RegExp(
   `\\b(?:https?://|www\\.)${TAIL}+|(?<![a-z0-9.-])(?:${LABEL}\\.)+[a-z]{2,}(?::\\d{1,5})?(?:[/?#]${TAIL}*)?`,
   'gi',

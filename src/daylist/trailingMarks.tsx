@@ -69,7 +69,7 @@ function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
   );
 }
 
-// At rest the marks have no transform: it would make each of them a layer of its own.
+// At rest the marks have no transform: it would give each of them a compositor layer.
 
 /** No badge is wider. */
 const BADGE_MAX_WIDTH = 48;

@@ -126,7 +126,7 @@ export function scheduleReminderAgain(task: Pick<Task, 'id' | 'text' | 'time' | 
 }
 
 // A sync may have brought a deleted row back before its undo, since somebody else was still writing in it. Their text stays
-// then: the copy holds the one from before.
+// then: the copy's is older.
 
 function restoreTaskCopy(copy: Task): void {
   const store = getStore();

@@ -13,7 +13,7 @@ export interface WindowedList {
   rowCount(): number;
 }
 
-/** The slots that a list draws, and what tells it that the page was scrolled or laid out. */
+/** Virtualizes a list: gives the slots that it draws, and what tells it that the page was scrolled or laid out. */
 export function useRowWindow(
   list: WindowedList,
   active: boolean,

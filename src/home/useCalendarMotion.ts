@@ -162,7 +162,7 @@ export function useCalendarMotion(
         : interpolate(fold, [-0.4, 0], [1.03, 1], Extrapolation.CLAMP);
     return { height: clipHeight(), transform: [{ scale }] };
   });
-  // A month that folds away is not what a finger means, but the week that will be there.
+  // While the month folds away, a finger means the week that will be there.
   const isMonthTouched = useDerivedValue(() => collapseProgress.get() < 1 && loanReturning.get() !== 1);
   const monthPager = useAnimatedStyle(() => ({
     opacity: collapseProgress.get() < 1 ? 1 : 0,

@@ -392,7 +392,7 @@ const styles = StyleSheet.create({
     // A point less than the pill's own, so that rounding cuts no name.
     paddingRight: 14,
     transform: [{ scale: LIFTED_SCALE }],
-    // On a layer of its own, or a dark box shows in its corners.
+    // On a compositor layer, or a dark box shows in its corners.
     ...extraStyle<ViewStyle>({ willChange: 'transform' }),
   },
   // A drawing without a position lies under the pill's fill.

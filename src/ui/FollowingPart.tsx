@@ -5,10 +5,11 @@ import type { RootState, TolvoStore } from '../store/state';
 import { drawLater, isAnswering } from './drawingTurns';
 
 /**
- * Where a part of the screen stands. What is in view shows every change at once. What stands around it, such as the bar of
- * lists or the calendar, follows when only plans have changed: for what the user does there himself it is as quick. A page
- * beside the one in view follows always, but for another day, which may bring it into view. What all these stand on hears of
- * what the user does to a row once the page has shown it.
+ * Where a part of the screen stands, which says what it may show a little later.
+ * - "inView": nothing but what its list has shown already.
+ * - "around", such as the bar of lists or the calendar: changes of plans, but not what the user does there himself.
+ * - "beside", a neighbouring page: all but another selected day, which may bring it into view.
+ * - "beneath", what all these stand on: only what the user does to a row, which the page shows first.
  */
 export type PartPlace = 'inView' | 'around' | 'beside' | 'beneath';
 

@@ -44,8 +44,8 @@ const Row = memo(
 ) as <Item extends { key: string }>(props: RowProps<Item>) => ReactNode;
 
 /**
- * A scrolled column of any number of items, each as high as its content, of which only those near the view are drawn. The
- * others are room that is as high as they were, or as they are guessed to be.
+ * A virtualized list of items as high as their content: only those near the view are drawn. The others are room that is as
+ * high as they were, or as they are guessed to be.
  */
 export function LongList<Item extends { key: string }>(props: LongListProps<Item>) {
   const { items, drawItem, guessHeight, header, footer, refreshControl, scrollOffset, onNearEnd } = props;

@@ -143,7 +143,7 @@ export function FormField({ prefix, invalid = false, marked = false, fieldRef, .
       <TextInput
         {...input}
         ref={fieldRef}
-        // The older name of the same wish is all that a page knows.
+        // In a browser the field knows only this older name of `submitBehavior`.
         blurOnSubmit={input.submitBehavior !== 'submit'}
         aria-label={input['aria-label'] ?? input.placeholder}
         aria-invalid={invalid}

@@ -3,7 +3,6 @@
  * line: round ends, round joins. A round shape is 18 across, a square one 16, so that they look equally large.
  */
 export interface Shape {
-  /** Lines. */
   line: string;
   /** Points and short marks that would vanish at the line's own width, drawn heavier. */
   mark?: string;

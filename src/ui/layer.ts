@@ -6,8 +6,8 @@ import { device } from '../platform/device';
  * Makes what lies over the app a layer of its own for as long as it is open. The device's back button and the Escape key
  * ask the newest layer first, and the focus comes back to where it was once the layer has closed.
  *
- * What lies under a layer can be neither read, focused nor pressed. Around what is `aria-modal` the device sees to that;
- * what lies under a layer that is no dialog says `aria-hidden`, as does all that is out of sight.
+ * A focus trap: what lies under a layer can be neither read, focused nor pressed. Around what is `aria-modal` the device
+ * sees to that; what lies under a layer that is no dialog says `aria-hidden`, as does all that is out of sight.
  */
 export function useLayer(isOpen: boolean, close: () => void): void {
   const screen = useContext(NavigationContext);

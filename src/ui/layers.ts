@@ -1,4 +1,4 @@
-/** What lies over what on the home screen, from back to front. Among equals the later drawn one is in front. */
+/** The stacking order (z-index) of the home screen, from back to front. Among equals the later drawn one is in front. */
 const ORDER = [
   'pages',
   'header',

@@ -1,7 +1,7 @@
 import type { ViewStyle } from 'react-native';
 
 /**
- * Properties for a view that moves in every frame of a drag. The page moves it as a finished layer then, and composes
+ * Properties for a view that moves in every frame of a drag. The browser moves its compositor layer then, and composes
  * nothing anew; elsewhere they mean nothing.
  */
 export const MOVING = { dataSet: { moving: 1 } } as object;

@@ -174,7 +174,7 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
       } else if (shown.record?.id === id) {
         const record = { ...shown.record, ...patch, id };
         startTimeOut(record);
-        // On its way out it is no other toast for that.
+        // On its way out it stays the same toast: a new revision would count as another one.
         draw({ record, revision: shown.revision + (shown.visible ? 1 : 0) });
       }
     },

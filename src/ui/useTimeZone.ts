@@ -6,7 +6,7 @@ function subscribe(onChange: () => void): () => void {
   return () => subscription.remove();
 }
 
-/** For what writes times of day: in another zone they are others. */
+/** The device's time zone, kept current for what writes times of day. */
 export function useTimeZone(): string {
   return useSyncExternalStore(subscribe, () => device().locale.timeZone());
 }

@@ -26,7 +26,7 @@ interface ArrivalScrollViewProps extends AnimatedScrollViewProps {
   ref?: Ref<ComponentRef<typeof Animated.ScrollView>>;
 }
 
-/** Only the hold keeps its rows in place: a page that also did so by itself would scroll twice as far. */
+/** Only the hold keeps its rows in place: with the browser's own scroll anchoring the page would scroll twice as far. */
 export function ArrivalScrollView({ style, ...props }: ArrivalScrollViewProps) {
   return <Animated.ScrollView {...props} style={[style, unanchored]} />;
 }

@@ -51,7 +51,7 @@ function createCell(id: string | undefined, exit: ExitController | undefined) {
     follows: [leaves.offsetY, leaves.exit, rise, fade],
     now() {
       const [y, gone, shown] = [leaves.offsetY.get() + rise.get(), leaves.exit.get(), fade.get()];
-      // With a transform, or less than opaque, a resting row would be a layer of its own.
+      // With a transform, or less than opaque, a resting row would get a compositor layer.
       return y || gone || shown < 1 ? withArrivalFade(exitCellStyle(y, gone), shown) : { opacity: 1, transform: [] };
     },
   };

@@ -42,7 +42,7 @@ export function cellSyncArrival(
   return Math.abs(travelOf(cell)) >= 0.5 ? 'slide' : null;
 }
 
-/** The row is first drawn where it was, then travels into its slot. */
+/** A FLIP animation: the row is first drawn where it was, then travels into its slot. */
 export function slideIntoSlot(offset: SharedValue<number>, distance: number): void {
   'worklet';
   offset.set(offset.get() - distance);

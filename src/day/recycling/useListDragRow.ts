@@ -11,7 +11,7 @@ export interface ListDragRowInputs extends Pick<DragRowEntry, 'id' | 'pinned' | 
   rowRegistry: RowRegistry;
 }
 
-/** At rest it says nothing of a transform: that would make the row a layer of its own. */
+/** At rest it says nothing of a transform: that would give the row a compositor layer. */
 function rowStyle({ dragY, lifted, shown }: DragRowMotion): ReturnType<LiveStyle['now']> {
   'worklet';
   const y = dragY.get();
