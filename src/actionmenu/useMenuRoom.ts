@@ -36,7 +36,7 @@ import {
   menuTextRoomFor,
 } from './menuRoom';
 
-/** What the calendar's fold above the keyboard follows. Who names it in a reaction is told of each of its values. */
+/** What the calendar's fold above the keyboard follows. A reaction that names it follows all of its values. */
 export const keyboardRoom = { lastKeyboardHeightSV, composerSessionHeightSV, pickCalendarBottomSV };
 
 function roomAboveKeyboard(values: typeof keyboardRoom): number {

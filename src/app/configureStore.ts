@@ -115,7 +115,7 @@ export async function configureAppStore(onReady: (ready: boolean) => void): Prom
 
   resumeDraft(store, keptDraft);
 
-  // Days of an account show once it is known who is signed in. Nobody else waits for the keychain.
+  // An account's data shows once it is known who is signed in. A phone without any does not wait for the keychain.
   const session = store.dispatch(initializeAuth());
   if (await holdsAccountData()) await session.unwrap();
 

@@ -26,7 +26,7 @@ function useReturnAfterSignOut(): void {
 export function useRootEffects(): void {
   const telemetryEnabled = useSelector((state: RootState) => state.settings.telemetryEnabledMobile);
 
-  // Whatever changed the answer. A wipe that unsets it also ends what the user who left had agreed to.
+  // After every change of the answer: a wipe unsets it, which ends what the user who left had agreed to.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
   useEffect(() => {
     void reconcileTelemetryConsent();

@@ -1,7 +1,7 @@
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/uiSharedValues';
 
-/** Whoever follows `sessionHasParked` names this record itself. */
+/** A reaction that calls `sessionHasParked` has to name this record itself, or it does not follow the values. */
 export const sessionTraces = {
   session: sessionMotion,
   keyboard: liveKeyboardHeightSV,

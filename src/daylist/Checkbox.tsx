@@ -59,8 +59,8 @@ export function Checkbox({ color, ...props }: CheckboxProps) {
 }
 
 /**
- * The box alone, in a colour that is settled. What is drawn gives way to something else at a tap, so the finger is on what
- * lies around it: who touches a view that goes is never seen to leave.
+ * The box alone, in a colour that is settled. It takes no touches: a tap replaces what is drawn, and a page does not hear
+ * of the end of a touch whose element has gone.
  */
 export function CheckboxFace({
   isChecked,

@@ -125,7 +125,7 @@ export function CalendarLayer({ folded, collapseProgress, style, children }: Cal
   );
 }
 
-/** Apart from what it stands in, which a session that begins would have to draw too. */
+/** Apart from its parent, which would otherwise be drawn too when a session begins. */
 function Dismissing({ onPress }: { onPress(): void }) {
   const isBlocking = useSelector(selectCalendarBlocked);
   return <Pressable style={StyleSheet.absoluteFill} onPress={onPress} focusable={false} aria-hidden={!isBlocking} />;

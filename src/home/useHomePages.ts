@@ -79,7 +79,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     [books],
   );
 
-  /** From the year view, which gives the sight free at once: the month is drawn by then. */
+  /** For the year view, which uncovers the month at once: its page is drawn without delay. */
   const openMonth = useCallback(
     (index: number, month: Date) => {
       books.isMonthLookedAt = true;

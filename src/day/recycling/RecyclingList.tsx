@@ -115,7 +115,7 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
 
   const heightSV = useMemo(() => makeMutable(0), []);
   const frame = useMemo(() => ({ follows: [heightSV], now: () => ({ height: heightSV.get() }) }), [heightSV]);
-  // Before all that scrolls the page along with new rows: it has to reach that far by then.
+  // Before any layout effect scrolls the page along with new rows: it has to reach that far by then.
   useInsertionEffect(() => {
     if (height > heightSV.get()) heightSV.set(height);
   }, [height, heightSV]);

@@ -24,7 +24,7 @@ export function createAimedRows(drawn: RefObject<readonly DayRow[]>) {
   return {
     /** Rows are about to fold, to go home or to close a gap. */
     beforeFold: (state: VisualState) => stood.remember(topsOf(drawn.current, state)),
-    /** Others are drawn in the place of these rows. Those that have only left their fold behind have not moved now. */
+    /** Other rows take the place of these. Those that only trade the offset of a fold for a new slot have not moved. */
     onRows(before: readonly DayRow[], after: readonly DayRow[], state: VisualState) {
       const [tops, now] = [topsOf(before, state), topsOf(after, { offsets: new Map(), folding: new Set() })];
       if ([...tops].some(([id, top]) => now.get(id) !== top)) stood.remember(tops);

@@ -116,7 +116,7 @@ function useAutoScroll(
       const offset = previous?.dir ? targetScrollY.get() : scrollOffsetY.get();
       targetScrollY.set(offset);
       if (dir === SCROLL_NONE) return;
-      // An eased scroll would begin anew with every step of the depth. It is no motion to be spared, either.
+      // Linear: an easing would start over with every step of the depth. Reduced motion does not switch it off.
       const timing = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
       const duration = autoScrollDuration(dir, depth, offset, maxScroll);
       targetScrollY.set(withTiming(dir === SCROLL_UP ? 0 : maxScroll, { ...timing, duration }));

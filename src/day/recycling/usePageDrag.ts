@@ -128,7 +128,7 @@ export function usePageDrag(inputs: DraggingInputs) {
     if (!sameRowOrder(last.current, drawnRows)) drag.endLanding();
     last.current = drawnRows;
     sortableList.syncPositions(drawnRows);
-    // Before they are seen: whoever follows the generation hears of it a frame later.
+    // Before the rows are seen: a reaction to the generation would run a frame later.
     drag.onSynced();
   }, [sortableList, drag, drawnRows, commitGeneration]);
   // A page that was out of reach begins at rest.
