@@ -58,9 +58,11 @@ export async function playShutter(): Promise<void> {
 
 /** After a call an iPhone's output can stay silent for good, though it says that it runs. */
 function renewOutput(): void {
-  if (document.visibilityState === 'hidden') return;
-  void output?.close();
+  if (document.visibilityState === 'hidden' || !output) return;
+  const former = output;
   output = null;
+  // What it plays is heard to its end.
+  setTimeout(() => void former.close(), REST_AFTER_MS);
 }
 
 export function createSounds(): Sounds {
