@@ -9,7 +9,8 @@ export { ActivityIndicator } from './activityIndicator';
 export { Pressable } from './pressable';
 export { StatusBar } from './statusBar';
 export { useColorScheme } from './systemLook';
-export { Text, TextInput, useWindowDimensions } from './textSize';
+export { TextInput } from './textInput';
+export { Text, useWindowDimensions } from './textSize';
 
 export const TurboModuleRegistry = {
   get: () => null,

@@ -27,7 +27,7 @@ export function AssigneeAvatars({ people, others, look: { styles, palette } }: A
           )}
         </View>
       ))}
-      {!!others && <Text style={styles.moreAvatars}>+{others}</Text>}
+      {!!others && <Text style={styles.moreAvatars}>{`+${others}`}</Text>}
     </View>
   );
 }

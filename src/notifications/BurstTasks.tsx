@@ -6,7 +6,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import type { Theme } from '../ui/colorThemes';
 import { ChevronIcon } from '../ui/icons';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
-import { mono, userText } from '../ui/typography';
+import { MAX_FONT_MULTIPLIER, mono, userText } from '../ui/typography';
 import type { Burst } from './burst';
 import { FADE } from './entrance';
 import { PressBand } from './PressBand';
@@ -82,7 +82,7 @@ interface BurstTasksProps extends PartProps {
 /** The drawer under a burst's row. Its lines keep their places while it opens over them, and go once it has closed. */
 export const BurstTasks = memo(function BurstTasks(props: BurstTasksProps) {
   const { theme, t, reduceMotion, burst, open, taskDone, todayDate, onOpenTask } = props;
-  const { fontScale } = useWindowDimensions();
+  const fontScale = Math.min(useWindowDimensions().fontScale, MAX_FONT_MULTIPLIER);
   const fullHeight = burstHeight(burst, fontScale);
   const rowHeight = burstRowHeight(fontScale);
   const [drawn, setDrawn] = useState(open);

@@ -139,7 +139,7 @@ function Dots({
       {Array.from({ length: dots }, (_, index) => (
         <Dot key={index} index={before + index} color={color} isCarried={isCarried} />
       ))}
-      {overflow > 0 && <Text style={[styles.overflow, { color }]}>+{overflow}</Text>}
+      {overflow > 0 && <Text style={[styles.overflow, { color }]}>{`+${overflow}`}</Text>}
     </View>
   );
 }

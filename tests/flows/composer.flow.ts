@@ -206,6 +206,35 @@ test('in a large font a finger scrolls a text that would fit in the usual one', 
   await expect.poll(scrolled).toBe(0);
 });
 
+/** Browsers that translate a page put each text into an element of their own, also one that comes later. */
+function translatePage(): void {
+  const translate = () => {
+    const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walker.nextNode()) texts.push(walker.currentNode as Text);
+    for (const text of texts) {
+      if (!text.data.trim() || text.parentElement!.closest('font, textarea, script, style, [translate=no]')) continue;
+      const translated = document.createElement('font');
+      translated.textContent = text.data;
+      text.replaceWith(translated);
+    }
+  };
+  new MutationObserver(translate).observe(document.body, { subtree: true, childList: true, characterData: true });
+  translate();
+}
+
+test('on a translated page the composer still grows with its text', async () => {
+  const { page, app } = await openHome();
+  await app.evaluate(translatePage);
+  await composer(app).tap();
+  await page.keyboard.type('Call Anna');
+  await atRest(app);
+  const height = async () => (await composer(app).boundingBox())!.height;
+  const low = await height();
+  await page.keyboard.type(' about the weekend in the mountains, and ask her whether the children come along');
+  await expect.poll(height).toBeGreaterThan(low);
+});
+
 test('a click in a selected text puts the caret where it fell', async () => {
   const { page, app } = await openHome();
   await composer(app).click();
