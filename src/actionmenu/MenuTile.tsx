@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import Animated, { type AnimatedStyle, useAnimatedStyle } from 'react-native-reanimated';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
-import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
+import { sans } from '../ui/typography';
 import {
   MENU_PRESS_DIM,
   pressDimFor,
@@ -15,6 +15,8 @@ import type { ActionMenuTile } from './menuTiles';
 import { useMenuPress } from './useMenuPress';
 
 const GLYPH_BOX = 52;
+/** On a narrow phone the longest labels just fit a tile in texts of this size. */
+const MAX_LABEL_MULTIPLIER = 1.2;
 
 interface MenuTileProps {
   tile: ActionMenuTile;
@@ -42,7 +44,7 @@ export function MenuTile({ tile, tokens, armedStyle }: MenuTileProps) {
       <Animated.View style={[styles.glyph, glyph]}>{tile.glyph(glyphInk)}</Animated.View>
       <Text
         numberOfLines={1}
-        maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
+        maxFontSizeMultiplier={MAX_LABEL_MULTIPLIER}
         style={[sans(13, '500'), styles.label, { color: ink }]}
       >
         {tile.label}

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { PASSWORD } from '../../service/testDevice';
 import type { RootRoutes, SettingsRoutes } from '../../src/app/routes';
 import { DATE_HEADER_FORMATS } from '../../src/calendar/dateHeaders';
-import { showScreen, signUp } from './accounts';
+import { button, showScreen, signUp } from './accounts';
 import { atRest, composer, flowServer } from './browser';
 import { expectWhole, LOW, openIn } from './lowWindows';
 import { faultsOn, type Pages, speak, visit } from './pagesInWindows';
@@ -167,4 +167,19 @@ test('where a draft leaves room for the week alone, a tap there closes it as wel
   await page.touchscreen.tap(180, 110);
   const { nonPersistent } = await page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState());
   expect(nonPersistent.composerMenuVisible).toBe(false);
+});
+
+test('in large text, too, the actions beside a draft can be read whole', async () => {
+  const { page } = await openIn(server.address, LOW[1], 1.3);
+  await composer(page).tap();
+  await button(page, 'More actions').tap();
+  await button(page, 'New note').waitFor();
+  const cut = await page
+    .locator('button div')
+    .evaluateAll((parts) =>
+      parts
+        .filter((part) => part.firstChild instanceof Text && part.scrollWidth > part.clientWidth)
+        .map((part) => `${part.textContent}: ${part.scrollWidth} in ${part.clientWidth}`),
+    );
+  expect(cut).toEqual([]);
 });
