@@ -52,7 +52,7 @@ async function openStore(): Promise<PageStore> {
   const opening = PageStore.open(showStorageRefusal);
   onTakeOverRequest(async () => {
     const store = await opening;
-    // The app saves what is being written, as it does when the page closes: by then the database is another window's.
+    // The app saves what is being written, as it does when the page closes: by then nothing could be tried again.
     dispatchEvent(new Event('pagehide'));
     await store.settled();
   });

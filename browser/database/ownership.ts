@@ -45,11 +45,9 @@ export function onTakeOverRequest(letGo: () => Promise<void>): void {
   requestChannel().addEventListener(
     'message',
     () => {
-      void letGo().then(() => {
-        release();
-        // Started anew, this page finds the lock taken and says so.
-        location.reload();
-      });
+      // The lock is held until this page has gone. Chromium can drop the last change of a page on a slow disk if it opened
+      // the database while another one still had it open. Started anew, this page finds the lock taken and says so.
+      void letGo().then(() => location.reload());
     },
     { once: true },
   );
