@@ -11,6 +11,7 @@ import { hapticImpact } from '../ui/haptics';
 import { SettingsCardDivider, settingsStyles } from '../ui/settingsParts';
 import { mono, sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
+import { WhenSlow } from '../ui/WhenSlow';
 import { approveLink, type DeviceLinkDetails, getLinkDetails } from './deviceLinkApi';
 import { LinkWords } from './LinkWords';
 import { isLinkCode, requesterLabel } from './linkCodes';
@@ -129,7 +130,9 @@ export function DeviceLinkScreen() {
   if (!loaded) {
     return (
       <View style={[styles.loading, { backgroundColor: colors.background }]}>
-        <ActivityIndicator size="large" color={colors.accentInk} />
+        <WhenSlow>
+          <ActivityIndicator size="large" color={colors.accentInk} />
+        </WhenSlow>
       </View>
     );
   }

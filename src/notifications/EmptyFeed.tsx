@@ -4,6 +4,7 @@ import { useSelector } from 'react-redux';
 import { hapticImpact } from '../ui/haptics';
 import { sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
+import { WhenSlow } from '../ui/WhenSlow';
 import { refetchNotifications } from './notificationFeed';
 import { selectNotificationsStatus } from './notificationsSlice';
 
@@ -14,7 +15,12 @@ export function EmptyFeed({ isSignedIn, hasInvites }: { isSignedIn: boolean; has
   const text = (words: string) => <Text style={[styles.emptyText, { color: colors.textSecondary }]}>{words}</Text>;
   if (!isSignedIn) return <View style={styles.empty}>{text(t('notifications.signedOut'))}</View>;
   if (status === 'ready') return hasInvites ? null : <View style={styles.empty}>{text(t('notifications.empty'))}</View>;
-  if (status !== 'error') return <ActivityIndicator style={styles.empty} color={colors.textMute} />;
+  if (status !== 'error')
+    return (
+      <WhenSlow>
+        <ActivityIndicator style={styles.empty} color={colors.textMute} />
+      </WhenSlow>
+    );
   return (
     <View style={styles.empty}>
       {text(t('notifications.loadFailed'))}

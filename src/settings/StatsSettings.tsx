@@ -7,6 +7,7 @@ import { hapticImpact } from '../ui/haptics';
 import { SettingsCardSection } from '../ui/settingsParts';
 import { mono, sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
+import { WhenSlow } from '../ui/WhenSlow';
 import { Heatmap } from './Heatmap';
 import { formatDayLabel, formatMonthYear, getUserStats, type UserStats } from './userStats';
 
@@ -218,7 +219,9 @@ export function StatsSettings() {
     return (
       <View style={[styles.middle, { backgroundColor: colors.bgCanvas }]}>
         {!stats ? (
-          <ActivityIndicator color={colors.textMute} />
+          <WhenSlow>
+            <ActivityIndicator color={colors.textMute} />
+          </WhenSlow>
         ) : (
           <>
             <Text role="alert" style={[styles.value, { color: colors.textMute }]}>

@@ -5,6 +5,7 @@ import { useSelector } from 'react-redux';
 import type { RootState } from '../store/state';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
+import { WhenSlow } from '../ui/WhenSlow';
 
 const MESSAGES = [
   'initialSync.message_0',
@@ -27,16 +28,8 @@ function Progress({ isCover }: { isCover: boolean }) {
   const { colors } = useTheme();
   const { t } = useTranslation();
   const message = useMemo(() => t(MESSAGES[Math.floor(Math.random() * MESSAGES.length)]), [t]);
-  return (
-    <View
-      style={
-        isCover
-          ? [StyleSheet.absoluteFill, styles.cover, { backgroundColor: colors.background }]
-          : [styles.line, { backgroundColor: colors.bgRaised, borderColor: colors.line2 }]
-      }
-      pointerEvents={isCover ? 'auto' : 'none'}
-      accessibilityLiveRegion="polite"
-    >
+  const progress = (
+    <>
       <ActivityIndicator size={isCover ? 'large' : 'small'} color={colors.textHint} />
       <Text
         maxFontSizeMultiplier={MAX_FONT_MULTIPLIER}
@@ -44,7 +37,25 @@ function Progress({ isCover }: { isCover: boolean }) {
       >
         {message}
       </Text>
+    </>
+  );
+  return isCover ? (
+    <View
+      style={[StyleSheet.absoluteFill, styles.cover, { backgroundColor: colors.background }]}
+      accessibilityLiveRegion="polite"
+    >
+      <WhenSlow>{progress}</WhenSlow>
     </View>
+  ) : (
+    <WhenSlow>
+      <View
+        style={[styles.line, { backgroundColor: colors.bgRaised, borderColor: colors.line2 }]}
+        pointerEvents="none"
+        accessibilityLiveRegion="polite"
+      >
+        {progress}
+      </View>
+    </WhenSlow>
   );
 }
 

@@ -39,11 +39,12 @@ function followParts(parts: string): void {
       const [x, y] = [left + width / 2, top + height / 2];
       const isOnScreen = width && height && x > 0 && y > 0 && x < innerWidth && y < document.body.clientHeight;
       if (!isOnScreen || !part.checkVisibility({ visibilityProperty: true, opacityProperty: true })) continue;
-      const way = ways.get(part) ?? { name: nameOf(part), places: [], seenAt: at };
-      way.seenAt = at;
+      let way = ways.get(part);
       // What another screen covers makes way for it, and comes back.
-      if (!part.closest('[aria-hidden="true"]')) way.places.push({ at, x, y });
-      if (way.places.length) ways.set(part, way);
+      const isInFront = !part.closest('[aria-hidden="true"]');
+      if (!way && isInFront) ways.set(part, (way = { name: nameOf(part), places: [], seenAt: at }));
+      if (way) way.seenAt = at;
+      if (isInFront) way?.places.push({ at, x, y });
     }
     requestAnimationFrame(look);
   };
@@ -62,11 +63,11 @@ function followParts(parts: string): void {
 /** How far something went the other way before it came where it rests, or left. */
 function astray(places: number[]): number {
   const [start] = places;
-  const way = places.at(-1)! - start;
-  const back = start - Math.min(...places);
-  const forth = Math.max(...places) - start;
-  if (Math.abs(way) < SWAY) return Math.max(back, forth);
-  return way > 0 ? back : forth;
+  const end = places.at(-1)!;
+  const before = Math.min(start, end) - Math.min(...places);
+  const beyond = Math.max(...places) - Math.max(start, end);
+  if (Math.abs(end - start) < SWAY) return Math.max(before, beyond);
+  return end > start ? before : beyond;
 }
 
 function faultOf({ places, isPassing }: Way): string | null {
@@ -78,7 +79,7 @@ function faultOf({ places, isPassing }: Way): string | null {
 
 /** Since the last call, once all is at rest. */
 async function faultsSeen(page: Page, step: string): Promise<string[]> {
-  await atRest(page, 300);
+  await atRest(page);
   const ways: Way[] = await page.evaluate(() => (globalThis as any).takeWays());
   return ways.flatMap((way) => {
     const fault = faultOf(way);
