@@ -1,7 +1,14 @@
 import { type ComponentType, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View, type ViewStyle } from 'react-native';
-import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import Animated, {
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withDelay,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { extraStyle } from '../daylist/styleExtras';
 import type { List } from '../db/records';
@@ -55,11 +62,15 @@ import type { ListFilter } from './slidingIndicator';
 
 /** Lead to a sheet whose field takes the focus. */
 const BEGIN_WITH_NAME = [PILL_MENU_RENAME, PILL_MENU_ADD_AFTER];
+/** Lead to what dims the screen as well: it stays dim on the way there. */
+const STAY_DIM = [...BEGIN_WITH_NAME, PILL_MENU_EDIT, PILL_MENU_REORDER, PILL_MENU_DELETE];
 
 const BACKDROP_IN_MS = 120;
 const CLOSE_MS = 110;
 /** The chosen action may open a sheet: the menu's last frame goes first. */
 const ACTION_DELAY_MS = 120;
+/** By then what follows the menu dims the screen in its turn. */
+const HANDOVER_MS = 200;
 const LIFTED_SCALE = 1.07;
 /** The card's bounce when its page changes starts here. */
 const PAGE_TURN = 0.82;
@@ -82,11 +93,21 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
   // The closing menu belongs to its request: another pill's starts afresh.
   const [shown, setShown] = useState({ menu, key: 0 });
   const [isLeaving, setLeaving] = useState(false);
+  const { colors } = useTheme();
+  const backdrop = useSharedValue(0);
+  const backdropMotion = useAnimatedStyle(() => ({ opacity: backdrop.get() }));
   if (shown.menu !== menu) setShown({ menu, key: shown.key + 1 });
-  if (!menu && !isLeaving) return null;
+  const isOver = !menu && !isLeaving;
+  useEffect(() => {
+    if (isOver) backdrop.set(withDelay(HANDOVER_MS, withTiming(0, { duration: HANDOVER_MS })));
+  }, [isOver, backdrop]);
   return (
     <Portal host={SHEET_HOST}>
-      {menu && <OpenMenu key={shown.key} menu={menu} onLeaving={setLeaving} {...rest} />}
+      <Animated.View
+        style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdrop }, backdropMotion]}
+        pointerEvents="none"
+      />
+      {menu && <OpenMenu key={shown.key} menu={menu} backdrop={backdrop} onLeaving={setLeaving} {...rest} />}
       {/* The rows are free again once the choice is carried out. */}
       {isLeaving && <View style={StyleSheet.absoluteFill} {...AWAITING} />}
     </Portal>
@@ -95,18 +116,19 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
 
 type OpenMenuProps = FilterPillMenuProps & {
   menu: PillMenuRequest;
+  /** Outlives the menu. */
+  backdrop: SharedValue<number>;
   /** From the moment it begins to close until its choice has been carried out. */
   onLeaving(isLeaving: boolean): void;
 };
 
-function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, onClose, onLeaving }: OpenMenuProps) {
+function OpenMenu({ menu, backdrop, onAction, onSelectSort, onClose, onLeaving, ...rights }: OpenMenuProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { filter, isAll } = menu;
   const name = isAll ? t('common.all') : listDisplayName(filter as List, t);
   const [page, setPage] = useState(isAll ? 'sort' : 'actions');
   const progress = useSharedValue(0);
-  const backdrop = useSharedValue(0);
   const isClosing = useRef(false);
   const chosen = useRef<(() => void) | null>(null);
   // The finger that opened the menu comes up over its backdrop, which is no tap on it.
@@ -114,7 +136,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
 
   const sharedWithMe = useIsSharedWithMe(isAll ? null : (filter as List));
   const hidden = !isAll && !!(filter as List).hiddenFromAll;
-  const rows = menuRowsFor({ sharedWithMe, hidden, canAdd, canReorder, canShare });
+  const rows = menuRowsFor({ sharedWithMe, hidden, ...rights });
   const sortChoices = sortChoicesFor(menu);
   const rowCount = page === 'actions' ? rows.length + 1 : sortChoices.length + (isAll ? 0 : 1);
 
@@ -128,7 +150,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
     latestOnClose.current = onClose;
   });
   const close = useCallback(
-    (choice?: () => void) => {
+    (choice?: () => void, staysDim = false) => {
       if (isClosing.current) return;
       isClosing.current = true;
       chosen.current = choice ?? null;
@@ -144,7 +166,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
         if (run) setTimeout(leave, ACTION_DELAY_MS);
         else leave();
       };
-      backdrop.set(withTiming(0, { duration: CLOSE_MS }));
+      if (!staysDim) backdrop.set(withTiming(0, { duration: CLOSE_MS }));
       progress.set(
         withTiming(0, { duration: CLOSE_MS }, () => {
           'worklet';
@@ -164,14 +186,12 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
     progress.set(withSpring(1, SPRING_SNAPPY));
   };
 
-  const backdropMotion = useAnimatedStyle(() => ({ opacity: backdrop.get() }));
   const cardMotion = useAnimatedStyle(() => cardStyleAt(progress.get()));
   const { fontScale } = useWindowDimensions();
   const place = menuPlaceFor(menu.anchor, rowCount, { width: SCREEN_WIDTH, height: SCREEN_HEIGHT }, fontScale);
 
   return (
     <View style={StyleSheet.absoluteFill} role="dialog" aria-modal aria-label={name}>
-      <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdrop }, backdropMotion]} />
       <Pressable
         style={StyleSheet.absoluteFill}
         onPressIn={() => {
@@ -201,7 +221,7 @@ function OpenMenu({ menu, canAdd, canReorder, canShare, onAction, onSelectSort, 
               onChoose={(action) => {
                 hapticImpact('light');
                 if (BEGIN_WITH_NAME.includes(action)) callKeyboard();
-                close(() => onAction(filter as List, action));
+                close(() => onAction(filter as List, action), STAY_DIM.includes(action));
               }}
             />
           ) : (
