@@ -1,4 +1,5 @@
-import { holdsWork, TEXT_FIELD } from './openWork';
+import { TEXT_FIELD } from './focus/typingField';
+import { holdsWork } from './openWork';
 import { isPhone } from './phoneFrame';
 import { restart } from './restart';
 

@@ -1,5 +1,5 @@
 import { PASSED_OVER } from './hiddenParts';
-import { textFieldIn } from './typingField';
+import { TEXT_FIELD, textFieldIn } from './typingField';
 
 /**
  * The arrows above an iPhone's keyboard lead from text field to text field, as the tab key does, but no event comes before
@@ -7,7 +7,7 @@ import { textFieldIn } from './typingField';
  */
 export function keepArrowsOnTop(): void {
   document.addEventListener('focusin', () => {
-    for (const part of document.querySelectorAll('input, textarea, [contenteditable="true"]')) {
+    for (const part of document.querySelectorAll(TEXT_FIELD)) {
       const field = textFieldIn(part);
       if (!field) continue;
       const isPassedOver = !!field.closest(PASSED_OVER);

@@ -1,8 +1,8 @@
-const EDITABLE = 'input, textarea, select, [contenteditable]';
+import { KEEPS_PRESS } from '../focus/typingField';
 
 function scrollsUnder(target: EventTarget | null, isSideways: boolean): boolean {
   for (let view = target as Element | null; view; view = view.parentElement) {
-    if (view.matches(EDITABLE)) return true;
+    if (view.matches(KEEPS_PRESS)) return true;
     const { overflowX, overflowY } = getComputedStyle(view);
     if (!/auto|scroll/.test(isSideways ? overflowX : overflowY)) continue;
     if (isSideways ? view.scrollWidth > view.clientWidth : view.scrollHeight > view.clientHeight) return true;
