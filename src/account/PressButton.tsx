@@ -1,17 +1,10 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
-import Animated, {
-  ReduceMotion,
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-  withTiming,
-} from 'react-native-reanimated';
-import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
+import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { SHORT_FADE, SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
 const PRESS_SCALE = 0.96;
-const REDUCED_PRESS = { duration: 150, reduceMotion: ReduceMotion.Never };
 
 interface PressButtonProps {
   onPress(): void;
@@ -29,7 +22,7 @@ export function PressButton({ onPress, confirm = false, style, accessibilityLabe
   const press = useSharedValue(0);
   const moveTo = (target: 0 | 1) => {
     const spring = confirm && target === 0 ? SPRING_BOUNCY : SPRING_SNAPPY;
-    press.set(reduceMotion ? withTiming(target, REDUCED_PRESS) : withSpring(target, spring));
+    press.set(reduceMotion ? withTiming(target, SHORT_FADE) : withSpring(target, spring));
   };
   const pressed = useAnimatedStyle(() =>
     reduceMotion

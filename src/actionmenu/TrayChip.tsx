@@ -3,7 +3,6 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { GestureDetector, useTapGesture } from 'react-native-gesture-handler';
 import Animated, {
   type AnimatedRef,
-  ReduceMotion,
   type SharedValue,
   scrollTo,
   useAnimatedReaction,
@@ -16,7 +15,7 @@ import type { Person } from '../sharing/records';
 import { UserAvatar } from '../sharing/UserAvatar';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { CrossIcon } from '../ui/icons';
-import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 import { usePressShrink } from '../ui/pressShrink';
 import type { MenuSurfaceTokens } from '../ui/sessionSurfaces';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
@@ -33,7 +32,6 @@ import {
   trayRevealRight,
 } from './trayChips';
 
-const REDUCED_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 const LABEL_GAP = 4;
 const LABEL_MAX_WIDTH = 170;
 const REMOVE_WIDTH = 38;
@@ -89,13 +87,13 @@ function useOpenMotion(props: OpenMotionProps) {
         fade.set(withSpring(target, spring));
       } else if (isOpen) {
         open.set(1);
-        fade.set(withTiming(1, REDUCED_FADE));
+        fade.set(withTiming(1, SHORT_FADE));
       } else {
         const shut = (finished?: boolean) => {
           'worklet';
           if (finished) open.set(0);
         };
-        fade.set(withTiming(0, REDUCED_FADE, shut));
+        fade.set(withTiming(0, SHORT_FADE, shut));
       }
     },
     [id, reduceMotion],

@@ -4,7 +4,7 @@ import { StyleSheet, Text } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
 import type { CameraController, ZoomGesture } from '../platform/camera';
 import { darkTheme } from '../ui/colorThemes';
-import { SPRING_SETTLE } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 import { FONTS, TABULAR } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { useStableHandlers } from '../ui/useStableHandlers';
@@ -12,7 +12,6 @@ import { LENS_DISC, LENS_GAP, LENS_PAD, LENS_PILL_HEIGHT, lensDiscX, lensPillWid
 import { GlassSurface } from './GlassSurface';
 import { type ZoomStops, zoomLabel, zoomSpoken } from './lensZoom';
 import { PressScale } from './PressScale';
-import { CAMERA_FADE } from './useFollowing';
 import { useLensZoom } from './useLensZoom';
 
 const { mediaInk, mediaPill } = darkTheme.colors;
@@ -62,7 +61,7 @@ function useHighlight(index: number) {
     }
     highlightX.set(lensDiscX(index));
     highlightOn.set(0);
-    highlightOn.set(withTiming(1, CAMERA_FADE));
+    highlightOn.set(withTiming(1, SHORT_FADE));
   }, [index, reducesMotion, highlightX, highlightOn]);
   return useAnimatedStyle(() => ({ opacity: highlightOn.get(), transform: [{ translateX: highlightX.get() }] }));
 }

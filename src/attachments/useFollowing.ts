@@ -1,10 +1,7 @@
 import { useEffect } from 'react';
-import { ReduceMotion, type SharedValue, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
-import { SPRING_SNAPPY, type Spring } from '../ui/motion';
+import { type SharedValue, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { SHORT_FADE, SPRING_SNAPPY, type Spring } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
-
-/** Takes the place of springs where the system asks for less motion, and so runs in spite of its setting. */
-export const CAMERA_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
 interface Following {
   /** Where it begins; at the goal when left out. */
@@ -23,7 +20,7 @@ export function useFollowing(
   const value = useSharedValue(from);
   useEffect(() => {
     const glide = reducesMotion
-      ? withTiming(goal, CAMERA_FADE)
+      ? withTiming(goal, SHORT_FADE)
       : withSpring(goal, { ...spring, overshootClamping: !overshoots });
     value.set(glide);
   }, [value, goal, spring, overshoots, reducesMotion]);

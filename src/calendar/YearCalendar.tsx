@@ -22,7 +22,7 @@ import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
 import { CrossIcon } from '../ui/icons';
 import { useLayer } from '../ui/layer';
-import { SPRING_BOUNCY } from '../ui/motion';
+import { SHORT_FADE, SPRING_BOUNCY } from '../ui/motion';
 import { FADING, MOVING, PINCHED } from '../ui/moving';
 import { TopCover } from '../ui/TopCover';
 import { CALENDAR_HEIGHT, CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
@@ -35,7 +35,6 @@ import { YearPages } from './YearPages';
 import {
   monthPick,
   NO_YEAR_FLAIR,
-  REDUCED_FADE,
   type Rect,
   YEAR_CLOSE_SPRING,
   YEAR_OPEN_SPRING,
@@ -90,7 +89,7 @@ function useHerePop(progress: SharedValue<number>, isOn: boolean, reduceMotion: 
     () => (isOn ? yearHereCue(progress.get()) : 0),
     (cue, before) => {
       if (cue === before) return;
-      if (cue === 1) herePop.set(reduceMotion ? withTiming(1, REDUCED_FADE) : withSpring(1, SPRING_BOUNCY));
+      if (cue === 1) herePop.set(reduceMotion ? withTiming(1, SHORT_FADE) : withSpring(1, SPRING_BOUNCY));
       else if (cue === 0) herePop.set(0);
     },
     [isOn, reduceMotion],
@@ -163,7 +162,7 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
     if (isOpen && progress.get() === 0) tileSV.set(latestTile.current());
     const target = isOpen ? 1 : 0;
     const spring = isOpen ? YEAR_OPEN_SPRING : YEAR_CLOSE_SPRING;
-    progress.set(reduceMotion ? withTiming(target, REDUCED_FADE) : withSpring(target, spring));
+    progress.set(reduceMotion ? withTiming(target, SHORT_FADE) : withSpring(target, spring));
   }, [isOpen, reduceMotion, progress, tileSV]);
 
   const onMonthPress = useCallback(

@@ -1,6 +1,5 @@
-import { ReduceMotion } from 'react-native-reanimated';
 import { clamp01 } from '../lib/rubberBand';
-import { SPRING_BOUNCY, SPRING_GENTLE, SPRING_SETTLE, type Spring, springArrivalMs } from '../ui/motion';
+import { SHORT_FADE, SPRING_BOUNCY, SPRING_GENTLE, SPRING_SETTLE, type Spring, springArrivalMs } from '../ui/motion';
 
 // Today's number in the header: what it shows, and how its digits change when another day begins.
 
@@ -14,7 +13,6 @@ export type DigitVariant = DayNumberVariant | typeof REDUCED_VARIANT;
 /** Between two moving digits. */
 const DAY_NUMBER_STAGGER_MS = 60;
 const TEAR_BEAT_MS = 90;
-const DAY_NUMBER_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 export const REST_SHIFT_SPRING = SPRING_SETTLE;
 
 const FLIP_PERSPECTIVE = 300;
@@ -61,7 +59,7 @@ const MILESTONE_HOLD_MS = 120;
 
 /** The daily card waits this long after a change of the day, so that it follows the landed number. */
 export const dayChangeCardHoldMs = (reduceMotion: boolean): number =>
-  (reduceMotion ? DAY_NUMBER_FADE.duration : DAY_NUMBER_LANDED_MS) + MILESTONE_HOLD_MS;
+  (reduceMotion ? SHORT_FADE.duration : DAY_NUMBER_LANDED_MS) + MILESTONE_HOLD_MS;
 
 /** Asks the number to play a change that no day has made; without `to` the real number comes back. */
 export interface DayNumberReplay {
@@ -169,11 +167,11 @@ export function restShiftFor(from: string, to: string, widths: DigitWidths | nul
 }
 
 export type DigitRole = 'old' | 'new';
-export type DigitMotion = { delay: number } & ({ spring: Spring } | { timing: typeof DAY_NUMBER_FADE });
+export type DigitMotion = { delay: number } & ({ spring: Spring } | { timing: typeof SHORT_FADE });
 
 export function dayDigitMotion(variant: DigitVariant, role: DigitRole, order: number): DigitMotion {
   const delay = order * DAY_NUMBER_STAGGER_MS;
-  if (variant === 'fade') return { delay: 0, timing: DAY_NUMBER_FADE };
+  if (variant === 'fade') return { delay: 0, timing: SHORT_FADE };
   if (variant !== 'tear') return { delay, spring: SPRING_BOUNCY };
   return role === 'old' ? { delay, spring: SPRING_GENTLE } : { delay: delay + TEAR_BEAT_MS, spring: SPRING_BOUNCY };
 }

@@ -16,10 +16,10 @@ import { setSelectedDate } from '../store/appDaySlice';
 import { setYearlyCalendarVisible } from '../store/sessionSlice';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticSelection } from '../ui/haptics';
-import { SPRING_SETTLE } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 import { CALENDAR_PADDING, SCREEN_HEIGHT, SCREEN_WIDTH } from '../ui/uiConstants';
 import { yearViewAvailable } from './YearViewHost';
-import { monthPick, REDUCED_FADE, type Rect, YEAR_CLOSE_SPRING, YEAR_OPEN_SPRING, yearTileAt } from './yearGeometry';
+import { monthPick, type Rect, YEAR_CLOSE_SPRING, YEAR_OPEN_SPRING, yearTileAt } from './yearGeometry';
 import {
   followScale,
   PINCH_RETARGET_FROM,
@@ -136,7 +136,7 @@ export function useYearPinch(options: YearPinchOptions) {
   const settle = (target: number, velocity: number) => {
     'worklet';
     if (reduceMotion) {
-      progress.set(withTiming(target, REDUCED_FADE));
+      progress.set(withTiming(target, SHORT_FADE));
       stretchSV.set(0);
       return;
     }

@@ -1,4 +1,3 @@
-import { ReduceMotion } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 
@@ -30,9 +29,6 @@ const HOME_PUSH_BACK = 0.04;
 const HOME_PUSH_BACK_FROM = 0.6;
 export const YEAR_OPEN_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 export const YEAR_CLOSE_SPRING = SPRING_SNAPPY;
-const REDUCED_FADE_MS = 150;
-/** In place of every spring of the year view while the system asks for less motion. */
-export const REDUCED_FADE = { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never };
 export const YEAR_WARM_UP_MS = 3000;
 export const YEAR_WINDOW = 10;
 const MIN_YEAR = 1000;

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { type LayoutChangeEvent, Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, {
-  ReduceMotion,
   type SharedValue,
   useAnimatedReaction,
   useAnimatedStyle,
@@ -11,14 +10,13 @@ import Animated, {
 } from 'react-native-reanimated';
 import { withAlpha } from '../ui/colorContrast';
 import { ArrowToBookmarkIcon } from '../ui/icons';
-import { SPRING_SNAPPY } from '../ui/motion';
+import { SHORT_FADE, SPRING_SNAPPY } from '../ui/motion';
 import { MAX_FONT_MULTIPLIER, userText } from '../ui/typography';
 import { Unhurried } from '../ui/Unhurried';
 import { TRAILING_GAP } from './composerCluster';
 import type { PillDress } from './pillDress';
 
 const CHIP_PRESS_SCALE = 0.96;
-const CHIP_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 const FILL_ALPHA = 0.14;
 
 interface BookmarkChipProps {
@@ -51,7 +49,7 @@ export function BookmarkChip(props: BookmarkChipProps) {
     (now, before) => {
       if (!now || (before && now.on === before.on && now.live === before.live)) return;
       const atOnce = !before || (now.live === 1 && now.on === 0);
-      chipFade.set(atOnce ? now.on : withTiming(now.on, CHIP_FADE));
+      chipFade.set(atOnce ? now.on : withTiming(now.on, SHORT_FADE));
     },
   );
 

@@ -4,7 +4,6 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, {
   Easing,
   interpolate,
-  ReduceMotion,
   type SharedValue,
   useAnimatedStyle,
   useDerivedValue,
@@ -15,7 +14,7 @@ import Animated, {
 import { onColorFor } from '../ui/colorContrast';
 import { ChevronIcon } from '../ui/icons';
 import { PAGE_LAYER } from '../ui/layers';
-import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
+import { SHORT_FADE, SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { ChromeSurfaceComponent } from '../ui/sessionSurfaces';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -30,7 +29,6 @@ const OVERDUE_TRAVEL = 14;
 const NEW_ROWS_TRAVEL = 10;
 const FADE_IN_MS = 120;
 const EXIT_MS = 130;
-const REDUCED_FADE_MS = 150;
 const IN = { duration: FADE_IN_MS, easing: Easing.out(Easing.quad) };
 const OUT = { duration: EXIT_MS, easing: Easing.in(Easing.quad) };
 
@@ -137,7 +135,7 @@ export function NewRowsHint({ label, onPress, top }: NewRowsHintProps) {
     const target = isShown ? 1 : 0;
     if (reduceMotion) {
       rise.set(target);
-      fade.set(withTiming(target, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
+      fade.set(withTiming(target, SHORT_FADE));
     } else {
       rise.set(isShown ? withSpring(1, SPRING_BOUNCY) : withTiming(0, OUT));
       fade.set(withTiming(target, isShown ? IN : OUT));

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import Animated, {
   Easing,
-  ReduceMotion,
   type SharedValue,
   useAnimatedStyle,
   useSharedValue,
@@ -12,12 +11,11 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { CheckmarkStrokeIcon } from '../ui/icons';
-import { SPRING_BOUNCY, SPRING_SETTLE, type Spring } from '../ui/motion';
+import { SHORT_FADE, SPRING_BOUNCY, SPRING_SETTLE, type Spring } from '../ui/motion';
 import { MAX_FONT_MULTIPLIER, mono, TRACKING } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { useTheme } from '../ui/useTheme';
 import { ALL_CLEAR_MARK_SIZE } from './allClear';
-import { REDUCED_FADE_MS } from './rowMetrics';
 
 const MARK_FROM = 0.4;
 const MARK_DELAY_MS = 120;
@@ -118,7 +116,7 @@ export function AllClearBlock({ hint, token, enters, onEntered }: AllClearBlockP
     if (entrance === 'rest') return;
     onEntered?.(token);
     if (entrance === 'fade') {
-      shown.set(withTiming(1, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
+      shown.set(withTiming(1, SHORT_FADE));
     }
   }, []);
 

@@ -1,6 +1,6 @@
-import { ReduceMotion, type SharedValue, withSpring, withTiming } from 'react-native-reanimated';
-import { SPRING_SETTLE } from '../ui/motion';
-import { ARRIVAL_RISE, REDUCED_FADE_MS } from './rowMetrics';
+import { type SharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
+import { ARRIVAL_RISE } from './rowMetrics';
 
 const FADE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
@@ -16,7 +16,7 @@ export function enterSlot(
   if (reduceMotion) {
     offset.set(rest);
     // A fade is no motion, so it also plays for those who asked for less of it.
-    fade.set(withTiming(1, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }));
+    fade.set(withTiming(1, SHORT_FADE));
     return;
   }
   offset.set(rest + ARRIVAL_RISE);

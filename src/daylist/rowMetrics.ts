@@ -130,8 +130,6 @@ export const SWEEP_STOPS: ReadonlyArray<readonly [position: number, share: numbe
 
 export const ARRIVAL_RISE = 12;
 export const LEAVE_FADE_MS = 150;
-/** The fade that stands for any motion when the system asks for less. */
-export const REDUCED_FADE_MS = 150;
 /** A row counts as above the view when its top lies more than this above it. */
 export const ARRIVAL_BAND_SLACK = 1;
 

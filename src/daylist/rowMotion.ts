@@ -9,7 +9,7 @@ import {
   withTiming,
 } from 'react-native-reanimated';
 import { clamp01 } from '../lib/rubberBand';
-import { SPRING_SETTLE } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { enterSlot } from './rowArrivalMotion';
 import {
@@ -21,7 +21,6 @@ import {
   FOLD_GAP_MS,
   FOLD_SCALE,
   LEAVE_FADE_MS,
-  REDUCED_FADE_MS,
 } from './rowMetrics';
 
 /** Where a row stands and how it shows. Every row has its own for as long as it is drawn. */
@@ -56,7 +55,7 @@ export function rowMotionStyle({ y, shown, scale }: RowMotion) {
 
 /** A fade says what a reduced motion must still say, so it runs whatever the system asks for. */
 const fadeTo = (opacity: number, duration: number, reduceMotion: boolean) =>
-  withTiming(opacity, { duration: reduceMotion ? REDUCED_FADE_MS : duration, reduceMotion: ReduceMotion.Never });
+  withTiming(opacity, { duration: reduceMotion ? SHORT_FADE.duration : duration, reduceMotion: ReduceMotion.Never });
 
 export function standAt(motion: RowMotion, slot: number): void {
   motion.y.set(slot * ROW_HEIGHT);

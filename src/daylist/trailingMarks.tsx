@@ -2,7 +2,6 @@ import { createContext, type ReactNode, useCallback, useContext, useEffect, useM
 import type { ViewStyle } from 'react-native';
 import {
   type AnimatedStyle,
-  ReduceMotion,
   type SharedValue,
   useAnimatedStyle,
   useSharedValue,
@@ -13,7 +12,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { useSelector } from 'react-redux';
 import { clamp01 } from '../lib/rubberBand';
 import type { RootState } from '../store/state';
-import { SPRING_SNAPPY } from '../ui/motion';
+import { SHORT_FADE, SPRING_SNAPPY } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import {
   initialTrailingMarks,
@@ -22,7 +21,7 @@ import {
   showsTrailingFill,
   trailingMarkLeft,
 } from './carriedOver';
-import { BADGE_SLIDE, badgeRoomShare, REDUCED_FADE_MS, TRAILING_GAP } from './rowMetrics';
+import { BADGE_SLIDE, badgeRoomShare, TRAILING_GAP } from './rowMetrics';
 
 type Mark = 'badge' | 'fill';
 
@@ -64,7 +63,7 @@ function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
   };
   value.set(
     reduceMotion
-      ? withTiming(target, { duration: REDUCED_FADE_MS, reduceMotion: ReduceMotion.Never }, ended)
+      ? withTiming(target, SHORT_FADE, ended)
       : withSpring(target, { ...SPRING_SNAPPY, overshootClamping: !isOn }, ended),
   );
 }

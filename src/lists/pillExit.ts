@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { ReduceMotion, type SharedValue, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
+import { type SharedValue, useSharedValue, withSpring, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import type { List } from '../db/records';
-import { SPRING_SETTLE } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { closePillGap, type PillLayouts } from './slidingIndicator';
 
@@ -16,7 +16,6 @@ export interface PillExit {
 /** For a list without a pill on the screen. */
 export const FINISHED_EXIT: PillExit = { landed: Promise.resolve(), cancel: () => {} };
 
-const PILL_EXIT_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 /** The list leaves after this time even when the animation never reports its end. */
 const LANDED_AT_LATEST_MS = 1500;
 
@@ -92,7 +91,7 @@ export function usePillExit(bar: PillExitBar): PillExits {
       };
       pillExitSV.set(
         latest.current.reduceMotion
-          ? withTiming(progress, PILL_EXIT_FADE, report)
+          ? withTiming(progress, SHORT_FADE, report)
           : withSpring(progress, SPRING_SETTLE, report),
       );
     },

@@ -9,11 +9,10 @@ import { PersonFace } from '../sharing/FaceLines';
 import { deepenToContrast } from '../ui/colorContrast';
 import type { Theme, ThemeColors } from '../ui/colorThemes';
 import { BellIcon } from '../ui/icons';
-import { SPRING_SNAPPY } from '../ui/motion';
+import { SHORT_FADE, SPRING_SNAPPY } from '../ui/motion';
 import { formatTimeOfDay } from '../ui/timeOfDay';
 import { FONTS, mono, sans, userText } from '../ui/typography';
 import { BurstChevron, BurstTasks } from './BurstTasks';
-import { FADE } from './entrance';
 import { type RowWords, rowWords, type WordsContext } from './notificationRowWords';
 import { useElapsedAge } from './overdueClock';
 import type { ElapsedAge } from './reminderDates';
@@ -63,7 +62,7 @@ function UnreadDot({ theme, reduceMotion, unread }: { theme: Theme; reduceMotion
   useEffect(() => {
     const target = unread ? 1 : 0;
     shown.set(
-      reduceMotion ? withTiming(target, FADE) : withSpring(target, { ...SPRING_SNAPPY, overshootClamping: true }),
+      reduceMotion ? withTiming(target, SHORT_FADE) : withSpring(target, { ...SPRING_SNAPPY, overshootClamping: true }),
     );
   }, [unread, reduceMotion, shown]);
   const pop = useAnimatedStyle(

@@ -9,10 +9,9 @@ import Animated, {
 } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
 import { onColorFor } from '../ui/colorContrast';
-import { SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
+import { SHORT_FADE, SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { mono } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
-import { FADE } from './entrance';
 
 /** The largest count shown in full. */
 const BELL_COUNT_CAP = 9;
@@ -53,7 +52,7 @@ function useShown(isShown: boolean, reduceMotion: boolean): SharedValue<number> 
   useEffect(() => {
     const target = isShown ? 1 : 0;
     const spring = isShown ? SPRING_BOUNCY : { ...SPRING_SNAPPY, overshootClamping: true };
-    shown.set(reduceMotion ? withTiming(target, FADE) : withSpring(target, spring));
+    shown.set(reduceMotion ? withTiming(target, SHORT_FADE) : withSpring(target, spring));
   }, [isShown, reduceMotion, shown]);
   return shown;
 }

@@ -1,19 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { View } from 'react-native';
-import Animated, {
-  ReduceMotion,
-  useAnimatedStyle,
-  useSharedValue,
-  withDelay,
-  withSpring,
-  withTiming,
-} from 'react-native-reanimated';
+import Animated, { useAnimatedStyle, useSharedValue, withDelay, withSpring, withTiming } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
-import { SPRING_SETTLE } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 
 const ENTRANCE_RISE = 12;
-/** Every fade that stands in for a motion; it runs although less motion is wanted. */
-export const FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
 /** How a thing comes into the list; null: it is simply there. */
 export type Entrance = { delay: number } | null;
@@ -22,7 +13,7 @@ function useEntranceStyle(entrance: { delay: number }, reduceMotion: boolean) {
   const progress = useSharedValue(0);
   const [first] = useState({ delay: entrance.delay, reduceMotion });
   useEffect(() => {
-    progress.set(first.reduceMotion ? withTiming(1, FADE) : withDelay(first.delay, withSpring(1, SPRING_SETTLE)));
+    progress.set(first.reduceMotion ? withTiming(1, SHORT_FADE) : withDelay(first.delay, withSpring(1, SPRING_SETTLE)));
   }, [first, progress]);
   return useAnimatedStyle(() => ({
     opacity: clamp(progress.get(), 0, 1),

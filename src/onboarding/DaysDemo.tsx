@@ -13,6 +13,7 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import { addDays } from '../lib/dates';
 import { clamp01 } from '../lib/rubberBand';
+import { SHORT_FADE } from '../ui/motion';
 import { MOVING } from '../ui/moving';
 import { DAY_SIZE, ROW_HEIGHT, WEEK_VERTICAL_MARGIN } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
@@ -38,7 +39,7 @@ import {
 } from './daysDemoModel';
 import type { DaysShown, FlyingRow } from './daysStory';
 import { STRIP_HEIGHT, Strip } from './Strip';
-import { FADE, STORY_SPRING, TOLVO_LIFT } from './storyMotion';
+import { STORY_SPRING, TOLVO_LIFT } from './storyMotion';
 
 /** Between the starts of two flights. */
 export const SORT_STAGGER_MS = 120;
@@ -141,7 +142,7 @@ function DayPage(props: DayPageProps) {
   const reduceMotion = useReduceMotion();
   const fadeSV = useSharedValue(reduceMotion && !isShown ? 0 : 1);
   useLayoutEffect(() => {
-    fadeSV.set(reduceMotion ? withTiming(isShown ? 1 : 0, FADE) : 1);
+    fadeSV.set(reduceMotion ? withTiming(isShown ? 1 : 0, SHORT_FADE) : 1);
   }, [isShown, reduceMotion, fadeSV]);
   const place = useAnimatedStyle(() => {
     const away = reduceMotion ? 0 : column - positionSV.get();
@@ -201,7 +202,7 @@ function SortingRow({ run, row, widthSV, onHandoff, onArrive }: SortingRowProps)
     };
     way.set(
       reduceMotion
-        ? withTiming(1, FADE, arrived)
+        ? withTiming(1, SHORT_FADE, arrived)
         : withDelay(order * SORT_STAGGER_MS, withSpring(1, STORY_SPRING, arrived)),
     );
   }, []);

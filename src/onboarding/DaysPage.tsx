@@ -3,13 +3,13 @@ import { cancelAnimation, makeMutable, useSharedValue, withSpring, withTiming } 
 import { scheduleOnRN } from 'react-native-worklets';
 import { getWeekdayName } from '../lib/dates';
 import { device } from '../platform/device';
-import { SPRING_SETTLE, SPRING_SNAPPY, springArrivalMs } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE, SPRING_SNAPPY, springArrivalMs } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { DaysDemo, type DaysMotion, SORT_STAGGER_MS } from './DaysDemo';
 import { columnOf, pileLeaving, type StoryWeek, WEEK_DAYS } from './daysDemoModel';
 import { createDaysStory, type DaysShown, type DaysStage, type DaysTimes, firstDaysFrame } from './daysStory';
 import { OnboardingCard } from './OnboardingCard';
-import { FADE, STORY_CROSSFADE, STORY_SPRING, STRIKE_TIMING } from './storyMotion';
+import { STORY_CROSSFADE, STORY_SPRING, STRIKE_TIMING } from './storyMotion';
 import { fillPill, rewindPill } from './storyPill';
 import type { StoryPageProps } from './TolvoPage';
 import { useStoryCue } from './useStoryCue';
@@ -22,11 +22,11 @@ function timesFor(reduceMotion: boolean, week: StoryWeek): DaysTimes {
   const sortMs = flights ? (flights - 1) * SORT_STAGGER_MS + arrivalMs : 0;
   return {
     reduceMotion,
-    sortMs: reduceMotion ? FADE.duration : sortMs,
+    sortMs: reduceMotion ? SHORT_FADE.duration : sortMs,
     punchlineMs: STORY_CROSSFADE.duration,
     strikeMs: STRIKE_TIMING.duration,
-    motionMs: reduceMotion ? FADE.duration : arrivalMs,
-    fadeMs: FADE.duration,
+    motionMs: reduceMotion ? SHORT_FADE.duration : arrivalMs,
+    fadeMs: SHORT_FADE.duration,
   };
 }
 
@@ -66,7 +66,9 @@ export function DaysPage({ firstDayOfWeek: given, shown = ALWAYS_SHOWN, progress
       slideTo(column, arrived) {
         positionSV.set(isReduced ? column : withSpring(column, STORY_SPRING));
         todaySV.set(
-          isReduced ? withTiming(column, FADE, whenDone(arrived)) : withSpring(column, STORY_SPRING, whenDone(arrived)),
+          isReduced
+            ? withTiming(column, SHORT_FADE, whenDone(arrived))
+            : withSpring(column, STORY_SPRING, whenDone(arrived)),
         );
       },
       holdCarried: (isHeld) => tolvoSV.set(isHeld ? 1 : 0),
@@ -75,7 +77,7 @@ export function DaysPage({ firstDayOfWeek: given, shown = ALWAYS_SHOWN, progress
       },
       turnHeading: (arrived) => headerSV.set(withTiming(1, STORY_CROSSFADE, whenDone(arrived))),
       showDisc: () => discSV.set(isReduced ? withTiming(1, STORY_CROSSFADE) : withSpring(1, SPRING_SNAPPY)),
-      fadeContent: (to, arrived) => contentSV.set(withTiming(to, FADE, whenDone(arrived))),
+      fadeContent: (to, arrived) => contentSV.set(withTiming(to, SHORT_FADE, whenDone(arrived))),
       clearHeading() {
         headerSV.set(0);
         discSV.set(0);

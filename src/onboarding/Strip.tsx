@@ -10,7 +10,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { getWeekDayAbbrs, getWeekdayName } from '../lib/dates';
 import { clamp01 } from '../lib/rubberBand';
-import { SPRING_SNAPPY } from '../ui/motion';
+import { SHORT_FADE, SPRING_SNAPPY } from '../ui/motion';
 import { MOVING } from '../ui/moving';
 import { FONTS, TABULAR, TRACKING } from '../ui/typography';
 import {
@@ -24,7 +24,6 @@ import {
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { useTheme } from '../ui/useTheme';
 import { type DayDot, discProximity, stripWeekShift, todayMark, WEEK_DAYS, weekPageOf } from './daysDemoModel';
-import { FADE } from './storyMotion';
 
 const NAMES_HEIGHT = 16;
 export const STRIP_HEIGHT = NAMES_HEIGHT + WEEK_ROW_HEIGHT;
@@ -60,7 +59,7 @@ function Dot({ x, color, done, pops }: DotProps) {
   const shown = useSharedValue(enters ? 0 : 1);
   // biome-ignore lint/correctness/useExhaustiveDependencies: A dot comes once.
   useLayoutEffect(() => {
-    if (enters) shown.set(reduceMotion ? withTiming(1, FADE) : withSpring(1, SPRING_SNAPPY));
+    if (enters) shown.set(reduceMotion ? withTiming(1, SHORT_FADE) : withSpring(1, SPRING_SNAPPY));
   }, []);
   const look = useAnimatedStyle(() =>
     reduceMotion

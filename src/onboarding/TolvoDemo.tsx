@@ -12,13 +12,13 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import { getWeekdayName } from '../lib/dates';
 import { device } from '../platform/device';
-import { SPRING_SETTLE } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { DayName, HEADER_HEIGHT } from './DemoHeading';
 import { DemoPanel } from './DemoPanel';
 import { DemoRowFace, useDemoTick } from './DemoRowFace';
-import { REDUCED_FADE, STORY_SPRING, TOLVO_LIFT } from './storyMotion';
+import { STORY_SPRING, TOLVO_LIFT } from './storyMotion';
 import { DEMO_ROW_COUNT, type DemoTask, type PlacedTask } from './tolvoDemoModel';
 import type { LeavingDay, TolvoShown } from './tolvoStory';
 
@@ -45,7 +45,7 @@ function useSlide({ widthSV, from, to, onEnd }: Slide) {
       'worklet';
       if (finished && onEnd) scheduleOnRN(onEnd);
     };
-    way.set(isFading ? withTiming(1, REDUCED_FADE, ended) : withSpring(1, STORY_SPRING, ended));
+    way.set(isFading ? withTiming(1, SHORT_FADE, ended) : withSpring(1, STORY_SPRING, ended));
   }, []);
   return useAnimatedStyle(() => {
     const done = way.get();
@@ -88,7 +88,7 @@ function DemoRow({ task, slot, isHeld, liftSV, onTicked }: DemoRowProps) {
       'worklet';
       if (finished) slotSV.set(slot);
     };
-    seen.set(withSequence(withTiming(0, REDUCED_FADE, moveUnseen), withTiming(1, REDUCED_FADE)));
+    seen.set(withSequence(withTiming(0, SHORT_FADE, moveUnseen), withTiming(1, SHORT_FADE)));
   }, [slot, isHeld]);
   const { checkStyle, strikeStyle } = useDemoTick(task.done, () => onTicked(task.id));
   const place = useAnimatedStyle(() => ({

@@ -8,12 +8,12 @@ import {
   withTiming,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { SPRING_SETTLE, STORY_CLOCK, springArrivalMs } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE, STORY_CLOCK, springArrivalMs } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { DaySky, useNightStatusBar } from './DaySky';
 import { WEATHER_DAYS } from './daySkyModel';
 import { OnboardingCard, type OnboardingCardProps } from './OnboardingCard';
-import { closeUpMs, REDUCED_FADE, STORY_SPRING, STRIKE_TIMING } from './storyMotion';
+import { closeUpMs, STORY_SPRING, STRIKE_TIMING } from './storyMotion';
 import { fillPill, rewindPill } from './storyPill';
 import { TolvoDemo } from './TolvoDemo';
 import { createTolvoStory, firstTolvoFrame, type TolvoShown, type TolvoStage, type TolvoTimes } from './tolvoStory';
@@ -23,8 +23,8 @@ const ALWAYS_SHOWN = makeMutable(1);
 
 function timesFor(reduceMotion: boolean): TolvoTimes {
   return {
-    clockMs: reduceMotion ? REDUCED_FADE.duration : STORY_CLOCK.duration,
-    slideMs: reduceMotion ? REDUCED_FADE.duration : springArrivalMs(STORY_SPRING),
+    clockMs: reduceMotion ? SHORT_FADE.duration : STORY_CLOCK.duration,
+    slideMs: reduceMotion ? SHORT_FADE.duration : springArrivalMs(STORY_SPRING),
     closeUpMs: closeUpMs(reduceMotion),
     strikeMs: STRIKE_TIMING.duration,
   };
@@ -59,7 +59,7 @@ export function TolvoPage({ shown = ALWAYS_SHOWN, progress: given, ...card }: St
       show: (changes) => setShown((current) => ({ ...current, ...changes })),
       moveClock(to, arrived) {
         dayClock.set(
-          withTiming(to, isReduced ? REDUCED_FADE : STORY_CLOCK, (finished) => {
+          withTiming(to, isReduced ? SHORT_FADE : STORY_CLOCK, (finished) => {
             if (finished) scheduleOnRN(arrived);
           }),
         );
@@ -70,7 +70,7 @@ export function TolvoPage({ shown = ALWAYS_SHOWN, progress: given, ...card }: St
       },
       setWeather: (day) => weatherDay.set(day),
       clearWeather: () =>
-        weatherDay.set(isReduced ? withTiming(WEATHER_DAYS, REDUCED_FADE) : withSpring(WEATHER_DAYS, STORY_SPRING)),
+        weatherDay.set(isReduced ? withTiming(WEATHER_DAYS, SHORT_FADE) : withSpring(WEATHER_DAYS, STORY_SPRING)),
       lift(isUp) {
         if (!isReduced || !isUp) liftSV.set(isReduced ? 0 : withSpring(isUp ? 1 : 0, SPRING_SETTLE));
       },

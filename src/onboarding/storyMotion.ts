@@ -1,6 +1,6 @@
 import { Easing, ReduceMotion } from 'react-native-reanimated';
 import { STRIKE_DRAW_DURATION, SWEEP_DELAY, SWEEP_DURATION } from '../daylist/CompletionSweep';
-import { SPRING_SETTLE, SPRING_STORY, springArrivalMs } from '../ui/motion';
+import { SHORT_FADE, SPRING_SETTLE, SPRING_STORY, springArrivalMs } from '../ui/motion';
 
 // The times and springs that both stories are told in.
 
@@ -11,9 +11,6 @@ export const STORY_START_MS = 2000;
 export const STORY_REWIND_AFTER_MS = 3200;
 export const STORY_REPLAY_AFTER_MS = 1200;
 
-/** Stands in for all travel when less motion is wished, so it always runs. */
-export const REDUCED_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
-export const FADE = REDUCED_FADE;
 export const STORY_CROSSFADE = { duration: 250, reduceMotion: ReduceMotion.Never };
 /** Ends when it first reaches its target. */
 export const STORY_SPRING = { ...SPRING_STORY, overshootClamping: true };
@@ -26,5 +23,5 @@ export const TICK_TAIL_MS = Math.round(SWEEP_DELAY + SWEEP_DURATION - STRIKE_DRA
 
 /** The time rows take to move up: a spring's, or a fade out and in. */
 export function closeUpMs(reduceMotion: boolean): number {
-  return reduceMotion ? 2 * REDUCED_FADE.duration : Math.round(springArrivalMs(SPRING_SETTLE));
+  return reduceMotion ? 2 * SHORT_FADE.duration : Math.round(springArrivalMs(SPRING_SETTLE));
 }

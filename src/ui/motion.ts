@@ -21,6 +21,9 @@ export const SPRING_STORY = spring(1.4, 1.6);
 /** @offered No preset is damped less. */
 export const MIN_DAMPING_RATIO = 0.6;
 
+/** Also stands in for motion where the system asks for less, and so runs in spite of that. */
+export const SHORT_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
+
 /** The story is told by its motion, so it runs in full also when the system asks for less. */
 export const STORY_CLOCK = { duration: 1600, easing: Easing.inOut(Easing.cubic), reduceMotion: ReduceMotion.Never };
 

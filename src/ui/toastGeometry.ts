@@ -11,7 +11,6 @@ export const DRAG_SLOP = 6;
 const PROJECTION_SECONDS = 0.2;
 /** Points a second; a flick this fast dismisses from anywhere. */
 const DISMISS_VELOCITY = 800;
-export const REDUCED_FADE_MS = 150;
 
 export const SUMMARY_HERO_SIZE = 48;
 export const SUMMARY_DOT_SIZE = 12;
