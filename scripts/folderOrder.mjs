@@ -1,4 +1,4 @@
-// A folder of src imports from those above it in docs/architecture.md, never from below. Types are free.
+// A folder of src or browser imports from those above it in docs/architecture.md, never from below. Types are free.
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
@@ -12,9 +12,7 @@ const namesIn = (heading) =>
       .matchAll(/^\| `([^`]+)`/gm),
   ].map((row) => row[1]);
 
-const order = namesIn('Order of the folders in src');
 const leaves = new Set(namesIn('Leaves that every folder may import'));
-const rankOf = (folder) => order.indexOf(folder);
 
 const IMPORT =
   /^(?:import|export)\s+(type\s)?([^;'"]*?)\s*(?:from\s+)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]\s*\)/gm;
@@ -26,18 +24,25 @@ const onlyTypes = (names) =>
     .every((name) => !name.trim() || name.trim().startsWith('type '));
 
 const faults = [];
-for (const folder of readdirSync(`${root}src`)) {
-  if (rankOf(folder) < 0) {
-    faults.push(`src/${folder} has no place in docs/architecture.md`);
-    continue;
-  }
-  for (const file of readdirSync(`${root}src/${folder}`, { recursive: true })) {
-    if (!/\.tsx?$/.test(file) || /\.test\.tsx?$/.test(file)) continue;
-    const source = readFileSync(`${root}src/${folder}/${file}`, 'utf8');
-    for (const [, type, names, from, loaded] of source.matchAll(IMPORT)) {
-      const target = (from ?? loaded).match(/^(?:\.\.\/)+([a-zA-Z]+)\/(.+)$/);
-      if (!target || type || (names && onlyTypes(names)) || leaves.has(`${target[1]}/${target[2]}`)) continue;
-      if (rankOf(target[1]) > rankOf(folder)) faults.push(`src/${folder}/${file} imports ${target[0]} from below`);
+for (const side of ['src', 'browser']) {
+  const order = namesIn(`Order of the folders in ${side}`);
+  const rankOf = (folder) => order.indexOf(folder);
+  for (const { name: folder } of readdirSync(root + side, { withFileTypes: true }).filter((part) =>
+    part.isDirectory(),
+  )) {
+    if (rankOf(folder) < 0) {
+      faults.push(`${side}/${folder} has no place in docs/architecture.md`);
+      continue;
+    }
+    for (const file of readdirSync(`${root}${side}/${folder}`, { recursive: true })) {
+      if (!/\.tsx?$/.test(file) || /\.test\.tsx?$/.test(file)) continue;
+      const source = readFileSync(`${root}${side}/${folder}/${file}`, 'utf8');
+      for (const [, type, names, from, loaded] of source.matchAll(IMPORT)) {
+        const target = (from ?? loaded).match(/^(?:\.\.\/)+([a-zA-Z]+)\/(.+)$/);
+        if (!target || type || (names && onlyTypes(names)) || leaves.has(`${target[1]}/${target[2]}`)) continue;
+        if (rankOf(target[1]) > rankOf(folder))
+          faults.push(`${side}/${folder}/${file} imports ${target[0]} from below`);
+      }
     }
   }
 }

@@ -1,10 +1,9 @@
+import { NEAR_PLACE } from '../lib/nearPlace';
 import type { Surface, SurfaceHandlers, SurfaceTouch, TouchedPart } from '../platform/listSurface';
 import { dayPagesWaySV } from '../ui/uiSharedValues';
 import { DRAG_HANDLE_STRIP_WIDTH } from './rowHitTest';
 import { DRAG_HOLD_MS, LONG_PRESS_MS, TAP_MAX_MS, TAP_MAX_TRAVEL } from './rowMetrics';
 
-/** So close to its place, a row is touched where it is seen. */
-const NEAR = 8;
 /** A row that cannot be lifted yet is asked for again after this time. */
 const LIFT_AGAIN_MS = 50;
 
@@ -107,7 +106,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     onDown(seen, seenParts) {
       // A finger aims at where the rows will rest. The parts that lie there meanwhile are another row's.
       const way = dayPagesWaySV.get();
-      const isAside = Math.abs(way) > NEAR;
+      const isAside = Math.abs(way) > NEAR_PLACE;
       const touch = isAside ? { ...seen, y: seen.y + way } : seen;
       const parts = isAside ? [] : seenParts;
       const isAlone = !presses.size || !!ahead?.isUp;

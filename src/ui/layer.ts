@@ -1,5 +1,6 @@
 import { NavigationContext } from '@react-navigation/native';
 import { useContext, useEffect, useLayoutEffect, useRef } from 'react';
+import { NEAR_PLACE } from '../lib/nearPlace';
 import { device } from '../platform/device';
 
 /**
@@ -48,9 +49,6 @@ export const PASSED_OVER = { dataSet: { passedOver: 1 } } as object;
 /** Properties for a view where something is yet to come: a touch there is for what that will be. */
 export const AWAITING = { dataSet: { awaiting: 1 } } as object;
 
-/** So close to its place, something is pressed where it is seen. */
-const NEAR = 8;
-
 /**
  * Properties for the last part of a view that moves by itself: it lies where the view will come to rest. A touch there is for
  * the view, wherever that is by then, and a touch on the view elsewhere for what it crosses.
@@ -62,7 +60,7 @@ export function landingStyle(way: { x?: number; y?: number }) {
   'worklet';
   const { x = 0, y = 0 } = way;
   return {
-    pointerEvents: Math.hypot(x, y) > NEAR ? ('auto' as const) : ('none' as const),
+    pointerEvents: Math.hypot(x, y) > NEAR_PLACE ? ('auto' as const) : ('none' as const),
     transform: [{ translateX: x }, { translateY: y }],
   };
 }
