@@ -1,4 +1,4 @@
-import { restartWhenBroughtBack } from './keptPage';
+import { restartWhenBroughtBack } from './backForwardCache';
 import { hearNotificationTaps } from './notificationTaps';
 import { adoptPhoneHabits } from './pageHabits';
 import { needsPhoneFrame, showPhoneFrame } from './phoneFrame';

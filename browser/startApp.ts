@@ -4,12 +4,12 @@ import SQLiteGate from '../src/app/SQLiteGate';
 import { provideDevice } from '../src/platform/device';
 import type { SqliteBinding } from '../src/platform/sqlite';
 import type { PageStore } from './database/pageStore';
-import { askToKeepData } from './dataKeeping';
 import { deleteFilesAfter } from './device/files';
 import { createPageDevice } from './device/pageDevice';
 import { keepPlaceOverRestart } from './keptPlace';
 import { launchScreen, tellWhenLate } from './launchScreen';
 import { followChosenTheme } from './pageTheme';
+import { askToKeepData } from './persistentStorage';
 import { installTestHooks } from './testHooks';
 
 export function startApp(store: PageStore, sqlite: SqliteBinding): void {

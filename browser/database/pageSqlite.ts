@@ -1,9 +1,9 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import type { SqliteBinding } from '../../src/platform/sqlite';
-import { connect } from '../sqliteConnection';
 import { PAGE_SIZE } from './pagedFile';
 import type { PageStore } from './pageStore';
 import { installPageVfs, PAGE_VFS } from './pageVfs';
+import { connect } from './sqliteConnection';
 
 // Pages reach the file at a commit only, so what is stored never holds half of a transaction.
 const SETTINGS = `

@@ -1,7 +1,7 @@
 import { frontLayer, HIDDEN, isHidden, OVERLAY, SCREEN, watchHiddenParts } from './hiddenParts';
 import { isSeen } from './isSeen';
 import { nearestFirst } from './nearestFirst';
-import { originOf } from './passingControls';
+import { originOf } from './toastControls';
 import { isTabbing, textFieldIn } from './typingField';
 
 /** By then an opened layer is drawn. */

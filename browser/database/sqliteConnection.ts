@@ -1,5 +1,5 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
-import type { SqlConnection, SqlResult, SqlRow, SqlStatement, SqlValue } from '../src/platform/sqlite';
+import type { SqlConnection, SqlResult, SqlRow, SqlStatement, SqlValue } from '../../src/platform/sqlite';
 
 /** Preparing a statement costs several times what running it does, so the last ones used stay ready. */
 const MAX_READY = 64;

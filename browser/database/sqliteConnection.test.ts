@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { SqlConnection } from '../src/platform/sqlite';
-import { nodeSqlite } from '../tests/nodeSqlite';
+import type { SqlConnection } from '../../src/platform/sqlite';
+import { nodeSqlite } from '../../tests/nodeSqlite';
 
 let db: SqlConnection;
 beforeEach(() => {
