@@ -7,7 +7,7 @@ export function restart(): void {
   location.reload();
 }
 
-export async function startAnew(): Promise<void> {
+export async function startNewestVersion(): Promise<void> {
   const isServed = await fetch('/', { method: 'HEAD', cache: 'no-store' }).then(
     ({ ok }) => ok,
     () => false,

@@ -140,24 +140,24 @@ export function createFocusReturn(): (kind: string) => void {
   });
 
   /** Where the focus was in what is covered now. */
-  const left = new WeakMap<Element, Place>();
+  const lastPlaces = new WeakMap<Element, Place>();
   const leave = (part: HTMLElement) => {
     const active = document.activeElement as HTMLElement;
     if (part.contains(active)) {
       const place = placeOf(active);
       const layer = frontLayer(`${OVERLAY}, ${SCREEN}`);
       if (layer && !layer.contains(part)) {
-        left.set(part, place);
+        lastPlaces.set(part, place);
         enter(layer);
       } else {
         active.blur();
         stayNear(place);
       }
-    } else if (control && part.contains(control)) left.set(part, placeOf(control));
+    } else if (control && part.contains(control)) lastPlaces.set(part, placeOf(control));
   };
   const comeBack = (part: HTMLElement) => {
-    const place = left.get(part);
-    left.delete(part);
+    const place = lastPlaces.get(part);
+    lastPlaces.delete(part);
     const active = document.activeElement;
     // What closes may still hold the focus, while a text field elsewhere has just been given it.
     if (!place || (textFieldIn(active) && !isHidden(active))) return;

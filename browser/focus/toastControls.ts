@@ -1,4 +1,4 @@
-const PASSING = '[data-passing]';
+const TOAST_CONTROL = '[data-toast-control]';
 
 /** What stands around it. The control itself stays when this becomes another offer. */
 const offerOf = (control: Element) => control.parentElement?.textContent ?? '';
@@ -13,7 +13,7 @@ export const originOf = (element: Element): HTMLElement[] => (element === contro
  * What a toast offers is soon gone: the tab key reaches it next, wherever it is, and then goes on from there. So does the
  * focus when the toast leaves.
  */
-export function reachPassingControls(): void {
+export function reachToastControls(): void {
   const passed = new WeakMap<Element, string>();
 
   document.addEventListener(
@@ -27,7 +27,7 @@ export function reachPassingControls(): void {
         if (event.shiftKey) event.preventDefault();
         return;
       }
-      const next = document.querySelector<HTMLElement>(PASSING);
+      const next = document.querySelector<HTMLElement>(TOAST_CONTROL);
       if (!next || event.shiftKey || passed.get(next) === offerOf(next)) return;
       event.preventDefault();
       passed.set(next, offerOf(next));

@@ -37,7 +37,7 @@ function loadedLater(load: () => Promise<{ default: ComponentType }>): Component
       load().catch(async (error) => {
         isLost = true;
         // A newer build has other files, which only a new start asks for.
-        if (isAgain) await device().startAnew?.();
+        if (isAgain) await device().startNewestVersion?.();
         throw error;
       }),
     );

@@ -70,7 +70,7 @@ export interface Device {
   /** Where its code is not there from the start: `noteEditor` is there once this has ended. */
   loadNoteEditor?(): Promise<unknown>;
   /** For an app whose code is fetched: starts what is served now, on the same screen. Does nothing without a network. */
-  startAnew?(): Promise<void>;
+  startNewestVersion?(): Promise<void>;
   wheel?: Wheel;
   yearView?: NativeYearView;
   videoView?: VideoView;

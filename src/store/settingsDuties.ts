@@ -114,5 +114,5 @@ export const settingsDuties = dutiesOf(settingsSlice, {
   },
   setAssignmentsGrouped: writing('notifyAssignmentsGrouped', DBUpdateAssignmentsGrouped),
   setAll: MEMORY_ONLY,
-  startAnew: MEMORY_ONLY,
+  replaceAll: MEMORY_ONLY,
 });

@@ -118,7 +118,7 @@ export const settingsSlice = createSlice({
       Object.assign(state, payload, kept);
     },
     /** As `setAll`, once the database has been emptied: what was picked before went with it. */
-    startAnew(state, { payload }: PayloadAction<AppSettings>) {
+    replaceAll(state, { payload }: PayloadAction<AppSettings>) {
       Object.assign(state, payload);
     },
   },
@@ -151,7 +151,7 @@ export const {
   setNotifyPref,
   setAssignmentsGrouped,
   setAll,
-  startAnew,
+  replaceAll,
 } = settingsSlice.actions;
 
 export default settingsSlice.reducer;

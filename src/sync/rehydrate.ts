@@ -13,7 +13,7 @@ import { setAllNotes } from '../store/notesSlice';
 import refs, { NOTES_VIEW_SORT_KEY } from '../store/refManager';
 import { refreshAppBadge } from '../store/reminders';
 import { setScheduleOptions } from '../store/scheduleSlice';
-import { setAll, startAnew } from '../store/settingsSlice';
+import { replaceAll, setAll } from '../store/settingsSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { setAllTasks } from '../store/tasksSlice';
 import { followDailySummary } from './dailySummary';
@@ -125,7 +125,7 @@ function dispatchRehydrate({ dispatch, getState }: TolvoStore, { data, touched }
     // Chosen on another phone. The names of days must have changed before the screens draw the new settings.
     const { language } = data.settings;
     if (language !== before.settings.language) changeLanguage(language);
-    dispatch(isEmptied() ? startAnew(data.settings) : setAll(data.settings));
+    dispatch(isEmptied() ? replaceAll(data.settings) : setAll(data.settings));
     followDailySummary(before.settings, getState().settings);
   }
   if (data.notes) dispatch(setAllNotes({ notes: data.notes.notes }));

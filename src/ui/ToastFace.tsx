@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withDelay, withSpring } from 'react-native-reanimated';
 import { contrastRatio, withAlpha } from './colorContrast';
-import { PASSING } from './layer';
+import { TOAST_CONTROL } from './layer';
 import { SPRING_BOUNCY } from './motion';
 import { Picture } from './Picture';
 import { shownPart } from './shownPart';
@@ -90,7 +90,7 @@ export function ToastFace(props: ToastFaceProps) {
           onPress={props.onToastActionPress}
           hitSlop={8}
           role="button"
-          {...PASSING}
+          {...TOAST_CONTROL}
           style={({ pressed }) => [
             styles.action,
             { backgroundColor: withAlpha(props.brandColor, pressed ? 0.24 : 0.13) },
