@@ -79,7 +79,7 @@ function faultOf({ places, isPassing }: Way): string | null {
 
 /** Since the last call, once all is at rest. */
 async function faultsSeen(page: Page, step: string): Promise<string[]> {
-  await atRest(page);
+  await atRest(page, 300);
   const ways: Way[] = await page.evaluate(() => (globalThis as any).takeWays());
   return ways.flatMap((way) => {
     const fault = faultOf(way);
