@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, type RefObject, useEffect, useImperativeHandle, useRef } from 'react';
+import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
@@ -37,22 +37,17 @@ interface PaneTextFieldProps {
 /** Tells the sheet which input this is and where it ends, so that the sheet keeps it above the keyboard. */
 function useSheetPlace(input: RefObject<TextInput | null>, paneRootRef: RefObject<View | null>) {
   const box = useRef<View>(null);
-  const published = useRef(0);
-  useEffect(
-    () => () => {
-      // By now another pane's field may stand there.
-      if (!published.current || paneInputTagSV.get() !== published.current) return;
+  // Who types at once has a keyboard before the field is laid out, and the sheet would make way for an unknown one.
+  useLayoutEffect(() => {
+    paneInputTagSV.set(device().keyboard?.tagOf(input.current) ?? 0);
+    return () => {
       paneInputTagSV.set(0);
       paneInputBottomSV.set(0);
-    },
-    [],
-  );
+    };
+  }, [input]);
   const publish = () => {
     const root = paneRootRef.current;
-    if (!input.current || !box.current || !root) return;
-    published.current = device().keyboard?.tagOf(input.current) ?? 0;
-    paneInputTagSV.set(published.current);
-    box.current.measureLayout(root as never, (_x, y, _width, height) => paneInputBottomSV.set(y + height));
+    if (root) box.current?.measureLayout(root as never, (_x, y, _width, height) => paneInputBottomSV.set(y + height));
   };
   return { box, publish };
 }
