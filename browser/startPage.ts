@@ -1,11 +1,11 @@
 import { startAppWorker } from './appWorker';
-import { isFull, StorageSilence } from './database/lastingDatabase';
 import { claimDatabase, onTakeOverRequest, takeDatabaseOver } from './database/ownership';
 import { createPageSqlite } from './database/pageSqlite';
 import { PageStore } from './database/pageStore';
 import { clearLaunchMessage, showLaunchMessage, tellWhenLate } from './launchScreen';
 import { pageTexts } from './pageTexts';
 import { because, codeOf } from './startFailure';
+import { showStorageNotice } from './storageNotice';
 
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
 async function loadFonts(): Promise<void> {
@@ -27,29 +27,9 @@ async function ownDatabase(): Promise<void> {
   navigator.serviceWorker.removeEventListener('controllerchange', renew);
 }
 
-function refusalText(reason: unknown): string {
-  if (isFull(reason)) return pageTexts.noSpace;
-  return reason instanceof StorageSilence ? pageTexts.storedLate : pageTexts.notStored;
-}
-
-function showStorageRefusal(reason: unknown): void {
-  const shown = document.getElementById('storage-notice');
-  const text = reason ? refusalText(reason) : undefined;
-  // Said once, it is not read out again.
-  if (shown?.textContent === text) return;
-  shown?.remove();
-  if (!text) return;
-  console.error('pages cannot be stored', reason);
-  const notice = document.createElement('div');
-  notice.id = 'storage-notice';
-  notice.role = 'alert';
-  notice.textContent = text;
-  document.body.append(notice);
-}
-
 async function openStore(): Promise<PageStore> {
   await ownDatabase();
-  const opening = PageStore.open(showStorageRefusal);
+  const opening = PageStore.open(showStorageNotice);
   onTakeOverRequest(async () => {
     const store = await opening;
     // The app saves what is being written, as it does when the page closes: by then nothing could be tried again.
