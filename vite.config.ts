@@ -19,7 +19,7 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const SERVICE_WORKER = 'serviceWorker.js';
 const LICENCES = 'licences.md';
 
-/** Tells the service worker which files make up the app; its text, and so the installed version, changes with any of them. */
+/** Tells the service worker which files to precache; its text, and so the installed version, changes with any of them. */
 function listAppFiles(): Plugin {
   return {
     name: 'tolvo-app-files',
@@ -50,10 +50,10 @@ function listAppFiles(): Plugin {
 }
 
 const PACKED = /\.(js|css|html|wasm)$/;
-/** One step more makes 5 % less of it and takes six times as long. */
+/** The next level makes files 5 % smaller and takes six times as long. */
 const PACKING = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
 
-/** Beside each text lies its packed form, for whoever serves the files. */
+/** Beside each text file lies its compressed form, for whoever serves the files. */
 const packFiles: Plugin = {
   name: 'tolvo-pack-files',
   apply: 'build',
@@ -104,8 +104,8 @@ const firstScripts: Plugin = {
 };
 
 /**
- * The home screen draws again only what has changed. Compiled code may read nothing while it draws that changes without
- * props, state or a hook; what has to do so says 'use no memo'.
+ * The home screen draws again only what has changed: the rest is memoized. Compiled code may only draw from what changes
+ * with props, state or a hook; what has to read more says 'use no memo'.
  */
 const drawsOnlyChanges = {
   sources: (file: string) => /\/src\/(actionmenu|calendar|composer|day|daylist|home|lists|ui)\//.test(file),

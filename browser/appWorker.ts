@@ -82,7 +82,7 @@ function renewWhenPutAside(): void {
 
 /**
  * To be awaited before anything is drawn: a newer version that was found during the last use takes over, with one reload.
- * One found later is for the next start, never taken while something is being edited.
+ * One found later waits for the next start or return to the app, and never interrupts an edit.
  */
 export async function startAppWorker(): Promise<void> {
   try {

@@ -7,7 +7,7 @@ import { RESTART } from './restart';
 type Routes = (NavigationState | PartialState<NavigationState>)['routes'];
 
 const KEY = 'tolvo.place';
-/** What others are given may be a password or a code, which is stored nowhere: the way back ends before them. */
+/** The params of other screens may hold a password or a code, which is stored nowhere: what is kept ends before them. */
 const GIVEN_IDS_ALONE = ['NoteEditor', 'ManageShare'];
 
 const openScreens = (): Routes => navigationRef.getRootState()?.routes ?? [];

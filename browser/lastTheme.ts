@@ -1,6 +1,6 @@
 /**
- * Gives the page the theme that the app had last: the database is read too late for the launch screen. Stands in the page as
- * text as well, so it may name nothing outside itself.
+ * Gives the page the theme that the app had last: the database is read too late for the launch screen. It is an inline
+ * script of the page as well, so it may name nothing outside itself.
  */
 export function showLastTheme(): void {
   const theme = localStorage.getItem('tolvo.theme');

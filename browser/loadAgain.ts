@@ -1,4 +1,4 @@
-/** What is stored here may lack a part, and the service may have no more than a newer version: one that waits comes in first. */
+/** The cache may lack a file, and the service may have only those of a newer version: one that waits takes over first. */
 export async function loadAgain(): Promise<void> {
   const waiting = (await navigator.serviceWorker?.getRegistration())?.waiting;
   waiting?.postMessage('skipWaiting');

@@ -2,8 +2,8 @@ import type { loadAgain } from './loadAgain';
 import type { PAGE_WORDS } from './pageWords';
 
 /**
- * The page's first script cannot say itself that it did not come. This one stands in the page as text, so it may name
- * nothing outside itself.
+ * The page's first script cannot say itself that it did not come. This one is an inline script, so it may name nothing
+ * outside itself.
  */
 export function watchFirstScript(words: typeof PAGE_WORDS, tryAgain: typeof loadAgain): void {
   let isSecond = false;

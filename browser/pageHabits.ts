@@ -57,7 +57,7 @@ function measureOwnWindow(): void {
   });
 }
 
-/** By the property's older name, which Safari long had alone and every browser knows. */
+/** By the property's prefixed name, which Safari long had alone and every browser knows. */
 const isSelectable = (element: Element) => getComputedStyle(element).webkitUserSelect === 'text';
 
 /** Pressing a control leaves the focus, and with it the keyboard, in the text field. */
@@ -89,7 +89,7 @@ function keepFocusInFields(): void {
  */
 function dropLostCarets(): void {
   const look = () => {
-    // Asked first: a selection may have the browser lay out the page, and a field reports one with every key.
+    // Asked first: reading the selection may force a layout, and a field reports one with every key.
     if (document.activeElement?.matches(KEEPS_PRESS)) return;
     const selection = getSelection();
     if (selection?.type !== 'Caret') return;
@@ -108,12 +108,12 @@ function leavePointersToTexts(): void {
   HTMLTextAreaElement.prototype.setPointerCapture = () => {};
 }
 
-/** What a key is told by that an input method keeps for itself. */
+/** The code of a key that an input method keeps for itself. */
 const KEPT_KEY = 229;
 
 /**
- * Android's keyboards compose every word that they could still correct, and their return key is one all the same. Safari
- * has the composition end before the key that ends it.
+ * The code of a return key tells whether an input method takes it. `isComposing` does not: Android's keyboards compose
+ * every word that they could still correct, and Safari ends the composition before the key that ends it.
  */
 function takeReturnForReturn(): void {
   document.addEventListener(

@@ -1,8 +1,8 @@
 import { getStore } from '../src/store/access';
 
 /**
- * A browser short of space then spares what is stored here. Some put that to the user, who can only answer once there is
- * something to keep.
+ * A browser short of space then does not evict what is stored here. Some put that to the user, who can only answer once
+ * there is something to keep.
  */
 export function askToKeepData(): void {
   const store = getStore();

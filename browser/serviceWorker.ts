@@ -11,7 +11,7 @@ const { version, files } = self.appBuild ?? { version: 'dev', files: [] };
 const CACHE_PREFIX = 'app-';
 const cacheName = CACHE_PREFIX + version;
 
-/** A name under this path holds a hash, and stands for one content for good. */
+/** A name under this path holds a hash of the content, so the file never changes. */
 const FIXED_FILES = '/assets/';
 
 /** Fetches only what neither the version before nor the page has fetched already. */

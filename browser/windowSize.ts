@@ -3,7 +3,7 @@ import { holdsWork } from './openWork';
 import { isPhone } from './phoneFrame';
 import { restart } from './restart';
 
-/** While somebody drags the window's edge its size changes all the time. */
+/** Debounces the resizing: while somebody drags the window's edge its size changes all the time. */
 const RESIZE_REST_MS = 400;
 
 /**

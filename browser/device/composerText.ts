@@ -175,7 +175,7 @@ export class ComposerText implements ComposerFieldCommands {
     if (!this.returnComposes) this.props.onFieldSubmit({ text: this.input!.value });
   }
 
-  /** The break comes with the word before it, and nobody can prevent it. */
+  /** The break comes as a part of the composition, which cannot be prevented. */
   private takeReturnFromText(): void {
     if (!this.breakComes || !this.input) return;
     this.breakComes = false;

@@ -58,7 +58,7 @@ function openTab(address: string): boolean {
 const noneFor = (type: string) => Object.assign(new Error(`No tab shows ${type}`), { code: NO_APP_FOR_TYPE });
 
 export function createDocuments(alerts: Alerts): DocumentViewer {
-  /** Safari opens nothing once a touch is over, other browsers nothing long after it, as after a download. */
+  /** Opening needs a user activation, which ends with the touch in Safari, and soon after it elsewhere. */
   async function openInTouch(file: File, open: () => boolean | Promise<boolean>): Promise<void> {
     if (await open()) return;
     await new Promise<void>((resolve, reject) => {

@@ -4,7 +4,7 @@ export function createErrorReports(): ErrorReports {
   // The browser has written the error to its console already.
   let handler = (_error: unknown, _fatal: boolean) => {};
   addEventListener('error', ({ error }) => {
-    // The browser's own remarks, on a delayed measurement for instance, come without an error. None ends the page.
+    // The browser's own remarks, as on a `ResizeObserver` loop, come without an error. None ends the page.
     if (error) handler(error, false);
   });
   return {

@@ -92,7 +92,7 @@ async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Arra
   }
 }
 
-/** Under its path the file is whole or absent, also when the page ends halfway. */
+/** Atomic: under its path the file is whole or absent, also when the page ends halfway. */
 export async function storeFile(path: string, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
   const folder = await unfinishedFolder();
   const name = crypto.randomUUID();

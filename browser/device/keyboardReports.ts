@@ -23,7 +23,6 @@ export interface KeyboardHost {
   rememberHeight(height: number): void;
   /** Whether the text field with this tag has the focus now: the reports hear later that it has lost it. */
   isFocused(tag: number): boolean;
-  /** Takes the focus from the text field that has it. */
   blurField(): void;
 }
 

@@ -2,8 +2,8 @@ import type { Keychain } from '../../src/platform/system';
 import { answer, LastingDatabase } from '../database/lastingDatabase';
 import { onceDone } from './onceDone';
 
-// The entries are stored encrypted. Their key is one that the browser uses but never gives out, so nothing that can
-// be copied from the profile's files by script reads them.
+// The entries are stored encrypted. Their key is not extractable: the browser uses it but never gives it out, so no script
+// can copy what would read them elsewhere.
 
 const KEYS = 'keys';
 const ENTRIES = 'entries';
@@ -31,7 +31,7 @@ export function createKeychain(): Keychain {
     await database.write(KEYS, (keys) => keys.put(key, ONLY_KEY));
     return key;
   });
-  // The name belongs to what is sealed, so that entries cannot stand in for each other.
+  // The name is authenticated as well, so that entries cannot stand in for each other.
   const cipher = (name: string, nonce: BufferSource) => ({
     name: 'AES-GCM',
     iv: nonce,

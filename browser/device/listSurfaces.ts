@@ -18,7 +18,7 @@ function partsUnder(target: EventTarget | null, view: HTMLElement): TouchedPart[
   return parts;
 }
 
-/** A page that glides on after a flick scrolls in every frame, also in the long ones of a slow phone. */
+/** Momentum scrolling moves a page in every frame, also in the long ones of a slow phone. */
 const GLIDE_GAP_MS = 100;
 
 const KEY_HOLD_MS = 450;
@@ -61,7 +61,7 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
     // Such a touch means the page, not the row that happens to pass by.
     if (stopsGlide) return;
     if (event.button !== 0 || (!event.isPrimary && (isHeld || !fingers.size))) return;
-    // A forerunner was never seen to leave.
+    // The end of an earlier touch was not told.
     if (event.isPrimary && fingers.size) cancel();
     fingers.add(event.pointerId);
     handlers.onDown(touchAt(event), partsUnder(event.target, view));
@@ -83,8 +83,8 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   listen('touchmove', (event) => {
     if (isHeld && event.cancelable) event.preventDefault();
   });
-  // A held touch has been answered: the click that the browser makes of it would press what lies there by now. A row that
-  // was drawn anew hears of its touch itself, but no longer passes it on.
+  // A held touch has been answered: the click that the browser makes of it would press what lies there by now. The
+  // events of a touch go to the row on which it began: once that is drawn anew, they do not bubble to here.
   listen('touchstart', ({ target }) => {
     const end = (event: Event) => {
       if (wasHeld && event.cancelable) event.preventDefault();

@@ -2,7 +2,7 @@ import type { NativeTelemetry } from '../../src/platform/telemetry';
 import { keysBelow, readJson, type TextStorage } from './textStorage';
 
 const MAX_RECORDS = 2000;
-/** Local storage holds some five million characters, and others need room there too. */
+/** The quota of local storage is some five million characters, and others need room there too. */
 const MAX_CHARACTERS = 2_000_000;
 const PREFIX = 'tolvo.telemetry.';
 const COUNTERS = `${PREFIX}counters`;

@@ -19,13 +19,13 @@ function reach(video: HTMLVideoElement, event: 'loadedmetadata' | 'seeked', star
   });
 }
 
-/** Many phones load no more than a film's facts until it is played, or shown at another place. */
+/** Many phones load no more than a film's metadata until it plays or seeks. */
 const seek = (video: HTMLVideoElement, seconds: number) =>
   reach(video, 'seeked', () => {
     video.currentTime = seconds;
   });
 
-/** Safari tells that it is there before there is a picture of it. */
+/** Safari sends `seeked` before there is a picture of that place. */
 async function showPlace(video: HTMLVideoElement, seconds: number): Promise<void> {
   const shown = new Promise<void>((resolve) => void video.requestVideoFrameCallback?.(() => resolve()));
   await seek(video, seconds);

@@ -40,7 +40,7 @@ export function TolvoVideoView({ ref, source, paused, muted, ...events }: VideoV
   }));
 
   const onRefused = useEffectEvent((error: Error) => {
-    // Some browsers begin no sound long after the last tap. Then the user has to press "play".
+    // By their autoplay policy some browsers begin no sound long after a tap. Then the user has to press "play".
     if (error.name === 'NotAllowedError') events.onVideoEnd();
   });
   const onFailed = async (message: string) => {

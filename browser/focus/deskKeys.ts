@@ -24,7 +24,7 @@ const GRID_STOPS = [':focus', '[aria-pressed="true"]', '[aria-current]', '[role=
 
 const partsOf = (grid: Element) => [...grid.querySelectorAll<HTMLElement>('[tabindex="0"]')];
 
-/** Of a grid's parts all but one, which stands for the grid. */
+/** Of a grid's parts all but its one tab stop. */
 function passedOverIn(grid: Element): HTMLElement[] {
   const parts = partsOf(grid);
   const stop = GRID_STOPS.map((kind) => parts.find((part) => part.matches(kind))).find(Boolean);
@@ -39,7 +39,7 @@ const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
   ArrowDown: rowStep,
 };
 
-/** As long as it has just opened, the focus is on the dialog around it. */
+/** When it has just opened, the focus is on the dialog around it. */
 const MENU = '[aria-modal="true"]:has([role="menu"])';
 
 /** The arrow keys lead from part to part of a grid or a menu. */
@@ -74,7 +74,7 @@ function keepTabOnTop(): void {
 /** Longer than any long press of the app. */
 const KEY_HOLD_MS = 600;
 
-/** A held return key is a long press: what opens menus elsewhere holds it, the key for that or a screen reader. */
+/** A key or a screen reader that asks for a context menu holds the return key: here that is a long press. */
 function holdForMenus(): void {
   const hold = (event: Event, held: Element | null) => {
     if (!held || held.matches(KEEPS_PRESS)) return;

@@ -33,7 +33,7 @@ export function keepCaretInField(): void {
 
 /**
  * Android's keyboards compose each word, and write it twice when somebody else changes the field meanwhile. So the form that
- * the app gives a typed text waits for the word's end. Whatever else it writes stands at once, such as a field that is cleared.
+ * the app gives a typed text waits for the composition's end. Whatever else it writes stands at once, as when it clears a field.
  */
 export function keepComposedWords(): void {
   const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;

@@ -46,7 +46,7 @@ function heirOf({ around, next }: Place): HTMLElement | undefined {
   }
 }
 
-/** A screen has its name from what is read out of its heading. */
+/** A screen's accessible name is what is read out of its heading. */
 function nameScreen(screen: HTMLElement): void {
   const heading = screen.querySelector('h1, h2')?.cloneNode(true) as HTMLElement | undefined;
   if (!heading) return;
@@ -75,14 +75,14 @@ function enterFront(kind: string): void {
 }
 
 /**
- * The focus is never in what is covered or out of sight. For who gets about by keys or with a screen reader, a layer that
- * opens takes it, and once what lay under that is free again, the focus is back where it was there. Where that control or
+ * Focus management: the focus is never in what is covered or out of sight. For who gets about by keys or with a screen
+ * reader, a layer that opens takes it, and once that has left, the focus returns to where it was below. If that control or
  * the focused one is gone, it goes to what is next. Gives what to call when a layer of a kind has opened.
  */
 export function createFocusReturn(): (kind: string) => void {
-  /** What the tab key or a screen reader last reached. From a text field on its way nothing is opened that would lead back to it. */
+  /** What the tab key or a screen reader last reached; null after a step into a text field or a press elsewhere. */
   let control: HTMLElement | null = null;
-  /** A finger or the mouse has ended the journey of the keys. */
+  /** The user gets about by finger or mouse now, not by keys. */
   let isPointed = true;
   document.addEventListener(
     'keydown',
@@ -97,7 +97,7 @@ export function createFocusReturn(): (kind: string) => void {
       if (isTabbing()) control = null;
       return;
     }
-    // A layer also takes it from a field that a finger was in.
+    // A layer that opens takes it by itself, also after a finger was in a field.
     if (target.tabIndex < 0) return;
     control = target;
     isPointed = false;

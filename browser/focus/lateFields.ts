@@ -1,7 +1,7 @@
 import { HOLDS_KEYBOARD_MARK, textFieldIn } from './typingField';
 
-// Safari brings a keyboard only for a focus within an event of the user's. The keyboard then stays for whatever field the
-// focus is passed on to.
+// Safari brings a keyboard only for a focus within a user gesture. The keyboard then stays for whatever field the focus is
+// passed on to.
 
 /** A field that has not come by then will not, even on a slow phone. */
 const LONGEST_WAIT_MS = 10_000;

@@ -6,12 +6,12 @@ const offerOf = (control: Element) => control.parentElement?.textContent ?? '';
 let control: HTMLElement | null = null;
 let origin: HTMLElement | null = null;
 
-/** Where the tab key came from to a control that passes by. */
+/** Where the focus was before the tab key reached a toast's control. */
 export const originOf = (element: Element): HTMLElement[] => (element === control && origin ? [origin] : []);
 
 /**
- * What a toast offers is soon gone: the tab key reaches it next, wherever it is, and then goes on from there. So does the
- * focus when the toast leaves.
+ * What a toast offers is soon gone: the tab key reaches it next, from wherever the focus is, and then goes on from there.
+ * When the toast leaves, the focus returns there.
  */
 export function reachToastControls(): void {
   const passed = new WeakMap<Element, string>();

@@ -61,8 +61,8 @@ export function typingField(): HTMLElement | null {
 let losses = 0;
 
 /**
- * How often a field was left for nothing else. The next key can bring the focus back before anyone has looked, and what
- * ended with it has to begin again.
+ * How often a field has lost the focus to nothing. The next key can bring it back before anyone has looked, and what ended
+ * with the focus has to begin again.
  */
 export const focusLosses = () => losses;
 
@@ -89,7 +89,7 @@ document.addEventListener('focusout', ({ target, relatedTarget }) => {
   if (blinking) blinkEnd = setTimeout(endBlink, FOCUS_BLINK_MS);
 });
 
-/** Safari does not say that a field loses the focus as it is taken out of the page, but that it loses its size. */
+/** Safari sends no `focusout` for a field that is taken out of the page, but tells that it loses its size. */
 const takenOut = new ResizeObserver(([{ target }]) => {
   if (!target.isConnected) endBlink();
 });

@@ -45,7 +45,7 @@ function layoutOf(element: HTMLElement, known: Places): LayoutEvent['nativeEvent
 
 /**
  * All sizes are read while the browser has just laid out the page, and the app hears of them in one go: what it changes
- * for one view would have the page laid out anew for the next.
+ * for one view would have the page laid out anew for the next (layout thrashing).
  */
 function sizesChanged(entries: ResizeObserverEntry[]): void {
   const known: Places = new Map();

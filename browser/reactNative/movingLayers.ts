@@ -40,7 +40,7 @@ function letRest(): void {
 }
 
 /**
- * Called with each animated style that is written. What moves or fades for a second frame is a layer of its own until it
+ * Called with each animated style that is written. What moves or fades for a second frame is a compositor layer until it
  * rests (see page.css): the browser then shifts a finished picture instead of putting all layers of the page together anew.
  */
 export function noteMotion(element: HTMLElement, { transform, opacity }: AnimatedStyle): void {

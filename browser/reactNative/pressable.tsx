@@ -32,7 +32,7 @@ const placed =
     onPress?.(event);
   };
 
-/** A press by key comes as the browser's own event, and apps for phones look for it inside another. */
+/** A press by key comes as the browser's own event, and apps for phones look for that in `nativeEvent`. */
 const wrapped = (onPress: Press): Press =>
   onPress &&
   placed('up', (event) => onPress(event.nativeEvent ? event : ({ nativeEvent: event } as unknown as typeof event)));

@@ -6,8 +6,8 @@ const BEGIN_AFTER_MS = 4000;
 const TURN_MS = 8;
 
 /**
- * A new rule in the page's style sheet has the browser look at all its elements again, which the first touch of each kind
- * would pay for. So the styles that nothing has needed so far are made ready while nothing moves.
+ * A new rule in the page's style sheet has the browser recalculate all styles, which the first touch of each kind would
+ * pay for. So the styles that nothing has needed so far are made ready while nothing moves.
  */
 export function readyInSpareTime<Style>(ready: (style: Style) => void): (style: Style) => void {
   const waiting: Style[] = [];

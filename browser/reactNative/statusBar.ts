@@ -24,8 +24,8 @@ export function onBarThemeAsked(listener: () => void): void {
 }
 
 /**
- * A page has no status bar, but this tells of another theme. Texts that are cut then need another layout: until then the
- * browser paints their dots in the colour of the last one.
+ * A page has no status bar, but this tells of another theme. Texts that are cut then need another layout: without it the
+ * browser paints their ellipsis in the old colour.
  */
 export function StatusBar({ barStyle }: BarStyle): null {
   useLayoutEffect(() => {

@@ -4,7 +4,7 @@ import { type Aim, isUnsettled, newestLayer, restingAt } from './restingPlaces';
 
 /** Nobody sees what has come in a control's place, and means it, within this time. */
 const SECOND_TAP_MS = 300;
-/** From lifting a finger to the next touch. Less than the above: who pauses for 300 ms counts, however roughly he is timed. */
+/** From lifting a finger to the next touch. Less than the above, so that a pause of 300 ms counts, however roughly timed. */
 const BY_HEART_MS = 250;
 const FINGERTIP = 24;
 /** A tap whose aim comes later than this is for nobody. */
@@ -52,13 +52,13 @@ interface Touch extends Place {
   isAside: boolean;
 }
 
-/** What a browser makes of a touch for pages that know only a mouse comes late, but tells where the finger was. */
+/** Compatibility mouse events come late, but tell where the finger was. */
 const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
   touch.time <= event.timeStamp && (!/mouse|click/.test(event.type) || isNear(touch, event as MouseEvent));
 
 const isPress = ({ type }: Event) => type === 'mousedown' || type === 'click';
 
-/** A press is for what the finger came down on, which may have made way by then. Browsers also take a near one for meant. */
+/** A press is for what the finger came down on, which may have made way by then. Touch adjustment can aim it at a neighbour. */
 const isStillThere = ({ control, clientX, clientY }: Touch) =>
   !!control?.contains(document.elementFromPoint(clientX, clientY));
 
@@ -107,7 +107,7 @@ export function aimTaps(): void {
     const goal = isLost ? null : isAside ? restingAt(event) : seen;
     const control = goal ? controlAround(goal.element) : undefined;
     touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside }];
-    // Nobody can hold on to a finger that a script pretends.
+    // The pointer of a synthetic event cannot be captured.
     if (!goal || !isAside || !event.isTrusted) return;
     // A hold is as long as the finger was down, however late a busy page hears of it.
     tell(goal.element, Object.defineProperty(new PointerEvent(event.type, event), 'timeStamp', { value: time }));

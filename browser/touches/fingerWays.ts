@@ -1,6 +1,6 @@
 /** A drag that has not begun by then has failed: no limit of any gesture lies further out. */
 const FIRST_WAY = 24;
-/** Finer than a slanted swipe passes two limits one after the other. */
+/** Fine enough that a slanted swipe does not pass the limits of two gestures at once. */
 const STEP = 2;
 /** What the finger did before this time says nothing of its speed. */
 const SPEED_MS = 50;
@@ -50,7 +50,7 @@ export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place>
 /**
  * A browser tells of a finger once a frame, and not of its first pixels. A quick one, or any on a busy page, then passes
  * the limits of several gestures at once, and is gone before two reports tell its speed. So gestures hear of its first way
- * step by step, and with every event how fast it is, by all that the browser knows of it.
+ * step by step, and with every event how fast it is, by all coalesced events.
  */
 export function tellWholeWays(): void {
   /** Of every finger that is down: where it came down, and its latest places. */

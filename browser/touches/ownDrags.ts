@@ -11,8 +11,8 @@ function scrollsUnder(target: EventTarget | null, isSideways: boolean): boolean 
 }
 
 /**
- * Where nothing scrolls, a drag is the app's alone. The browser would take it for a throw all the same, and then take
- * the taps that follow for fingers that stop the motion: a press right after a turned page would do nothing.
+ * Where nothing scrolls, a drag is the app's alone. The browser would take it for a fling all the same, and then take
+ * the taps that follow for fingers that stop the fling: a press right after a turned page would do nothing.
  */
 export function keepDragsFromBrowser(): void {
   let start: Touch | null = null;

@@ -9,7 +9,7 @@ const AWAITING = '[data-awaiting]';
 /** Ends where the view around it will, once that has come to rest, and takes touches until then. */
 const LANDING = '[data-landing]';
 
-/** Where all that is on its way in a view will land: what carries others, after those. */
+/** Where all that is on its way in a view will land, the inner ones before those around them. */
 const landingsIn = (view: Element) =>
   [...view.querySelectorAll(`:scope * > ${LANDING}`)].filter(
     (landing) => getComputedStyle(landing).pointerEvents !== 'none',
@@ -40,7 +40,7 @@ export interface Aim {
   y: number;
 }
 
-/** What will lie at a place of a view, whatever crosses it now; undefined before that is there to be touched. */
+/** Hit testing for what will lie at a place of a view, whatever crosses it now; undefined before that can be touched. */
 function aimIn(view: Element, x: number, y: number): Aim | undefined {
   const landings = landingsIn(view);
   for (const element of document.elementsFromPoint(x, y)) {

@@ -4,7 +4,7 @@ const SPAN = 150;
 const SILENCE_MS = 120;
 const IDS = [1_000_001, 1_000_002];
 
-/** The browser knows no finger by these ids, and would refuse to bind one to an element. */
+/** The browser knows no pointer by these ids, and would refuse to capture one. */
 function bindNoStandIns(): void {
   const { setPointerCapture, releasePointerCapture, hasPointerCapture } = Element.prototype;
   Element.prototype.setPointerCapture = function (id) {

@@ -9,7 +9,7 @@ const FILM_TYPE = 'video/mp4';
 const AUDIO_BITS = 128_000;
 /** How often the recorder hands out what it has. */
 const SLICE_MS = 250;
-/** An MP4 film comes in pieces that begin with a whole picture, and no film can be shorter than one. */
+/** An MP4 film comes in fragments that begin with a key frame, and no film can be shorter than one. */
 const PIECE_MS = 500;
 /** What a film still grows by once its size was counted. */
 const UNDERWAY_SECONDS = 2;
@@ -57,7 +57,7 @@ class PageFilmRecorder implements FilmRecorder {
   private reason = '';
   private path = '';
   private failure: unknown = null;
-  /** The browser tells so with the film's first piece, though the film begins at once. Stopped earlier, it is empty. */
+  /** The recorder's `start` comes only with the film's first piece. A film that is stopped earlier is empty. */
   private hasPieces = false;
   private readonly recorder: MediaRecorder;
   private tellStopped = () => {};

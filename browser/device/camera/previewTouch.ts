@@ -10,7 +10,7 @@ const TAP_MS = 300;
 
 const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
-/** Tells short touches of one finger and the spreading of two apart. Gives what ends it. */
+/** Tells taps from pinches. Gives what ends it. */
 export function watchTouches(element: HTMLElement, touches: Required<PreviewTouches>): () => void {
   const fingers = new Map<number, Point>();
   let down: (Point & { time: number }) | null = null;

@@ -130,7 +130,7 @@ export function caretAt(doc: Node, position: number): number {
   return count;
 }
 
-/** Nodes never change, so at a key only the block written in is put into words anew. */
+/** Nodes are immutable, so at a key only the block written in is serialized anew. */
 const written = new WeakMap<Node, string>();
 
 export function blocksJsonOf(doc: Node): string {

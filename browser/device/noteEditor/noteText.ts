@@ -92,7 +92,7 @@ export class NoteText implements NoteEditorCommands {
   /** Marks switched within such a word, and where it stood. */
   private waiting: { at: number; names: Set<string> } | null = null;
   private suppressedHtml = '';
-  /** Chromium on Android also deletes what it was asked to leave. By then that is something else, and stays. */
+  /** Chromium on Android also deletes what `preventDefault` keeps. By then that is something else, and stays. */
   private hasDeleted = false;
   private readonly takeChanges = () => {
     this.hasDeleted = false;
@@ -277,7 +277,7 @@ export class NoteText implements NoteEditorCommands {
       activeMarks: names.join(','),
       activeLink: marks.link.isInSet(set)?.attrs.href ?? '',
       caretY: caret.top - this.host.getBoundingClientRect().top,
-      // Between two pictures the caret lies flat.
+      // Between two pictures the caret lies flat: a gap cursor.
       caretHeight: caret.bottom - caret.top || this.props.fontSize * LINE_HEIGHT,
     });
   }
@@ -380,7 +380,7 @@ export class NoteText implements NoteEditorCommands {
       this.hasDeleted = true;
       setTimeout(this.takeChanges);
     }
-    // It would press the key once more where a keyboard has put the same letters back at once.
+    // The package would press the key once more where a keyboard has put the same letters back at once.
     return true;
   }
 

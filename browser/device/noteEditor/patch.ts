@@ -5,7 +5,7 @@ import { pairInOrder, sharedEnds } from '../../../src/notes/align';
 import { textSteps } from './textSteps';
 
 const textOf = (node: Node) => node.textBetween(0, node.content.size, '', '\n');
-/** The line in which somebody writes goes where its last word has gone, however little else went there. */
+/** The line that somebody writes in is paired with the one that has its last word, however little else they share. */
 const WORD_LIKENESS = 1000;
 const wordBefore = (line: Node, offset: number) => /\S+$/.exec(textOf(line).slice(0, offset))?.[0];
 

@@ -20,8 +20,8 @@ const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
 const wordsOf = (text: string) => Array.from(segmenter.segment(text), ({ segment }) => segment);
 
 /**
- * The fewest words to take out and put in, from the end to the start: index in the old words, index in the new ones, and
- * whether a new word comes in there. Each pass allows for one more difference and notes how far every way has come.
+ * Myers' diff: the fewest words to take out and put in, from the end to the start: index in the old words, index in the new
+ * ones, and whether a new word comes in there. Each pass allows for one more difference and notes how far every way has come.
  */
 function wordEdits(was: string[], now: string[]): Array<[at: number, nowAt: number, comesIn: boolean]> | null {
   const passes: Array<Map<number, number>> = [];
