@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { PASSWORD, request } from '../../service/testDevice';
 import type { RootRoutes, SettingsRoutes } from '../../src/app/routes';
-import { showScreen, signIn } from './accounts';
+import { signIn } from './accounts';
 import { atRest, composer } from './browser';
 import { addTask, drawPhoto, leaveTake, pretendCameras } from './media';
 import { dispatch, reload } from './planPage';
@@ -15,7 +15,17 @@ const LOADED_LATER: Record<string, (page: Page) => Locator> = {
 
 type Name = keyof RootRoutes | keyof SettingsRoutes;
 
-const show: (page: Page, name: Name, params?: object) => Promise<void> = showScreen;
+/** In answer to a key: without one, as without a touch, an iPhone brings no keyboard to a page that begins with a field. */
+async function show(page: Page, name: Name, params?: object): Promise<void> {
+  await page.evaluate(
+    ([screen, given]) => {
+      const open = () => (globalThis as any).__tolvoTest.showScreen(screen, given);
+      addEventListener('keydown', open, { capture: true, once: true });
+    },
+    [name, params] as const,
+  );
+  await page.keyboard.press('Shift');
+}
 
 /** What each screen is opened with. */
 const rootScreens = (ids: { list: string; note: string; day: string }) =>
