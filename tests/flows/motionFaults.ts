@@ -10,8 +10,8 @@ const FLASH_MS = 200;
 
 interface Way {
   name: string;
-  /** Where its middle was in each frame in which it was seen in front. */
-  places: Array<{ at: number; x: number; y: number }>;
+  /** Where its edges were in each frame in which it was seen in front. */
+  places: Array<{ at: number; left: number; right: number; top: number; bottom: number }>;
   /** It has come and gone again, and nothing of that name has ever stayed. */
   isPassing: boolean;
 }
@@ -34,13 +34,13 @@ function follow(parts: string): void {
       // What another screen covers makes way for it, and comes back.
       const isInFront = !part.closest('[aria-hidden="true"]');
       if (!way && !isInFront) continue;
-      const { left, top, width, height } = part.getBoundingClientRect();
+      const { left, right, top, bottom, width, height } = part.getBoundingClientRect();
       const [x, y] = [left + width / 2, top + height / 2];
       const isOnScreen = width && height && x > 0 && y > 0 && x < innerWidth && y < document.body.clientHeight;
       if (!isOnScreen || !part.checkVisibility({ visibilityProperty: true, opacityProperty: true })) continue;
       if (!way) ways.set(part, (way = { name: nameOf(part), places: [], seenAt: at }));
       way.seenAt = at;
-      if (isInFront) way.places.push({ at, x, y });
+      if (isInFront) way.places.push({ at, left, right, top, bottom });
     }
     requestAnimationFrame(look);
   };
@@ -67,7 +67,10 @@ function astray(places: number[]): number {
 }
 
 function faultOf({ places, isPassing }: Way): string | null {
-  const far = Math.max(astray(places.map(({ x }) => x)), astray(places.map(({ y }) => y)));
+  // What only grows or shrinks at one end, as a field does beside its buttons, has not moved.
+  const across = Math.min(astray(places.map(({ left }) => left)), astray(places.map(({ right }) => right)));
+  const along = Math.min(astray(places.map(({ top }) => top)), astray(places.map(({ bottom }) => bottom)));
+  const far = Math.max(across, along);
   if (far > SWAY) return `went ${Math.round(far)} points astray`;
   const shownMs = places.at(-1)!.at - places[0].at;
   return isPassing && shownMs < FLASH_MS ? `showed for ${Math.round(shownMs)} ms` : null;
