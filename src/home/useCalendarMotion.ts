@@ -73,8 +73,7 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
       if (live) {
         loanWasCollapsed.set(loanReturning.get() >= 0 ? loanReturning.get() : collapseProgress.get() > 0.5 ? 1 : 0);
         loanReturning.set(-1);
-        // Also from the same fold: it may just have set out for another one.
-        collapseProgress.set(springTo(fold));
+        if (collapseProgress.get() !== fold) collapseProgress.set(springTo(fold));
         return;
       }
       const rest = loanWasCollapsed.get();
