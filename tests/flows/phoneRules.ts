@@ -16,8 +16,8 @@ function watchTouches(): () => boolean {
     isTouched = true;
     end.port2.postMessage(null);
   };
-  for (const type of ['touchstart', 'touchend', 'pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click', 'keydown'])
-    addEventListener(type, begin, true);
+  const touches = ['touchstart', 'touchend', 'pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click'];
+  for (const type of [...touches, 'keydown', 'keyup']) addEventListener(type, begin, true);
   return () => isTouched;
 }
 
