@@ -193,10 +193,9 @@ export async function startPhone(choices: PhoneChoices = {}): Promise<Phone> {
     (!profile && closedPhones.get(kind)?.pop()) || (await startBrowser({ profile, args, hasTouch, keepsPages }, kind));
   await phone.become({ kind: phoneKind(), hasKeys });
   if (now) {
-    const { clock } = phone.context;
-    await clock.install({ time: new Date(now) });
-    // An earlier flow may have stopped it.
-    await clock.resume();
+    // What earlier flows did to its clock would be repeated in each new page.
+    await implOf(phone.context).clock.uninstall({ race: (ended: Promise<unknown>) => ended });
+    await phone.context.clock.install({ time: new Date(now) });
   }
   return phone;
 }
@@ -207,13 +206,15 @@ function drawEverySecondFrame(): void {
   window.requestAnimationFrame = (run) => request(() => request(run));
 }
 
+/** Playwright's own part of what a flow holds of it. */
+const implOf = (held: Page | BrowserContext) => (held as any)._connection.toImpl(held);
+
 /**
  * Playwright presses what stands in one place for two frames. The app draws every second one, and a screen or sheet waits a
  * few at its start before it moves: what is pressed then is something else.
  */
 function lookAtMoreFrames(page: Page): void {
-  const { delegate } = (page as any)._connection.toImpl(page);
-  delegate.rafCountForStablePosition = () => 5;
+  implOf(page).delegate.rafCountForStablePosition = () => 5;
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {

@@ -49,8 +49,12 @@ export async function openPlan(address: string, tasks: PlannedTask[], choices?: 
 /** Waits for what comes after a motion, also on a busy machine. `state` is what a failure names. */
 export const soon = <Value>(read: () => Value, state?: string) => expect.poll(read, { message: state });
 
-/** Time goes on in steps, so that a person gets no slower on a busy machine, by `page.clock`. */
-export const stopClock = async (page: Page) => page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
+/**
+ * Time goes on in steps, so that a person gets no slower on a busy machine, by `page.clock`. That cannot stop it at a time
+ * which has passed before the page hears of it, so the page does so itself.
+ */
+export const stopClock = (page: Page) =>
+  page.evaluate(() => (globalThis as any).__pwClock.controller.pauseAt(Date.now() + 1000));
 
 /** Starts the app anew on what it has stored. */
 export async function reload(page: Page): Promise<void> {
