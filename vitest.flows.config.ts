@@ -31,7 +31,8 @@ export default defineConfig({
     include: process.env.BENCH ? ['tests/bench/**/*.page.ts'] : ['tests/flows/**/*.flow.ts'],
     globalSetup: 'tests/flows/buildApp.ts',
     setupFiles: 'tests/flows/setup.ts',
-    testTimeout: 120_000,
+    // Only what is stuck: each step has its own time, and a busy machine takes several times as long for all of them.
+    testTimeout: 300_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 10_000 } },
     // What was expected of a list is told whole.

@@ -80,4 +80,4 @@ test('every screen names its parts', async () => {
     faults.push(...(await broken(page, name)));
   });
   expect(faults).toEqual([]);
-}, 300_000);
+});

@@ -117,7 +117,7 @@ test('an account brings two phones together, and signing out leaves an empty one
   seen.push(diagnostics);
   const told = seen.filter((text) => text.includes(PASSWORD) || /token=|refreshToken/i.test(text));
   expect(told).toEqual([]);
-}, 120_000);
+});
 
 test('others’ changes arrive also after a change of network, of which the live channel says nothing', async () => {
   const phone = await startPhone({ now: new Date().toISOString() });

@@ -85,7 +85,7 @@ test('a photo of 12 megapixels goes from a draft to its task and on to another p
   await atRest(other);
   await other.touchscreen.tap(...(await middleOf(row(other).locator('img'))));
   await other.getByText('Photo not available').waitFor();
-}, 180_000);
+});
 
 test('a photo goes along into the note that its task becomes, and on to another phone', async () => {
   const [phone, otherPhone] = await Promise.all([newPhone(), newPhone()]);
@@ -117,7 +117,7 @@ test('a photo goes along into the note that its task becomes, and on to another 
   await soon(() => notes(other)).toEqual([{ id, title }]);
   await openNote(other, id);
   await soon(() => isDrawn(other)).toBe(800);
-}, 180_000);
+});
 
 test('a file that is no picture is refused, and no name of a file becomes a path', async () => {
   const phone = await newPhone();
@@ -144,7 +144,7 @@ test('a file that is no picture is refused, and no name of a file becomes a path
   ).toEqual([{ own: 1, originalName: name }]);
   await composer(page).tap();
   await tile(page, name).waitFor();
-}, 120_000);
+});
 
 test('a phone that was full takes files as soon as there is room', async () => {
   const phone = await newPhone();
@@ -163,7 +163,7 @@ test('a phone that was full takes files as soon as there is room', async () => {
   await composer(page).tap();
   await pick(page, 'Attach', plan);
   await soon(() => stored(page, 'SELECT originalName FROM attachments')).toEqual([{ originalName: plan.name }]);
-}, 120_000);
+});
 
 const tile = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -233,7 +233,7 @@ test('files open in a tab where they can run nothing, or are downloaded', async 
   await attach(page, 'page.html', 'text/html', script);
   const [download] = await Promise.all([page.waitForEvent('download'), tile(page, 'page.html').tap()]);
   expect(download.suggestedFilename()).toBe('page.html');
-}, 120_000);
+});
 
 /** Nothing opens there once a touch is over. */
 function beAnIPhone(isOnHomeScreen: boolean): void {
@@ -300,4 +300,4 @@ test('a picture opens out of the strip and goes back to it', async () => {
   await viewer.waitFor({ state: 'detached' });
   // The keyboard comes back for the words that follow.
   await soon(() => composer(page).evaluate((field) => field === document.activeElement)).toBe(true);
-}, 120_000);
+});

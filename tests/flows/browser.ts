@@ -206,6 +206,26 @@ function drawEverySecondFrame(): void {
   window.requestAnimationFrame = (run) => request(() => request(run));
 }
 
+/**
+ * Playwright's clock gives a touch the time at which the page looks at it: on a busy machine a quick tap would be a hold. While
+ * it runs a touch keeps the time at which it was made.
+ */
+function timeTouches(): void {
+  const { get } = Object.getOwnPropertyDescriptor(Event.prototype, 'timeStamp')!;
+  const own = performance;
+  let ahead = 0;
+  Object.defineProperty(UIEvent.prototype, 'timeStamp', {
+    get() {
+      const now = performance.now() - own.now();
+      const clock = (globalThis as any).__pwClock?.controller;
+      if (clock && !clock._realTime) return Reflect.get(Event.prototype, 'timeStamp', this);
+      // What both tell at once differs by a little each time.
+      if (Math.abs(now - ahead) > 5) ahead = now;
+      return get!.call(this) + ahead;
+    },
+  });
+}
+
 /** Playwright's own part of what a flow holds of it. */
 const implOf = (held: Page | BrowserContext) => (held as any)._connection.toImpl(held);
 
@@ -240,6 +260,7 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
   if (TOLVO_CLOCK_AHEAD) await context.addInitScript(setClockAhead, Number(TOLVO_CLOCK_AHEAD));
   if (!process.env.BENCH) {
     await context.addInitScript(drawEverySecondFrame);
+    await context.addInitScript(timeTouches);
     context.on('page', lookAtMoreFrames);
   }
   const [blankPage] = context.pages();

@@ -149,7 +149,7 @@ test('a half-written task with its photo outlives a reload and a kill', async ()
   const row = page.getByRole('listitem', { name: 'Print the photo twice today' });
   await row.locator('img').waitFor({ state: 'attached' });
   expect(await composer(page).inputValue()).toBe('');
-}, 120_000);
+});
 
 test('a reminder set before the first word outlives the choice of a photo', async () => {
   const { page } = await openPlan(server.address, []);

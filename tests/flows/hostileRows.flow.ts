@@ -51,4 +51,4 @@ test('rows that no service should have taken leave the home screen as it is, als
   await add('Bake bread');
   await expectRow('Bake bread');
   expect(failures).toEqual([]);
-}, 180_000);
+});

@@ -106,26 +106,19 @@ async function expectAll(window: typeof LARGE, cases: Case[]): Promise<void> {
   expect(found).toEqual(cases.map((one) => `${nameOf(one)}: ${one.does}`));
 }
 
-test.each([LARGE, SMALL])(
-  'who has written a task begins the next one at any pace, $width × $height',
-  (window) =>
-    expectAll(
-      window,
-      [50, 100, 150, 200, 300, 500].map((pause) => ({ end: 'the return key', pause, does: 'writes' })),
-    ),
-  300_000,
+test.each([LARGE, SMALL])('who has written a task begins the next one at any pace, $width × $height', (window) =>
+  expectAll(
+    window,
+    [50, 100, 150, 200, 300, 500].map((pause) => ({ end: 'the return key', pause, does: 'writes' })),
+  ),
 );
 
-test(
-  'after a draft a touch is for what comes to rest under it',
-  () =>
-    expectAll(
-      LARGE,
-      (['the return key', 'a tap beside it', 'a tap beside its sheet'] as const).flatMap((end) =>
-        (['writes', 'shows notes', 'shows Personal'] as const).flatMap((does) =>
-          [50, 150].map((pause) => ({ end, pause, does })),
-        ),
+test('after a draft a touch is for what comes to rest under it', () =>
+  expectAll(
+    LARGE,
+    (['the return key', 'a tap beside it', 'a tap beside its sheet'] as const).flatMap((end) =>
+      (['writes', 'shows notes', 'shows Personal'] as const).flatMap((does) =>
+        [50, 150].map((pause) => ({ end, pause, does })),
       ),
     ),
-  300_000,
-);
+  ));

@@ -31,7 +31,7 @@ test('of all screens, sheets and menus only the one on top is read, and has the 
     if (!stops.some(({ hasFocus }) => hasFocus)) faults.push(`${layer}: has no focus`);
   });
   expect(faults).toEqual([]);
-}, 300_000);
+});
 
 const WAYS: Record<string, (target: Locator) => Promise<void>> = {
   'by keys': (target) => target.press('Enter'),

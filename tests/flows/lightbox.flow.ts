@@ -59,7 +59,7 @@ test('a film plays, is sought and muted, and ends', async () => {
 
   await page.keyboard.press('Escape');
   await viewer(page).waitFor({ state: 'detached' });
-}, 120_000);
+});
 
 test('on another phone a film plays from the service, also when its address has run out', async () => {
   const [first, second] = await Promise.all([newPhone(), newPhone()]);
@@ -91,7 +91,7 @@ test('on another phone a film plays from the service, also when its address has 
   isDamaged = true;
   await tapOn(second, thumbnail(second, 'Concert'));
   await viewer(second).getByText("Couldn't play this video").waitFor();
-}, 180_000);
+});
 
 const pagesTurned = (page: Page, count: string) => viewer(page).getByText(count).waitFor();
 
@@ -125,4 +125,4 @@ test('pictures and films of a note open out of it, and keys turn them', async ()
   await page.keyboard.press('Escape');
   await viewer(page).waitFor({ state: 'detached' });
   await body.waitFor();
-}, 120_000);
+});

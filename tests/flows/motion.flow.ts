@@ -46,7 +46,7 @@ test('on the home screen nothing goes astray or flashes', async () => {
     faults.push(...(await faultsSeen(page, name)));
   }
   expect(faults).toEqual([]);
-}, 300_000);
+});
 
 /** Frames until a dialog of that name is there in which nothing dims the screen. */
 function countBright(name: string): void {

@@ -137,4 +137,4 @@ test('what quick fingers did is done, whatever the page shows right after it', a
   expect(rounds.map(({ name }) => `${name}: ${rowsOf(name).join(', ')}`)).toEqual(
     rounds.map(({ name }) => `${name}: ${DONE}`),
   );
-}, 300_000);
+});

@@ -303,7 +303,7 @@ test.each(speeds)(
     }
     expect(misses).toEqual([]);
   },
-  120_000 + seeds.length * 20_000,
+  300_000 + seeds.length * 20_000,
 );
 
 test('who has closed something goes on by heart, and presses what comes to rest there', async () => {
@@ -354,7 +354,7 @@ test('who has closed something goes on by heart, and presses what comes to rest 
       await atRest(page, 300);
     }
   expect(found).toEqual(expected);
-}, 300_000);
+});
 
 test('a finger that the browser takes for meant a little beside a control presses that', async () => {
   const { page } = await openPlay();

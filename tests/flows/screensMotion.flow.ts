@@ -13,4 +13,4 @@ test('on no screen does anything go astray or flash, nor on the way there', asyn
     faults.push(...(await faultsSeen(page, name)));
   });
   expect(faults).toEqual([]);
-}, 300_000);
+});

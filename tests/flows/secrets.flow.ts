@@ -113,4 +113,4 @@ test('no password, token or code is left where others could read it', async () =
   expect(tokens.size).toBeGreaterThanOrEqual(4);
   const secrets = [PASSWORD, WRONG_PASSWORD, NEW_PASSWORD, scanned, typed, '/ws?', ...tokens];
   expect(seen.filter((text) => secrets.some((secret) => text.includes(secret)))).toEqual([]);
-}, 180_000);
+});

@@ -337,7 +337,7 @@ test('what is chosen on one phone shows on the other, but for what each phone ha
   await other.getByRole('switch', { name: 'Slėpti atliktas užduotis', checked: false }).waitFor();
   await diagnostics(page, false);
   await diagnostics(other, true);
-}, 120_000);
+});
 
 test('every row of the settings leads somewhere, and the debug menu, which shows with its flag, tells what it finds', async () => {
   await accountWithDays('ieva', 1);
@@ -405,4 +405,4 @@ test('every row of the settings leads somewhere, and the debug menu, which shows
   await composer(page).tap();
   await page.keyboard.type('Probed');
   await expect.poll(() => storedFiles(page)).toContain('tolvo-files/Library/Caches/TolvoFieldHand.jsonl');
-}, 120_000);
+});

@@ -99,7 +99,7 @@ test('a photo reaches the other phone by itself, with its new task and on one th
   await addPhoto(other.page);
   await picture(own.page, 'Old').waitFor({ state: 'attached' });
   expect([own.unknown, other.unknown]).toEqual([[], []]);
-}, 180_000);
+});
 
 test('a photo that was deleted without a connection goes from the service and the other phone', async () => {
   const [own, other] = await openBoth();
@@ -120,7 +120,7 @@ test('a photo that was deleted without a connection goes from the service and th
   await other.page.reload();
   await row(other.page, 'Print').waitFor();
   expect(await picture(other.page, 'Print').count()).toBe(0);
-}, 180_000);
+});
 
 test('the photo of a deleted task comes back with an undo, and with who goes on with the task', async () => {
   const [own, other] = await openBoth();
@@ -142,7 +142,7 @@ test('the photo of a deleted task comes back with an undo, and with who goes on 
   const device = await TestDevice.signIn(server.port, user);
   await device.push(changeOf('task', taskId, 'update', taskPayload({ text: 'Frame it', dateString: TODAY })));
   for (const { page } of [own, other]) await picture(page, 'Frame it').waitFor({ state: 'attached' });
-}, 180_000);
+});
 
 test('"Delete photo?" is left with Back and with Escape, and the photo stays', async () => {
   const [{ page }] = await openBoth();
@@ -164,7 +164,7 @@ test('"Delete photo?" is left with Back and with Escape, and the photo stays', a
     expect(await viewer.isVisible()).toBe(true);
   }
   expect(await newFiles()).toBe(3);
-}, 120_000);
+});
 
 const SMALL_PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -187,4 +187,4 @@ test('who signs out and in again sees the photos of other phones', async () => {
   await row(page, 'Sea').waitFor({ state: 'detached' });
   await signIn(page, user);
   await picture(page, 'Sea').waitFor({ state: 'attached' });
-}, 180_000);
+});
