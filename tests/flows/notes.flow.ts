@@ -162,7 +162,7 @@ test('what is pasted from a page is edited on, undone and done again', async () 
   await page.keyboard.type('out');
   await page.getByRole('checkbox').nth(1).click();
   await soon(stored).toContain('<li><p>gas</p></li><li><p>water</p></li></ol></li></ul><p>out</p>');
-  expect(await stored()).toMatch(
+  await soon(stored).toMatch(
     /"true"><label><input type="checkbox" checked><\/label><div><p>bus.*<p>train.*<p>after<\/p>/,
   );
 
