@@ -23,6 +23,20 @@ function unpack<Row>(columns: readonly string[], result: SqlResult): Rows<Row> {
   };
 }
 
+/**
+ * Every day that a table names, rising; null, for rows that name none, comes last in any case. From one day to the next
+ * by the index: a DISTINCT would step through all rows.
+ */
+export async function readDays(table: string): Promise<Array<string | null>> {
+  const { rows } = await getDb().run(
+    `WITH RECURSIVE days (day) AS (
+       SELECT MIN(dateString) FROM ${table}
+       UNION ALL SELECT (SELECT MIN(dateString) FROM ${table} WHERE dateString > day) FROM days WHERE day IS NOT NULL)
+     SELECT json_group_array(day) AS json FROM days`,
+  );
+  return JSON.parse(rows[0].json);
+}
+
 /** Reads many rows at once. `source` is what follows FROM, with its conditions; the rows come in the order it gives. */
 export async function readRows<Row = SqlRow>(
   columns: readonly string[],

@@ -1,4 +1,5 @@
 import { getTodayString, isDayKey } from '../lib/dates';
+import { readDays } from './bulkRead';
 import { getDb } from './connection';
 
 /**
@@ -7,13 +8,10 @@ import { getDb } from './connection';
  */
 export async function mendDays(): Promise<void> {
   try {
-    for (const table of ['tasks', 'notes', 'bookmarks']) {
-      // The index has the days in order, so that this costs next to nothing at all other starts.
-      const { rows } = await getDb().run(`SELECT DISTINCT dateString AS day FROM ${table}`);
-      for (const { day } of rows)
+    for (const table of ['tasks', 'notes', 'bookmarks'])
+      for (const day of await readDays(table))
         if (!isDayKey(day))
           await getDb().run(`UPDATE ${table} SET dateString = ? WHERE dateString IS ?`, [getTodayString(), day]);
-    }
   } catch (error) {
     console.error('[database][mendDays] error', error);
   }

@@ -9,6 +9,7 @@ import { submitWriter } from './queue';
 import { reassignAndLog } from './reassign';
 import type { List, Operation } from './records';
 import { DAY_ENTITIES, type DayEntity, isDayEntity } from './rowChanges';
+import { namesNoId } from './schema';
 import { LEGACY_SCHEDULE_OPTION_IDS } from './seeds';
 import { stampAfter } from './values';
 
@@ -80,22 +81,15 @@ const isBadReference = (value: unknown) => value !== null && value !== '' && !is
 const scrubberOf =
   (kind: DayEntity, ...references: string[]) =>
   async (db: SqlConnection, stamp: string): Promise<number> => {
-    const live = `${tableOf(kind)} WHERE deletedAt IS NULL`;
-    let count = 0;
-    // Many rows name few lists and presets, so looking at those once is all there is to do at nearly every start.
-    const { rows: found } = await db.run(`SELECT DISTINCT ${references.join(', ')} FROM ${live}`);
-    for (const named of found) {
-      const bad = references.filter((column) => isBadReference(named[column]));
-      if (!bad.length) continue;
-      const { rows } = await db.run(
-        `SELECT id FROM ${live} AND ${references.map((column) => `${column} IS ?`).join(' AND ')}`,
-        references.map((column) => named[column]),
-      );
+    const { rows } = await db.run(
+      `SELECT id, ${references.join(', ')} FROM ${tableOf(kind)} WHERE ${namesNoId(...references)}`,
+    );
+    for (const row of rows) {
+      const bad = references.filter((column) => isBadReference(row[column]));
       const columns: Columns = Object.fromEntries(bad.map((column) => [column, null]));
-      for (const { id } of rows) await updateAndLog(db, kind, id, { columns, stamp });
-      count += rows.length;
+      await updateAndLog(db, kind, row.id, { columns, stamp });
     }
-    return count;
+    return rows.length;
   };
 
 const scrubTaskFkRefs = scrubberOf('task', 'listId', 'scheduleOptionId');

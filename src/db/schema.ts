@@ -1,3 +1,4 @@
+import { SERVICE_ID_GLOB } from '../lib/ids';
 import type { SqlConnection } from '../platform/sqlite';
 import type { AppSettings, Attachment, Bookmark, Note, ScheduleOption, StoredList, Task } from './records';
 import { installationSeeds, listSeeds, NEW_LIST_COLORS, scheduleOptionSeeds } from './seeds';
@@ -244,6 +245,10 @@ export async function createTables(connection: SqlConnection): Promise<void> {
 export const IS_OPEN_TASK = 'deletedAt IS NULL AND COALESCE(completed, 0) = 0';
 export const IS_OPEN_NOTE = 'deletedAt IS NULL AND archivedDate IS NULL';
 
+/** Rows that name a list or a preset by something that is no id for the service. */
+export const namesNoId = (...references: string[]) =>
+  `deletedAt IS NULL AND (${references.map((name) => `${name} <> '' AND ${name} NOT GLOB '${SERVICE_ID_GLOB}'`).join(' OR ')})`;
+
 /** Indexes that files of earlier versions may lack. */
 export async function ensureIndexes(connection: SqlConnection): Promise<void> {
   for (const index of [
@@ -251,6 +256,10 @@ export async function ensureIndexes(connection: SqlConnection): Promise<void> {
     // Of years of tasks few are open, and after each sync they are looked for.
     `idx_tasks_open ON tasks (dateString) WHERE ${IS_OPEN_TASK}`,
     `idx_notes_open ON notes (dateString) WHERE ${IS_OPEN_NOTE}`,
+    // Each start looks for these, and there are none as a rule.
+    `idx_tasks_no_id ON tasks (id) WHERE ${namesNoId('listId', 'scheduleOptionId')}`,
+    `idx_notes_no_id ON notes (id) WHERE ${namesNoId('listId')}`,
+    `idx_bookmarks_no_id ON bookmarks (id) WHERE ${namesNoId('listId')}`,
     'idx_change_log_synced ON change_log (synced)',
     'idx_change_log_entity ON change_log (entityType, entityId)',
   ]) {

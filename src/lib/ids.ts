@@ -17,5 +17,10 @@ export function isUuidV4(value: unknown): value is string {
   return typeof value === 'string' && SERVICE_ID.test(value);
 }
 
+const hex = (length: number) => '[0-9a-fA-F]'.repeat(length);
+
+/** The same form for the database's GLOB. */
+export const SERVICE_ID_GLOB = `${hex(8)}-${hex(4)}-[1-5]${hex(3)}-[89abAB]${hex(3)}-${hex(12)}`;
+
 /** The ids of note attachments are made in this namespace, on every device and on the service alike. */
 export const NOTE_ATTACHMENT_ID_NAMESPACE = '6f9a2d1e-58c4-4b7a-9e13-2c70d4b8a5f6';
