@@ -1,3 +1,4 @@
+import type { DayBuckets } from '../src/db/records';
 import { getStore } from '../src/store/access';
 
 /**
@@ -9,8 +10,8 @@ export function askToKeepData(): void {
   if (!store) return;
   const look = () => {
     const { tasks, notes, bookmarks } = store.getState();
-    const days = [tasks.tasks, notes.notes, bookmarks.bookmarks].flatMap((rows) => Object.values<unknown[]>(rows));
-    if (!days.some((rows) => rows.length)) return;
+    const tables: Array<DayBuckets<unknown>> = [tasks.tasks, notes.notes, bookmarks.bookmarks];
+    if (!tables.some((days) => Object.keys(days).some((day) => days[day].length))) return;
     stop();
     void navigator.storage.persist();
   };

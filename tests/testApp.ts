@@ -18,7 +18,7 @@ export async function startTestApp(device: NodeDevice) {
   vi.spyOn(console, 'info').mockImplementation(() => {});
   provideDevice(device);
   await initializeDatabase();
-  const store = buildStore((await getPreloadedValuesFromDatabase()) as Partial<RootState>);
+  const store = buildStore((await getPreloadedValuesFromDatabase({ isStart: true })) as Partial<RootState>);
   provideStore(store, heldStoreView(store));
   return store;
 }

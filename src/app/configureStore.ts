@@ -92,7 +92,7 @@ export async function configureAppStore(onReady: (ready: boolean) => void): Prom
   // No link can have opened the app before the home screen listens for one.
   const launchLink = null;
   const [preloaded, snapshot, greetedDay, keptDraft] = await Promise.all([
-    getPreloadedValuesFromDatabase(),
+    getPreloadedValuesFromDatabase({ isStart: true }),
     loadSharingSnapshot(),
     loadGreetedDay(),
     loadKeptDraft(),

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../tests/testDatabase';
 import { shareConnection } from './connection';
+import { readRemainingDays } from './laterDays';
 import {
   getAllNotesFromDatabase,
   getPreloadCursorSnapshot,
@@ -8,6 +9,7 @@ import {
   getTodayValuesFromDatabase,
   type PreloadedValues,
 } from './preload';
+import { submitWrite, withDbTransaction } from './queue';
 
 const NOW = '2026-03-10T08:00:00.000Z';
 const DAY = '2026-03-10';
@@ -55,6 +57,52 @@ test('a day lists its keyed tasks in plain text order, then those without a key;
 
   expect(Object.keys(tasks)).toEqual(['2026-03-09', DAY]);
   expect(ids(tasks[DAY])).toEqual(['first', 'second', 'none']);
+});
+
+describe('a start', () => {
+  const LATER = '2026-03-11';
+  const start = async () => ((await getPreloadedValuesFromDatabase({ isStart: true })) as PreloadedValues).tasks.tasks;
+
+  beforeEach(async () => {
+    await addTask('second', { sortKey: 'a1' });
+    await addTask('first', { sortKey: 'a0' });
+    await addTask('later', { dateString: LATER });
+  });
+
+  test('has every task, and reads none before it is asked for', async () => {
+    const read = vi.spyOn(db, 'runSync');
+    shareConnection(db);
+    const tasks = await start();
+    expect(read).not.toHaveBeenCalled();
+
+    expect(ids(tasks[DAY])).toEqual(['first', 'second']);
+    expect(tasks[DAY]).toBe(tasks[DAY]);
+    expect(read).toHaveBeenCalledTimes(1);
+    await readRemainingDays();
+    expect(read).toHaveBeenCalledTimes(2);
+    expect(tasks).toEqual((await preload()).tasks.tasks);
+  });
+
+  test.each([
+    { writer: 'a change', write: () => submitWrite('UPDATE tasks SET text = ?', ['new']) },
+    { writer: 'a transaction', write: () => withDbTransaction(() => db.run('UPDATE tasks SET text = ?', ['new'])) },
+  ])('keeps the days as they were before $writer', async ({ write }) => {
+    const tasks = await start();
+    await write();
+    expect(tasks[LATER]).toMatchObject([{ id: 'later', text: 'later' }]);
+  });
+
+  test('goes on past a day that cannot be read', async () => {
+    const runSync: typeof db.runSync = (sql, params) => {
+      if (params?.[0] === LATER) throw new Error('disk I/O error');
+      return db.runSync(sql, params);
+    };
+    shareConnection({ ...db, runSync });
+    const tasks = await start();
+    await submitWrite('UPDATE tasks SET text = ?', ['new']);
+    expect(tasks[DAY]).toMatchObject([{ text: 'first' }, { text: 'second' }]);
+    expect(() => tasks[LATER]).toThrow();
+  });
 });
 
 test('a stored task becomes the record that the store holds', async () => {

@@ -14,6 +14,13 @@ let discarding = false;
 const held: Array<{ start: () => void; drop: () => void }> = [];
 const running = new Set<Promise<unknown>>();
 
+let readRest: () => void = () => {};
+
+/** The store may begin with days that it has yet to read. `read` is called before anything is written again. */
+export function readBeforeWrites(read: () => void): void {
+  readRest = read;
+}
+
 const settled = (work: Promise<unknown>) =>
   work.then(
     () => undefined,
@@ -30,6 +37,7 @@ async function releaseHeld(): Promise<void> {
 }
 
 function enqueue<T>(work: () => Promise<T>): Promise<T> {
+  readRest();
   entries++;
   const entry = tail.then(async () => {
     while (running.size) await Promise.all([...running].map(settled));
@@ -53,6 +61,7 @@ function enqueue<T>(work: () => Promise<T>): Promise<T> {
  */
 export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
   if (discarding) return Promise.resolve(null);
+  readRest();
   const start = () => {
     const run = write();
     running.add(run);

@@ -1,4 +1,5 @@
 import { countUnsyncedChanges } from '../db/changeLog';
+import { readRemainingDays } from '../db/laterDays';
 import { getSyncMeta, isFirstUploadDue } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
 import { sharingSeam } from '../seams/sharing';
@@ -160,6 +161,8 @@ async function runOnce(mode: SyncMode): Promise<boolean> {
       return false;
     }
     setSyncState('syncing');
+    // Its first write would read them all at once.
+    await readRemainingDays();
     run.clientId = (await getSyncMeta())?.clientId;
     if (mode !== 'pull') await push(run);
     if (mode !== 'push') await pull(run);
