@@ -24,8 +24,8 @@ function readFor(ms: number): void {
 }
 
 /**
- * These days, each of them read when somebody first asks for it. Before anything is written all are read, so every day
- * is as the database has it now.
+ * These days of tasks, each of them read when somebody first asks for it. Before any task changes all are read, so every
+ * day is as the database has it now.
  */
 export function daysReadLater<Row>(days: readonly string[], read: (day: string) => Row[]): DayBuckets<Row> {
   const buckets = keyed<Row[]>();

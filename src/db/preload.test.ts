@@ -73,6 +73,7 @@ describe('a start', () => {
     const read = vi.spyOn(db, 'runSync');
     shareConnection(db);
     const tasks = await start();
+    await submitWrite('UPDATE settings SET soundEnabled = 0');
     expect(read).not.toHaveBeenCalled();
 
     expect(ids(tasks[DAY])).toEqual(['first', 'second']);

@@ -16,10 +16,12 @@ const running = new Set<Promise<unknown>>();
 
 let readRest: () => void = () => {};
 
-/** The store may begin with days that it has yet to read. `read` is called before anything is written again. */
+/** The store may begin with tasks that it has yet to read. `read` is called before any of them can change. */
 export function readBeforeWrites(read: () => void): void {
   readRest = read;
 }
+
+const changesTasks = (sql: string) => /\btasks\b/.test(sql);
 
 const settled = (work: Promise<unknown>) =>
   work.then(
@@ -53,15 +55,8 @@ function enqueue<T>(work: () => Promise<T>): Promise<T> {
   return entry;
 }
 
-/**
- * Runs a writer of one or more statements, at once or, while an entry of the queue is open, right after it and in the
- * order submitted. The writer uses `getDb()` and must submit its first statement before its first await. Inside an
- * entry call the database directly: a writer awaited there would wait for the entry that waits for it. Null means that
- * the write was dropped, since its data belonged to a user who has signed out.
- */
-export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
+function submit<T>(write: () => Promise<T>): Promise<T | null> {
   if (discarding) return Promise.resolve(null);
-  readRest();
   const start = () => {
     const run = write();
     running.add(run);
@@ -74,16 +69,29 @@ export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
   });
 }
 
+/**
+ * Runs a writer of one or more statements, at once or, while an entry of the queue is open, right after it and in the
+ * order submitted. The writer uses `getDb()` and must submit its first statement before its first await. Inside an
+ * entry call the database directly: a writer awaited there would wait for the entry that waits for it. Null means that
+ * the write was dropped, since its data belonged to a user who has signed out.
+ */
+export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
+  readRest();
+  return submit(write);
+}
+
 const NOTHING_WRITTEN: SqlResult = { rows: [], rowsAffected: 0 };
 
 /** One statement of a user's change; see `submitWriter`. */
 export async function submitWrite(sql: string, params?: SqlValue[]): Promise<SqlResult> {
-  return (await submitWriter(() => getDb().run(sql, params))) ?? NOTHING_WRITTEN;
+  if (changesTasks(sql)) readRest();
+  return (await submit(() => getDb().run(sql, params))) ?? NOTHING_WRITTEN;
 }
 
 /** Several statements of a user's change, sent as one batch. */
 export async function submitBatch(statements: SqlStatement[]): Promise<void> {
-  await submitWriter(() => getDb().runBatch(statements));
+  if (statements.some(([sql]) => changesTasks(sql))) readRest();
+  await submit(() => getDb().runBatch(statements));
 }
 
 /** Resolves when no write waits or runs. Whatever refills the store from the database waits for it first. */
