@@ -1,3 +1,4 @@
+import { readRemainingDays } from '../db/laterDays';
 import { parseFetchedListPrefs } from '../db/listPrefRules';
 import {
   deleteListUserPref,
@@ -93,5 +94,7 @@ export async function pushDirtyListPrefs(): Promise<void> {
 /** Null when the service's answer held no usable preferences. */
 export async function mergeFetchedListPrefs(listPrefs: unknown): Promise<Record<string, ListUserPrefs> | null> {
   const fetched = parseFetchedListPrefs(listPrefs);
+  // The merge would have them all read at once, amid the first touches after a start.
+  await readRemainingDays();
   return fetched && mergeFetchedListUserPrefs(fetched);
 }

@@ -161,7 +161,7 @@ async function runOnce(mode: SyncMode): Promise<boolean> {
       return false;
     }
     setSyncState('syncing');
-    // Its first write would read them all at once.
+    // Its first write would have them all read at once, amid the first touches after a start.
     await readRemainingDays();
     run.clientId = (await getSyncMeta())?.clientId;
     if (mode !== 'pull') await push(run);
