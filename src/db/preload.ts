@@ -83,6 +83,9 @@ const readTasksLater = async () =>
     (await readDays('tasks')).filter((day) => day !== null),
     readTasksOf,
   );
+/** Steps through all of them, so that a damaged file is found at the start, not once somebody asks for a day. */
+const countTasks = async (): Promise<number> =>
+  (await getDb().run(`SELECT COUNT(*) AS count FROM ${LIVE_TASKS}`)).rows[0].count;
 const readNotes = async () => inOrder(notesConverter(await readRows(NOTE_COLUMNS, LIVE_NOTES)));
 const readBookmarks = async () => inOrder(bookmarksConverter(await readRows(BOOKMARK_COLUMNS, LIVE_BOOKMARKS)));
 
@@ -173,8 +176,9 @@ async function readAll(tolerant: boolean, isStart: boolean): Promise<PreloadedVa
     notes: { notes },
     bookmarks: { bookmarks },
   };
+  const taskRows = isStart ? await countTasks() : count(tasks);
   console.info(
-    `[Preloaded data] ${isStart ? `taskDays=${Object.keys(tasks).length}` : `taskRows=${count(tasks)}`} listRows=${listRows.rows.length} scheduleRows=${optionRows.rows.length} attachmentRows=${attachments.length} noteRows=${count(notes)}`,
+    `[Preloaded data] taskRows=${taskRows} listRows=${listRows.rows.length} scheduleRows=${optionRows.rows.length} attachmentRows=${attachments.length} noteRows=${count(notes)}`,
   );
   return preloaded;
 }
