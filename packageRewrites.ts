@@ -180,6 +180,25 @@ var readyLater = readyInSpareTime(readyStyle);`,
     },
   },
 
+  // A package that is required, not imported, lies in the app with a wrapper around each module of all that it needs, which
+  // every start has to open.
+  {
+    [`${GESTURES.replace('web', 'handlers')}/gestures/reanimatedWrapper.js`]: {
+      'let Reanimated;': `import * as reanimated from 'react-native-reanimated';
+import * as worklets from 'react-native-worklets';
+$&`,
+      "require('react-native-reanimated')": 'reanimated',
+      "require('react-native-worklets')": 'worklets',
+    },
+    '@react-navigation/stack/lib/module/views/Screens.js': {
+      'let Screens;': "import * as screens from 'react-native-screens';\n$&",
+      "require('react-native-screens')": 'screens',
+    },
+    'react-native-svg/lib/module/lib/SvgTouchableMixin.js': {
+      "require('../fabric/NativeSvgSoundModule').default": 'undefined',
+    },
+  },
+
   // A phone keeps the layout of a screen that another one covers. Taken out of the page's layout, it would lose every size
   // and every place that something in it takes or scrolls to meanwhile.
   {
