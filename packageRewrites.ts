@@ -119,7 +119,8 @@ const REWRITES: Rewrites[] = [
       'if (window.visualViewport) {': 'if (false) {',
     },
     '@react-navigation/stack/lib/module/views/Stack/CardContent.js': {
-      'if (isFullHeight && navigator.maxTouchPoints > 0) {': 'if (false) {',
+      'React.useState(false)': 'React.useState(true)',
+      "typeof document === 'undefined' ||": 'true ||',
     },
   },
 
@@ -166,11 +167,16 @@ var readyLater = readyInSpareTime(readyStyle);`,
     'react-native-web/dist/exports/Pressable/index.js': {
       '/*#__PURE__*/memo(/*#__PURE__*/forwardRef(Pressable))': '/*#__PURE__*/forwardRef(Pressable)',
     },
-    // Only scroll views use the responder system, and each of them for as long as it lives.
+    // Only scroll views use the responder system, and each of them for as long as it lives. So do views that hear of their
+    // size.
     'react-native-web/dist/exports/View/index.js': {
+      'useElementLayout(hostRef': 'if (onLayout) $&',
       'useResponderEvents(hostRef, {': 'if (props.onStartShouldSetResponder) $&',
+      'supportedProps.ref = setRef;': 'if (forwardedRef || onLayout || onStartShouldSetResponder) $&',
     },
     'react-native-web/dist/exports/Text/index.js': {
+      'supportedProps.ref = setRef;': 'if (forwardedRef || onLayout || onStartShouldSetResponder) $&',
+      'useElementLayout(hostRef': 'if (onLayout) $&',
       'useResponderEvents(hostRef, {': 'if (props.onStartShouldSetResponder) $&',
     },
     [`${GESTURES.replace('web', 'v3')}/detectors/GestureDetector.js`]: {
@@ -178,6 +184,14 @@ var readyLater = readyInSpareTime(readyStyle);`,
     ...props
   })`]: 'NativeDetector(props)',
     },
+    // The host hands all callbacks on by itself; it needs no animated component around it for that.
+    [`${GESTURES.replace('web', 'v3')}/detectors/NativeDetector.js`]: {
+      'gesture.config.shouldUseReanimatedDetector ? ReanimatedNativeDetector : HostGestureDetector':
+        'HostGestureDetector',
+      "Platform.OS === 'web' ?":
+        'reanimatedEventHandler ? reanimatedEventHandler.workletEventHandler.listeners : false ?',
+    },
+    [`${GESTURES.replace('web', 'v3')}/detectors/HostGestureDetector.web.js`]: { '_jsx(View': "_jsx('div'" },
   },
 
   // A package that is required, not imported, lies in the app with a wrapper around each module of all that it needs, which
