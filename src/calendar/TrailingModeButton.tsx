@@ -10,6 +10,7 @@ import { setHighlightTrailing } from '../store/settingsSlice';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { usePressShrink } from '../ui/pressShrink';
+import { Unhurried } from '../ui/Unhurried';
 import { useTheme } from '../ui/useTheme';
 import { type Reach, reachStyle } from './HeaderTouch';
 import {
@@ -60,19 +61,21 @@ export const TrailingModeButton = memo(function TrailingModeButton(props: Traili
         <Animated.View style={[styles.layer, offLook]}>
           <StopwatchGlyph {...GLYPH} color={colors.textDim} hand />
         </Animated.View>
-        <Animated.View style={[styles.layer, onLook]}>
-          <StopwatchGlyph {...GLYPH} color={colors.text} hand={false} />
-        </Animated.View>
-        <View style={styles.dial}>
-          <Animated.View style={fillStyle}>
-            <TrailingFill
-              size={DIAL_SIZE}
-              strokeWidth={HEADER_GLYPH_STROKE}
-              fraction={DIAL_FRACTION}
-              color={colors.text}
-            />
+        <Unhurried seen={isOn}>
+          <Animated.View style={[styles.layer, onLook]}>
+            <StopwatchGlyph {...GLYPH} color={colors.text} hand={false} />
           </Animated.View>
-        </View>
+          <View style={styles.dial}>
+            <Animated.View style={fillStyle}>
+              <TrailingFill
+                size={DIAL_SIZE}
+                strokeWidth={HEADER_GLYPH_STROKE}
+                fraction={DIAL_FRACTION}
+                color={colors.text}
+              />
+            </Animated.View>
+          </View>
+        </Unhurried>
       </Animated.View>
     </Pressable>
   );

@@ -20,6 +20,7 @@ import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { FONTS, MAX_FONT_MULTIPLIER } from '../ui/typography';
+import { Unhurried } from '../ui/Unhurried';
 import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { type BarValues, PILL_HEIGHT, PILL_MARGIN, ROW_INSET } from './barValues';
 import { OverdueBadge } from './OverdueBadge';
@@ -311,11 +312,13 @@ const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueC
     <GestureDetector gesture={gesture} touchAction={reorderMode ? 'none' : 'pan-x'}>
       <Animated.View style={[styles.box, box]} onLayout={onLayout}>
         <Animated.View style={[styles.capsule, { backgroundColor: bar.restFill }, capsule]}>
-          <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, selector]} />
-          <Animated.View
-            pointerEvents="none"
-            style={[StyleSheet.absoluteFill, { backgroundColor: bar.pressTintColor }, tint]}
-          />
+          <Unhurried>
+            <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, selector]} />
+            <Animated.View
+              pointerEvents="none"
+              style={[StyleSheet.absoluteFill, { backgroundColor: bar.pressTintColor }, tint]}
+            />
+          </Unhurried>
           <PillButton
             pillId={id}
             aria-label={a11yLabel}

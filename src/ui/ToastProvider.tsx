@@ -4,6 +4,7 @@ import { device } from '../platform/device';
 import { TolvoToast } from './TolvoToast';
 import { _setActiveToastRef, type ToastOperations } from './toast';
 import { createToastQueue, TOAST_DURATION_MS, type ToastSettings } from './toastQueue';
+import { Unhurried } from './Unhurried';
 import { useReduceMotion } from './useReduceMotion';
 
 export interface ToastPalette {
@@ -82,38 +83,40 @@ export function ToastProvider({
   return (
     <ToastContext.Provider value={queue.operations}>
       {/* Before all else for who has the screen read: it soon goes. */}
-      <TolvoToast
-        visible={visible}
-        revision={revision}
-        kind={record?.kind ?? 'toast'}
-        cardHeight={cardHeight}
-        heroDay={summary?.heroDay ?? ''}
-        heroWeekday={summary?.heroWeekday ?? ''}
-        heroMonth={summary?.heroMonth ?? ''}
-        carriedCount={summary?.carriedCount ?? 0}
-        newCount={summary?.newCount ?? 0}
-        reduceMotion={reduceMotion}
-        hapticsEnabled={hapticsEnabled}
-        icon={record?.icon ?? ''}
-        iconUri={uriOf(record?.iconSource)}
-        title={record?.title ?? ''}
-        message={record?.message ?? ''}
-        duration={record?.duration ?? TOAST_DURATION_MS}
-        autoDismiss={!hasFocus && (record?.autoDismiss ?? true)}
-        enableSwipeDismiss={record?.enableSwipeDismiss ?? true}
-        accentColor={summary ? palette.accentInk : record?.accentColor}
-        surfaceColor={palette.surface}
-        inkColor={palette.ink}
-        mutedInkColor={palette.mutedInk}
-        brandColor={palette.brand}
-        dangerColor={palette.danger}
-        actionLabel={record?.action?.label ?? ''}
-        isAwaited={record?.isAwaited ?? false}
-        onToastDismiss={queue.dismissed}
-        onToastPress={queue.pressed}
-        onToastActionPress={queue.actionPressed}
-        onToastFocusChange={queue.focusChanged}
-      />
+      <Unhurried seen={visible}>
+        <TolvoToast
+          visible={visible}
+          revision={revision}
+          kind={record?.kind ?? 'toast'}
+          cardHeight={cardHeight}
+          heroDay={summary?.heroDay ?? ''}
+          heroWeekday={summary?.heroWeekday ?? ''}
+          heroMonth={summary?.heroMonth ?? ''}
+          carriedCount={summary?.carriedCount ?? 0}
+          newCount={summary?.newCount ?? 0}
+          reduceMotion={reduceMotion}
+          hapticsEnabled={hapticsEnabled}
+          icon={record?.icon ?? ''}
+          iconUri={uriOf(record?.iconSource)}
+          title={record?.title ?? ''}
+          message={record?.message ?? ''}
+          duration={record?.duration ?? TOAST_DURATION_MS}
+          autoDismiss={!hasFocus && (record?.autoDismiss ?? true)}
+          enableSwipeDismiss={record?.enableSwipeDismiss ?? true}
+          accentColor={summary ? palette.accentInk : record?.accentColor}
+          surfaceColor={palette.surface}
+          inkColor={palette.ink}
+          mutedInkColor={palette.mutedInk}
+          brandColor={palette.brand}
+          dangerColor={palette.danger}
+          actionLabel={record?.action?.label ?? ''}
+          isAwaited={record?.isAwaited ?? false}
+          onToastDismiss={queue.dismissed}
+          onToastPress={queue.pressed}
+          onToastActionPress={queue.actionPressed}
+          onToastFocusChange={queue.focusChanged}
+        />
+      </Unhurried>
       {children}
     </ToastContext.Provider>
   );
