@@ -68,6 +68,55 @@ test('a task is written, timed and put on its list before it is filed', async ()
   expect(await alarms(page)).toEqual([WAKING]);
 });
 
+/** Waits for no frame. */
+const pressAtOnce = (page: Page, name: string) =>
+  button(page, name).evaluate((pressed: HTMLElement) => pressed.click());
+
+/** As on a busy phone: no frame comes between `holdFrames` and `letFramesCome`. */
+function controlFrames(): void {
+  const request = window.requestAnimationFrame.bind(window);
+  const held: FrameRequestCallback[] = [];
+  const holdFrames = () => {
+    window.requestAnimationFrame = (run) => held.push(run);
+  };
+  const letFramesCome = () => {
+    window.requestAnimationFrame = request;
+    for (const run of held.splice(0)) request(run);
+  };
+  Object.assign(globalThis, { holdFrames, letFramesCome });
+}
+
+test('however quickly the sheet is called and sent away, a draft has either the sheet or the keyboard', async () => {
+  const { page } = await openPlan(server.address, []);
+  const letFramesCome = async () => {
+    await page.evaluate(() => (globalThis as any).letFramesCome());
+    await atRest(page, 300);
+    const isWriting = await page.evaluate(() => document.activeElement?.tagName === 'TEXTAREA');
+    const { composerMenuVisible, scheduleMenuVisible } = await session(page);
+    return { isDrafting: composerMenuVisible, hasSheet: scheduleMenuVisible, isWriting };
+  };
+  await page.evaluate(controlFrames);
+  await composer(page).tap();
+  await atRest(page);
+  await page.evaluate(() => (globalThis as any).holdFrames());
+  await pressAtOnce(page, 'More actions');
+  await pressAtOnce(page, 'Show keyboard');
+  expect(await letFramesCome()).toEqual({ isDrafting: true, hasSheet: false, isWriting: true });
+
+  await openSheet(page);
+  // The keyboard is on its way up by then.
+  const rises = page.evaluate(async () => {
+    const { holdFrames, __tolvoTest } = globalThis as any;
+    const { subscribe, getState } = __tolvoTest.getStore();
+    await new Promise<void>((resolve) => subscribe(() => getState().nonPersistent.keyboardHeight && resolve()));
+    holdFrames();
+  });
+  await pressAtOnce(page, 'Show keyboard');
+  await rises;
+  await pressAtOnce(page, 'More actions');
+  expect(await letFramesCome()).toEqual({ isDrafting: true, hasSheet: true, isWriting: false });
+});
+
 test('a stored task gets another day, time and list', async () => {
   const plan = await openPlan(server.address, [{ text: 'Wake up' }, { text: 'Sleep' }]);
   const { page, finger } = plan;
