@@ -5,13 +5,13 @@ import Animated, {
   type SharedValue,
   useAnimatedStyle,
   useSharedValue,
-  withDelay,
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { extraStyle } from '../daylist/styleExtras';
 import type { List } from '../db/records';
+import { monotonicNow } from '../lib/clock';
 import { callKeyboard } from '../platform/callKeyboard';
 import { listDisplayName } from '../store/listNames';
 import { useIsResourceShared, useIsSharedWithMe, useIsViewerResource } from '../store/useSharingRights';
@@ -71,6 +71,7 @@ const CLOSE_MS = 110;
 const ACTION_DELAY_MS = 120;
 /** By then what follows the menu dims the screen in its turn. */
 const HANDOVER_MS = 200;
+const FRAME_MS = 1000 / 60;
 const LIFTED_SCALE = 1.07;
 /** The card's bounce when its page changes starts here. */
 const PAGE_TURN = 0.82;
@@ -99,7 +100,20 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
   if (shown.menu !== menu) setShown({ menu, key: shown.key + 1 });
   const isOver = !menu && !isLeaving;
   useEffect(() => {
-    if (isOver) backdrop.set(withDelay(HANDOVER_MS, withTiming(0, { duration: HANDOVER_MS })));
+    if (!isOver || !backdrop.get()) return;
+    let frame = 0;
+    let shownMs = 0;
+    let last = monotonicNow();
+    const handOver = (now: number) => {
+      // On a slow phone what follows is late, and so are all frames: each counts for one.
+      shownMs += Math.min(Math.max(0, now - last), FRAME_MS);
+      last = now;
+      const left = 2 - shownMs / HANDOVER_MS;
+      if (left < 1) backdrop.set(Math.max(0, left));
+      if (left > 0) frame = requestAnimationFrame(handOver);
+    };
+    frame = requestAnimationFrame(handOver);
+    return () => cancelAnimationFrame(frame);
   }, [isOver, backdrop]);
   return (
     <Portal host={SHEET_HOST}>
