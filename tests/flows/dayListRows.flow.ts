@@ -139,12 +139,14 @@ test.each(LISTS)('each motion of $list may be interrupted by the next', async ({
   if (!isNative) await turnToRowsOfTheirOwn(page);
   const halfWay = () => page.waitForTimeout(150);
   // A finger that comes down sooner had set out before the rows moved, and means those that stood there.
-  const aimAnew = () => page.waitForTimeout(isNative ? 150 : 450);
+  const aimAnew = () => page.waitForTimeout(450);
   const toggle = (name: string) => page.getByRole('button', { name }).tap();
 
   await box(page, 'one').tap();
   await halfWay();
   await arrive(page, [taskRow('from afar', 'Zz'), `UPDATE tasks SET deletedAt = '${TODAY}' WHERE id = 'eight'`]);
+  // Its row may fold only now.
+  await page.getByRole('listitem', { name: 'one' }).waitFor({ state: 'detached' });
   await aimAnew();
   const dragged = swipe(finger, await handleOf(page, 'three'), [0, 125], 250, 0);
   await page.waitForTimeout(300);
