@@ -223,8 +223,7 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
       seat: sheetHeightSV.get(),
       ext: flapHeight.get(),
       inset,
-      // Without a flap it serves another screen.
-      keyboard: flapProgressSV.get() > 0 ? liveKeyboardHeightSV.get() : 0,
+      keyboard: liveKeyboardHeightSV.get(),
       standIn: sheetStandInSV.get(),
       flap: flapProgressSV.get(),
       flapBase: flapBaseSV.get(),

@@ -8,15 +8,17 @@ import {
   RELEASED_NONE,
   releaseKeyboard,
 } from '../composer/keyboardMotion';
-import { liveKeyboardHeightSV } from '../ui/uiSharedValues';
+import { composerInputTagSV, liveKeyboardHeightSV } from '../ui/uiSharedValues';
 import { keyboardMotionHandlers } from './useKeyboardFollowing';
 
 const keyboard = keyboardMotionHandlers(makeMutable(1)) as Required<ReturnType<typeof keyboardMotionHandlers>>;
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-const start = (height: number) => keyboard.onStart({ height, duration: 250, target: 0 });
+const COMPOSER = 7;
+const start = (height: number, target = COMPOSER) => keyboard.onStart({ height, duration: 250, target });
 
 beforeEach(async () => {
   vi.useFakeTimers();
+  composerInputTagSV.set(COMPOSER);
   start(300);
   keyboard.onMove({ height: 300 });
   keyboard.onEnd({ height: 300 });
@@ -57,4 +59,14 @@ test.each([
   await wait(400);
   expect(liveKeyboardHeightSV.get() > 0).toBe(state === RELEASED_NONE);
   keyboard.onEnd({ height: 300 });
+});
+
+test("the home screen follows no keyboard of another screen's field", () => {
+  const OTHER = COMPOSER + 1;
+  start(300, OTHER);
+  keyboard.onEnd({ height: 300 });
+  expect(liveKeyboardHeightSV.get()).toBe(0);
+  start(300, OTHER);
+  keyboard.onMove({ height: 200 });
+  expect(liveKeyboardHeightSV.get()).toBe(0);
 });

@@ -37,16 +37,23 @@ import {
 } from '../ui/uiSharedValues';
 
 /** Whether the keyboard serves the input with this tag; an input that is not mounted has the tag 0. */
-const serves = (target: number, tag: number) => tag > 0 && target === tag;
+const serves = (target: number, tag: number) => {
+  'worklet';
+  return tag > 0 && target === tag;
+};
+
+const servesComposer = (target: number) => {
+  'worklet';
+  return serves(target, composerInputTagSV.get()) || serves(target, flapInputTagSV.get());
+};
 
 function noteWillShow({ height, target }: { height: number; target: number }): void {
   const dispatch = getStore()?.dispatch;
   if (!dispatch) return;
   const { scheduleMenuVisible, modalSheetVisible, lastKeyboardHeight } = getState().nonPersistent;
-  const servesComposer = serves(target, composerInputTagSV.get()) || serves(target, flapInputTagSV.get());
   ownSessionDispatches(() => {
     dispatch(setKeyboardHeight(height));
-    if (servesComposer && height !== lastKeyboardHeight) dispatch(setLastKeyboardHeight(height));
+    if (servesComposer(target) && height !== lastKeyboardHeight) dispatch(setLastKeyboardHeight(height));
     // The keyboard takes the place of the sheet that stood in for it.
     if (scheduleMenuVisible && !modalSheetVisible && !serves(target, paneInputTagSV.get()))
       dispatch(setScheduleMenuVisible(false));
@@ -109,9 +116,10 @@ function endMove(height: number): void {
 /** `arrivedSV` is 0 from the start of a move until a frame reaches its target. */
 export function keyboardMotionHandlers(arrivedSV: SharedValue<number>): KeyboardMotionHandlers {
   return {
-    onStart: ({ height, duration }) => {
+    onStart: ({ height, duration, target }) => {
       'worklet';
-      beginMove(height, duration);
+      // To the home screen one that serves another is none.
+      beginMove(servesComposer(target) || serves(target, paneInputTagSV.get()) ? height : 0, duration);
       arrivedSV.set(0);
     },
     onMove: ({ height }) => {
@@ -130,7 +138,7 @@ export function keyboardMotionHandlers(arrivedSV: SharedValue<number>): Keyboard
     },
     onEnd: ({ height }) => {
       'worklet';
-      endMove(height);
+      endMove(keyboardTargetSV.get() > 0 ? height : 0);
     },
   };
 }
