@@ -68,6 +68,15 @@ test('a deleted photo does not return, and what belongs to nobody is removed', a
   expect([shown(), pendingNames()]).toEqual([[], []]);
 });
 
+test('a photo that was finished right before the app ended leaves no source behind', async () => {
+  await insertAttachmentPending({ id: 'a', taskId: 't', sortOrder: 0 });
+  for (const _start of [1, 2]) {
+    files.set(`${PENDING}/a.jpg`, '40x30');
+    await recoverAttachments();
+  }
+  expect([shown(), pendingNames()]).toEqual([[['a', 'ready']], []]);
+});
+
 test('what the user adds meanwhile is left alone', async () => {
   files.set('/files/taken', '40x30');
   const recovering = recoverAttachments();

@@ -69,10 +69,11 @@ async function resumePhoto({ id, taskId, sortOrder }: PendingRow): Promise<void>
   show({ id, taskId, kind: PHOTO, status: 'ready', sortOrder, ...dates, ...result.meta });
 }
 
-/** Removes what nobody will come back for. Sources of known attachments stay, and those whose row is just being written. */
+/** Removes what nobody will come back for. Sources of unfinished ones stay, and those whose row is just being written. */
 async function reap(names: string[]): Promise<void> {
   if (!names.length) return;
-  const owners = [...(await loadAllAttachmentBasenames()), ...(await loadKeptTakes())];
+  const unfinished = (await loadAllAttachmentBasenames()).filter(({ fileName }) => !fileName);
+  const owners = [...unfinished, ...(await loadKeptTakes())];
   const known = new Set(owners.flatMap(({ id }) => [pictureName(id), videoName(id)]));
   for (const name of names) {
     if (known.has(name) || isFromThisRun(withoutExtension(name))) continue;
