@@ -238,6 +238,12 @@ function lookAtMoreFrames(page: Page): void {
   implOf(page).delegate.rafCountForStablePosition = () => 5;
 }
 
+/** A step back that has just begun, as a screen or a draft closes, takes the place of a reload. */
+function reloadForSure(page: Page): void {
+  const reload = page.reload.bind(page);
+  page.reload = (options) => reload(options).catch(() => reload(options));
+}
+
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
   const { profile = newProfile(), args, hasTouch, keepsPages } = choices;
   const context = await chromium.launchPersistentContext(profile, {
@@ -264,6 +270,7 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
     await context.addInitScript(timeTouches);
     context.on('page', lookAtMoreFrames);
   }
+  context.on('page', reloadForSure);
   const ownScripts = [...implOf(context).initScripts];
   const [blankPage] = context.pages();
   const origins = new Set<string>();
