@@ -74,6 +74,16 @@ const REWRITES: Rewrites[] = [
     },
   },
 
+  // The gesture package counts a hold by a timer. On a busy page the finger may have left before that can run, and would have
+  // tapped.
+  {
+    [`${GESTURES}/handlers/LongPressGestureHandler.js`]: {
+      'this.startX = event.x;': '$&\n    this.downAt = event.time;',
+      'onPointerUp(event) {':
+        '$&\n    if (this.state === State.BEGAN && event.time - this.downAt >= this.minDurationMs) this.activate();',
+    },
+  },
+
   // A view also hears of fingers that come down beside it: in the hit slop of its controls, and by the browser's touch
   // adjustment. The gesture package passes them over, and nobody else hears of them.
   {

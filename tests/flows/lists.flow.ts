@@ -110,6 +110,16 @@ test.each([60, 250])('a second tap, %i ms after the one that closes something, p
   await tapTwice(page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }));
 });
 
+test('a hold on a list opens its menu also on a busy page, where all that waits comes late', async () => {
+  const { page, finger } = await openPlan(server.address, TASKS);
+  await page.evaluate(() => {
+    const wait = window.setTimeout;
+    window.setTimeout = ((run: () => void, ms = 0) => wait(run, ms + 1000)) as typeof wait;
+  });
+  await hold(finger, pill(page, 'Work'));
+  await choice(page, 'Rename').waitFor();
+});
+
 test('lists are dragged into a new order until a tap beside them', async () => {
   const { page, finger } = await openPlan(server.address, TASKS);
   await hold(finger, pill(page, 'Work'));
