@@ -19,6 +19,23 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const SERVICE_WORKER = 'serviceWorker.js';
 const LICENCES = 'licences.md';
 
+/**
+ * Chromium compiles all of the app's code beside the page while it loads. Otherwise it keeps for later starts only what the
+ * first one ran, which had no tasks to draw, and compiles the rest anew at each of them.
+ */
+const compileAhead: Plugin = {
+  name: 'tolvo-compile-ahead',
+  apply: 'build',
+  generateBundle: {
+    order: 'post',
+    handler(_options, bundle) {
+      for (const part of Object.values(bundle))
+        if (part.type === 'chunk' && part.facadeModuleId?.endsWith('/startApp.ts'))
+          part.code = `//# allFunctionsCalledOnLoad\n${part.code}`;
+    },
+  },
+};
+
 /** Tells the service worker which files to precache; its text, and so the installed version, changes with any of them. */
 function listAppFiles(): Plugin {
   return {
@@ -135,6 +152,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     missRewrites,
     firstScripts,
     preloadApp,
+    compileAhead,
     listAppFiles(),
     packFiles,
   ],
