@@ -1,5 +1,6 @@
 import { answer, LastingDatabase, StorageSilence } from './lastingDatabase';
 import { PAGE_SIZE, PagedFile } from './pagedFile';
+import { PageRecords } from './pageRecords';
 
 const PAGES = 'pages';
 const RETRY_MS = 2000;
@@ -21,6 +22,7 @@ export class PageStore {
   /** `onRefusal` hears each time that nothing is stored, and null once everything is. */
   private constructor(
     private readonly database: LastingDatabase,
+    private readonly records: PageRecords,
     private readonly onRefusal: (reason: unknown) => void,
   ) {
     this.nextTask.port1.onmessage = () => this.storeAll();
@@ -36,17 +38,13 @@ export class PageStore {
   /** Reads every stored file, so that opening one later takes no waiting. */
   static async open(onRefusal: (reason: unknown) => void): Promise<PageStore> {
     const database = new LastingDatabase('tolvo-database', [PAGES]);
-    const [keys, pages] = await database.read(PAGES, (stored) =>
-      Promise.all([answer(stored.getAllKeys()), answer(stored.getAll())]),
+    const [keys, stored] = await database.read(PAGES, (pages) =>
+      Promise.all([answer(pages.getAllKeys()), answer(pages.getAll())]),
     );
 
-    const contents = new Map<string, Uint8Array[]>();
-    (keys as Array<[string, number]>).forEach(([name, page], index) => {
-      if (!contents.has(name)) contents.set(name, []);
-      contents.get(name)![page] = pages[index];
-    });
-    const store = new PageStore(database, onRefusal);
-    for (const [name, content] of contents) store.addFile(name, content);
+    const records = new PageRecords();
+    const store = new PageStore(database, records, onRefusal);
+    for (const [name, content] of records.read(keys, stored)) store.addFile(name, content);
     return store;
   }
 
@@ -104,11 +102,7 @@ export class PageStore {
       stored.transaction.addEventListener('abort', () => {
         this.sent = 0;
       });
-      for (const { file, page } of this.unstored.values()) {
-        const content = file.page(page);
-        if (content) stored.put(content, [file.name, page]);
-        else stored.delete([file.name, page]);
-      }
+      this.records.write(stored, this.files, this.unstored.values());
     });
   }
 

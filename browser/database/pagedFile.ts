@@ -18,6 +18,13 @@ export class PagedFile {
     return this.pages[index];
   }
 
+  /** A copy of `count` pages, or of as many as the file has from there on. */
+  copy(first: number, count: number): Uint8Array {
+    const content = new Uint8Array(Math.max(0, Math.min(count, this.pages.length - first)) * PAGE_SIZE);
+    this.read(content, first * PAGE_SIZE);
+    return content;
+  }
+
   /** Fills `into` and returns how many of its bytes lie within the file; the rest becomes zeros. */
   read(into: Uint8Array, offset: number): number {
     for (let done = 0; done < into.length; ) {

@@ -435,10 +435,16 @@ export async function readStoredDatabase(page: Page): Promise<SqlConnection> {
     const pages = database.transaction('pages').objectStore('pages');
     const [keys, contents] = await Promise.all([answer(pages.getAllKeys()), answer(pages.getAll())]);
     database.close();
-    return keys.map((key, index) => ({
-      index: (key as [string, number])[1],
-      bytes: btoa(String.fromCharCode(...(contents[index] as Uint8Array))),
-    }));
+    // Blocks of pages come first, then the pages that are newer.
+    return keys.flatMap((key, record) => {
+      const { first, content } = contents[record].content
+        ? contents[record]
+        : { first: (key as [string, number])[1], content: contents[record] };
+      return Array.from({ length: content.length / 4096 }, (_, page) => ({
+        index: first + page,
+        bytes: btoa(String.fromCharCode(...content.subarray(page * 4096, (page + 1) * 4096))),
+      }));
+    });
   });
   const pages: Uint8Array[] = [];
   for (const { index, bytes } of stored) pages[index] = new Uint8Array(Buffer.from(bytes, 'base64'));

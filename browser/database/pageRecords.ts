@@ -1,0 +1,83 @@
+import { PAGE_SIZE, type PagedFile } from './pagedFile';
+
+/** Browsers hand over one record of this many pages in a quarter of the time that they need for the pages one by one. */
+const BLOCK_PAGES = 32;
+/** Newer versions of this many pages may lie beside their block; with one more it is written anew. */
+const MAX_LOOSE = 8;
+
+interface StoredBlock {
+  name: string;
+  first: number;
+  content: Uint8Array;
+}
+
+interface Block {
+  name: string;
+  first: number;
+  /** The pages that are stored beside the block. */
+  loose: Set<number>;
+}
+
+const isScattered = ({ loose }: Block) => loose.size > MAX_LOOSE;
+
+/** Not an array, as the key of a page is: versions that know pages alone fail on it, and open no file that has gaps. */
+const keyOf = ({ name, first }: Block) => new TextEncoder().encode(`${name} ${first}`);
+
+/**
+ * How files are stored: in blocks of pages, and beside them the pages that have changed since, so that a small change
+ * stays small. Earlier versions stored all pages by themselves.
+ */
+export class PageRecords {
+  private readonly blocks = new Map<string, Block>();
+
+  /** The pages of each file, from all that is stored. */
+  read(keys: IDBValidKey[], records: Array<Uint8Array | StoredBlock>): Map<string, Uint8Array[]> {
+    const files = new Map<string, Uint8Array[]>();
+    const place = (name: string, first: number, content: Uint8Array) => {
+      if (!files.has(name)) files.set(name, []);
+      for (let at = 0; at < content.length; at += PAGE_SIZE)
+        files.get(name)![first + at / PAGE_SIZE] = content.subarray(at, at + PAGE_SIZE);
+    };
+    // Blocks come first, by the order of their keys, so that newer pages take their place.
+    records.forEach((record, index) => {
+      if (!(record instanceof Uint8Array)) return place(record.name, record.first, record.content);
+      const [name, page] = keys[index] as [string, number];
+      place(name, page, record);
+      this.blockOf(name, page).loose.add(page);
+    });
+    return files;
+  }
+
+  write(
+    stored: IDBObjectStore,
+    files: Map<string, PagedFile>,
+    changed: Iterable<{ file: PagedFile; page: number }>,
+  ): void {
+    // What an earlier version has left comes into blocks one by one, so that no change has to wait for all of them.
+    const renewed = new Set([...this.blocks.values()].filter(isScattered).slice(0, 1));
+    for (const { file, page } of changed) {
+      const block = this.blockOf(file.name, page);
+      block.loose.add(page);
+      const content = file.page(page);
+      if (!content || isScattered(block)) renewed.add(block);
+      // Of a part the browser would store the whole buffer.
+      else stored.put(content.slice(), [file.name, page]);
+    }
+    for (const block of renewed) {
+      const { name, first, loose } = block;
+      const content = files.get(name)!.copy(first, BLOCK_PAGES);
+      stored.delete(IDBKeyRange.bound([name, first], [name, first + BLOCK_PAGES - 1]));
+      if (content.length) stored.put({ name, first, content }, keyOf(block));
+      else stored.delete(keyOf(block));
+      loose.clear();
+    }
+  }
+
+  private blockOf(name: string, page: number): Block {
+    const first = page - (page % BLOCK_PAGES);
+    const key = `${name} ${first}`;
+    const block = this.blocks.get(key) ?? { name, first, loose: new Set() };
+    this.blocks.set(key, block);
+    return block;
+  }
+}
