@@ -5,12 +5,13 @@ import type { PageStore } from './pageStore';
 import { installPageVfs, PAGE_VFS } from './pageVfs';
 import { connect } from './sqliteConnection';
 
-// Pages reach the file at a commit only, so what is stored never holds half of a transaction.
+// Pages reach the file at a commit only, so what is stored never holds half of a transaction. The file lies in memory, and
+// new memory costs more than reading a page again: the engine keeps few copies.
 const SETTINGS = `
   PRAGMA page_size = ${PAGE_SIZE};
   PRAGMA journal_mode = MEMORY;
   PRAGMA cache_spill = OFF;
-  PRAGMA cache_size = -65536;
+  PRAGMA cache_size = 100;
   PRAGMA temp_store = MEMORY;
   PRAGMA synchronous = OFF;`;
 
