@@ -24,7 +24,7 @@ const taskRow = (id: string, sortKey: string, columns: Record<string, string | n
   const stamps = { createdDate: `${TODAY}T06:00:00.000Z`, updatedDate: `${TODAY}T06:00:00.000Z` };
   const all = Object.entries({ ...stamps, ...row });
   const values = all.map(([, value]) => (typeof value === 'number' ? value : `'${value}'`));
-  return `INSERT INTO tasks (listId, ${all.map(([name]) => name)}) SELECT id, ${values} FROM lists LIMIT 1`;
+  return `INSERT INTO tasks (listId, ${all.map(([name]) => name)}) SELECT id, ${values} FROM lists ORDER BY sortKey LIMIT 1`;
 };
 
 /** Every kind of row in every state, thirty in all. */
