@@ -110,48 +110,43 @@ export function monthPageDays(date: Date, firstDayOfWeek: number): Date[] {
   return Array.from({ length: count }, (_, index) => addDays(first, index));
 }
 
-interface DateNames {
-  weekdays: string[];
-  shortWeekdays: string[];
-  months: string[];
-  monthDay: Intl.DateTimeFormat;
-}
-
-const knownNames = new Map<string, DateNames>();
-let names = namesIn('en');
+let language = 'en';
 
 /** The language of day and month names; one that the device cannot write gives its default form. */
 export function setDateLocale(code: string): void {
-  names = namesIn(code);
+  language = code;
 }
 
-function namesIn(code: string): DateNames {
-  const known = knownNames.get(code) ?? writeNames(code);
-  knownNames.set(code, known);
-  return known;
+/** What is written in each language once it is asked for: a format takes long to make. */
+function byLanguage<Written>(write: (locale: string) => Written): (code?: string) => Written {
+  const written = new Map<string, Written>();
+  return (code = language) => {
+    const found = written.get(code) ?? write(readableLocale(code));
+    written.set(code, found);
+    return found;
+  };
 }
 
-function writeNames(code: string): DateNames {
-  const locale = readableLocale(code);
-  const weekdaysAs = (weekday: 'long' | 'short') => {
+function weekdaysAs(weekday: 'long' | 'short') {
+  return byLanguage((locale) => {
     const format = new Intl.DateTimeFormat(locale, { weekday });
     // 4 January 2026 is a Sunday.
     return Array.from({ length: 7 }, (_, day) => format.format(new Date(2026, 0, 4 + day)));
-  };
-  const months = new Intl.DateTimeFormat(locale, { month: 'long' });
+  });
+}
+
+const weekdays = weekdaysAs('long');
+const shortWeekdays = weekdaysAs('short');
+const months = byLanguage((locale) => {
+  const format = new Intl.DateTimeFormat(locale, { month: 'long' });
+  return Array.from({ length: 12 }, (_, month) => format.format(new Date(2026, month, 1)));
+});
+const monthDay = byLanguage((locale) => {
   // Lithuanian writes a short month in digits, and "12-20" reads like a score.
   const hasShortMonths = !/^\d/.test(new Intl.DateTimeFormat(locale, { month: 'short' }).format());
-  return {
-    weekdays: weekdaysAs('long'),
-    shortWeekdays: weekdaysAs('short'),
-    months: Array.from({ length: 12 }, (_, month) => months.format(new Date(2026, month, 1))),
-    monthDay: new Intl.DateTimeFormat(locale, {
-      month: hasShortMonths ? 'short' : 'long',
-      day: 'numeric',
-      timeZone: 'UTC',
-    }),
-  };
-}
+  const month = hasShortMonths ? 'short' : 'long';
+  return new Intl.DateTimeFormat(locale, { month, day: 'numeric', timeZone: 'UTC' });
+});
 
 /** A language setting may come from another device; a text that is no language tag must not stop the start. */
 function readableLocale(code: string): string {
@@ -164,30 +159,30 @@ function readableLocale(code: string): string {
 
 /** The full name of a date's weekday, or of a weekday number from 0 for Sunday. */
 export function getWeekdayName(day: Date | number): string {
-  return names.weekdays[typeof day === 'number' ? day : day.getDay()];
+  return weekdays()[typeof day === 'number' ? day : day.getDay()];
 }
 
 /** The abbreviated name of a weekday number, 0 for Sunday. */
 export function getWeekDayAbbr(weekday: number): string {
-  return names.shortWeekdays[weekday];
+  return shortWeekdays()[weekday];
 }
 
 /** The seven abbreviated names in the order of a week that begins on `firstDayOfWeek`. */
 export function getWeekDayAbbrs(firstDayOfWeek: number): string[] {
-  return names.shortWeekdays.map((_, column) => names.shortWeekdays[(firstDayOfWeek + column) % 7]);
+  return shortWeekdays().map((_, column, names) => names[(firstDayOfWeek + column) % 7]);
 }
 
 /** The month's name as it stands alone. */
 export function getMonthName(date: Date): string {
-  return names.months[date.getMonth()];
+  return months()[date.getMonth()];
 }
 
 /** January first. */
 export function getMonthNames(): string[] {
-  return names.months;
+  return months();
 }
 
 /** The local day of an instant in milliseconds, without the year: "Dec 20", "gruodžio 20 d.". */
-export function formatShortMonthDay(instant: number, language?: string): string {
-  return (language ? namesIn(language) : names).monthDay.format(utcDay(new Date(instant)));
+export function formatShortMonthDay(instant: number, code?: string): string {
+  return monthDay(code).format(utcDay(new Date(instant)));
 }
