@@ -251,11 +251,14 @@ $&`,
     },
   },
 
-  // The database's package brings workers along that nothing here starts.
+  // The database's package brings workers and file layers along that nothing here uses. Each start would make them.
   {
     '@sqlite.org/sqlite-wasm/index.mjs': { "import './sqlite-wasm/jswasm/sqlite3-worker1-promiser.mjs';": '' },
     '@sqlite.org/sqlite-wasm/sqlite-wasm/jswasm/sqlite3-bundler-friendly.mjs': {
       "new URL('sqlite3-opfs-async-proxy.js', import.meta.url)": "''",
+      'const installOpfsVfs = function callee(options) {': 'return;\n$&',
+      'const initPromises = Object.create(null);': 'return;\n$&',
+      "capi.sqlite3_vfs_find('kvvfs')": 'null',
     },
   },
 ];

@@ -19,8 +19,6 @@ type Files = Pick<PageStore, 'fileNamed'>;
 
 /** The engine loads while the files are still being read. */
 export async function createPageSqlite(opening: Files | Promise<Files>): Promise<SqliteBinding> {
-  // The engine warns at every start that a file layer of its own, which nobody uses here, cannot work.
-  Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => undefined } });
   const [sqlite3, store] = await Promise.all([sqlite3InitModule(), opening]);
   installPageVfs(sqlite3, (path) => store.fileNamed(path));
   return {
