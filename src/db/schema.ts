@@ -212,7 +212,7 @@ export async function createTable(connection: SqlConnection, table: TableName): 
 }
 
 export async function columnNames(connection: SqlConnection, table: TableName): Promise<string[]> {
-  return (await connection.run(`PRAGMA table_info(${table})`)).rows.map(({ name }) => name);
+  return (await connection.run('SELECT name FROM pragma_table_info(?)', [table])).rows.map(({ name }) => name);
 }
 
 /** Adds the columns that the table lacks, as they are declared above. */
