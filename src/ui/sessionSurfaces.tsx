@@ -1,3 +1,4 @@
+import { weakMapMemoize } from '@reduxjs/toolkit';
 import { useLayoutEffect, useState } from 'react';
 import { StyleSheet, View, type ViewProps } from 'react-native';
 import { makeMutable, type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
@@ -100,7 +101,8 @@ const TEXT_CONTRAST = 4.5;
 const MARK_CONTRAST = 3;
 const TILE_CONTRAST = 1.08;
 
-export function menuSurfaceTokens(panel: string): MenuSurfaceTokens {
+/** Worked out once for each colour. */
+export const menuSurfaceTokens = weakMapMemoize((panel: string): MenuSurfaceTokens => {
   const ink = onColorFor(panel);
   return {
     panel,
@@ -119,7 +121,7 @@ export function menuSurfaceTokens(panel: string): MenuSurfaceTokens {
     raisedSurface: withAlpha(ink, 0.1),
     raisedSurfaceSolid: parseHexColor(panel) ? mix(ink, panel, 0.1) : panel,
   };
-}
+});
 
 export function grabberInkOf({ ink, panel }: MenuSurfaceTokens): string {
   return flattenOver(withAlpha(ink, GRABBER_ALPHA), panel);
