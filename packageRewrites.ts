@@ -15,6 +15,13 @@ const REWRITES: Rewrites[] = [
     },
   },
 
+  // Of the animations that the package has ready, each with a style rule that every start would write, the app uses two.
+  {
+    'react-native-reanimated/lib/module/layoutReanimation/web/domUtils.js': {
+      'for (const animationName in Animations) {': "for (const animationName of ['FadeIn', 'FadeOut']) {",
+    },
+  },
+
   // The navigation hears of links from the device, as on a phone, and leaves the page's address and history alone.
   {
     '@react-navigation/native/lib/module/NavigationContainer.js': {
@@ -202,6 +209,13 @@ var readyLater = readyInSpareTime(readyStyle);`,
         'reanimatedEventHandler ? reanimatedEventHandler.workletEventHandler.listeners : false ?',
     },
     [`${GESTURES.replace('web', 'v3')}/detectors/HostGestureDetector.web.js`]: { '_jsx(View': "_jsx('div'" },
+    // All components share one copy of the translations' state for each language, and the options, which none of them sets.
+    'react-i18next/dist/es/useTranslation.js': {
+      'const notReadyT =': 'const noProps = {};\nconst wrapperRef = {};\nconst wrapperLangRef = {};\n$&',
+      'props = {}': 'props = noProps',
+      'const wrapperRef = useRef(null);': '',
+      'const wrapperLangRef = useRef();': '',
+    },
   },
 
   // A package that is required, not imported, lies in the app with a wrapper around each module of all that it needs, which
