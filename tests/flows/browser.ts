@@ -238,10 +238,11 @@ function lookAtMoreFrames(page: Page): void {
   implOf(page).delegate.rafCountForStablePosition = () => 5;
 }
 
-/** A step back that has just begun, as a screen or a draft closes, takes the place of a reload. */
-function reloadForSure(page: Page): void {
-  const reload = page.reload.bind(page);
-  page.reload = (options) => reload(options).catch(() => reload(options));
+/** A step back that has just begun, as a screen or a draft closes, takes the place of a reload or of another address. */
+function loadForSure(page: Page): void {
+  const { goto, reload } = page;
+  page.goto = (...target) => goto.apply(page, target).catch(() => goto.apply(page, target));
+  page.reload = (options) => reload.call(page, options).catch(() => reload.call(page, options));
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
@@ -270,7 +271,7 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
     await context.addInitScript(timeTouches);
     context.on('page', lookAtMoreFrames);
   }
-  context.on('page', reloadForSure);
+  context.on('page', loadForSure);
   const ownScripts = [...implOf(context).initScripts];
   const [blankPage] = context.pages();
   const origins = new Set<string>();
