@@ -184,10 +184,13 @@ test('where the browser itself leads to a covered control the focus goes on to o
   await page.getByRole('switch', { name: 'Sounds' }).waitFor();
   await atRest(page);
   // As from its address bar, whose tab key the page does not hear of.
-  await page.evaluate(() => document.querySelector<HTMLElement>('[aria-hidden="true"] [tabindex="0"]')?.focus());
-  const isCovered = () => page.evaluate(() => !!document.activeElement?.closest('[aria-hidden="true"]'));
-  expect(await isCovered()).toBe(true);
-  await soon(isCovered).toBe(false);
+  const isFocused = await page.evaluate(() => {
+    const covered = document.querySelector<HTMLElement>('[aria-hidden="true"] [tabindex="0"]');
+    covered?.focus();
+    return document.activeElement === covered;
+  });
+  expect(isFocused).toBe(true);
+  await soon(() => page.evaluate(() => !!document.activeElement?.closest('[aria-hidden="true"]'))).toBe(false);
 });
 
 test('the tab key reaches the undo of a toast next, which stays for it, and goes on from where it was', async () => {
