@@ -171,6 +171,21 @@ var readyLater = readyInSpareTime(readyStyle);`,
       'compiledStyles = compileAndInsertAtomic(styleObj)': 'readyLater(styleObj);\n        compiledStyles = null',
       'var compiledStyle = staticStyleMap.get(style);': `$&
       if (compiledStyle === null) compiledStyle = readyStyle(style);`,
+      // Every view would make a function of its own for its styles.
+      [`function customStyleq(styles, options) {
+  if (options === void 0) {
+    options = {};
+  }
+  var _options = options,
+    writingDirection = _options.writingDirection,
+    preprocessOptions = _objectWithoutPropertiesLoose(_options, _excluded);
+  var isRTL = writingDirection === 'rtl';
+  return styleq`]: 'var styleqFor = isRTL => styleq',
+      'preprocess(style, _objectSpread(_objectSpread({}, defaultPreprocessOptions), preprocessOptions));\n    }\n  })(styles);\n}': `preprocess(style, defaultPreprocessOptions);
+    }
+  });
+var styleqs = [false, true].map(styleqFor);
+var customStyleq = (styles, options) => styleqs[Number(options?.writingDirection === 'rtl')](styles);`,
     },
   },
 
@@ -243,6 +258,17 @@ $&`,
     'react-native-screens/lib/module/components/Screen.web.js': {
       "display: activityState !== 0 ? 'flex' : 'none'": "visibility: activityState !== 0 ? 'inherit' : 'hidden'",
       'hidden: activityState === 0,': '',
+    },
+  },
+
+  // Each start would try every reducer for what their types say already.
+  { 'redux/dist/redux.mjs': { 'assertReducerShape(finalReducers);': '' } },
+
+  // A value that stays has nothing drawn anew. A screen sets all of its own again as it comes, and has the whole start's
+  // effects run before the first picture.
+  {
+    'react-native-web/dist/vendor/react-native/Animated/nodes/AnimatedValue.js': {
+      'this._value = value;\n    if (flush)': 'flush &&= value !== this._value;\n    $&',
     },
   },
 

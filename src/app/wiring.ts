@@ -146,6 +146,7 @@ export function joinSubsystems(): void {
 
 const LEFTOVERS_AFTER_MS = 5000;
 const FIRST_TOUCHES_AFTER_MS = 1000;
+const BEFORE_TOUCHES_MS = 100;
 
 /** Uploads begin with what is ready; what an earlier run left half done follows. */
 function startAttachments(): void {
@@ -169,7 +170,7 @@ function startAttachments(): void {
 /** What goes on by itself once the store has been announced. */
 export function startBackgroundWork(): void {
   preloadDayCompleteHaptics();
-  void preloadSounds();
+  whenStill(() => void preloadSounds(), { within: BEFORE_TOUCHES_MS });
   whenStill(() => void warmUpChangeLog(), { after: FIRST_TOUCHES_AFTER_MS });
   startAttachments();
 }

@@ -1,7 +1,7 @@
 import type { SqlConnection, SqlStatement } from '../platform/sqlite';
 import { getDb } from './connection';
 import { isEmptied } from './queue';
-import { columnNames, type TableName } from './schema';
+import { TABLES, type TableName } from './schema';
 
 // Which rows were written since the store last took them in. Triggers note it, so no merge, move or repair can forget to
 // tell.
@@ -39,10 +39,10 @@ const UNKNOWN = 'unknown';
 
 let noting: SqlConnection | null = null;
 
-async function triggersOf(db: SqlConnection, table: TouchedTable): Promise<SqlStatement[]> {
+function triggersOf(table: TouchedTable): SqlStatement[] {
   const place = PLACES[table];
   const key = table === 'list_user_prefs' ? 'listId' : 'id';
-  const columns = await columnNames(db, table);
+  const columns = Object.keys(TABLES[table]);
   const all = (row: 'OLD' | 'NEW') => `(${columns.map((column) => `${row}.${column}`).join(', ')})`;
   const note = (row: 'OLD' | 'NEW') =>
     `INSERT INTO touched_rows (source, id, place) VALUES ('${table}', ${row}.${key}, ${row}.${place});`;
@@ -62,7 +62,7 @@ export async function noteTouchedRows(): Promise<void> {
   const db = getDb();
   if (noting === db) return;
   await db.run('CREATE TEMP TABLE IF NOT EXISTS touched_rows (seq INTEGER PRIMARY KEY, source TEXT, id, place)');
-  for (const table of Object.keys(PLACES) as TouchedTable[]) await db.runBatch(await triggersOf(db, table));
+  await db.runBatch((Object.keys(PLACES) as TouchedTable[]).flatMap(triggersOf));
   noting = db;
 }
 

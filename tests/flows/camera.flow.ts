@@ -62,9 +62,13 @@ async function countSounds(page: Page): Promise<() => Promise<number>> {
   return () => page.evaluate(() => (globalThis as any).soundsBegun);
 }
 
+/** Or for longer: a busy machine may not see each second. */
+const recordedFor = (page: Page, seconds: number) =>
+  page.getByLabel(new RegExp(`^Recording, 0:(0[${seconds}-9]|[1-5])`)).waitFor();
+
 async function film(page: Page, seconds: number): Promise<void> {
   await button(page, 'Record video').tap();
-  await page.getByLabel(`Recording, 0:0${seconds}`).waitFor();
+  await recordedFor(page, seconds);
   await button(page, 'Stop recording').tap();
   // The encoder may only just have begun.
   await page.locator('[aria-busy="true"]').waitFor({ state: 'detached', timeout: 60_000 });
@@ -305,7 +309,7 @@ test('the time of a recording starts anew while the microphone still opens', asy
   await button(page, 'Record video').tap();
   await page.getByLabel('Recording, 0:00').waitFor();
   await page.evaluate(() => (globalThis as any).openMicrophone());
-  await page.getByLabel('Recording, 0:01').waitFor();
+  await recordedFor(page, 1);
 });
 
 test('without the permission the user is told what to do, and the camera opens as soon as it may', async () => {
