@@ -57,6 +57,7 @@ test('colours to choose, and what was chosen, are seen also where the system has
   const { page } = await openPlan(server.address, []);
   await page.emulateMedia({ forcedColors: 'active' });
   await showMenu(page.getByRole('button', { name: 'Work' }).first());
+  await atRest(page);
   await page.getByRole('menuitem', { name: 'Edit list' }).press('Enter');
   await page.getByRole('radio').first().waitFor();
   const looks = await page.getByRole('radio').evaluateAll((parts) =>

@@ -111,9 +111,9 @@ export async function visitEveryScreen(page: Page, port: number, check: (name: s
   await page.getByRole('heading', { name: 'Edit List' }).waitFor();
   await check('sheet of a list');
   await leaveDialog();
-  await composer(page).focus();
+  await composer(page).tap();
   await atRest(page);
-  await press('button', 'More actions');
+  await page.getByRole('button', { name: 'More actions' }).tap();
   await check('action sheet');
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');

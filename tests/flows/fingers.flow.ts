@@ -106,13 +106,13 @@ test.each(LISTS)('scrolling a day there and back leaves the month alone, in $lis
   const firstRow = async () => (await page.getByRole('listitem').first().boundingBox())?.y ?? 0;
   const top = await firstRow();
   await move(finger, DAY, { by: [0, -400], slant: 0, step: 20 });
+  await soon(firstRow).toBeLessThan(top - 300);
   await atRest(page, 300);
   const scrolled = await firstRow();
-  expect(scrolled).toBeLessThan(top - 300);
 
   await move(finger, [300, 400], { by: [0, 150], slant: 0, step: 20, rest: 200 });
+  await soon(firstRow).toBeGreaterThan(scrolled + 100);
   await atRest(page, 300);
-  expect(await firstRow()).toBeGreaterThan(scrolled + 100);
   expect(await isFolded(page)).toBe(true);
 });
 

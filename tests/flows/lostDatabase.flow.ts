@@ -282,8 +282,8 @@ test('on a disk that is too slow all is stored, with no store in vain, and the u
   const page = await openHome(phone, server.address);
   await stored(page);
   const begun = () => page.evaluate(() => (globalThis as any).storesBegun);
-  const before = await begun();
   const goOn = await keepBusy(page, DAYS);
+  const before = await begun();
   await addTask(page, 'First');
   await page.getByRole('alert').getByText('Keep this page open until this message goes').waitFor();
   expect(await begun()).toBe(before + 1);

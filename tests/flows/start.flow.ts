@@ -124,14 +124,15 @@ test('a browser that is slow to step back does not leave the app', async () => {
     history.go = (steps) => void setTimeout(go, 600, steps);
   });
   await page.reload();
-  await page.waitForTimeout(1500);
+  await soon(level).toBe(0);
+  await page.waitForTimeout(1000);
   expect(await level()).toBe(0);
 
   await composer(page).tap();
   await soon(level).toBe(1);
   await page.goBack();
   await soon(() => composer(page).evaluate((field) => field === document.activeElement)).toBe(false);
-  expect(await level()).toBe(0);
+  await soon(level).toBe(0);
 });
 
 test('an answer that breaks off fails as a request without a network does', async () => {

@@ -14,6 +14,8 @@ const seeds = process.env.SEED
   ? [Number(process.env.SEED)]
   : Array.from({ length: Number(process.env.RUNS ?? 1) }, (_, index) => index + 1);
 const STEPS = 40;
+/** Longer than one takes on a busy machine. */
+const NEW_START_MS = 20_000;
 
 /** It would leave the app, or reach what a test's browser lacks. */
 const LEADS_AWAY =
@@ -67,13 +69,21 @@ const homeLook = (page: Page): Promise<string[]> =>
 /** A turned phone starts the app anew as soon as nobody is interrupted, which may be in the middle of a look at it. */
 async function overNewStarts<Result>(page: Page, run: () => Promise<Result>): Promise<Result> {
   let isNew = false;
+  // What was asked of the page that has gone may never be answered.
+  let loseAnswer: (reason: Error) => void;
+  const answerLost = new Promise<never>((_resolve, reject) => {
+    loseAnswer = reject;
+  });
+  answerLost.catch(() => {});
   const hear = (request: Request) => {
-    isNew ||= request.isNavigationRequest();
+    if (!request.isNavigationRequest()) return;
+    isNew = true;
+    setTimeout(loseAnswer, NEW_START_MS, new Error('No answer after a new start'));
   };
   page.on('request', hear);
   try {
     await appShown(page);
-    return await run();
+    return await Promise.race([run(), answerLost]);
   } catch (error) {
     if (!isNew) throw error;
   } finally {
