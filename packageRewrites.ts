@@ -264,8 +264,8 @@ $&`,
   // Each start would try every reducer for what their types say already.
   { 'redux/dist/redux.mjs': { 'assertReducerShape(finalReducers);': '' } },
 
-  // A value that stays has nothing drawn anew. A screen sets all of its own again as it comes, and has the whole start's
-  // effects run before the first picture.
+  // A value that stays has nothing drawn anew. A screen sets all of its own once more as it comes, and a start would draw
+  // twice for it.
   {
     'react-native-web/dist/vendor/react-native/Animated/nodes/AnimatedValue.js': {
       'this._value = value;\n    if (flush)': 'flush &&= value !== this._value;\n    $&',
