@@ -383,7 +383,7 @@ test('a desk window of another height gets a screen that fits it, and nobody who
 
   await page.keyboard.press('Escape');
   await page.waitForTimeout(1000);
-  expect(await composer(app).inputValue()).toBe('Half a thought');
+  await expect.poll(() => composer(app).inputValue()).toBe('Half a thought');
   await composer(app).click();
   await app.getByRole('button', { name: 'More actions' }).waitFor();
   await atRest(app);

@@ -111,9 +111,13 @@ export async function visitEveryScreen(page: Page, port: number, check: (name: s
   await page.getByRole('heading', { name: 'Edit List' }).waitFor();
   await check('sheet of a list');
   await leaveDialog();
-  await composer(page).tap();
+  await composer(page).focus();
   await atRest(page);
-  await page.getByRole('button', { name: 'More actions' }).tap();
+  // At once, as a screen reader does: a field that is left for a button gives its keyboard back.
+  await page.getByRole('button', { name: 'More actions' }).evaluate((control: HTMLElement) => {
+    control.focus();
+    control.click();
+  });
   await check('action sheet');
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');

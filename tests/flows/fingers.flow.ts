@@ -50,6 +50,8 @@ async function move(finger: CDPSession, [x, y]: Place, { by: [dx, dy], slant, st
   await touch('touchEnd', reports, rest);
 }
 
+const firstRow = async (page: Page) => (await page.getByRole('listitem').first().boundingBox())?.y ?? 0;
+
 /** Its own clock is the machine's, so that it hears the true times of the touches. */
 async function openFullDay() {
   const phone = await startPhone();
@@ -67,7 +69,9 @@ async function openFullDay() {
 
 test('a swipe turns the day and a pull moves the month, also after a scroll, on the lists and by a flick', async () => {
   const { page, finger } = await openFullDay();
+  const top = await firstRow(page);
   await move(finger, [195, 600], { by: [0, -300], slant: 0, step: 20 });
+  await soon(() => firstRow(page)).toBeLessThan(top - 200);
   await atRest(page, 300);
 
   const pills = async (): Promise<Place> => {
@@ -103,15 +107,14 @@ test('a swipe turns the day and a pull moves the month, also after a scroll, on 
 test.each(LISTS)('scrolling a day there and back leaves the month alone, in $list', async ({ isNative }) => {
   const { page, finger } = await openFullDay();
   if (!isNative) await turnToRowsOfTheirOwn(page);
-  const firstRow = async () => (await page.getByRole('listitem').first().boundingBox())?.y ?? 0;
-  const top = await firstRow();
+  const top = await firstRow(page);
   await move(finger, DAY, { by: [0, -400], slant: 0, step: 20 });
-  await soon(firstRow).toBeLessThan(top - 300);
+  await soon(() => firstRow(page)).toBeLessThan(top - 300);
   await atRest(page, 300);
-  const scrolled = await firstRow();
+  const scrolled = await firstRow(page);
 
   await move(finger, [300, 400], { by: [0, 150], slant: 0, step: 20, rest: 200 });
-  await soon(firstRow).toBeGreaterThan(scrolled + 100);
+  await soon(() => firstRow(page)).toBeGreaterThan(scrolled + 100);
   await atRest(page, 300);
   expect(await isFolded(page)).toBe(true);
 });
