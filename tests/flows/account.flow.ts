@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { changeOf, TestDevice, taskPayload } from '../../service/testDevice';
 import { signUp } from './accounts';
-import { composer, flowServer, hasLostCaret, openHome, type Phone, startPhone } from './browser';
+import { atRest, composer, flowServer, hasLostCaret, openHome, type Phone, startPhone } from './browser';
 import { soon } from './planPage';
 
 const EMAIL = 'anna@example.com';
@@ -75,6 +75,8 @@ test('an account brings two phones together, and signing out leaves an empty one
   await page.getByPlaceholder('Username').fill('anna');
   await page.getByPlaceholder('Email').fill(EMAIL);
   await page.getByPlaceholder('Password (min 8 characters)').fill(PASSWORD);
+  // The form still makes way for the keyboard.
+  await atRest(page);
   await page.getByRole('button', { name: 'Create Account' }).tap();
   await signedIn(page);
   await page.getByRole('button', { name: 'Share diagnostics' }).tap();
