@@ -1,10 +1,11 @@
-/** Dispatched right before the new start. */
+/** Dispatched right before the new start, which then waits for whoever prevents it. */
 export const RESTART = 'tolvo-restart';
+const ASK_AGAIN_MS = 50;
 
 /** The user is then on the same day and the same screen as before, with the same draft. */
 export function restart(): void {
-  dispatchEvent(new Event(RESTART));
-  location.reload();
+  if (dispatchEvent(new Event(RESTART, { cancelable: true }))) location.reload();
+  else setTimeout(restart, ASK_AGAIN_MS);
 }
 
 export async function startNewestVersion(): Promise<void> {
