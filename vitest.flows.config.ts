@@ -34,7 +34,8 @@ export default defineConfig({
     // Only what is stuck: each step has its own time, and a busy machine takes several times as long for all of them.
     testTimeout: 300_000,
     hookTimeout: 120_000,
-    expect: { poll: { timeout: 10_000 } },
+    // As long as the browser waits for what is to be pressed.
+    expect: { poll: { timeout: 30_000 } },
     // What was expected of a list is told whole.
     chaiConfig: { truncateThreshold: 0 },
     fileParallelism: !process.env.BENCH,

@@ -238,6 +238,16 @@ function lookAtMoreFrames(page: Page): void {
   implOf(page).delegate.rafCountForStablePosition = () => 5;
 }
 
+/** A key that presses is let go at once. Playwright would wait until the page has heard of it, long enough for a hold. */
+function letKeysGo(page: Page): void {
+  const { keyboard } = implOf(page);
+  const { press } = keyboard;
+  keyboard.press = async (progress: unknown, key: string, options?: { delay?: number }) => {
+    if (options?.delay || !['Enter', 'Space'].includes(key)) return press.call(keyboard, progress, key, options);
+    await Promise.all([keyboard.down(progress, key), keyboard.up(progress, key)]);
+  };
+}
+
 /** A step back that has just begun, as a screen or a draft closes, takes the place of a reload or of another address. */
 function loadForSure(page: Page): void {
   const { goto, reload } = page;
@@ -270,6 +280,7 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
     await context.addInitScript(drawEverySecondFrame);
     await context.addInitScript(timeTouches);
     context.on('page', lookAtMoreFrames);
+    context.on('page', letKeysGo);
   }
   context.on('page', loadForSure);
   const ownScripts = [...implOf(context).initScripts];

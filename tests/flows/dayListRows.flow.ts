@@ -243,9 +243,9 @@ test('what is read stays in place while rows come and go above it', async () => 
   expect((await middleOf(read))[1]).toBeCloseTo(place, 0);
 
   // At its end the page has to grow before it can scroll along.
-  for (let throws = 0; throws < 3; throws++) await swipe(finger, [200, 600], [0, -500]);
-  await atRest(page, 400);
   const last = page.getByRole('listitem', { name: 'Task 39' });
+  for (let throws = 0; throws < 3 || !(await last.count()); throws++) await swipe(finger, [200, 600], [0, -500]);
+  await atRest(page, 400);
   const [, end] = await middleOf(last);
   await arrive(page, [taskRow('one more', 'Zx')]);
   await atRest(page, 400);

@@ -1,12 +1,8 @@
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
 import { atRest } from './browser';
 import { dispatch, TODAY } from './planPage';
 
 // What flows in the note editor have in common.
-
-/** The machine may be busy, and a sync takes a while. */
-export const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
 
 export const body = (page: Page) => page.getByRole('textbox', { name: 'Note' });
 

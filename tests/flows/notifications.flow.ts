@@ -166,16 +166,11 @@ test('weeks are read by scrolling, a day opens on the home screen, and no networ
   await openFeed(page);
   await row(page, 'Yesterday, All done · 3 tasks').waitFor();
   const last = page.getByLabel(/^Reminder 139,/);
-  await expect
-    .poll(
-      async () => {
-        await page.mouse.move(200, 500);
-        await page.mouse.wheel(0, 1500);
-        return last.count();
-      },
-      { timeout: 30_000 },
-    )
-    .toBe(1);
+  await soon(async () => {
+    await page.mouse.move(200, 500);
+    await page.mouse.wheel(0, 1500);
+    return last.count();
+  }).toBe(1);
 
   await page.context().setOffline(true);
   await close(page);

@@ -36,7 +36,6 @@ test('a task gets the time that its wheel was thrown to, and a photo, in a brows
   const phone = await startPhone({ now: MORNING });
   onTestFinished(() => phone.close());
   const page = await phone.context.newPage();
-  page.setDefaultTimeout(10_000);
   await page.addInitScript(unlearn);
   await page.goto(`${server.address}/?test=home`);
   await appShown(page);

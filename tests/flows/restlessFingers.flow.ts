@@ -81,7 +81,6 @@ async function openPlay() {
   const phone = await startPhone();
   onTestFinished(() => phone.close());
   const page = await phone.open(`${server.address}/?test=home`);
-  page.setDefaultTimeout(10_000);
   await composer(page).waitFor();
   const session = await phone.context.newCDPSession(page);
   const slow = (rate: number) => session.send('Emulation.setCPUThrottlingRate', { rate });

@@ -63,7 +63,7 @@ const rewrite = (page: Page, text: string) =>
     dispatch({ type: 'tasks/updateTask', payload: { ...task, text: newText } });
   }, text);
 
-test('a list is shared by name and by address, and each does what its owner allows', { timeout: 120_000 }, async () => {
+test('a list is shared by name and by address, and each does what its owner allows', async () => {
   const [anna, bruno, carla] = await Promise.all(['anna', 'bruno', 'carla'].map(openAs));
   await addList(anna, 'Paint the door');
   await hold(await anna.context().newCDPSession(anna), pill(anna, 'Home'));
@@ -264,7 +264,7 @@ test('words typed into a task bring it back when a phone with a fast clock has d
   for (const page of [other, writer]) await soon(() => tasks(page)).toEqual(['Paint the door red']);
 });
 
-test('a note is shared by itself, and goes while the other still writes in it', { timeout: 120_000 }, async () => {
+test('a note is shared by itself, and goes while the other still writes in it', async () => {
   const [anna, bruno] = await Promise.all(['anna.k', 'bruno.k'].map(openAs));
   const dateString = await anna.evaluate(
     () => (globalThis as any).__tolvoTest.getStore().getState().app.todayDate as string,

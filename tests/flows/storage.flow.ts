@@ -118,7 +118,7 @@ test('a newer version found while the app was used is there at the next start', 
   await appShown(page);
   const newerWaits = () => page.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting);
   // The browser looks once the page has come to rest.
-  await expect.poll(newerWaits, { timeout: 30_000 }).toBe(true);
+  await soon(newerWaits).toBe(true);
   await page.reload();
   await expect.poll(newerWaits).toBe(false);
   await appShown(page);
