@@ -81,9 +81,15 @@ const REWRITES: Rewrites[] = [
     },
   },
 
-  // The gesture package counts a hold by a timer. On a busy page the finger may have left before that can run, and would have
-  // tapped.
+  // The gesture package counts a hold by a timer. On a busy page the finger may have left or moved on before that can run, and
+  // would have tapped, or scrolled in place of a drag.
   {
+    [`${GESTURES}/handlers/PanGestureHandler.js`]: {
+      'if (this.activateAfterLongPress > 0) {': 'this.downAt = event.time;\n      $&',
+      'onPointerMove(event) {': `$&
+    const isHeld = this.activateAfterLongPress > 0 && event.time - this.downAt >= this.activateAfterLongPress;
+    if (this.state === State.BEGAN && isHeld) this.activate();`,
+    },
     [`${GESTURES}/handlers/LongPressGestureHandler.js`]: {
       'this.startX = event.x;': '$&\n    this.downAt = event.time;',
       'onPointerUp(event) {':

@@ -41,7 +41,8 @@ export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place>
   const steps = Math.hypot(to.x - from.x, to.y - from.y) / STEP;
   for (let step = 1; step < steps; step++) {
     const between = (one: number, other: number) => one + ((other - one) * step) / steps;
-    const place = { x: between(from.x, to.x), y: between(from.y, to.y), time: between(from.time, to.time) };
+    // It may have rested until then, as who drags a row does.
+    const place = { x: between(from.x, to.x), y: between(from.y, to.y), time: to.time };
     if (Math.hypot(place.x - start.x, place.y - start.y) > FIRST_WAY) return;
     yield place;
   }

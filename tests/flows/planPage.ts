@@ -55,6 +55,13 @@ export const soon = <Value>(read: () => Value, state?: string) => expect.poll(re
 export const stopClock = (page: Page) =>
   page.evaluate(() => (globalThis as any).__pwClock.controller.pauseAt(Date.now() + 1000));
 
+/** All that waits comes late, as on a busy page. */
+export const waitLate = (page: Page) =>
+  page.evaluate(() => {
+    const wait = window.setTimeout;
+    window.setTimeout = ((run: () => void, ms = 0, ...rest: any[]) => wait(run, ms + 1000, ...rest)) as typeof wait;
+  });
+
 /** Starts the app anew on what it has stored. */
 export async function reload(page: Page): Promise<void> {
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
