@@ -406,14 +406,17 @@ export const atRest = (frame: Page | Frame, stillFor = 150): Promise<void> =>
       new Promise<void>((resolve) => {
         let since = performance.now();
         let frames = 0;
-        const moves = new MutationObserver(() => {
+        const moved = () => {
           since = performance.now();
           frames = 0;
-        });
+        };
+        const moves = new MutationObserver(moved);
         moves.observe(document, { subtree: true, childList: true, attributeFilter: ['style'] });
+        document.addEventListener('scroll', moved, true);
         const look = () => {
           if (frames++ < 4 || performance.now() - since < ms) return void requestAnimationFrame(look);
           moves.disconnect();
+          document.removeEventListener('scroll', moved, true);
           resolve();
         };
         look();
