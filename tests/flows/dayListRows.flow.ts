@@ -264,6 +264,7 @@ test('a row keeps the focus where it is scrolled out of view, and is read in its
       .getByRole('listitem')
       .evaluateAll((rows) => rows.map((row) => Number(row.getAttribute('aria-label')!.slice(5))));
   for (const dy of [-500, -500, -500, 500]) await swipe(finger, [200, dy < 0 ? 650 : 250], [0, dy]);
+  await atRest(page);
   const numbers = await readRows();
   expect(numbers.at(-1)).toBeGreaterThan(30);
   expect(numbers).toEqual(numbers.toSorted((a, b) => a - b));

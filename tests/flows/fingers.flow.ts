@@ -23,6 +23,8 @@ interface Way {
 }
 
 const FRAME_MS = 16;
+/** How far a finger goes, in pixels, until the browser tells of it. */
+const SLOP = 16;
 const WEEK: Place = [195, 90];
 const DAY: Place = [300, 700];
 
@@ -45,8 +47,13 @@ async function move(finger: CDPSession, [x, y]: Place, { by: [dx, dy], slant, st
       touchPoints: type === 'touchEnd' ? [] : [place],
     });
   };
-  await touch('touchStart', 0);
-  for (let report = 1; report <= reports; report++) await touch('touchMove', report);
+  // Told of one by one, those in its place would make it a hold on a busy machine.
+  const inPlace = Math.min(Math.ceil(SLOP / step), reports);
+  await Promise.all([
+    touch('touchStart', 0),
+    ...Array.from({ length: inPlace }, (_, at) => touch('touchMove', at + 1)),
+  ]);
+  for (let report = inPlace + 1; report <= reports; report++) await touch('touchMove', report);
   await touch('touchEnd', reports, rest);
 }
 

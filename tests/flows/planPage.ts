@@ -110,7 +110,8 @@ const GAITS = [
   { slant: 6, step: 50 },
   { slant: 15, step: 16 },
 ];
-const SWIPE_MS = 100;
+const FRAME_MS = 16;
+const SWIPE_MS = 200;
 /** A finger that has begun aslant bends back, and stays on a row of days. */
 const MOST_ASIDE = 16;
 
@@ -125,23 +126,28 @@ export async function swipe(
   hold = 0,
   rest = 900,
 ): Promise<void> {
-  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  // The browser measures a finger by the times that come with its touches, however late a busy machine sends them.
+  let at = realTime();
+  const pause = (ms: number) => {
+    at += ms;
+    return new Promise((resolve) => setTimeout(resolve, ms));
+  };
   const { slant, step } = GAITS[Math.round(x + y + Math.abs(dx + dy)) % GAITS.length];
   const touch = (type: 'touchStart' | 'touchMove', part: number) => {
     const way = Math.hypot(dx, dy) * part;
     // Who holds something aims with it.
     const aside = hold ? 0 : Math.min(way * Math.tan((slant * Math.PI) / 180), MOST_ASIDE);
     const place = { x: x + dx * part + (dx ? 0 : aside), y: y + dy * part + (dy ? 0 : aside) };
-    return finger.send('Input.dispatchTouchEvent', { type, touchPoints: [place] });
+    return finger.send('Input.dispatchTouchEvent', { type, touchPoints: [place], timestamp: at / 1000 });
   };
   await touch('touchStart', 0);
-  await pause(hold);
+  await pause(hold || FRAME_MS);
   const reports = Math.ceil(Math.hypot(dx, dy) / step);
   for (let report = 1; report <= reports; report++) {
     await touch('touchMove', report / reports);
     await pause(SWIPE_MS / reports);
   }
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: at / 1000 });
   if (dx || dy) await pause(rest);
 }
 
