@@ -44,7 +44,7 @@ async function openSheet(page: Page): Promise<void> {
 async function turnToHalfPastSeven({ page, finger }: Plan): Promise<void> {
   const hour = page.getByRole('slider', { name: 'Hour' });
   await swipe(finger, await middleOf(hour), [0, 68]);
-  expect(Number(await hour.getAttribute('aria-valuetext'))).toBeLessThan(11);
+  await soon(async () => Number(await hour.getAttribute('aria-valuetext'))).toBeLessThan(11);
   expect((await session(page)).scheduleMenuVisible).toBe(true);
   await hour.fill('7');
   await page.getByRole('slider', { name: 'Minute' }).fill('30');

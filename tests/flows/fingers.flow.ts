@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { realTime } from '../shownTime';
 import { atRest, flowServer, openHome, startPhone } from './browser';
 import { LISTS, turnToRowsOfTheirOwn } from './dayLists';
-import { soon } from './planPage';
+import { SLOP, soon } from './planPage';
 
 // Fingers as people move them: aslant, and reported once in a long while when they are quick or the page is busy.
 
@@ -23,8 +23,6 @@ interface Way {
 }
 
 const FRAME_MS = 16;
-/** How far a finger goes, in pixels, until the browser tells of it. */
-const SLOP = 16;
 const WEEK: Place = [195, 90];
 const DAY: Place = [300, 700];
 

@@ -112,6 +112,8 @@ const GAITS = [
 ];
 const FRAME_MS = 16;
 const SWIPE_MS = 200;
+/** How far a finger goes, in pixels, until the browser tells of it. */
+export const SLOP = 16;
 /** A finger that has begun aslant bends back, and stays on a row of days. */
 const MOST_ASIDE = 16;
 
@@ -133,19 +135,26 @@ export async function swipe(
     return new Promise((resolve) => setTimeout(resolve, ms));
   };
   const { slant, step } = GAITS[Math.round(x + y + Math.abs(dx + dy)) % GAITS.length];
+  const way = Math.hypot(dx, dy);
   const touch = (type: 'touchStart' | 'touchMove', part: number) => {
-    const way = Math.hypot(dx, dy) * part;
     // Who holds something aims with it.
-    const aside = hold ? 0 : Math.min(way * Math.tan((slant * Math.PI) / 180), MOST_ASIDE);
+    const aside = hold ? 0 : Math.min(way * part * Math.tan((slant * Math.PI) / 180), MOST_ASIDE);
     const place = { x: x + dx * part + (dx ? 0 : aside), y: y + dy * part + (dy ? 0 : aside) };
     return finger.send('Input.dispatchTouchEvent', { type, touchPoints: [place], timestamp: at / 1000 });
   };
-  await touch('touchStart', 0);
-  await pause(hold || FRAME_MS);
-  const reports = Math.ceil(Math.hypot(dx, dy) / step);
+  const told = [touch('touchStart', 0)];
+  if (hold) await pause(hold);
+  else at += FRAME_MS;
+  const reports = Math.ceil(way / step);
   for (let report = 1; report <= reports; report++) {
-    await touch('touchMove', report / reports);
-    await pause(SWIPE_MS / reports);
+    told.push(touch('touchMove', report / reports));
+    const ms = SWIPE_MS / reports;
+    // Told of one by one, those in its place would make it a hold on a busy machine.
+    if (!hold && (way * report) / reports < SLOP) at += ms;
+    else {
+      await Promise.all(told);
+      await pause(ms);
+    }
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: at / 1000 });
   if (dx || dy) await pause(rest);
