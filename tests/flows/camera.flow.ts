@@ -6,8 +6,6 @@ import { dispatch, reload, soon, TODAY } from './planPage';
 
 const server = flowServer();
 
-/** Photos and films are finished at the machine's own pace. */
-
 /** What a page asks of the cameras until it ends. */
 const askForLittle = (page: Page): Promise<void> =>
   page.evaluate(() => {

@@ -8,8 +8,6 @@ import { dispatch, middleOf, reload, soon, TODAY } from './planPage';
 
 const server = flowServer();
 
-/** A film is finished, uploaded and loaded at the machine's own pace. */
-
 const newPhone = () => newHome(server.address);
 
 let people = 0;

@@ -357,11 +357,13 @@ test('who has closed something goes on by heart, and presses what comes to rest 
       const turned = Date.parse(after.day) - Date.parse(day) === DAY_MS && 'turns the day';
       const shown = after.list && `shows ${after.list}`;
       const touched = after.edited ? `edits,${after.edited}` : after.done.length && `ticks,${after.done}`;
-      const isMeant = (touched || `${turned || shown},`) === `${does},${meant ?? ''}`;
+      const did = touched || turned || shown;
       await page.keyboard.press('Escape');
       await atRest(page, 300);
-      if (!isMeant && late > MOST_LATE_MS) continue;
-      if (!isMeant) faults.push(`${name}: ${touched || turned || shown}`);
+      if (did !== (meant ? `${does},${meant}` : does)) {
+        if (late > MOST_LATE_MS) continue;
+        faults.push(`${name}: ${did}`);
+      }
       index++;
     }
   expect(faults).toEqual([]);

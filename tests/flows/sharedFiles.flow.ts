@@ -10,7 +10,6 @@ import { dispatch, middleOf, reload, soon, TODAY } from './planPage';
 // The files of tasks on two phones of one user. Nobody touches the phone that is to follow.
 
 const server = flowServer({ forAll: true });
-/** Pictures are prepared, sent and fetched at the machine's own pace. */
 
 interface OpenPhone {
   phone: Phone;

@@ -69,7 +69,7 @@ const homeLook = (page: Page): Promise<string[]> =>
 /** A turned phone starts the app anew as soon as nobody is interrupted, which may be in the middle of a look at it. */
 async function overNewStarts<Result>(page: Page, run: () => Promise<Result>): Promise<Result> {
   let isNew = false;
-  // What was asked of the page that has gone may never be answered.
+  // Browsers never answer for a touch that reaches a page as it goes.
   let loseAnswer: (reason: Error) => void;
   const answerLost = new Promise<never>((_resolve, reject) => {
     loseAnswer = reject;
