@@ -33,10 +33,11 @@ export function keepPlaceOverRestart(): void {
 
   const kept = sessionStorage.getItem(KEY);
   if (!kept) return;
-  sessionStorage.removeItem(KEY);
   const { day, above } = JSON.parse(kept);
   const stopWaiting = navigationRef.addListener('ready', () => {
     stopWaiting();
+    // Not before: a phone that is turned twice starts anew amid a start.
+    sessionStorage.removeItem(KEY);
     getStore()?.dispatch(setSelectedDate(day));
     // The home screen itself stays: a new one would begin with today.
     const [home] = openScreens();

@@ -110,8 +110,10 @@ test('a phone that is turned shows the same day and screen, also with a draft', 
   const { width, height } = LOW[0];
   const tomorrow = new Date();
   tomorrow.setDate(tomorrow.getDate() + 1);
+  const begin = (size: { width: number; height: number }) =>
+    Promise.all([page.waitForEvent('load'), page.setViewportSize(size)]);
   const turn = async (size: { width: number; height: number }) => {
-    await Promise.all([page.waitForEvent('load'), page.setViewportSize(size)]);
+    await begin(size);
     await appShown(page);
   };
   const chosen = () =>
@@ -138,14 +140,21 @@ test('a phone that is turned shows the same day and screen, also with a draft', 
 
   await showScreen(page, 'Settings');
   await showScreen(page, 'ThemeSettings');
-  await turn({ width, height });
+  // A slow phone is turned back amid its start.
+  const processor = await phone.context.newCDPSession(page);
+  await processor.send('Emulation.setCPUThrottlingRate', { rate: 20 });
+  await begin({ width, height });
+  await page.waitForFunction(() => '__tolvoLogicStartMs' in globalThis);
+  await begin({ width: height, height: width });
+  await processor.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await appShown(page);
   await page.getByRole('heading', { name: 'Theme' }).waitFor();
   // A page that was given a password is left out: it would have to be stored.
   await page.evaluate(() =>
     (globalThis as any).__tolvoTest.showScreen('NewPasswordSettings', { currentPassword: 'correct horse' }),
   );
   await atRest(page);
-  await turn({ width: height, height: width });
+  await turn({ width, height });
   await page.getByRole('heading', { name: 'Theme' }).waitFor();
   await page.goBack();
   await page.goBack();
