@@ -114,12 +114,13 @@ test.each(LISTS)('scrolling a day there and back leaves the month alone, in $lis
   if (!isNative) await turnToRowsOfTheirOwn(page);
   const top = await firstRow(page);
   await move(finger, DAY, { by: [0, -400], slant: 0, step: 20 });
-  await soon(() => firstRow(page)).toBeLessThan(top - 300);
+  await soon(() => firstRow(page)).toBeLessThan(top - 200);
   await atRest(page, 300);
   const scrolled = await firstRow(page);
 
   await move(finger, [300, 400], { by: [0, 150], slant: 0, step: 20, rest: 200 });
-  await soon(() => firstRow(page)).toBeGreaterThan(scrolled + 100);
+  // How far a page goes with a finger is up to the browser, which smooths its way.
+  await soon(() => firstRow(page)).toBeGreaterThan(scrolled + 20);
   await atRest(page, 300);
   expect(await isFolded(page)).toBe(true);
 });

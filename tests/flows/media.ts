@@ -16,7 +16,12 @@ export const recordFilm = (page: Page, seconds: number): Promise<string> =>
     const recorded = new Promise<Blob>((resolve) => {
       recorder.ondataavailable = ({ data }) => resolve(data);
     });
+    const started = new Promise((resolve) => {
+      recorder.onstart = resolve;
+    });
     recorder.start();
+    // With its first picture, for which a busy machine may need longer than the film is to last.
+    await started;
     await new Promise((resolve) => setTimeout(resolve, length * 1000));
     recorder.stop();
     const film = await recorded;

@@ -39,7 +39,8 @@ const touchAtOnce = (...touched: Parameters<typeof touch>): void => {
 
 async function tap(finger: CDPSession, place: Place): Promise<void> {
   touchAtOnce(finger, 'touchStart', place);
-  await pause(30);
+  // Told of it later, the page may hear of a hold on a busy machine.
+  now += 30;
   touchAtOnce(finger, 'touchEnd');
   await pause(40);
 }

@@ -33,8 +33,11 @@ export async function tapTogether(session: CDPSession, places: Array<[x: number,
   const touchPoints = places.map(([x, y], id) => ({ x, y, id }));
   const send = (type: 'touchStart' | 'touchEnd', down: typeof touchPoints) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints: down });
-  await send('touchStart', touchPoints.slice(0, 1));
-  await send('touchStart', touchPoints);
-  await send('touchEnd', touchPoints.slice(1));
-  await send('touchEnd', []);
+  // Told of one by one, the first is a hold on a busy machine.
+  await Promise.all([
+    send('touchStart', touchPoints.slice(0, 1)),
+    send('touchStart', touchPoints),
+    send('touchEnd', touchPoints.slice(1)),
+    send('touchEnd', []),
+  ]);
 }
