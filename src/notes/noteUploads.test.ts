@@ -210,9 +210,10 @@ test('of several pasted photos a phone works on one at a time', async () => {
 });
 
 test('a photo that was taken out of its note is not sent, and forgotten after a while', async () => {
-  await signUp();
   const id = await addPhoto();
   app.dispatch(updateNoteBody({ id: noteId, dateString: DAY, body: '<p></p>', bodyCrdt: '' }));
+  // With an account it may have been sent before.
+  await signUp();
   await resumeNoteUploads();
   expect(await waitingNoteUploads()).toEqual([]);
   expect(await loadNoteUploads()).toMatchObject([{ id }]);

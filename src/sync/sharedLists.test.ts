@@ -27,11 +27,12 @@ import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 
 // The phone is a member of somebody else's list. Its rights change while it looks, and while it cannot hear of it.
 
-const TODAY = new Date().toLocaleDateString('sv');
 const service = testService();
 let phone: SyncedPhone;
 let owner: TestDevice;
 let share: Awaited<ReturnType<TestDevice['share']>>;
+/** Of each test: they take so long together that a day may end. */
+let today: string;
 let listId: string;
 let taskId: string;
 let toasts: string[];
@@ -41,7 +42,7 @@ const sharedTask = (): Task | undefined =>
   Object.values(phone.getState().tasks.tasks)
     .flat()
     .find(({ id }) => id === taskId);
-const edit = (text: string) => phone.dispatch(updateTask({ id: taskId, dateString: TODAY, text, listId }));
+const edit = (text: string) => phone.dispatch(updateTask({ id: taskId, dateString: today, text, listId }));
 const member = () => `/shares/${share.shareId}/members/${share.memberId}`;
 const ownersVersion = async () => (await owner.pull()).filter(({ entityId }) => entityId === taskId).at(-1)?.payload;
 
@@ -59,11 +60,12 @@ beforeEach(async () => {
   const toastsShown = { error: show, info: show, isLive: () => false };
   _setActiveToastRef(toastsShown as Partial<ToastOperations> as ToastOperations);
 
+  today = new Date().toLocaleDateString('sv');
   [listId, taskId] = [newId(), newId()];
   owner = await TestDevice.signIn(service.port, `owner${++people}`);
   await owner.push(
     changeOf('list', listId, 'insert', { list: 'Home', color: '#7BA5FF', sortKey: 'a5' }),
-    changeOf('task', taskId, 'insert', taskPayload({ text: 'Theirs', dateString: TODAY, firstDueDate: TODAY, listId })),
+    changeOf('task', taskId, 'insert', taskPayload({ text: 'Theirs', dateString: today, firstDueDate: today, listId })),
   );
   phone = await openSyncedPhone(`http://localhost:${service.port}/api/v1`);
   await phone.signUp(`member${people}`, PASSWORD);
@@ -77,10 +79,10 @@ test('the phone on which a shared row was written or edited names its user', asy
   const { id: self } = phone.getState().auth.user!;
   edit('Edited by a member');
   await vi.waitFor(() => expect(sharedTask()).toMatchObject({ text: 'Edited by a member', lastEditedByUserId: self }));
-  const note = { id: newId(), dateString: TODAY, listId };
+  const note = { id: newId(), dateString: today, listId };
   phone.dispatch({ type: 'notes/addNote', payload: { ...note, title: 'New', body: '' } });
   await vi.waitFor(() => {
-    const [added] = phone.getState().notes.notes[TODAY];
+    const [added] = phone.getState().notes.notes[today];
     expect(added).toMatchObject({ authorUserId: self, lastEditedByUserId: self });
   });
   expect(await phone.unsent()).toBe(0);
@@ -90,7 +92,7 @@ test.each(['as it was', 'ticked'])(
   'so does the one on which a row was added whose answer got lost (%s)',
   async (later) => {
     const { id: self } = phone.getState().auth.user!;
-    const task = { id: newId(), dateString: TODAY, text: 'New', listId };
+    const task = { id: newId(), dateString: today, text: 'New', listId };
     const lost = { path: '/sync/push', afterwards: true, drop: true };
     await request(service.port, 'POST', '/__test/answers', { answers: [lost] });
     phone.dispatch({ type: 'tasks/addTask', payload: task });
@@ -142,7 +144,7 @@ test.each(['removed', 'viewer'])(
     );
     await vi.waitFor(() => expect(!!sharedTask()).toBe(end === 'viewer'));
 
-    const ownTasks = () => getState().tasks.tasks[TODAY].filter(({ id }) => id !== taskId);
+    const ownTasks = () => getState().tasks.tasks[today].filter(({ id }) => id !== taskId);
     for (const text of ['Theirs and', 'Theirs and mine']) {
       saveWords(phone.store, item(), text);
       await vi.waitFor(() => expect(ownTasks()).toMatchObject([{ text, listId: null }]));
@@ -159,10 +161,10 @@ test.each([
 ] as const)(
   'what is typed into a $kind when the right has just ended stays with its writer',
   async ({ kind, add, field }) => {
-    const ref = { id: newId(), dateString: TODAY };
+    const ref = { id: newId(), dateString: today };
     const rows = () => {
       const { notes, bookmarks } = phone.getState();
-      const all = [...(notes.notes[TODAY] ?? []), ...(bookmarks.bookmarks[TODAY] ?? [])];
+      const all = [...(notes.notes[today] ?? []), ...(bookmarks.bookmarks[today] ?? [])];
       return all.toSorted((one, other) => Number(!one.listId) - Number(!other.listId));
     };
     phone.dispatch({ type: add, payload: { ...ref, [field]: 'Ours', listId } });
@@ -188,7 +190,7 @@ test('the copy of an earlier time at which the right had ended is left alone', a
   };
   const texts = () =>
     getState()
-      .tasks.tasks[TODAY].map(({ text }) => text)
+      .tasks.tasks[today].map(({ text }) => text)
       .sort();
   for (const text of ['First', 'Second']) {
     phone.dispatch(beginEdit({ item: sharedTask()! }));
@@ -234,7 +236,7 @@ test('words of an edit that were on their way when the right ended are kept once
 
 test('a photo for a task goes with its words when the member had to leave the list', async () => {
   const { getState, device } = phone;
-  const ownTasks = () => getState().tasks.tasks[TODAY].filter(({ id }) => id !== taskId);
+  const ownTasks = () => getState().tasks.tasks[today].filter(({ id }) => id !== taskId);
   const photosShown = () => getState().attachments.byTaskId;
   for (const name of ['early', 'late']) await device.utils.fsWriteFile(`/files/${name}`, '40x30');
   const early = await stageCapture({ taskId, capturedPath: '/files/early' });
@@ -253,7 +255,7 @@ test('a photo for a task goes with its words when the member had to leave the li
 
 async function shareSecondList(): Promise<string> {
   const secondId = newId();
-  const task = taskPayload({ text: 'Also theirs', dateString: TODAY, listId: secondId });
+  const task = taskPayload({ text: 'Also theirs', dateString: today, listId: secondId });
   await owner.push(
     changeOf('list', secondId, 'insert', { list: 'Garden', sortKey: 'a6' }),
     changeOf('task', newId(), 'insert', task),
@@ -267,14 +269,14 @@ test('a share that the user joins between the first pull and the first look at s
   phone.dispatch(clearSharingState());
   await shareSecondList();
   await refetchSharingState();
-  await vi.waitFor(() => expect(phone.getState().tasks.tasks[TODAY].map(({ text }) => text)).toContain('Also theirs'));
+  await vi.waitFor(() => expect(phone.getState().tasks.tasks[today].map(({ text }) => text)).toContain('Also theirs'));
 });
 
 test('a share that begins, changes or ends lets nobody pull everything again', async () => {
   await request(service.port, 'DELETE', '/__test/requests');
   const listIds = () => phone.getState().lists.lists.map(({ id }) => id);
   const secondId = await shareSecondList();
-  const texts = () => (phone.getState().tasks.tasks[TODAY] ?? []).map(({ text }) => text);
+  const texts = () => (phone.getState().tasks.tasks[today] ?? []).map(({ text }) => text);
   await vi.waitFor(() => expect(texts()).toContain('Also theirs'));
   await owner.call('PATCH', member(), { role: 'viewer' });
   await owner.call('DELETE', member());
@@ -347,7 +349,7 @@ test('what another member adds is new until the user has seen it, on whichever p
   const tablet = await TestDevice.signIn(service.port, `member${people}`);
   const marked = () => Object.keys(phone.getState().unseen.byId);
   // Their day is over, so they come along to today.
-  const dateString = generateDay(TODAY, -1);
+  const dateString = generateDay(today, -1);
   const add = async (...texts: string[]) => {
     const ids = texts.map(newId);
     await owner.push(
@@ -360,7 +362,7 @@ test('what another member adds is new until the user has seen it, on whichever p
   const [here, there] = await add('Seen here', 'Seen on the tablet');
   await vi.waitFor(() => expect(marked().sort()).toEqual([here, there].sort()));
   const newDays = () => selectViewableUnseenRows(phone.getState()).map(({ day }) => day);
-  await vi.waitFor(() => expect(newDays()).toEqual([TODAY, TODAY]));
+  await vi.waitFor(() => expect(newDays()).toEqual([today, today]));
 
   await markSeen([here]);
   expect(marked()).toEqual([there]);
@@ -372,7 +374,7 @@ test('what another member adds is new until the user has seen it, on whichever p
 
 const strangers = (count: number) => Array.from({ length: count }, newId);
 const assign = (assigneeUserIds: string[]) =>
-  phone.dispatch(setTaskAssignees({ id: taskId, dateString: TODAY, assigneeUserIds }));
+  phone.dispatch(setTaskAssignees({ id: taskId, dateString: today, assigneeUserIds }));
 
 test.each<{
   code: string;
@@ -402,7 +404,7 @@ test.each<{
   {
     code: 'REORDER_NOT_ALLOWED',
     before: () => owner.call('PATCH', `/shares/${share.shareId}`, { reorderPolicy: 'owner' }),
-    change: () => phone.dispatch(setTaskSortKey({ id: taskId, dateString: TODAY, sortKey: 'a9' })),
+    change: () => phone.dispatch(setTaskSortKey({ id: taskId, dateString: today, sortKey: 'a9' })),
     toast: "The owner keeps this list's order",
   },
 ])(
@@ -442,8 +444,8 @@ test.each([
 ])('what was written offline in a list whose right $right stays with its author', async ({ end }) => {
   phone.stop();
   const [task, note] = [newId(), newId()];
-  phone.dispatch({ type: 'tasks/addTask', payload: { id: task, text: 'Mine', dateString: TODAY, listId } });
-  phone.dispatch({ type: 'notes/addNote', payload: { id: note, title: 'Mine too', dateString: TODAY, listId } });
+  phone.dispatch({ type: 'tasks/addTask', payload: { id: task, text: 'Mine', dateString: today, listId } });
+  phone.dispatch({ type: 'notes/addNote', payload: { id: note, title: 'Mine too', dateString: today, listId } });
   await end();
   await phone.syncNow('both');
 
@@ -463,7 +465,7 @@ async function shareNote(changed: object = {}) {
   const at = new Date().toISOString();
   const row = {
     id,
-    dateString: TODAY,
+    dateString: today,
     title: 'Plan',
     body: '<p>one</p>',
     createdDate: at,
@@ -476,7 +478,7 @@ async function shareNote(changed: object = {}) {
   const members = `/shares/${data.share.id}/members`;
   const invited = await owner.call('POST', members, { userId: member.user.id, role: 'editor' });
   await member.call('POST', `/shares/invites/${invited.data.id}/accept`);
-  await vi.waitFor(() => expect(phone.getState().notes.notes[TODAY]).toMatchObject([{ id }]));
+  await vi.waitFor(() => expect(phone.getState().notes.notes[today]).toMatchObject([{ id }]));
   return { row, right: `${members}/${invited.data.id}` };
 }
 
@@ -539,7 +541,7 @@ test.each([
 test('the title typed into a note that was shared by itself stays when its writer may only look', async () => {
   const { row, right } = await shareNote();
   const { getState } = phone;
-  phone.dispatch(beginEdit({ item: { ...getState().notes.notes[TODAY][0], _kind: 'note' } }));
+  phone.dispatch(beginEdit({ item: { ...getState().notes.notes[today][0], _kind: 'note' } }));
   await owner.call('PATCH', right, { role: 'viewer' });
   await vi.waitFor(() => expect(getState().sharing.roleByResourceId[row.id]).toBe('viewer'));
   saveWords(phone.store, getState().nonPersistent.tempTask, 'Our plan');
@@ -551,16 +553,16 @@ test('the pictures of a note of others go with what was written there too late, 
   const id = newId();
   const at = new Date().toISOString();
   await owner.push(
-    changeOf('note', id, 'insert', { ...{ id, dateString: TODAY, listId }, createdDate: at, updatedDate: at }),
+    changeOf('note', id, 'insert', { ...{ id, dateString: today, listId }, createdDate: at, updatedDate: at }),
   );
-  const notes = () => phone.getState().notes.notes[TODAY] ?? [];
+  const notes = () => phone.getState().notes.notes[today] ?? [];
   await vi.waitFor(() => expect(notes()).toMatchObject([{ id }]));
   await phone.files.addFileToNote(id, 'sent');
   await phone.syncNow('both');
   await phone.sendFiles();
   phone.stop();
   await phone.files.addFileToNote(id, 'unsent');
-  phone.dispatch({ type: 'notes/updateNoteTitle', payload: { id, dateString: TODAY, title: 'Mine' } });
+  phone.dispatch({ type: 'notes/updateNoteTitle', payload: { id, dateString: today, title: 'Mine' } });
   await owner.call('DELETE', member());
   await phone.syncNow('both');
   await phone.sendFiles();
@@ -581,7 +583,7 @@ test('a list that never reached the service goes there with the task that names 
   phone.stop();
   const [id, own] = [newId(), newId()];
   await getDb().run("INSERT INTO lists (id, list, color, sortKey) VALUES (?, 'Own', '#7BA5FF', 'a8')", [own]);
-  phone.dispatch({ type: 'tasks/addTask', payload: { id, text: 'Kept', dateString: TODAY, listId: own } });
+  phone.dispatch({ type: 'tasks/addTask', payload: { id, text: 'Kept', dateString: today, listId: own } });
   await phone.syncNow('both');
   await phone.syncNow('both');
   expect(await phone.row('tasks', id)).toMatchObject({ text: 'Kept', listId: own });
@@ -594,7 +596,7 @@ test('a list that never reached the service goes there with the task that names 
 test('a task in a list that the service does not know is kept without a list', async () => {
   phone.stop();
   const id = newId();
-  phone.dispatch({ type: 'tasks/addTask', payload: { id, text: 'Kept', dateString: TODAY, listId: newId() } });
+  phone.dispatch({ type: 'tasks/addTask', payload: { id, text: 'Kept', dateString: today, listId: newId() } });
   await phone.syncNow('both');
   await phone.syncNow('both');
   expect(await phone.row('tasks', id)).toMatchObject({ text: 'Kept', listId: null, deletedAt: null });
