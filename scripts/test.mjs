@@ -67,7 +67,9 @@ async function runFlows() {
 
   // Where all cores were busy a finger's movement may have been lost. What is broken fails also in peace.
   const names = failed.map(({ fullName }) => fullName.replace(/[^\w ]/g, '\\$&'));
-  triedAgain.push(...failed.map(({ fullName, reason }) => `${fullName}: ${reason?.split('\n')[0]}`));
+  // All that the runner says of one that stands still.
+  const told = (reason = '') => reason.split('\n')[0].replace('STACK_TRACE_ERROR', 'It stood still');
+  triedAgain.push(...failed.map(({ fullName, reason }) => `${fullName}: ${told(reason)}`));
   const files = new Set(failed.map(({ file }) => file));
   const again = await runTests('flows again', ...config, '--maxWorkers=2', ...files, '-t', `^(${names.join('|')})$`);
   const isGood = again.isGood && again.counts.passed === failed.length;

@@ -154,7 +154,8 @@ export function needWholeBrowser(): void {
 }
 
 const PLAYWRIGHT_TURNS_OFF =
-  'DestroyProfileOnBrowserClose,HttpsUpgrades,MediaRouter,PaintHolding,OptimizationHints,PreconnectToSearch';
+  'AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,HttpsUpgrades,MediaRouter,PaintHolding,' +
+  'OptimizationHints,PreconnectToSearch';
 const SPARING = [
   // Code that runs only this long is not worth being made faster first.
   '--js-flags=--no-maglev --no-turbofan --liftoff-only',
