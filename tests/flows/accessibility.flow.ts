@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { look } from './accounts';
 import { atRest, flowServer, newHome } from './browser';
 import { visitEveryScreen } from './everyScreen';
-import { dispatch, openPlan, soon } from './planPage';
+import { dispatch, openPlan, soon, stopClock } from './planPage';
 
 const server = flowServer();
 
@@ -48,7 +48,13 @@ test('a screen reader asks for the menu of a list and of a task, and hears at on
   await page.keyboard.press('Escape');
   await page.getByRole('menu').waitFor({ state: 'detached' });
   await showMenu(page.getByRole('listitem', { name: 'Milk' }).getByText('Milk'));
-  await page.getByRole('button', { name: 'Delete' }).press('Enter');
+  const remove = page.getByRole('button', { name: 'Delete' });
+  await remove.waitFor();
+  await atRest(page);
+  // On a busy machine the toast would have left before anybody looks.
+  await stopClock(page);
+  await remove.press('Enter');
+  await page.clock.runFor(1000);
   await soon(() => page.locator('[aria-live]').allTextContents()).toContain('Task deleted. Milk. Undo');
   expect(await page.getByRole('button').first().textContent()).toBe('Undo');
 });

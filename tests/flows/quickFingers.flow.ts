@@ -81,8 +81,8 @@ const WAYS: Array<{ way: string; after: number; leave(situation: Situation): Pro
   },
   { way: 'the notes', after: 150, leave: ({ finger, placeOf }) => tap(finger, placeOf['Showing tasks']) },
   { way: 'today', after: 10, leave: ({ finger, placeOf }) => tap(finger, placeOf.today) },
-  { way: 'a sync that moves the rows', after: 10, leave: moveElsewhere },
   // Of a finger that the browser has yet to hand over, no page can know.
+  { way: 'a sync that moves the rows', after: 10, leave: (situation) => answered.then(() => moveElsewhere(situation)) },
   { way: 'a reload', after: 10, leave: ({ page }) => answered.then(() => page.reload()).then(() => appShown(page)) },
 ];
 
