@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { seededPicks, seedsToPlay } from '../seededPicks';
@@ -394,31 +395,36 @@ test.each([
   [4, 420],
 ])('slowed %d times, who takes a delete back after %d ms finds Undo by heart', async (slowed, pause) => {
   const { page, finger, slow } = await openPlay();
-  await setOut(page, 'undone');
   const settings = () => page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().settings);
-  const before = await settings();
-  await page.evaluate(() => {
-    const { getState, subscribe } = (globalThis as any).__tolvoTest.getStore();
-    const counts: number[] = [];
-    subscribe(() => counts.push(Object.values(getState().tasks.tasks).flat().length));
-    Object.assign(globalThis, { taskCounts: counts });
-  });
-  await finger.rest(0);
-  await finger.tap(rowPlace(4), HOLD_MS);
-  await finger.rest(0);
-  await atRest(page, 500);
-  await slow(slowed);
-  await finger.rest(0);
-  await finger.tap(DELETE);
-  await finger.wait(pause);
-  await finger.tap(UNDO);
-  // Once more, to be sure: the toast leaves then, and a switch lies beneath.
-  await finger.wait(120);
-  await finger.tap(UNDO);
-  await finger.rest();
-  await atRest(page, 500);
-  expect(await settings()).toEqual(before);
-  const counts: number[] = await page.evaluate(() => (globalThis as any).taskCounts);
   const all = DAYS * TASKS.length;
-  expect([Math.min(...counts), counts.at(-1)]).toEqual([all - 1, all]);
+  for (let tries = 0, isOver = false; !isOver; tries++) {
+    await setOut(page, `undone ${tries}`);
+    const before = await settings();
+    await page.evaluate(() => {
+      const { getState, subscribe } = (globalThis as any).__tolvoTest.getStore();
+      const counts: number[] = [];
+      subscribe(() => counts.push(Object.values(getState().tasks.tasks).flat().length));
+      Object.assign(globalThis, { taskCounts: counts });
+    });
+    await finger.rest(0);
+    await finger.tap(rowPlace(4), HOLD_MS);
+    await finger.rest(0);
+    await atRest(page, 500);
+    await slow(slowed);
+    await finger.rest(0);
+    await finger.tap(DELETE);
+    await finger.wait(pause);
+    await finger.tap(UNDO);
+    // Once more, to be sure: the toast leaves then, and a switch lies beneath.
+    await finger.wait(120);
+    await finger.tap(UNDO);
+    const late = await finger.rest();
+    await atRest(page, 500);
+    await slow(1);
+    const counts: number[] = await page.evaluate(() => (globalThis as any).taskCounts);
+    const seen = { settings: await settings(), fewest: Math.min(...counts), last: counts.at(-1) };
+    const meant = { settings: before, fewest: all - 1, last: all };
+    isOver = late <= MOST_LATE_MS || isDeepStrictEqual(seen, meant);
+    if (isOver) expect(seen).toEqual(meant);
+  }
 });
