@@ -23,13 +23,16 @@ function screensToKeep(routes: Routes): object[] {
   return kept;
 }
 
+function keepPlace(): void {
+  if (!navigationRef.isReady()) return;
+  const above = screensToKeep(openScreens().slice(1));
+  sessionStorage.setItem(KEY, JSON.stringify({ day: getState().app.selectedDate, above }));
+}
+
 /** After a restart the user is on the same day and the same screen as before. */
 export function keepPlaceOverRestart(): void {
-  addEventListener(RESTART, () => {
-    if (!navigationRef.isReady()) return;
-    const above = screensToKeep(openScreens().slice(1));
-    sessionStorage.setItem(KEY, JSON.stringify({ day: getState().app.selectedDate, above }));
-  });
+  // A page that starts anew amid its start may still come to the kept place, and take it away, before it goes.
+  addEventListener(RESTART, () => addEventListener('pagehide', keepPlace));
 
   const kept = sessionStorage.getItem(KEY);
   if (!kept) return;

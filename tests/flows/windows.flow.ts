@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { RESTART } from '../../browser/restart';
 import { button, showScreen } from './accounts';
 import { appShown, atRest, composer, flowServer, newProfile, openHome, startPhone } from './browser';
 import { expectWhole, LOW, type LowWindow, openIn } from './lowWindows';
@@ -146,8 +147,12 @@ test('a phone that is turned shows the same day and screen, also with a draft', 
   await begin({ width, height });
   await page.waitForFunction(() => '__tolvoLogicStartMs' in globalThis);
   await begin({ width: height, height: width });
+  // One that is told to go may still come up before it goes.
+  await page.waitForFunction(() => '__tolvoLogicStartMs' in globalThis);
+  await page.evaluate((name) => dispatchEvent(new Event(name)), RESTART);
   await processor.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-  await appShown(page);
+  await page.getByRole('heading', { name: 'Theme' }).waitFor();
+  await page.reload();
   await page.getByRole('heading', { name: 'Theme' }).waitFor();
   // A page that was given a password is left out: it would have to be stored.
   await page.evaluate(() =>
