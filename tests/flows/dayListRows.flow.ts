@@ -105,6 +105,26 @@ test('thirty rows of all kinds look the same in both lists, by day and by night'
     expect(await differingPixels(page, [before[index], after[index]]), theme).toBe(0);
 });
 
+test('in larger text all that the rows say grows alike', async () => {
+  const { page } = await openPlan(server.address, []);
+  await write(page, [...mixedDay(), 'UPDATE settings SET hideCompletedMobile = 1']);
+  await page.setViewportSize({ ...PHONE, height: 2400 });
+  const sizes = async (text: number): Promise<Array<[text: string, size: number]>> => {
+    await page.goto(`${server.address}/?test=home&text=${text}`);
+    await page.getByRole('button', { name: 'completed today' }).waitFor();
+    return page
+      .locator('[role=list] *')
+      .evaluateAll((parts) =>
+        parts
+          .filter(({ firstChild }) => firstChild instanceof Text)
+          .map((part) => [part.textContent!, Number.parseFloat(getComputedStyle(part).fontSize)]),
+      );
+  };
+  const usual = await sizes(1);
+  expect(usual.map(([text]) => text)).toEqual(expect.arrayContaining(['Task 10', '3d', '20:00', '+1', 'Afternoon']));
+  expect(await sizes(1.3)).toEqual(usual.map(([text, size]) => [text, expect.closeTo(size * 1.3)]));
+});
+
 const NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight'];
 
 /** What the rows say, from top to bottom, with whatever keeps one from its place. */
