@@ -2,7 +2,7 @@
 export const RESTART = 'tolvo-restart';
 const ASK_AGAIN_MS = 50;
 
-/** The user is then on the same day and the same screen as before, with the same draft. */
+/** The user is then on the same day, list and screen as before, with the same draft. */
 export function restart(): void {
   if (dispatchEvent(new Event(RESTART, { cancelable: true }))) location.reload();
   else setTimeout(restart, ASK_AGAIN_MS);
