@@ -10,6 +10,7 @@ import { whenWritesSettled } from '../db/queue';
 import { newId } from '../lib/ids';
 import { notesSeam } from '../seams/notes';
 import { addNote } from '../store/notesSlice';
+import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 import { addTakes } from './useNoteImageInsert';
 
 // What the camera of an earlier run has taken for a note.
@@ -58,9 +59,11 @@ test.each([
   expect([...files].filter(([, text]) => text === 'film')).toEqual([[videoFinalPath(id), 'film']]);
 });
 
-test('a photo without room is kept, and gets into its note once there is some', async () => {
+test('a photo without room is kept, which is said once, and gets into its note once there is some', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
+  const info = vi.fn(() => 'toast');
+  _setActiveToastRef({ info } as Partial<ToastOperations> as ToastOperations);
   onLeft(() => void recoverAttachments());
   const makeRoom = noRoomForCopies();
   take.kind = 'image';
@@ -69,6 +72,9 @@ test('a photo without room is kept, and gets into its note once there is some', 
   await recoverAttachments();
   await vi.waitUntil(() => vi.getTimerCount());
   expect(await loadKeptTakes()).toEqual([take]);
+  vi.runOnlyPendingTimers();
+  await vi.waitUntil(() => vi.getTimerCount());
+  expect(info).toHaveBeenCalledOnce();
 
   makeRoom();
   vi.runOnlyPendingTimers();
