@@ -314,14 +314,12 @@ export function HomeScreen() {
                 />
               </Animated.View>
               {/* It grows with the calendar, or a bright edge would stand out of the dark, and the day out of its hole. */}
-              <Unhurried>
-                <CalendarDim
-                  opacity={calendarDimOpacity}
-                  collapseProgress={collapseProgress}
-                  foldRow={pages.selectedWeekIndexSV}
-                  weekTranslate={weekSyncNode}
-                />
-              </Unhurried>
+              <CalendarDim
+                opacity={calendarDimOpacity}
+                collapseProgress={collapseProgress}
+                foldRow={pages.selectedWeekIndexSV}
+                weekTranslate={weekSyncNode}
+              />
             </Animated.View>
           </UnderSession>
         </GestureDetector>
