@@ -199,6 +199,10 @@ test('after a new start of its own the app shows the same day in its month, and 
   await button(page, 'All').tap();
   await startAnew();
   expect(await chosenList()).toBe('All');
+  // The month was open, and the week under it comes later.
+  await swipe(finger, [195, 250], [0, -200]);
+  await soon(() => page.getByRole('button', { name: /^\d+ [A-Z][a-z]{2,3}$/ }).count()).toBe(7);
+  await soon(() => isCircled(page, button(page, '31 Jan'))).toBe(true);
 });
 
 /** From the first picture with a task on, what is drawn in later tasks of the page waits until `goOn` is called. */
