@@ -70,6 +70,7 @@ function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
 /** A page's timers are as exact as its alarms get, and there is no setting to offer. */
 const alarms: NativeTolvoAlarms = {
   hasTaskReminders: () => true,
+  ringWithoutPermission: true,
   getExactAlarmAccess: async () => 'granted',
   takeExactAlarmAsk: async () => false,
   openExactAlarmSettings: () => {},
