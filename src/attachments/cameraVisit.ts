@@ -90,6 +90,10 @@ export class CameraVisit {
     return this.hasPhotoInFlight || !!this.current.take || this.current.isAdding;
   }
 
+  get isAdding(): boolean {
+    return this.current.isAdding;
+  }
+
   get holdsSomething(): boolean {
     const { shots, take, isAdding } = this.current;
     return shots.length > 0 || !!take || isAdding;
