@@ -14,7 +14,7 @@ import { finishFirstMeeting, isFirstMeeting, isFirstSignInOpen, settleFirstSignI
 import { runInitialUploadIfNeeded } from './initialUpload';
 import { moveAfterPull, onPartPulled } from './pull';
 import { isCleanSummary, rehydrateFromDatabase } from './rehydrate';
-import { cancelPendingPush, holdSyncs, onFirstUploadDue, pushWhatWaits, syncNow } from './syncEngine';
+import { cancelPendingPush, holdSyncs, onFirstUploadDue, pullNews, pushWhatWaits, syncNow } from './syncEngine';
 import type { SyncSummary } from './syncRun';
 import { WebSocketClient } from './webSocketClient';
 
@@ -265,7 +265,7 @@ export async function pullIntoStore(): Promise<void> {
 export async function handleRemoteSyncSignal(): Promise<void> {
   const startedAt = Date.now();
   try {
-    await syncNow('pull');
+    await pullNews();
     await device().utils.reloadWidgets().catch(warn('[App] reloadWidgets failed'));
   } catch (error) {
     console.warn('[App] sync after remote signal failed', error);
