@@ -2,8 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { setFeedMeta } from '../db/feedStore';
 import type { Task } from '../db/records';
+import { setInitialUploadCompleted } from '../db/syncMeta';
 import { AuthManager } from '../sync/authManager';
-import { clearFeedOutbox, enqueueFeedEntries, flushFeedOutbox, recordDayJournal } from './feedOutbox';
+import { syncApi } from '../sync/syncApi';
+import { syncNow } from '../sync/syncEngine';
+import { clearFeedOutbox, closePastDays, enqueueFeedEntries, flushFeedOutbox, recordDayJournal } from './feedOutbox';
 import type { FeedEntry } from './records';
 
 const TODAY = '2026-12-23';
@@ -115,6 +118,18 @@ test('days without tasks are closed without a word', async () => {
   await recordDayJournal({ model: null, todayDate: TODAY, tasksByDate: {} });
   expect(posted).toEqual([]);
   expect(await app.rows('SELECT value FROM feed_meta')).toEqual([{ value: '2026-12-22' }]);
+});
+
+test('who signs in on a phone whose last user was offline has no days of theirs closed', async () => {
+  await setInitialUploadCompleted();
+  const pulls = vi.spyOn(syncApi, 'pull').mockRejectedValueOnce(new TypeError('Network request failed'));
+  const closing = closePastDays();
+  await vi.waitFor(() => expect(pulls).toHaveBeenCalled());
+  clearFeedOutbox();
+  pulls.mockResolvedValue({ changes: [], cursor: '1', hasMore: false });
+  await syncNow('pull');
+  await closing;
+  expect(await app.rows('SELECT value FROM feed_meta')).toEqual([]);
 });
 
 test('a sign-out during a post leaves nothing behind, and nothing is recorded without a user', async () => {
