@@ -27,7 +27,7 @@ import { noteEditorExtras } from './editorContract';
 import { NoteFormatBar } from './NoteFormatBar';
 import { NoteHeader } from './NoteHeader';
 import { NoteLightbox } from './NoteLightbox';
-import { caretScrollTarget } from './noteCaret';
+import { caretScrollTarget, ROOM_ABOVE } from './noteCaret';
 import { docsEqual, emptyDoc } from './noteDoc';
 import { noteHighlightFill } from './noteHighlight';
 import { NoteSaver, removeIfBlank } from './noteSaver';
@@ -147,7 +147,6 @@ export default function NoteEditorScreen() {
   const [activeMarks, setActiveMarks] = useState<string[]>([]);
   const place = useRef({
     bodyTop: 0,
-    selectionStart: 0,
     caretY: 0,
     caretHeight: 0,
     scrollOffset: 0,
@@ -219,14 +218,13 @@ export default function NoteEditorScreen() {
     return () => cancelAnimationFrame(frame);
   }, [keepCaretClear]);
 
-  const onSelectionChange = ({ activeMarks: marks, selectionStart, caretY, caretHeight }: NoteSelection) => {
+  const onSelectionChange = ({ activeMarks: marks, caretY, caretHeight, isElsewhere }: NoteSelection) => {
     setActiveMarks((old) => (old.join() === marks.join() ? old : marks));
     const before = { ...place.current, keyboardHeight, topInset: insets.top };
-    Object.assign(place.current, { selectionStart, caretY, caretHeight });
-    // A picture above has got its height. A caret that the user has scrolled away from is not followed.
-    const isMoved = selectionStart === before.selectionStart && caretY !== before.caretY;
+    Object.assign(place.current, { caretY, caretHeight });
+    // A caret that the user has scrolled away from is followed only for what he does there.
     const scrollOffset = before.scrollTarget ?? before.scrollOffset;
-    if (!isMoved || caretScrollTarget({ ...before, scrollOffset }) === null) keepCaretClear();
+    if (!isElsewhere || caretScrollTarget({ ...before, scrollOffset }) === null) keepCaretClear();
   };
   const close = () => {
     hapticImpact('light');
@@ -244,6 +242,8 @@ export default function NoteEditorScreen() {
     else editor.current?.focusAtEnd();
   };
   const covered = keyboardHeight + place.current.barHeight + 12;
+  // To what is typed or deleted out of sight the browser itself goes.
+  const inSight = { scrollPaddingTop: ROOM_ABOVE + insets.top, scrollPaddingBottom: covered } as object;
   const hint = [mono(11), { color: colors.textMute, marginTop: isAttributed ? 6 : 0 }];
 
   return (
@@ -251,7 +251,7 @@ export default function NoteEditorScreen() {
       <SpokenHeading text={t('noteEditor.bodyPlaceholder')} />
       <ScrollView
         ref={scroller}
-        style={[styles.scroller, { scrollPaddingBottom: covered } as object]}
+        style={[styles.scroller, inSight]}
         contentContainerStyle={[styles.content, { paddingTop: CONTENT_TOP + insets.top }]}
         keyboardShouldPersistTaps="always"
         scrollEventThrottle={16}

@@ -1,7 +1,7 @@
 /** Between the caret and what covers the note below it. */
 const ROOM_BELOW = 12;
 /** The header's room at the top, without the safe area. */
-const ROOM_ABOVE = 72;
+export const ROOM_ABOVE = 72;
 const CARET_HEIGHT = 24;
 
 export interface CaretPlace {

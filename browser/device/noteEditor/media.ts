@@ -134,7 +134,8 @@ export class CheckItemView implements NodeView {
     this.box.addEventListener('click', () => {
       const at = getPos();
       if (at === undefined || !view.editable) return;
-      view.dispatch(view.state.tr.setNodeAttribute(at, 'checked', !view.state.doc.nodeAt(at)?.attrs.checked));
+      const tr = view.state.tr.setNodeAttribute(at, 'checked', !view.state.doc.nodeAt(at)?.attrs.checked);
+      view.dispatch(tr.setMeta('elsewhere', true));
     });
     this.dom.append(this.box, this.contentDOM);
     this.update(node);
