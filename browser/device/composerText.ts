@@ -231,6 +231,9 @@ export class ComposerText implements ComposerFieldCommands {
       ? fieldLinesFor(mirror.offsetHeight - 2 * FIELD_PADDING_VERTICAL, FIELD_LINE_HEIGHT * fontScale)
       : 1;
     const fitsInline = lines === 1 && (!text || line.offsetWidth <= (inlineWidth || Number.POSITIVE_INFINITY));
+    // What begins at the right would lie under the controls beside it.
+    const isNarrow = fitsInline && inlineWidth > 0 && getComputedStyle(this.input).direction === 'rtl';
+    this.input.style.maxWidth = isNarrow ? `${inlineWidth + 1}px` : '';
     const textHeight = fieldHeightFor(lines, fontScale);
     const height = Math.min(fieldMaxHeight(maxLines), textHeight);
     const size = `${height} ${lines} ${fitsInline}`;

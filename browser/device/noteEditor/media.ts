@@ -129,6 +129,7 @@ export class CheckItemView implements NodeView {
 
   constructor(node: Node, view: EditorView, getPos: () => number | undefined) {
     this.dom.dataset.type = 'taskItem';
+    this.dom.dir = 'auto';
     this.box.contentEditable = 'false';
     this.box.setAttribute('role', 'checkbox');
     this.box.addEventListener('click', () => {
