@@ -1,6 +1,6 @@
 import { isPhoto, isVideo } from '../db/attachmentKinds';
 import type { Attachment } from '../db/records';
-import { ApiError } from '../sync/apiError';
+import { ApiError, refusalStatus } from '../sync/apiError';
 import { durationMsOf, imageDimensionsOf } from './mediaFacts';
 import { storageRefusalKind } from './storageQuota';
 
@@ -27,6 +27,13 @@ export function uploadRetryFor(error: unknown): 'offline' | 'later' | null {
   // The storage refuses an address that ran out with 403.
   if (typeof status === 'number') return isPassing(status) || status === 403 ? 'later' : null;
   return CONNECTION_FAILED.test(String(message)) ? 'offline' : null;
+}
+
+/** Whether the service was not reached: while it is down, a gateway may answer in its place. */
+export function isUnreached(error: unknown): boolean {
+  const retry = uploadRetryFor(error);
+  const isOfGateway = error instanceof ApiError && refusalStatus(error) === undefined;
+  return retry === 'offline' || (retry === 'later' && isOfGateway);
 }
 
 /** The name that other devices show. Files keep the id, whose extension tells the type. */

@@ -21,7 +21,14 @@ import { clearSignOutLatch } from '../sync/sessionEvents';
 import { addToClosedNote } from './closedNote';
 import { mediaBlockOf } from './mediaBlock';
 import { keepNoteCopy, rememberHomes } from './noteCopies';
-import { dropNoteUploads, finishNoteCopy, keepNoteUpload, resumeNoteUploads, waitingNoteUploads } from './noteUploads';
+import {
+  dropNoteUploads,
+  finishNoteCopy,
+  keepNoteUpload,
+  resumeNoteUploads,
+  retryOfflineNoteUploads,
+  waitingNoteUploads,
+} from './noteUploads';
 import type { NoteEditorHandle } from './TolvoNoteEditor';
 import { type NoteInsertOptions, useNoteImageInsert } from './useNoteImageInsert';
 
@@ -137,6 +144,20 @@ test.each([
     expect(announced).toHaveLength(step.includes('confirmation') ? 0 : 1);
   },
 );
+
+const announcement = '/attachments/note/upload-url';
+
+test('a photo that a gateway refused in the place of the service goes with the next sync', async () => {
+  await signUp();
+  const id = await addPhoto();
+  await syncAndRehydrate();
+  await plan({ path: announcement, status: 404, body: {} });
+  await resumeNoteUploads();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 30_000 });
+  await retryOfflineNoteUploads();
+  vi.useRealTimers();
+  expect(await isThere(id)).toBe(true);
+});
 
 const asPasted = {
   image: {},
@@ -257,11 +278,20 @@ function OpenNote(options: NoteInsertOptions) {
 }
 
 test.each([
-  { code: 'STORAGE_FULL', status: 413, stays: true },
-  { code: 'READ_ONLY', status: 403, stays: false },
-])('a photo that the service refuses as $code stays in its open note: $stays', async ({ code, status, stays }) => {
+  { by: 'a full service', answer: { path: announcement, status: 413, body: { code: 'STORAGE_FULL' } }, isTold: true },
+  {
+    by: 'a service where it may only be viewed',
+    answer: { path: announcement, status: 403, body: { code: 'READ_ONLY' } },
+    isTold: true,
+    goes: true,
+  },
+  { by: 'a gateway that knows no service just now', answer: { path: announcement, status: 404, body: {} } },
+  // Its thumbnail is sent as well.
+  { by: 'a gateway that takes no large files', answer: { path: '/files', status: 413, times: 2 }, isTold: true },
+])('a photo in an open note that is refused by $by', async ({ answer, isTold = false, goes = false }) => {
   await signUp();
-  await plan({ path: '/attachments/note/upload-url', status, body: { code } });
+  await plan(answer);
+  vi.mocked(console.warn).mockClear();
   const shown = new Set<string>();
   const editor = {
     insertImage: (id: string) => shown.add(id),
@@ -276,8 +306,11 @@ test.each([
     { kind: 'image', path: await write('taken', '4032x3024'), width: null, height: null },
   ]);
 
-  await vi.waitFor(() => expect(onError).toHaveBeenCalledWith(expect.objectContaining({ code }), 'image'));
-  expect(shown.size).toBe(stays ? 1 : 0);
+  await vi.waitFor(() =>
+    expect(console.warn).toHaveBeenCalledWith('[useNoteImageInsert] upload failed', expect.any(Error)),
+  );
+  expect(onError).toHaveBeenCalledTimes(isTold ? 1 : 0);
+  expect(shown.size).toBe(goes ? 0 : 1);
 });
 
 test.each([

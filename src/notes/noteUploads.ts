@@ -1,7 +1,7 @@
 import { noteVideoPosterPath, photoPath, pictureName, thumbPath } from '../attachments/attachmentFiles';
 import { confirmNoteUpload } from '../attachments/attachmentsApi';
 import type { NoteMediaFile } from '../attachments/noteMedia';
-import { RETRY_AFTER_MS, uploadRetryFor } from '../attachments/uploadRules';
+import { isUnreached, RETRY_AFTER_MS } from '../attachments/uploadRules';
 import {
   deleteNoteUpload,
   loadNoteUploads,
@@ -82,7 +82,7 @@ function noteFailure({ id, noteId }: NoteUpload, error: unknown): void {
   if ((error as Error | null)?.name === 'AbortError') return;
   // What was refused is refused again until the user has made room for it, say.
   const tries = isTerminalNoteUploadFailure(error) ? RETRY_AFTER_MS.length : (failures.get(id)?.tries ?? 0) + 1;
-  const failure = { noteId, at: Date.now(), tries, isOffline: uploadRetryFor(error) === 'offline' };
+  const failure = { noteId, at: Date.now(), tries, isOffline: isUnreached(error) };
   failures.set(id, failure);
   setTimeout(() => void resumeNoteUploads(), waitAfter(failure));
 }

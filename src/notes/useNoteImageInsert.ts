@@ -16,6 +16,7 @@ import {
 } from '../attachments/noteMedia';
 import { mintNoteAttachmentId, type NoteMediaEntry } from '../attachments/noteMediaMeta';
 import { storageRefusalKind } from '../attachments/storageQuota';
+import { isUnreached } from '../attachments/uploadRules';
 import type { NoteUpload } from '../db/noteUploads';
 import i18n from '../i18n/i18n';
 import { newId } from '../lib/ids';
@@ -25,6 +26,7 @@ import { refetchSharingState } from '../sharing/sharingState';
 import { getState, getStore } from '../store/access';
 import { addNote } from '../store/notesSlice';
 import { findLiveNote } from '../store/rowReveal';
+import { refusalStatus } from '../sync/apiError';
 import { toast } from '../ui/toast';
 import { addToClosedNote } from './closedNote';
 import { mediaBlockOf } from './mediaBlock';
@@ -173,11 +175,12 @@ class NoteInserts {
 
   /** What may still get through stays in the note and is sent later, and the user need not hear of it. */
   private settleFailure(error: unknown, id: string, kind: NoteMediaKind): void {
-    if (!isTerminalNoteUploadFailure(error)) return;
+    if (!isTerminalNoteUploadFailure(error) || isUnreached(error)) return;
     const { editorRef, onError } = this.options();
     onError(error, kind);
-    // Once there is room it gets its place at the service: what was just taken may exist nowhere else.
-    if (storageRefusalKind(error)) return;
+    // What was just taken may exist nowhere else. It stays until there is room at the service, and also where a gateway may
+    // have refused it: the answer to the bytes of a file does not tell who gave it.
+    if (storageRefusalKind(error) || refusalStatus(error) === undefined) return;
     editorRef.current?.removeAttachmentBlock(id);
     if (!attachmentWriteReject(error)) return;
     this.writeRefused = true;
