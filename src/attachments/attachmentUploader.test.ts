@@ -112,6 +112,11 @@ test.each([
   },
   { when: 'the service is overloaded', answer: { path: '/attachments/upload-url', status: 503 }, counted: 1 },
   {
+    when: 'a gateway finds no service',
+    answer: { path: '/attachments/upload-url', status: 502, body: {} },
+    counted: 0,
+  },
+  {
     when: 'the session cannot be renewed just now',
     answer: { path: '/auth/refresh', status: 503 },
     expires: true,

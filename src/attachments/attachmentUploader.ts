@@ -36,6 +36,7 @@ import { mayPass, sendDeletions } from './sentDeletions';
 import { storageRefusalKind } from './storageQuota';
 import { notifyStorageRefused, notifyWriteRejected } from './uploadNotices';
 import {
+  isUnreached,
   MAX_ATTEMPTS,
   RETRY_AFTER_MS,
   uploadMimeType,
@@ -244,8 +245,8 @@ async function isRoomOnItsWay({ taskId }: Attachment): Promise<boolean> {
 
 async function retryClassOf(error: unknown, row: Attachment): Promise<'offline' | 'later' | null> {
   if (isMaxAttachmentsReached(error) && (await isRoomOnItsWay(row))) return 'offline';
-  // The service could not renew the session just now, which says nothing about the file.
-  const kind = isTokenRefreshFailure(error) ? 'offline' : uploadRetryFor(error);
+  // That the service could not renew the session just now, or was not reached at all, says nothing about the file.
+  const kind = isTokenRefreshFailure(error) || isUnreached(error) ? 'offline' : uploadRetryFor(error);
   if (kind !== 'offline' || !row.fileName) return kind;
   return (await device().utils.fsExists(photoPath(row.fileName))) ? kind : null;
 }
