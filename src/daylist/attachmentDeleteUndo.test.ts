@@ -39,7 +39,10 @@ const onTask = () => selectAttachmentsForTask(app.getState(), 't').map(({ id }) 
 const onDraft = () => selectDraftAttachments(app.getState(), 't').map(({ id }) => id);
 const released = () => vi.waitFor(() => expect(app.getState().attachments.held).toEqual({}));
 
-test('a deleted photo goes for good with the toast, and its files with it', async () => {
+test.each([
+  { when: 'with the toast', end: () => told.onHide() },
+  { when: 'when the app is put aside', end: () => app.device.act.setLifecycle('background') },
+])('a deleted photo goes for good $when, and its files with it', async ({ end }) => {
   const photo = await addPhoto();
   app.dispatch(insertAttachment(photo));
   deleteAttachmentWithUndo({ taskId: 't', attachment: photo });
@@ -47,7 +50,7 @@ test('a deleted photo goes for good with the toast, and its files with it', asyn
   expect(told).toMatchObject({ title: 'Photo deleted', message: 'Print', icon: 'trash' });
   expect(app.device.files.texts.size).toBe(3);
 
-  told.onHide();
+  end();
   await released();
   expect(await getAttachmentById(photo.id)).toMatchObject({ deletedAt: expect.any(String) });
   await vi.waitFor(() => expect(app.device.files.texts.size).toBe(0));

@@ -12,10 +12,11 @@ import { deleteForGood } from '../attachments/deletedAttachments';
 import { isFile, isVideo } from '../db/attachmentKinds';
 import { getAttachmentById } from '../db/attachmentRows';
 import i18n from '../i18n/i18n';
+import { device } from '../platform/device';
 import { getStore } from '../store/access';
 import { findLiveTask } from '../store/rowReveal';
 import type { RootState } from '../store/state';
-import { pushUndo } from './undoStack';
+import { finishUndos, pushUndo } from './undoStack';
 
 // A deleted attachment leaves the screen at once and the device only with the toast that offers it back.
 
@@ -52,12 +53,22 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
   // Refused, and the user was told: the task's list may only be viewed.
   if (isShown(store.getState(), owner, id)) return;
 
+  // The device may end the app while it is put aside, and the attachment would be back at the next start.
+  const leaving = device().lifecycle.onChange((state) => {
+    if (state === 'background') finishUndos();
+  });
   pushUndo({
     icon: 'trash',
     title: i18n.t(titleKeyOf(attachment)),
     message: messageOf(store.getState(), attachment, draftId ? {} : owner),
-    undo: () => void putBackAttachment(snapshot, { draftId }),
-    finish: () => finishAttachmentDelete(id, { draft: !!draftId }),
+    undo() {
+      leaving.remove();
+      void putBackAttachment(snapshot, { draftId });
+    },
+    finish() {
+      leaving.remove();
+      return finishAttachmentDelete(id, { draft: !!draftId });
+    },
   });
 }
 

@@ -103,6 +103,14 @@ export function pushUndo(entry: UndoEntry): void {
   if (!present(group)) finishAll(group);
 }
 
+/** Makes all that could still be undone final, and takes the offer away. */
+export function finishUndos(): void {
+  if (!current) return;
+  const { id } = current;
+  finishAll(current);
+  toast.dismiss(id);
+}
+
 /** Withdraws an entry without finishing it. */
 export function dropUndo(key: string | null | undefined): void {
   forgetEndedGroup();

@@ -105,8 +105,9 @@ test('a photo that was deleted without a connection goes from the service and th
   await edit(own.page, 'Print');
   await own.phone.context.setOffline(true);
   await own.page.getByRole('button', { name: 'Delete, Photo 1' }).tap();
-  await soon(newFiles).toBe(0);
+  // The app ends before the offer to undo that does.
   await reload(own.page);
+  await soon(newFiles).toBe(0);
   expect(await filesAtService(taskId)).toHaveLength(1);
 
   await other.phone.context.setOffline(true);
