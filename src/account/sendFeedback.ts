@@ -1,5 +1,6 @@
 import { posixPath } from '../attachments/attachmentFiles';
 import { device } from '../platform/device';
+import { isSessionLoss } from '../sync/apiClient';
 import { ApiError } from '../sync/apiError';
 import { telemetry } from '../telemetry/telemetry';
 import {
@@ -100,7 +101,7 @@ export async function sendFeedback({ category, rating, message, images }: Feedba
   });
 }
 
-/** A catalogue key, or the service's own words. */
+/** A catalogue key, or words that are the same in every language. */
 export function feedbackFailure(failure: unknown, hasImages: boolean) {
   if (failure instanceof ApiError) {
     logRefusal('[feedback] submit', failure);
@@ -108,5 +109,6 @@ export function feedbackFailure(failure: unknown, hasImages: boolean) {
     return failure.message ? { text: failure.message } : ({ key: 'feedback.genericError' } as const);
   }
   console.warn('[feedback] submit failed', failure);
+  if (isSessionLoss(failure)) return { text: 'Sign in required' };
   return { key: hasImages ? 'feedback.uploadFailed' : 'feedback.genericError' } as const;
 }

@@ -51,6 +51,13 @@ const AS_GUEST: Refusal[] = [
     said: 'Usernames need at least 3 characters.',
   },
   { screen: 'Register', texts: signUp(OTHER_USERNAME), press: 'Create Account', said: /already taken/ },
+  {
+    screen: 'Settings',
+    params: { screen: 'FeedbackSettings' },
+    texts: { Message: 'Hello!' },
+    press: 'Send',
+    said: 'Sign in required',
+  },
 ];
 
 const newPasswords = (first: string, second = first): Omit<Refusal, 'said'> => ({
