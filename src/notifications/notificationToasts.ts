@@ -55,6 +55,7 @@ function showToast(toastId: string, wordsNow: () => Words): void {
       title,
       message: body || undefined,
       duration: TOAST_MS,
+      isNews: true,
       action: {
         label: i18n.t('notifications.view'),
         onPress() {
