@@ -159,6 +159,7 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
     if (!filter) return;
     countGesture(GESTURE.listSwipe);
     dispatch(setActiveFilter(filter.id));
+    showFromTop();
   }, []);
 
   const slideWeekTo = useCallback(

@@ -80,6 +80,7 @@ export function useListSelection(input: ListSelectionInput) {
       travelTo(latestList.current.findIndex(({ id }) => id === filter.id));
       countGesture(GESTURE.listPillTap);
       store.dispatch(setActiveFilter(filter.id));
+      showFromTop();
     },
     [isExiting, travelTo],
   );
