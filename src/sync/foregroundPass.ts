@@ -277,7 +277,7 @@ export function handleSynced(summary: SyncSummary): void {
 
 /** Fetches what is new and resolves once the store has it too, so that a look at the store then finds it. */
 export async function pullIntoStore(): Promise<void> {
-  await syncNow('pull');
+  await pullNews();
   await lastRehydrate;
 }
 
