@@ -5,6 +5,7 @@ import { callKeyboard } from '../focus/lateFields';
 import {
   COMPOSER_FIELD_MARK,
   focusLosses,
+  isBesideField,
   onTypingMoved,
   stopTyping,
   textFieldIn,
@@ -103,6 +104,7 @@ export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeybo
     knownHeight: () => Number(localStorage.getItem(HEIGHT_KEY)),
     rememberHeight: (height) => localStorage.setItem(HEIGHT_KEY, String(height)),
     isFocused: (tag) => tagOf(textFieldIn(document.activeElement)) === tag,
+    isBesideField,
     blurField: stopTyping,
   });
 
