@@ -1,5 +1,6 @@
 import { setSelectedDate } from '../store/appDaySlice';
 import { type TaskMove, takeBackMove } from '../store/editedRow';
+import refs from '../store/refManager';
 import { findLiveTask } from '../store/rowReveal';
 import type { TolvoStore } from '../store/state';
 import { formatMovedTitle } from '../ui/movedTitle';
@@ -12,6 +13,7 @@ export function showMovedTask(store: TolvoStore, id: string, move: TaskMove): vo
   const onUndo = () => {
     if (takeBackMove(store, id, move)) dispatch(setSelectedDate(from.dateString));
   };
+  refs.addedRowId = id;
   dispatch(setSelectedDate(to.dateString));
   pushUndo({
     icon: 'checkmark.circle.fill',
