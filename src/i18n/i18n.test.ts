@@ -33,6 +33,13 @@ test.each([
     date: '28 December 2026',
     short: '28 Dec',
   },
+  {
+    phone: 'English with the calendar of Saudi Arabia',
+    tags: ['en-SA-u-ca-islamic-umalqura'],
+    setting: null,
+    date: 'December 28, 2026',
+    short: 'Dec 28',
+  },
   { phone: 'Lithuanian set to English', tags: ['lt-LT'], setting: 'en', date: 'December 28, 2026', short: 'Dec 28' },
   {
     phone: 'British set to Lithuanian',

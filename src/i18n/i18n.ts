@@ -15,7 +15,7 @@ export const CATALOGUES = {
   lt: { translation: ltTranslation },
 } satisfies Record<Language, object>;
 
-/** The one translation instance. Its `language`, such as "en-GB", is also the locale for dates that a screen formats itself. */
+/** The one translation instance. Its `language`, such as "en-GB-u-ca-gregory", is also the locale for dates that a screen formats itself. */
 const i18n = i18next.createInstance();
 
 /** None where the device cannot tell, which keeps nobody from starting the app. */
@@ -29,12 +29,14 @@ function spokenTags(): string[] {
 
 /**
  * The language that is set, else the first of the user's own: a German phone with Lithuanian second shows English. Where
- * the phone speaks it too, it has the phone's form, for the British write dates in another way than Americans.
+ * the phone speaks it too, it has the phone's form, for the British write dates in another way than Americans. Some phones'
+ * forms have another calendar, such as an iPhone's English in Saudi Arabia, but the app's days are Gregorian.
  */
 function localeFor(languageSetting: string | null): string {
   const tags = spokenTags();
   const language = languageSetting || (languageOf(tags[0]) ?? FALLBACK_LANGUAGE);
-  return tags.find((tag) => languageOf(tag) === language) ?? language;
+  const tag = tags.find((spoken) => languageOf(spoken) === language);
+  return tag ? new Intl.Locale(tag, { calendar: 'gregory' }).toString() : language;
 }
 
 /** Texts are there as soon as this returns. A stored language without a catalogue stays current and shows English. */
