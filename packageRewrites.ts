@@ -192,6 +192,12 @@ const REWRITES: Rewrites[] = [
     },
   },
 
+  // While the focus is in an `aria-modal` element, VoiceOver and TalkBack read nothing beside it, neither a toast nor what is
+  // announced. So the page marks dialogs in another way, and `browser/focus/hiddenParts` hides what lies around them.
+  {
+    'react-native-web/dist/modules/createDOMProps/index.js': { "domProps['aria-modal']": "domProps['data-modal']" },
+  },
+
   // The styles of a screen turn into the page's own at its first drawing or in spare time, not all of them at every start.
   {
     'react-native-web/dist/exports/StyleSheet/index.js': {

@@ -1,4 +1,4 @@
-import { PASSED_OVER } from './hiddenParts';
+import { DIALOG, PASSED_OVER } from './hiddenParts';
 import { reachToastControls } from './toastControls';
 import { KEEPS_PRESS } from './typingField';
 
@@ -40,7 +40,7 @@ const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
 };
 
 /** When it has just opened, the focus is on the dialog around it. */
-const MENU = '[aria-modal="true"]:has([role="menu"])';
+const MENU = `${DIALOG}:has([role="menu"])`;
 
 /** The arrow keys lead from part to part of a grid or a menu. */
 function moveByArrows(): void {

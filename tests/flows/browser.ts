@@ -166,6 +166,14 @@ const SPARING = [
   '--process-per-site',
 ];
 
+/** As Playwright tells the page of it. */
+const MOUSE = 'primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4';
+/**
+ * While the focus is in an `aria-modal` element, screen readers of phones find nothing beside it. At a desk Chromium has to be
+ * asked for that. Only the last such list counts, so it names the mouse again.
+ */
+const READ_AS_ON_PHONES = `--blink-settings=ariaModalPrunesAXTree=true,${MOUSE}`;
+
 export interface PhoneChoices {
   /** Its data, which then ends with the phone. Without one a phone of an earlier flow may serve, emptied. */
   profile?: string;
@@ -266,7 +274,7 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
     hasTouch,
     locale: 'en-GB',
     // The time zone comes from TZ: one set here could not be changed any more, and flows travel.
-    args: process.env.BENCH ? args : [...SPARING, ...args],
+    args: process.env.BENCH ? args : [...SPARING, READ_AS_ON_PHONES, ...args],
   });
   startedBrowsers.push(context);
   context.on('weberror', (failure) => console.error('[page]', failure.error()));

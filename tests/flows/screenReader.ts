@@ -12,6 +12,8 @@ export interface Stop {
 export async function startReader(page: Page): Promise<CDPSession> {
   const reader = await page.context().newCDPSession(page);
   await reader.send('Accessibility.enable');
+  // Only from the first look on does Chromium follow the focus for it.
+  await stopsOf(reader);
   return reader;
 }
 
