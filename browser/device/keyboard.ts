@@ -108,6 +108,7 @@ export function createKeyboard(): { keyboard: Keyboard; keyboardDrag: TolvoKeybo
     rememberHeight: (height) => localStorage.setItem(HEIGHT_KEY, String(height)),
     isFocused: (tag) => tagOf(textFieldIn(document.activeElement)) === tag,
     isBesideField,
+    isCovered: () => document.visibilityState === 'visible' && !outer.document.hasFocus(),
     blurField: stopTyping,
   });
 
