@@ -14,7 +14,7 @@ interface EditingScrimProps {
   gesture: AnyGesture;
 }
 
-/** Darkens the screen while something is written, and ends that with a press. */
+/** Darkens the screen while something is being written or edited. A tap on the dark ends the session. */
 export function EditingScrim({ opacitySV, gesture }: EditingScrimProps) {
   const { colors, dark } = useTheme();
   const motion = useAnimatedStyle(() => {

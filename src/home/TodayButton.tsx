@@ -20,14 +20,14 @@ import { selectComposerSession, selectTodayButtonShows } from './homeSessionSele
 export const EDITING_OVERLAY = 'editing-overlay';
 const FACE_SIZE = MIN_WRAPPER_HEIGHT - 10;
 const SIDE_INSET = 20;
-/** The face comes up from this far below its place. */
+/** How far below its final place the button starts to rise. */
 const RISE = 8;
 
 interface TodayButtonProps {
   progress: SharedValue<number>;
   composerHeightSV?: SharedValue<number>;
   insetBottom?: number;
-  /** A drag that begins on the button means the page below. */
+  /** Lets a drag that begins on the button turn the day page beneath it. */
   pageSwipe: AnyGesture;
   onTodayPressed(): void;
 }
@@ -56,7 +56,7 @@ export function TodayButton({
   const row = useAnimatedStyle(() => {
     const composer = composerHeightSV?.get() ?? 0;
     if (!(composer > 0)) return { top: SCREEN_HEIGHT };
-    // Over a keyboard it never shows.
+    // The keyboard's height is left out, since the button never shows while a keyboard is up.
     return { top: SCREEN_HEIGHT - insetBottom - composer - composerGrowthSV.get() - TODAY_ROW_HEIGHT };
   });
   const touches = useAnimatedStyle(() => ({ pointerEvents: progress.get() > 0.5 ? 'auto' : 'none' }));

@@ -10,14 +10,14 @@ import { useShownMonth } from './useShownMonth';
 
 type YearProps = Omit<ComponentProps<typeof YearCalendar>, 'currentPageMonth'>;
 
-/** Mostly hidden, it lets a turned page go first. */
+/** The year view is hidden most of the time, so it re-renders only after a turned month page has. */
 const HomeYears = memo(function HomeYears(props: YearProps) {
   return <YearCalendar {...props} currentPageMonth={useDeferredValue(useShownMonth().month)} />;
 });
 
 interface YearStageProps {
   gesture: AnyGesture;
-  /** Lets the whole screen recede. */
+  /** Shrinks the whole screen a little while the year view opens. */
   style: AnimatedStyle<ViewStyle>;
   years: YearProps;
   children: ReactNode;

@@ -13,7 +13,7 @@ export interface DayGreeting {
   tasksByDate: DayBuckets<Task>;
 }
 
-/** A clock or a time zone that goes back leads into a day that had its greeting, and then to the greeted one again. */
+/** Also true on the day before the greeted one: it had its greeting, and comes again when the clock is set back. */
 const wasGreeted = (today: string, greeted: string | null | undefined) =>
   greeted === today || greeted === generateDay(today, 1);
 

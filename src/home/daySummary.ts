@@ -4,11 +4,11 @@ import { isPlannedForToday } from '../daylist/plannedForToday';
 import type { DayBuckets, Task } from '../db/records';
 import { fromMarkingFormat, generateDay, getMonthName, getWeekdayName } from '../lib/dates';
 
-// The greeting of a day: its date, a title and a line about what is open.
+// The daily greeting: the date, a title and a line about the open tasks.
 
 const YESTERDAY_WIN_THRESHOLD = 3;
 const TODAY_LIGHT_MAX = 2;
-/** Characters of planned tasks that a title may name. */
+/** The most characters that the names of planned tasks may take up in the title. */
 const PLANNED_NAME_BUDGET = 30;
 const YESTERDAY_WIN_VARIANTS = 4;
 const YESTERDAY_WIN_BODY_VARIANTS = 3;
@@ -30,7 +30,7 @@ export interface TodaySplit {
   carried: number;
   /** The other open ones. */
   fresh: number;
-  /** Those of them that the user put on today beforehand. */
+  /** How many of the fresh ones the user planned for today on an earlier day. */
   planned: number;
   plannedTitles: string[];
 }
@@ -60,7 +60,7 @@ function splitTodayTasks(tasks: readonly Task[], today: string): TodaySplit {
   };
 }
 
-/** The names that a title has room for; null when it names none. */
+/** The names of planned tasks to put in the title, a long one shortened; null when they do not fit. */
 function plannedNames(titles: readonly string[]): string[] | null {
   if (!titles.length || titles.length > 2 || titles.some((title) => !title)) return null;
   const lengths = titles.map((title) => [...title].length);
@@ -96,7 +96,7 @@ function summaryLines(t: Translate, split: TodaySplit): { title: string; body: s
   return { title: t('summaryCard.tasksToday', { count: fresh }), body: '' };
 }
 
-/** The lines as one sentence; empty when there are none. */
+/** The title and body of `summaryLines` as one sentence; empty when there are none. */
 function countsSentence(t: Translate, split: TodaySplit): string {
   const lines = summaryLines(t, split);
   if (!lines) return '';
@@ -119,7 +119,7 @@ export interface DaySummaryArgs {
   tasksByDate: DayBuckets<Task>;
   t: Translate;
   pick?: Pick;
-  /** Whether planned tasks may be named. */
+  /** Whether the title may name planned tasks. */
   names?: boolean;
 }
 
@@ -175,7 +175,7 @@ function buildSummaryModel(args: DaySummaryArgs): { model: DaySummaryModel; name
   };
 }
 
-/** What the card shows, and the same without names for the record that leaves the phone. */
+/** `card` is for the screen. `record` leaves the phone, so it does not name any tasks. */
 export function buildDaySummary(args: DaySummaryArgs): { card: DaySummaryModel; record: DaySummaryModel } {
   const { model, named } = buildSummaryModel(args);
   return { card: model, record: named ? buildSummaryModel({ ...args, names: false }).model : model };

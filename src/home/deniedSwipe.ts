@@ -1,11 +1,11 @@
 import { rubberBand, rubberBandSlope } from '../lib/rubberBand';
 
-// A page turn that is refused gives a little under the finger and springs back.
+// While pages may not turn, a swipe moves the page a little, like a rubber band, and it springs back.
 
 const DENIED_SWIPE_GIVE = 72;
 const DENIED_SWIPE_HAPTIC_TRAVEL = 32;
 
-/** The largest part of the give that still has a travel: at its end the travel would be infinite. */
+/** Keeps `deniedSwipeTravel` finite, which grows without limit as the page nears its furthest offset. */
 const MAX_GIVE_SHARE = 0.999;
 
 export function deniedSwipeGive(travel: number): number {
@@ -13,7 +13,7 @@ export function deniedSwipeGive(travel: number): number {
   return travel === 0 ? 0 : Math.sign(travel) * rubberBand(Math.abs(travel), DENIED_SWIPE_GIVE);
 }
 
-/** The travel that shows as this give, so that a new drag takes it up where the spring left it. */
+/** The inverse of `deniedSwipeGive`: with it, a new drag can pick the page up wherever the spring has it. */
 export function deniedSwipeTravel(give: number): number {
   'worklet';
   if (give === 0) return 0;
@@ -22,14 +22,14 @@ export function deniedSwipeTravel(give: number): number {
   return (Math.sign(give) * (DENIED_SWIPE_GIVE / slope) * shown) / (DENIED_SWIPE_GIVE - shown);
 }
 
-/** The side whose refusal has been felt; it must come back to its start before it is felt again. */
+/** The side (−1, 1, or 0 for none) that has had its haptic. Returning to the start re-arms it. */
 export function deniedSwipeHapticSide(translation: number, held: number): number {
   'worklet';
   if (Math.abs(translation) >= DENIED_SWIPE_HAPTIC_TRAVEL) return translation < 0 ? -1 : 1;
   return held !== 0 && translation * held <= 0 ? 0 : held;
 }
 
-/** Whether an ordinary release would have turned the page. */
+/** Whether this release would have turned the page if pages could turn. */
 export function deniedSwipeTurnsPage(
   translation: number,
   velocityX: number,

@@ -33,7 +33,7 @@ export function dismissSession(): void {
   closeSession();
 }
 
-/** For a tap anywhere on the screen: the one that has just begun a row's edit does not end it. */
+/** For taps anywhere on the screen. The tap that has just started to edit a row must not end that edit again. */
 export function dismissSessionByTap(): void {
   if (!rowEditPending()) dismissSession();
 }

@@ -27,7 +27,7 @@ export interface FilterSeat {
   index: number;
 }
 
-/** True when the same filter only stands at another place, so that the indicator must jump rather than slide. */
+/** True when the same filter has only moved to another index, so that the indicator must jump there, not slide. */
 export function rebasesFilterIndicator(
   previous: FilterSeat | null | undefined,
   id: string | number | null | undefined,

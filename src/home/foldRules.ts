@@ -1,6 +1,6 @@
 // How the calendar's fold follows a finger: 0 is the month grid, 1 the week row.
 
-/** The half-way tick needs this much beyond the middle, either way. */
+/** The haptic tick fires only this far past the half-way point, so that it does not repeat around it. */
 const CROSS_HAPTIC_HYSTERESIS = 0.08;
 export const OVERDRAG_HAPTIC_THRESHOLD = 1.15;
 const FLICK_VELOCITY = 500;
@@ -13,14 +13,14 @@ export function foldUnderFinger(raw: number): number {
   return raw > 1 ? 1 + Math.sqrt((raw - 1) * GIVE_BEYOND_ROW) : raw;
 }
 
-/** The side on which the finger is felt to be: 0 the grid, 1 the row. */
+/** The side that the finger is on, with hysteresis: 0 the grid, 1 the row. Each change gives a haptic tick. */
 export function foldSideCrossed(fold: number, side: number): number {
   'worklet';
   if (side === 0 && fold >= 0.5 + CROSS_HAPTIC_HYSTERESIS) return 1;
   return side === 1 && fold <= 0.5 - CROSS_HAPTIC_HYSTERESIS ? 0 : side;
 }
 
-/** Where a released calendar goes; exactly half-way opens the grid. */
+/** The fold that a released calendar springs to; exactly half-way opens the grid. */
 export function releasedFold(fold: number, velocityY: number): 0 | 1 {
   'worklet';
   if (Math.abs(velocityY) > FLICK_VELOCITY) return velocityY < 0 ? 1 : 0;

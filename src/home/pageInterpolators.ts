@@ -1,7 +1,7 @@
 import { Extrapolation, interpolate, type SharedValue } from 'react-native-reanimated';
 import { device } from '../platform/device';
 
-/** Where one page stands in this frame, from its distance to the current position in pages. */
+/** What a page's style is computed from. `focusAnim` is its distance from the current position, in pages. */
 export interface PagePlace {
   focusAnim: SharedValue<number>;
   pageAnim: SharedValue<number>;
@@ -29,7 +29,7 @@ export const defaultPageInterpolator = pageInterpolatorSlide;
 
 const CUBE_ANGLE = Math.atan(2);
 
-/** A cube's face keeps its depth a little differently on phones than elsewhere. */
+/** Android renders the depth of a rotated face differently, so the cube needs another ratio there. */
 const cubeRatio = () => (device().platform === 'android' ? 1.23 : 2);
 
 function pageInterpolatorCube({ focusAnim, pageWidth }: PagePlace): PageStyle {

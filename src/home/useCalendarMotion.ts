@@ -54,8 +54,8 @@ export function persistCollapsed(collapsed: boolean): void {
 }
 
 /**
- * A session borrows the month grid, open where it fits, and gives the calendar's fold back at its end. Gives the fold that
- * the calendar is springing back to.
+ * During a session the calendar shows the month grid where it fits; afterwards it springs back to the fold that it had.
+ * Returns that fold while it springs back, otherwise −1.
  */
 function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): SharedValue<number> {
   const loanWasCollapsed = useSharedValue(0);
@@ -66,7 +66,7 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
     ({ live, fold }, before) => {
       if (!before) return;
       if (live === before.live) {
-        // The first keyboard of all tells its height only now.
+        // The height of the very first keyboard is known only after the session has begun.
         if (live && fold !== before.fold && scheduleSheetOpenSV.get() !== 1) collapseProgress.set(springTo(fold));
         return;
       }
@@ -80,12 +80,12 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
       loanWasCollapsed.set(0);
       loanReturning.set(rest);
       collapseProgress.set(
-        // Also when a finger takes the calendar on its way: from then on its fold is the user's.
+        // This callback also runs when a finger interrupts the spring: from then on the fold is the user's choice.
         springTo(rest, () => loanReturning.set(-1)),
       );
     },
   );
-  // Rows are touched where they rest without the loan.
+  // Touches count where a row will come to rest, so this tells how far the rows still have to move.
   useAnimatedReaction(
     () => {
       const rest = sessionSV.get() ? loanWasCollapsed.get() : loanReturning.get();
@@ -96,7 +96,7 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
   return loanReturning;
 }
 
-/** The action sheet, dragged up, folds the calendar out of its way. */
+/** Dragging the action sheet up folds the calendar out of its way. */
 function useSheetFold(collapseProgress: SharedValue<number>, scrimPickModeSV: SharedValue<number>): void {
   const sheetFold = useSharedValue(0);
   const sheetFoldTravel = useSharedValue(0);
@@ -128,7 +128,7 @@ function useSheetFold(collapseProgress: SharedValue<number>, scrimPickModeSV: Sh
   );
 }
 
-/** The calendar's fold, zoom and pulse, turned into layout. */
+/** Turns the calendar's fold, zoom and pulse into animated styles. */
 export function useCalendarMotion(
   topInset: number,
   reduceMotion: boolean,
@@ -161,7 +161,7 @@ export function useCalendarMotion(
         : interpolate(fold, [-0.4, 0], [1.03, 1], Extrapolation.CLAMP);
     return { height: clipHeight(), transform: [{ scale }] };
   });
-  // While the month folds away, a finger means the week that will be there.
+  // While the month folds away after a session, touches already go to the week that takes its place.
   const isMonthTouched = useDerivedValue(() => collapseProgress.get() < 1 && loanReturning.get() !== 1);
   const monthPager = useAnimatedStyle(() => ({
     opacity: collapseProgress.get() < 1 ? 1 : 0,
@@ -171,7 +171,7 @@ export function useCalendarMotion(
     opacity: collapseProgress.get() < 1 ? 0 : 1,
     pointerEvents: isMonthTouched.get() ? 'none' : 'auto',
   }));
-  // Pages that the fold covers go on moving, but are not painted.
+  // Behind the folded calendar the month pages keep moving but are not painted.
   const monthPages = useAnimatedStyle(() =>
     extraStyle<ViewStyle>({ contentVisibility: collapseProgress.get() < 1 ? 'visible' : 'hidden' }),
   );
@@ -202,7 +202,7 @@ export function useCalendarMotion(
       ],
     };
   }, [variant, reduceMotion]);
-  // A calendar that grows for a moment passes under the weekdays. What is written lies over them.
+  // A calendar that pulses or is stretched passes under the weekday names, which a session's scrim must cover.
   const header = useAnimatedStyle(() => {
     const isGrown = calendarPulse.get() > 0 || yearStretchSV.get() > 0;
     return { zIndex: isGrown && !sessionSV.get() ? LAYER.calendar + 1 : LAYER.header };

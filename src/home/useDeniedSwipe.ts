@@ -21,18 +21,18 @@ interface DeniedSwipe {
   springConfig: PagerSpring;
 }
 
-/** A drag of pages that do not turn: they give a little and go back. Its functions run on the UI thread. */
+/** A drag while pages may not turn: the page gives a little and springs back. The returned functions are worklets. */
 export function useDeniedSwipe({ pageAnim, pageSize, flingVelocity, springConfig }: DeniedSwipe) {
   const deniedGive = useSharedValue(0);
   const deniedPage = useSharedValue(0);
   const deniedTravelStart = useSharedValue(0);
   const deniedHapticSide = useSharedValue(0);
   return {
-    /** What the page under the finger follows. */
+    /** The offset, and the index of the page that it applies to. */
     shown: useMemo(() => ({ deniedGive, deniedPage }), [deniedGive, deniedPage]),
     begin: () => {
       'worklet';
-      // A new drag takes the page up where the spring has it.
+      // A new drag continues from wherever the spring has the page.
       deniedTravelStart.set(deniedSwipeTravel(deniedGive.get()));
       deniedPage.set(Math.round(pageAnim.get()));
       deniedHapticSide.set(0);

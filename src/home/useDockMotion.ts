@@ -34,18 +34,18 @@ import {
 import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
-/** A height this little above the announced one belongs to the glide that is under way. */
+/** Keyboard frames at most this far above the height that the composer glides to do not interrupt the glide. */
 const GLIDE_SLACK = 0.5;
 
-/** 1 while the screen is darkened for what is written or edited. */
+/** 1 while something is being written or edited and the rest of the screen is dark. */
 export const useSessionShown = () => useDerivedValue<number>(() => (sessionUp(sessionMotion) ? 1 : 0));
 
-/** Carries the docked composer on top of the keyboard, or of the sheet that stands in for it. */
+/** Keeps the docked composer on top of the keyboard, or of the sheet in its place. Returns its `translateY`. */
 function useComposerRow(insetBottom: number): SharedValue<number> {
   const composerRowTranslateY = useSharedValue(0);
-  /** The height that the row last followed. */
+  /** The keyboard or sheet height that the composer followed last. */
   const lastComposerKbHeight = useSharedValue(0);
-  /** 1 while the row glides toward a lower keyboard ahead of its frames. */
+  /** 1 while the composer glides down to the height announced for a lower keyboard, before its first frame. */
   const composerEarlyGlide = useSharedValue(0);
 
   useAnimatedReaction(
@@ -76,7 +76,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
       };
 
       if (!active) {
-        // It leaves on the sheet that it stands on.
+        // After the session the composer goes down together with the sheet that it stands on.
         if (standIn > 0 && last > 0) {
           snap(Math.max(live, standIn * sheetHeight));
           return;
@@ -87,7 +87,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
         return;
       }
       if (standIn > 0) {
-        // On the sheet's edge, whichever way that moves.
+        // Stays on the sheet's top edge, whichever way the sheet moves.
         const height = Math.max(live, standIn * sheetHeight);
         lastComposerKbHeight.set(height);
         snap(height);

@@ -9,7 +9,7 @@ import { PAGER_SPRING_CONFIG } from '../ui/uiConstants';
 import { type FilterSeat, rebasesFilterIndicator, resolveFilterTarget } from './filterSwipeTarget';
 import { pagerReleaseVelocity } from './releaseVelocity';
 
-/** The indicator goes on this much slower past the first and the last filter. */
+/** Past the first and the last filter, the indicator follows the finger at this share of its speed. */
 const PAST_THE_ENDS = 0.3;
 
 const triggerFilterSwitchHaptic = () => hapticImpact('light');
@@ -17,16 +17,16 @@ const triggerFilterBoundaryHaptic = () => hapticNotification('warning');
 
 interface FilterSwipe {
   filterList?: readonly ListFilter[];
-  /** Holds the finger's travel. */
+  /** The finger's horizontal travel. */
   filterTranslateX?: SharedValue<number>;
-  /** The indicator's place, in filters. */
+  /** The indicator's position as a fractional index into `filterList`. */
   filterSwipeProgress?: SharedValue<number>;
   onFilterSwipe?(targetIndex: number): void;
   pageSize: SharedValue<number>;
   flingVelocity: number;
 }
 
-/** A drag over the pages that turns to another filter. Its functions run on the UI thread. */
+/** A horizontal drag over the pages that switches to another filter. The returned functions are worklets. */
 export function useFilterSwipe(of: FilterSwipe) {
   const { filterList, filterTranslateX, filterSwipeProgress, onFilterSwipe, pageSize, flingVelocity } = of;
   const filterAtBoundary = useSharedValue(false);

@@ -40,14 +40,14 @@ import { foldSideCrossed, foldUnderFinger, OVERDRAG_HAPTIC_THRESHOLD, releasedFo
 import { persistCollapsed } from './useCalendarMotion';
 import type { PulledMonth } from './usePulledMonth';
 
-/** A longer press is no tap: it may begin an edit, which the tap would end again. */
+/** A longer press may start an edit, which a tap would end again. */
 const TAP_MAX_MS = 250;
 const TAP_MAX_TRAVEL = 10;
-/** A vertical drag; one that goes sideways first is another gesture. */
+/** Offsets that make a drag vertical: it fails when it goes sideways first. */
 const ACTIVE_Y: [number, number] = [-10, 10];
 const FAIL_X: [number, number] = [-20, 20];
 
-/** The handlers look at the touches of a gesture, whatever the package calls them. */
+/** The part of the package's touch event that the sheet's handlers need. */
 const touchesOf = (event: {
   numberOfTouches: number;
   changedTouches: Array<{ absoluteX: number; absoluteY: number }>;
@@ -62,7 +62,7 @@ const triggerSheetDeadEndHaptic = () => hapticNotification('warning');
 const triggerCollapseHaptic = () => hapticImpact('rigid');
 const triggerOverdragHaptic = () => hapticNotification('warning');
 
-/** A tap anywhere that nothing else deals with ends the session. */
+/** A tap that no other gesture handles ends the session. */
 function useSessionTap() {
   return useTapGesture({
     maxDuration: TAP_MAX_MS,
@@ -73,7 +73,7 @@ function useSessionTap() {
       scheduleOnRN(releaseSessionHold);
     },
     onActivate: ({ pointerType }) => {
-      // A key that presses a button is no tap beside the session, which may have begun with that press.
+      // Pressing a button by key also arrives here as a tap, and that press may have just started the session.
       if (pointerType === PointerType.KEY) return;
       if (!touchStartedOnSheetContent() && !touchHadTheStack()) scheduleOnRN(dismissSessionByTap);
     },
@@ -83,10 +83,10 @@ function useSessionTap() {
 /** Keeps a tap on an area from ending the session. */
 const useTapShield = (tapGesture: AnyGesture) => useTapGesture({ cancelsTouchesInView: false, block: tapGesture });
 
-/** Keeps what scrolls from folding the calendar. */
+/** Keeps a scroll from folding the calendar as well. */
 const useScrollGuard = (collapsePanGesture: AnyGesture) => useNativeGesture({ block: collapsePanGesture });
 
-/** Folds the calendar; while a session is up the same finger mostly moves the sheet or the keyboard instead. */
+/** Folds the calendar. During a session the same drag usually moves the sheet or the keyboard instead. */
 function useCollapsePan(options: {
   tapGesture: AnyGesture;
   handlers: SheetDragHandlers;
@@ -97,14 +97,14 @@ function useCollapsePan(options: {
 }) {
   const { tapGesture, handlers, collapseProgress, editingScrimOpacity, yearPinchHoldSV, month } = options;
   const collapseStartProgress = useSharedValue(0);
-  /** Where the touch began. The gesture's own way begins only where it started to count. */
+  /** Where the touch began. The event's own translation counts only from where the drag was recognised. */
   const touchY = useSharedValue(0);
   const isCollapseGestureActive = useSharedValue(false);
   const lastCrossedSide = useSharedValue(0);
   const overdragHapticFired = useSharedValue(false);
   const landedUnderScrim = useSharedValue(false);
   const collapseSuppressed = useSharedValue(false);
-  /** While a day is picked on a low screen the calendar can be folded as ever, and its fold is only borrowed. */
+  /** True while the drag opens the month to pick a day on a small screen. That fold is temporary and not stored. */
   const pullsMonth = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
 
@@ -180,7 +180,7 @@ function useSheetDragPan(
   return usePanGesture(attachSheetDrag(pan, handlers, useSharedValue(false)));
 }
 
-/** A hold on the composer's grabber. */
+/** A long press on the composer's grabber. */
 function useFlapHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
   const wasActiveSV = useSharedValue(false);
   return useLongPressGesture({
@@ -203,7 +203,7 @@ function useFlapHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
   });
 }
 
-/** Lets a finger that comes down over the pills take the sheet or the keyboard with it once it reaches the grabber. */
+/** Lets a finger that moves down over the pills drag the sheet or the keyboard along once it reaches the grabber. */
 function usePillsCatch(handlers: SheetDragHandlers) {
   const pillsCatchRequested = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
@@ -263,7 +263,7 @@ function useContentPan(handlers: SheetDragHandlers) {
   return usePanGesture(attachSheetDrag(pan, contentHandlers, useSharedValue(false)));
 }
 
-/** The gestures of the home screen and what joins them; each part of the screen gets the ones that it must run with. */
+/** All gestures of the home screen, and how they exclude or accompany each other. */
 export function useHomeGestures(motion: {
   collapseProgress: SharedValue<number>;
   editingScrimOpacity: SharedValue<number>;

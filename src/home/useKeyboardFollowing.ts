@@ -54,7 +54,7 @@ function noteWillShow({ height, target }: { height: number; target: number }): v
   ownSessionDispatches(() => {
     dispatch(setKeyboardHeight(height));
     if (servesComposer(target) && height !== lastKeyboardHeight) dispatch(setLastKeyboardHeight(height));
-    // The keyboard takes the place of the sheet that stood in for it.
+    // The keyboard replaces the sheet that stood in for it.
     if (scheduleMenuVisible && !modalSheetVisible && !serves(target, paneInputTagSV.get()))
       dispatch(setScheduleMenuVisible(false));
   });
@@ -113,12 +113,12 @@ function endMove(height: number): void {
   });
 }
 
-/** `arrivedSV` is 0 from the start of a move until a frame reaches its target. */
+/** `arrivedSV` is 0 from the start of a keyboard's move until one of its frames reaches the target height. */
 export function keyboardMotionHandlers(arrivedSV: SharedValue<number>): KeyboardMotionHandlers {
   return {
     onStart: ({ height, duration, target }) => {
       'worklet';
-      // To the home screen one that serves another is none.
+      // A keyboard that serves another screen's field counts as none here.
       beginMove(servesComposer(target) || serves(target, paneInputTagSV.get()) ? height : 0, duration);
       arrivedSV.set(0);
     },
@@ -143,7 +143,7 @@ export function keyboardMotionHandlers(arrivedSV: SharedValue<number>): Keyboard
   };
 }
 
-/** Feeds the values that everything at the bottom of the screen follows, and mirrors the keyboard into the store. */
+/** Copies the keyboard's height into the animated values that the bottom of the screen follows, and into the store. */
 export function useKeyboardFollowing(): void {
   const keyboardArrivedSV = useSharedValue(1);
   useEffect(() => {

@@ -17,7 +17,7 @@ interface PageDrag {
   onSwipe?(): void;
 }
 
-/** A drag that moves the strip of pages, which comes to rest on one of them. Its functions run on the UI thread. */
+/** A drag that moves the strip of pages, which comes to rest on one of them. The returned functions are worklets. */
 export function usePageDrag(of: PageDrag) {
   const { translate, pageSize, gesturesDisabled, initialIndex, minIndex, maxIndex } = of;
   const { bouncePct, flingVelocity, springConfig, onSwipe } = of;

@@ -7,15 +7,15 @@ import { pagerReleaseVelocity } from './releaseVelocity';
 const FLING_VELOCITY = 400;
 
 interface DayStrip {
-  /** The translation of the day pager's strip. */
+  /** The horizontal offset of the day pager's strip of pages. */
   strip: SharedValue<number>;
-  /** 1 while pages do not turn. */
+  /** 1 while pages may not turn. */
   denied: SharedValue<number>;
   onStart(): void;
   onSwipe(): void;
 }
 
-/** Turns the day's page under a finger that came down on something floating above the pages, and so past their pager. */
+/** Turns the day's page for a drag on a view that floats above the pages, where their pager gets no touches. */
 export function usePageSwipe({ strip, denied, onStart, onSwipe }: DayStrip) {
   const from = useSharedValue(0);
   return usePanGesture({

@@ -16,12 +16,12 @@ import {
   sheetLoweredSV,
 } from '../ui/uiSharedValues';
 
-/** No offset of the sheet: it does not make way. */
+/** Takes the place of an offset, which is never negative, while the sheet does not make way. */
 const STAYS = -1;
 
 /**
- * Where the open action sheet leaves room for the week alone, a day is picked there. Pulled or asked for, the month opens
- * all the same, and the sheet goes down with what stands on it until somebody takes it up again.
+ * On a small screen the open action sheet leaves room for just one week to pick a day from. When the user pulls the
+ * month open or taps its name, the sheet moves down for it, until somebody drags the sheet again.
  */
 export function usePulledMonth(collapseProgress: SharedValue<number>, scrimPickModeSV: SharedValue<number>) {
   const isPulledSV = useSharedValue(false);
@@ -50,7 +50,7 @@ export function usePulledMonth(collapseProgress: SharedValue<number>, scrimPickM
   );
 
   const [month] = useState(() => ({
-    /** Whether a drag that begins at this height of the screen pulls the month. */
+    /** Whether a drag that begins at this y of the screen opens the month. */
     isTakenAt: (y: number) => {
       'worklet';
       const bottom = pickCalendarBottomSV.get() - CALENDAR_COLLAPSE_DISTANCE * clamp(collapseProgress.get(), 0, 1);

@@ -2,7 +2,7 @@ import { useSelector } from 'react-redux';
 import { monthOfDay } from '../calendar/monthFade';
 import type { RootState } from '../store/state';
 
-/** The month that the month calendar shows, counted through, and its page, counted from today's month. */
+/** The month that the month calendar shows, as year × 12 + month, and its page index, which is 0 for today's month. */
 export function useShownMonth(): { month: number; pageIndex: number } {
   const todayDate = useSelector((state: RootState) => state.app.todayDate);
   const pageIndex = useSelector((state: RootState) => state.nonPersistent.currentPageIndex);
