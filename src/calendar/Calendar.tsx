@@ -39,7 +39,7 @@ import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
 const DAY_GRID = keyGrid(7);
-/** The part of the fold by which the other weeks' circles have gone. */
+/** The fold (0 to 1) at which the selection circles of the other weeks have faded out. */
 const OTHER_WEEKS_GONE = 0.6;
 
 type CalendarProps = Pick<
@@ -47,7 +47,7 @@ type CalendarProps = Pick<
   'index' | 'infinitePagerRef' | 'secondSyncNode' | 'collapseProgress' | 'selectedWeekIndexSV' | 'onCalendarPickDate'
 >;
 
-/** Apart from the view, which would keep the date of today for the next time, perhaps in another time zone. */
+/** Outside the component, where the React Compiler would keep `today`, a `Date` that is wrong in another time zone. */
 function monthOnPage(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);
   return {
@@ -65,7 +65,7 @@ interface RowCircleProps {
   selectedWeekIndexSV?: SharedValue<number>;
 }
 
-/** Each week has a circle of its own: one leaves its week at the right while the next comes in from the left. */
+/** The selection circle of one week. It leaves at the right edge as the next week's circle comes in from the left. */
 function RowCircle({ row, travel, position, dotScale, collapseProgress, selectedWeekIndexSV }: RowCircleProps) {
   const still = useReduceMotion();
   const x = useDerivedValue(() => circleX(position.get(), travel));
@@ -115,7 +115,7 @@ const MonthGrid = memo(function MonthGrid({ index, travels, days, ...host }: Gri
   ));
 });
 
-/** Stands in for days that are still to be drawn, and hurries them when the week strip begins to leave them open. */
+/** Placeholder for days whose rendering is deferred. Requests them immediately when the calendar starts to unfold. */
 function DaysToCome({ collapseProgress, onOpen }: { collapseProgress?: SharedValue<number>; onOpen(): void }) {
   useAnimatedReaction(
     () => (collapseProgress?.get() ?? 1) < 1,
@@ -140,12 +140,12 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
     [todayDate, index, firstDayOfTheWeek],
   );
 
-  // Held at the page's ends, so that the circles of other months rest while the pager moves.
+  // Clamped to the page's days, so that the circles of other months stand still while the day pager moves.
   const end = travels[5].inputValues[0];
   const start = travels[0].inputValues[8];
   const position = useDerivedValue(() => clamp(secondSyncNode?.get() ?? start, end, start));
-  // Today's month is there at once unless the week strip lies over it, and so is one that the app turns to. The days of
-  // others are drawn between two frames, so that no swipe waits for them.
+  // Today's month renders its days at once unless the week strip covers it, and so does a month that the app jumps to.
+  // The others render theirs in a deferred update, so that no swipe waits for them.
   const [isAwaited, setAwaited] = useState(() =>
     index === 0 ? !collapseProgress?.get() : index === getState().nonPersistent.currentPageIndex,
   );

@@ -30,17 +30,17 @@ const halfCell = DAY_ITEM_WIDTH / 2;
 
 interface DayPlace {
   dayString: string;
-  /** The way of the circle in the day's week. */
+  /** How the selection circle moves through the day's week. */
   travel: CircleTravel;
   columnX: number;
-  /** The week strip's; a month page has `currentMonth` instead. */
+  /** Only in the week strip; a month page has `currentMonth` instead. */
   monthFade?: MonthFade;
 }
 
 interface CalendarDayProps extends DayHost, DayPlace {
   dots: DayDot[] | undefined;
   isSelectedDate: boolean;
-  /** The page's month, counted through: a day outside it is dimmed, and choosing it turns the page. */
+  /** The page's month, as year × 12 + month. A day outside it is dimmed, and choosing it turns the page. */
   currentMonth?: number;
   /** The selection circle is within a day of this one. */
   near: boolean;
@@ -48,12 +48,12 @@ interface CalendarDayProps extends DayHost, DayPlace {
 
 type DayState = 'today' | 'disabled' | '';
 
-/** A day of the calendar: its number, the dots of its lists, and the choice of it by a tap. */
+/** A day of the calendar: its number and the dots of its lists. A tap chooses it. */
 export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
   const { dayString, currentMonth, todayDate, infinitePagerRef, selectionEpoch, onCalendarPickDate } = props;
   const { dots, isSelectedDate, near } = props;
 
-  // Few days ever meet the circle. Those that do stay able to move with it.
+  // Only days that the selection circle has come near get animated styles, and they keep them from then on.
   const [moves, setMoves] = useState(near);
   if ((near || isSelectedDate) && !moves) setMoves(true);
 
@@ -83,7 +83,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
 interface DayProps extends DayPlace, Pick<DayHost, 'language'> {
   state: DayState;
   dots: DayDot[] | undefined;
-  /** Left out for a day that the circle is not near. */
+  /** Left out until the selection circle comes near the day. */
   syncNode?: SharedValue<number>;
   isSelected: boolean;
   onPress(): void;
@@ -92,7 +92,7 @@ interface DayProps extends DayPlace, Pick<DayHost, 'language'> {
 const Day = memo(function Day({ isSelected, onPress, ...day }: DayProps) {
   const { state } = day;
   const down = useRef({ pageX: 0, pageY: 0 });
-  // A short drag of the pager can end on the day that it began on.
+  // A short drag of the pager may end on the day where it began, and is not a tap.
   const pressUnmoved = ({ nativeEvent }: GestureResponderEvent) => {
     const travel = Math.hypot(nativeEvent.pageX - down.current.pageX, nativeEvent.pageY - down.current.pageY);
     if (!(travel > TAP_MAX_TRAVEL)) onPress();
@@ -118,14 +118,14 @@ const Day = memo(function Day({ isSelected, onPress, ...day }: DayProps) {
 
 type BasicDayProps = Omit<DayProps, 'isSelected' | 'onPress'>;
 
-/** Apart from the choice, which changes with every turned page: the circle shows it without a drawing. */
+/** Does not get `isSelected`, which changes with each page turn: the circle shows the selection without a re-render. */
 const BasicDay = memo(function BasicDay(day: BasicDayProps) {
   return day.syncNode || day.monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />;
 });
 
-/** Dimmed by the colour alone: an opacity would give each number a compositor layer. */
+/** Numbers are dimmed by colour alone: an opacity would give each of them a compositor layer. */
 interface NumberInks {
-  /** In the month shown. */
+  /** For a day of the month shown. */
   month: string;
   otherMonth: string;
 }
@@ -166,14 +166,14 @@ function RestingDay(day: BasicDayProps) {
 const FAR_LEFT: CircleNear = { circleOffset: -CIRCLE_FAR, circleRadius: 0 };
 const FAR_RIGHT: CircleNear = { circleOffset: CIRCLE_FAR, circleRadius: 0 };
 
-/** Where the selection circle is, seen from the day, and how much it covers it: 1 on the day, 0 half a column away. */
+/** The selection circle's offset from the day, and how much it covers the day: 1 on it, 0 from half a column away. */
 function useCircle({ syncNode, travel, columnX }: BasicDayProps) {
   const circle = useDerivedValue(() => {
     if (!syncNode) return FAR_RIGHT;
     const circleOffset = circleX(syncNode.get(), travel) - columnX;
     const shown = selectionShownSV.get();
     const near = selectionOpacity(shown) ? nearOffset(circleOffset) : CIRCLE_FAR * (circleOffset < 0 ? -1 : 1);
-    // The same record while it is far, so that nothing that follows it wakes.
+    // The same object as long as the circle is far away, so that nothing derived from it is recomputed.
     if (isFar(near)) return near < 0 ? FAR_LEFT : FAR_RIGHT;
     return { circleOffset, circleRadius: CIRCLE_RADIUS * selectionScale(shown, false) * selectionOpacity(shown) };
   });

@@ -31,7 +31,7 @@ import { createDayDotsSelector } from './dayDotsSelector';
 import { useDotWrap } from './dotWrap';
 import { selectionOpacity, selectionScale } from './selectionCircle';
 
-// The dark layer is one ring, wide enough to cover the calendar from any place of its hole.
+// The dark layer is a single ring, so wide that it covers the whole calendar wherever its hole is.
 const INNER_RADIUS = CALENDAR_HOLE_RADIUS - 1 / PixelRatio.get();
 const OUTER_RADIUS = PixelRatio.roundToNearestPixel(
   Math.ceil(Math.hypot(2 * WINDOW_WIDTH, CALENDAR_CLIP_HEIGHT)) + INNER_RADIUS,
@@ -42,7 +42,7 @@ const selectDots = createDayDotsSelector();
 interface CalendarDimProps {
   opacity: SharedValue<number>;
   collapseProgress: SharedValue<number>;
-  /** The month row that stays when the grid folds. */
+  /** The row of the month that stays in view when the calendar folds. */
   foldRow: SharedValue<number>;
   /** The week pager's translation. */
   weekTranslate: SharedValue<number>;
@@ -59,8 +59,8 @@ function useSessionCell(dateString: string): HoleCell | null {
 }
 
 /**
- * Where the hole is drawn. It follows the session, and an edit that is just starting even before the store knows of it;
- * after the session it stays until the dark has faded out.
+ * Where the hole is drawn: over the day of the item being written or edited, for an edit even before the store knows of
+ * it. Afterwards it stays there until the dark has faded out.
  */
 function useDrawnCell(requested: HoleCell | null, opacity: SharedValue<number>) {
   const requestedCell = useSharedValue(requested);
@@ -86,7 +86,7 @@ function useDrawnCell(requested: HoleCell | null, opacity: SharedValue<number>) 
   return { requestedCell, drawnCell };
 }
 
-/** The dots of the session's day are seated around the selection circle when it is on that day. */
+/** Arranges the dots of the session's day around the selection circle if that is on the same day. */
 function useDotMotion(isCircleOnDay: boolean) {
   const circleShown = useDerivedValue(() => (isCircleOnDay ? selectionOpacity(selectionShownSV.get()) : 0));
   const circle = useDerivedValue(() => {
@@ -99,7 +99,7 @@ function useDotMotion(isCircleOnDay: boolean) {
   return useMemo(() => ({ proximity: dotsWrap, circle }), [dotsWrap, circle]);
 }
 
-/** Darkens the calendar during a session, but for the day that the session belongs to. */
+/** Darkens the calendar while something is being written or edited, except for that item's day. */
 export const CalendarDim = memo(function CalendarDim(props: CalendarDimProps) {
   const { opacity, collapseProgress, foldRow, weekTranslate } = props;
   const { dark, colors } = useTheme();
@@ -112,7 +112,7 @@ export const CalendarDim = memo(function CalendarDim(props: CalendarDimProps) {
   const { requestedCell, drawnCell } = useDrawnCell(useSessionCell(day), opacity);
   const motion = useDotMotion(isCircleOnDay);
 
-  // Nothing follows the calendar while the dark is away.
+  // Null while the dark is away, so that the styles below do not follow every move of the calendar.
   const centre = useDerivedValue(() =>
     opacity.get() > 0
       ? calendarHoleCentre(drawnCell.get(), collapseProgress.get(), foldRow.get(), weekTranslate.get(), WINDOW_WIDTH)
@@ -122,7 +122,7 @@ export const CalendarDim = memo(function CalendarDim(props: CalendarDimProps) {
     const { x, y } = centre.get() ?? CALENDAR_HOLE_PARKED;
     return { opacity: opacity.get(), transform: [{ translateX: x - OUTER_RADIUS }, { translateY: y - OUTER_RADIUS }] };
   });
-  // Drawn once more above the dark, since they stand partly outside the hole. Never in a hole that is ahead of them.
+  // The day's dots lie partly outside the hole, so they are drawn again above the dark once the hole is in place.
   const dotsPlace = useAnimatedStyle(() => {
     const at = centre.get();
     const { x, y } = at ?? CALENDAR_HOLE_PARKED;

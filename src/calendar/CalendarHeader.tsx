@@ -24,7 +24,7 @@ import { TrailingModeButton } from './TrailingModeButton';
 import { WeekdayNamesRow } from './WeekdayNamesRow';
 import { yearViewAvailable } from './YearViewHost';
 
-// The reaches of neighbours meet in the gaps between them.
+// How far the touch area of each button extends beyond its icon. Neighbouring areas meet in the gaps.
 const BELL_REACH = { left: 10, right: 7, top: 10, bottom: 10 };
 const TRAILING_REACH = { left: 5, right: 6, top: 10, bottom: 10 };
 const GEAR_REACH = { left: 6, right: 11, top: 11, bottom: 11 };
@@ -35,7 +35,7 @@ export interface CalendarHeaderHandle {
 
 interface CalendarHeaderProps {
   ref?: Ref<CalendarHeaderHandle>;
-  /** The month that the calendar shows, counted through. */
+  /** The month that the calendar shows, as year × 12 + month. */
   month: number;
   /** Months from today's month. */
   pageIndex?: number;
@@ -62,7 +62,7 @@ function Bell({ onPress }: { onPress(): void }) {
   );
 }
 
-/** Apart from the month, which is drawn anew with every page of the calendar. */
+/** A component of its own, so that it does not re-render with the month whenever the calendar's page turns. */
 const HeaderButtons = memo(function HeaderButtons({ navigation }: Pick<CalendarHeaderProps, 'navigation'>) {
   const { colors } = useTheme();
   const { t } = useTranslation();
@@ -87,7 +87,7 @@ const HeaderButtons = memo(function HeaderButtons({ navigation }: Pick<CalendarH
   );
 });
 
-/** The top of the home screen: the month shown, the way to other screens, and the weekdays. */
+/** The top of the home screen: the month shown, buttons to other screens, and the weekday names. */
 export const CalendarHeader = memo(function CalendarHeader(props: CalendarHeaderProps) {
   const { ref, month, pageIndex = 0, daySyncNode, navigation, ...partialWeek } = props;
   const dispatch = useDispatch();

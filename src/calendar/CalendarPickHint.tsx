@@ -15,17 +15,17 @@ import { PICK_HINT_KEYS, type PickKind, selectPickKind } from './pickKind';
 interface CalendarPickHintProps {
   progress: SharedValue<number>;
   topInset: number;
-  /** The month that the calendar shows, counted through. */
+  /** The month that the calendar shows, as year × 12 + month. */
   month: number;
   pageIndex: number;
   daySyncNode: SharedValue<number>;
   /** Keeps a tap on the month from ending what is being written. */
   monthGesture: AnyGesture;
-  /** Opens or folds the month where only the week has room. */
+  /** Opens or folds the month, on a screen that has room only for a week. */
   onMonthPress(): void;
 }
 
-/** Whether the calendar is folded for want of room. */
+/** Whether the calendar is folded because the screen has no room for the month. */
 function useIsFoldedForRoom(): boolean {
   const [isFolded, setFolded] = useState(false);
   useAnimatedReaction(
@@ -45,7 +45,7 @@ const PickHint = memo(function PickHint(props: PickHintProps) {
   const { kind, progress, topInset, month, pageIndex, daySyncNode, monthGesture, onMonthPress } = props;
   const { t } = useTranslation();
   const { slideStyle } = useMonthDrum(pageIndex);
-  // The text stays while the cover fades out.
+  // Keeps the last text while the cover fades out.
   const [lastKind, setLastKind] = useState<PickKind>('task');
   if (kind && kind !== lastKind) setLastKind(kind);
   const hintKey = PICK_HINT_KEYS[kind ?? lastKind];
@@ -78,8 +78,8 @@ const PickHint = memo(function PickHint(props: PickHintProps) {
 });
 
 /**
- * Covers the header while a day is picked for what is being written. Mostly hidden, it lets a turned page go first, and the
- * sheet that opens with it.
+ * Covers the header while the user picks a day for the item being written. Its updates are deferred, so that a turned
+ * page and the action sheet, which opens at the same time, render first.
  */
 export const CalendarPickHint = memo(function CalendarPickHint({ month, pageIndex, ...rest }: CalendarPickHintProps) {
   const kind = useDeferredValue(useSelector(selectPickKind));

@@ -22,14 +22,14 @@ import {
 } from './dayDotsGeometry';
 import type { DayDot } from './dayDotsSelector';
 
-/** The slot's progress over which a dot without a place in the row grows in. */
+/** A dot that has no place in the row fades and grows in between these two values of its progress. */
 const GROW_FROM = 0.15;
 const GROW_TO = 0.6;
 const STRIP_HEIGHT = 12;
 const LABEL_WIDTH = 18;
 const CROSS_BAR = { width: (DOT_SIZE - 1) * Math.SQRT2 + 1, height: 1, borderRadius: 0.5 };
 
-/** What moves the dots: how far they are seated around the selection circle, and where that circle is. */
+/** What moves the dots: how far they have gone from the row to the selection circle, and where that circle is. */
 export interface DotMotion {
   /** 0 in the row under the number, 1 around the circle. */
   proximity: SharedValue<number>;
@@ -42,7 +42,7 @@ interface DotProps {
   dot: DayDot;
 }
 
-/** A filled dot is the slot itself; a done one draws a cross in it. */
+/** An ordinary dot fills the slot; a done one leaves it empty for a cross. */
 const inkOf = (dot: DayDot) => ({ backgroundColor: dot.done ? 'transparent' : dot.color });
 
 function DoneCross({ dot }: { dot: DayDot }) {
@@ -123,7 +123,7 @@ function RestingRow({ dots, layout }: { dots: readonly DayDot[]; layout: DotRowL
 
 interface DayDotsProps {
   dots?: readonly DayDot[];
-  /** Left out for a day that no circle is near: its dots then cost no animated style. */
+  /** Left out for a day that the selection circle is not near: its dots then need no animated styles. */
   motion?: DotMotion;
 }
 

@@ -14,7 +14,7 @@ import {
 import { WeekdayNamesRow } from './WeekdayNamesRow';
 
 export const HINT_LINES = 3;
-/** Holds the longest word of the hints, in either language. */
+/** Wide enough for the longest word of the hints in either language. */
 const HINT_MIN_WIDTH = 80;
 
 interface HeaderHintCoverProps {
@@ -22,22 +22,22 @@ interface HeaderHintCoverProps {
   progress: SharedValue<number>;
   topInset: number;
   title: ReactNode;
-  /** Otherwise touches go to what is covered. */
+  /** Whether the title can be pressed. If not, all touches go through to the header below. */
   isTitlePressed?: boolean;
   hint?: ReactNode;
-  /** Whether the mode that it tells of is on. */
+  /** Whether the mode that the hint explains is on. */
   active: boolean;
   withWeekdays?: boolean;
   daySyncNode?: SharedValue<number> | null;
 }
 
-/** Stands in for the home screen's header during a mode, and says what the user is doing. */
+/** Covers the home screen's header during a mode, such as reordering lists, and tells the user what to do. */
 export const HeaderHintCover = memo(function HeaderHintCover(props: HeaderHintCoverProps) {
   const { progress, topInset, title, hint, active, withWeekdays = false, daySyncNode = null, isTitlePressed } = props;
   const { colors } = useTheme();
   const fade = useAnimatedStyle(() => ({ opacity: progress.get() }));
-  // The names follow the day pager, so they are there only while the cover shows. They come while it fades in: what turned
-  // the mode on goes first.
+  // The weekday names are animated with the day pager, so they are mounted only while the cover shows. Their first
+  // render is deferred, so that it does not slow down the start of the mode.
   const wantsNames = useDeferredValue(active);
   const [isDrawn, setDrawn] = useState(active);
   if (wantsNames && !isDrawn) setDrawn(true);
@@ -95,7 +95,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
   },
   title: { flexShrink: 0, fontFamily: FONTS.sans.bold, fontSize: textMonthFontSize, letterSpacing: -0.5 },
-  // It takes what the title leaves, so that its lines break before the month is cut.
+  // Takes the width that the title leaves, so that the hint wraps before the month's name is cut off.
   hintSlot: {
     flexGrow: 1,
     flexShrink: 1,

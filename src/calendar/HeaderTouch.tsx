@@ -8,7 +8,7 @@ export interface Reach {
   bottom?: number;
 }
 
-/** Room around a glyph that answers touches and takes no place: the padding is given back by the margins. */
+/** Enlarges a glyph's touch area by padding. Negative margins of the same size keep the layout unchanged. */
 export function reachStyle({ left, right, top = 0, bottom = 0 }: Reach, place: ViewStyle = {}): ViewStyle {
   const margin = (side: 'Left' | 'Right' | 'Top' | 'Bottom') => Number(place[`margin${side}`] ?? 0);
   return {
@@ -29,7 +29,7 @@ interface HeaderTouchProps extends TouchableOpacityProps {
   children: ReactNode;
 }
 
-/** A glyph of the header that dims under the finger. */
+/** A glyph in the header that acts as a button and dims while pressed. */
 export function HeaderTouch({ reach, place, ...touchable }: HeaderTouchProps) {
   return <TouchableOpacity accessibilityRole="button" {...touchable} style={reachStyle(reach, place)} />;
 }

@@ -26,7 +26,7 @@ let digitWidths: DigitWidths | null = null;
 
 const DIGITS = [...'0123456789'];
 
-/** Each digit by itself, out of sight, to learn its width. */
+/** Renders each digit invisibly to measure its width. */
 function DigitRuler({ textStyle, onMeasured }: { textStyle: StyleProp<TextStyle>; onMeasured(): void }) {
   const [found] = useState(() => new Map<string, number>());
   const note = (digit: string, width: number) => {
@@ -81,7 +81,7 @@ function Digits({ digits, ...look }: DigitLook & { digits: DayDigit[] }) {
     digit.moves ? (
       <MovingDigit key={place} digit={digit} {...look} />
     ) : (
-      // Among the old digits it only keeps its place: the same one stands in the new number.
+      // An unchanged digit is invisible among the old ones and only takes up space: the new number shows it.
       <Text key={place} allowFontScaling={false} style={[look.textStyle, look.role === 'old' && styles.unseen]}>
         {digit.char}
       </Text>
@@ -96,7 +96,7 @@ interface FaceProps {
   children: ReactNode;
 }
 
-/** One number, and how it came; settled when it is first shown. */
+/** One number and the animation that brings it in. Both are fixed at the first render. */
 function Face({ face: { num, from, dir, variant }, rowHeight, textStyle, children }: FaceProps) {
   const reduceMotion = useReduceMotion();
   const [plan] = useState(() => (from !== null && from !== num ? planDayNumberChange(from, num) : null));
@@ -133,7 +133,7 @@ interface HeroDayProps {
   rowHeight: number;
   numColor: string;
   textStyle: StyleProp<TextStyle>;
-  /** The rest of the text, which makes room for the number. */
+  /** The rest of the text, which slides over when the number's width changes. */
   children: ReactNode;
 }
 

@@ -12,11 +12,11 @@ import { SCRIM_FADE_MS } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
 import { HeaderHintCover } from './HeaderHintCover';
 
-/** A finger that goes further does not tap. */
+/** A finger that moves this far is dragging, not tapping. */
 const DRAG_TRAVEL = 6;
 const SCRIM_OPACITY = { dark: 0.7, light: 0.5 };
 
-/** Darkens all but the list pills while these are put in order; a tap on it ends that. */
+/** Darkens everything but the list pills while the user reorders them. A tap on the dark ends that. */
 export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }: { topInset: number }) {
   const { t } = useTranslation();
   const { colors, dark } = useTheme();
@@ -47,7 +47,7 @@ export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }:
               down.current = { pageX, pageY };
             }}
             onPress={({ nativeEvent: { pageX, pageY } }) => {
-              // A press by a key has no place.
+              // A press by key has no coordinates, so the distance is NaN, and that has to count as a tap.
               if (!(Math.hypot(pageX - down.current.pageX, pageY - down.current.pageY) >= DRAG_TRAVEL))
                 endReorderMode();
             }}

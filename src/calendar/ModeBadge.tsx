@@ -26,7 +26,7 @@ const FIRST_DELAY_MS = 180;
 const SWEEP_MS = 800;
 const HOLDS_MS = [2400, 3300, 2000];
 
-/** The badge throbs as the light enters it. */
+/** The badge pulses when the light has come this far (0 to 1) and enters it. */
 const PULSE_AT = 0.15;
 const PULSE_PEAK = 1.04;
 const PULSE_SWELL_MS = 200;
@@ -36,7 +36,7 @@ const GLINT_BAND_WIDTH = 96;
 const GLINT_LIT_START = 0.3;
 const GLINT_LIT_END = 0.74;
 const GLINT_EDGE_PAD = 12;
-/** Opacity by position: a bright stripe and a fainter second one. */
+/** Gradient stops as [position in %, opacity]: a bright stripe and a fainter second one. */
 const GLINT_STOPS = [
   [0, 0],
   [30, 0],
@@ -50,7 +50,7 @@ const GLINT_STOPS = [
   [100, 0],
 ];
 
-/** The band's travel from `glint` 0 to 1: its lit part starts and ends clear of the badge. */
+/** The band's `translateX`. From `glint` 0 to 1 its lit part goes from just left of the badge to just right of it. */
 function glintShift(glint: number, badgeWidth: number): number {
   'worklet';
   const from = -GLINT_LIT_END * GLINT_BAND_WIDTH - GLINT_EDGE_PAD;
@@ -68,7 +68,7 @@ const glintLoop = () => withRepeat(withSequence(...HOLDS_MS.map(glintCycle)), -1
 const glintRest = (glint: number) =>
   withTiming(1, { duration: (1 - glint) * SWEEP_MS, easing: Easing.out(Easing.sin) });
 
-/** A sweep that has begun is always finished. */
+/** Moves the light over the badge. A sweep that has begun is always finished. */
 function useGlint(active: boolean, reduceMotion: boolean) {
   const glint = useSharedValue(0);
   const pulse = useSharedValue(1);
@@ -118,7 +118,7 @@ function GlintBand({ glint, badgeWidth }: { glint: SharedValue<number>; badgeWid
   return <Animated.View pointerEvents="none" style={[styles.band, light, motion]} />;
 }
 
-/** Says what a mode waits for; a light passes over it now and then. */
+/** A label that says what the user should do in the current mode. A light sweeps over it now and then. */
 export function ModeBadge({ label, active }: { label: string; active: boolean }) {
   const { colors } = useTheme();
   const reduceMotion = useReduceMotion();

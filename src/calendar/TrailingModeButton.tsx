@@ -33,7 +33,7 @@ interface TrailingModeButtonProps {
   hitSlop: Reach;
 }
 
-/** The stopwatch: with it on, tasks carried over from earlier days are highlighted, and its dial fills. */
+/** The stopwatch button. While on, tasks carried over from earlier days are highlighted and its dial is filled. */
 export const TrailingModeButton = memo(function TrailingModeButton(props: TrailingModeButtonProps) {
   const { colors } = useTheme();
   const { t } = useTranslation();

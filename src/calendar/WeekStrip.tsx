@@ -35,7 +35,7 @@ const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
 
 type WeekStripProps = Pick<PageProps, 'index' | 'infinitePagerRef' | 'secondSyncNode' | 'onCalendarPickDate'>;
 
-/** Apart from the view, which would keep the date of today for the next time, perhaps in another time zone. */
+/** Outside the component, where the React Compiler would keep `today`, a `Date` that is wrong in another time zone. */
 function weekOf(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);
   const first = addDays(startOfWeek(today, firstDayOfWeek), 7 * index);
@@ -77,9 +77,9 @@ interface WeekCircleProps {
 
 function WeekCircle({ travel, syncNode, dotScale }: WeekCircleProps) {
   const still = useReduceMotion();
-  // In another week it waits beside the page.
+  // While the selected day is in another week, the circle waits just outside the page.
   const x = useDerivedValue(() => (syncNode ? clamp(circleX(syncNode.get(), travel), -DAY_SIZE, SCREEN_WIDTH) : 0));
-  // An animated style follows every value that it names, so it does not name the pager's.
+  // An animated style is recomputed for every shared value that it mentions, so it must not mention `syncNode`.
   const follows = !!syncNode;
   const look = useAnimatedStyle(() => {
     const shown = selectionShownSV.get();

@@ -37,7 +37,7 @@ const WEEKDAY_FADE = { duration: SELECTION_FADE_MS, reduceMotion: ReduceMotion.N
 const LIGHT_STEPS = 40;
 const DISABLED_OPACITY = 0.4;
 
-/** A spring ends in a long row of steps that nobody sees; each would be painted. */
+/** Rounds the light: a spring ends in many tiny steps that nobody sees, and each would be painted. */
 const inSteps = (light: number) => {
   'worklet';
   return Math.round(light * LIGHT_STEPS) / LIGHT_STEPS;
@@ -94,7 +94,7 @@ interface WeekdayNamesRowProps {
 export const WeekdayNamesRow = memo(function WeekdayNamesRow(props: WeekdayNamesRowProps) {
   'use no memo';
   const { current = '', numberOfDays = 0, disabledDaysIndexes, daySyncNode = null } = props;
-  // The names change with the language.
+  // Re-renders the names when the language changes.
   useTranslation();
   const firstDayOfTheWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
   const todayDate = useSelector(({ app }: RootState) => app.todayDate);

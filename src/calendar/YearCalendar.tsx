@@ -60,7 +60,7 @@ interface YearCalendarProps {
   pulse: SharedValue<number>;
   pinch: YearPinch;
   topInset: number;
-  /** The month that the month calendar shows, counted through. */
+  /** The month that the month calendar shows, as year × 12 + month. */
   currentPageMonth: number;
   expandCalendar(): void;
   setCurrentPageMonthAndIndex(index: number, month: Date): void;
@@ -68,7 +68,7 @@ interface YearCalendarProps {
   collapsePanGesture: AnyGesture;
 }
 
-/** The pages are built when the home screen has come to rest, or as soon as anything of them can be seen. */
+/** Whether to mount the pages: once the home screen has come to rest, or as soon as any of them can be seen. */
 function useWarmth(progress: SharedValue<number>, isOpen: boolean): boolean {
   const [isWarm, setWarm] = useState(isOpen);
   if (isOpen && !isWarm) setWarm(true);
@@ -82,7 +82,7 @@ function useWarmth(progress: SharedValue<number>, isOpen: boolean): boolean {
   return isWarm;
 }
 
-/** The highlight behind the month that the user comes from: it pops in late, and goes once the year view has. */
+/** The highlight behind the month that the user came from. It pops in late, and goes once the year view has closed. */
 function useHerePop(progress: SharedValue<number>, isOn: boolean, reduceMotion: boolean): SharedValue<number> {
   const herePop = useSharedValue(0);
   useAnimatedReaction(
@@ -97,7 +97,7 @@ function useHerePop(progress: SharedValue<number>, isOn: boolean, reduceMotion: 
   return herePop;
 }
 
-/** The years, one under the other, over the whole home screen. Closed, it is clear and takes no touches. */
+/** All years in one vertical list over the whole home screen. While closed it is transparent and takes no touches. */
 export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps) {
   const { progress, tileSV, calendarTopSV, pulse, pinch, topInset, currentPageMonth } = props;
   const { expandCalendar, setCurrentPageMonthAndIndex } = props;
@@ -132,7 +132,7 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
   );
 
   const list = useRef<ScrollView>(null);
-  /** Closed, the year view waits where it will open. */
+  /** Prepares the closed year view to open at the month that the calendar shows. */
   const rest = useCallback(() => {
     tileSV.set(yearTileOnScreen(yearTileRect(centreMonth, layout), 0, SCREEN_HEIGHT));
     if (seat < 0 || !list.current) return;
@@ -140,7 +140,7 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
     list.current.scrollTo({ y: seat * SCREEN_HEIGHT, animated: false });
   }, [tileSV, scrollSV, centreMonth, layout, seat]);
   const latestRest = useRef(rest);
-  // Before the list is first painted, since it may open at once.
+  // A layout effect, since the list may open immediately and must not be painted at another year first.
   useLayoutEffect(() => {
     latestRest.current = rest;
     if (isWarm && progress.get() === 0) rest();
@@ -198,7 +198,7 @@ export const YearCalendar = memo(function YearCalendar(props: YearCalendarProps)
       variant,
     };
     const { opacity, translateX, translateY, scaleX, scaleY } = yearOverlayZoom(progress.get(), geometry, reduceMotion);
-    // What nobody can see costs the home screen nothing.
+    // Hidden while closed, so that the transparent overlay costs the home screen no rendering time.
     const visibility = progress.get() > 0 ? 'inherit' : 'hidden';
     return {
       ...extraStyle<ViewStyle>({ visibility }),

@@ -39,9 +39,9 @@ interface YearPagesProps {
   progress: SharedValue<number>;
   scrollSV: SharedValue<number>;
   isOpen: boolean;
-  /** Grows the highlight behind the centre month; null without one. */
+  /** Drives the highlight behind the centre month; null for none. */
   herePop: SharedValue<number> | null;
-  /** Whether the pages are uncovered row by row. */
+  /** Whether the pages appear row by row as the year view opens. */
   cascades: boolean;
   onMonthPress(month: number, year: number): void;
 }
@@ -63,7 +63,7 @@ const CascadeBand = memo(function CascadeBand({ progress, band, top, height, red
   return <Animated.View style={[styles.band, FADING, { top, height, backgroundColor: background }, cover]} />;
 });
 
-/** Lies over the years that can be seen, which are two at most. */
+/** The covers that fade out row by row. Enough for two years, as no more can be in view at once. */
 function CascadeBands({ layout, progress, scrollSV }: Pick<YearPagesProps, 'layout' | 'progress' | 'scrollSV'>) {
   const reduceMotion = useReduceMotion();
   const bands = useMemo(() => yearCascadeBands(layout), [layout]);
@@ -88,7 +88,7 @@ function CascadeBands({ layout, progress, scrollSV }: Pick<YearPagesProps, 'layo
   );
 }
 
-/** Shows where the user comes from. */
+/** Marks the month that the user came from. */
 function HereHighlight({ pop, month, layout }: { pop: SharedValue<number>; month: number; layout: YearLayout }) {
   const { accentSoft } = useTheme().colors;
   const reduceMotion = useReduceMotion();
@@ -106,7 +106,7 @@ function HereHighlight({ pop, month, layout }: { pop: SharedValue<number>; month
 interface YearPageProps {
   year: number;
   layout: YearLayout;
-  /** The centre month, on its year's page. */
+  /** The centre month on its own year's page, null on all others. */
   centreMonth: number | null;
   herePop: SharedValue<number> | null;
   onMonthPress(month: number, year: number): void;
@@ -117,7 +117,7 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
   const { colors } = useTheme();
   const todayDate = useSelector(({ app }: RootState) => app.todayDate);
   const firstDayOfWeek = useSelector(({ settings }: RootState) => settings.firstDayOfTheWeek);
-  // The names follow it, and they are asked for anew with each drawing.
+  // Re-renders when the language changes: `getMonthNames` answers in the current one.
   useSelector(({ settings }: RootState) => settings.language);
   const size = useMemo(() => yearGridSize(layout), [layout]);
   const names = getMonthNames();
@@ -126,7 +126,7 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
       {herePop && centreMonth !== null && <HereHighlight pop={herePop} month={centreMonth} layout={layout} />}
       <YearView
         year={year}
-        // Kept, it would be another day in another time zone.
+        // Made anew for each render: a memoized `Date` would be another day in another time zone.
         todayDate={fromMarkingFormat(todayDate)}
         onMonthPress={onMonthPress}
         highlightCurrentDay
@@ -146,12 +146,12 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
   );
 });
 
-/** The centre year first, then its neighbours in turn. */
+/** A year's place in the order of rendering: the centre year first, then its neighbours, from the inside out. */
 const turnOf = (year: number, startYear: number) => 2 * Math.abs(year - startYear) - (year > startYear ? 1 : 0);
 
 /**
- * All years of the window. Closed, the centre year waits with its neighbours; the others are drawn once the user looks, from
- * the centre out, and then stay: no scroll is fast enough to find an empty one.
+ * All years of the window. While closed, only the centre year and its neighbours are rendered. Once open, the others
+ * follow in batches from the centre outwards, too fast for anybody to scroll to an empty one.
  */
 export const YearPages = memo(function YearPages(props: YearPagesProps) {
   const { window, centreYear, centreMonth, layout, isOpen, herePop, onMonthPress } = props;

@@ -4,19 +4,19 @@ import type { NativeYearViewProps } from '../platform/nativeYearView';
 
 let isAvailable: boolean | undefined;
 
-/** Whether this device draws years. Asked once; without it the month's name is no button and a pinch does nothing. */
+/** Whether this device has a year view. Without one, the month's name is not a button and a pinch does nothing. */
 export function yearViewAvailable(): boolean {
   isAvailable ??= !!device().yearView;
   return isAvailable;
 }
 
 interface YearViewProps extends Omit<NativeYearViewProps, 'todayTimestamp' | 'onMonthPress'> {
-  /** The present moment when left out. */
+  /** Defaults to now. */
   todayDate?: Date;
   onMonthPress?(month: number, year: number, pageX: number, pageY: number): void;
 }
 
-/** A year as the device draws it, or as much empty room. */
+/** One year, drawn by the device; just empty space if it has no year view. */
 export function YearView({ todayDate = new Date(), onMonthPress, ...props }: YearViewProps) {
   const { yearView: NativeYearView } = device();
   if (!NativeYearView) return <View style={props.style} />;

@@ -11,8 +11,8 @@ const sameDots = (a: readonly Dots[], b: readonly Dots[]) =>
   a.length === b.length && a.every((dots, index) => dots === b[index]);
 
 /**
- * What the store has to say of a page's days: the dots of each, and which one is selected. The page asks for all of
- * them at once, since every change of the store is checked by all pages that were ever shown.
+ * The dots of each day on a page, and which of the days is selected. A single selector covers the whole page, since
+ * each selector runs at every change of the store.
  */
 export function useCalendarDays(days: readonly string[]): { dots: readonly Dots[]; selectedDate: string | null } {
   const dots = useSelector(
@@ -24,6 +24,6 @@ export function useCalendarDays(days: readonly string[]): { dots: readonly Dots[
     sameDots,
   );
   const selectedDate = useSelector(({ app }: RootState) => (days.includes(app.selectedDate) ? app.selectedDate : null));
-  // A turned page goes first.
+  // Deferred, so that a turned page is drawn first.
   return { dots, selectedDate: useDeferredValue(selectedDate) };
 }

@@ -16,7 +16,7 @@ test.each([
 });
 
 test('a date keeps its name on a journey', () => {
-  // The thread of a test cannot travel: this is the first as a phone in Tokyo has it, while it is still November here.
+  // A test cannot change its time zone: this is 1 December as a phone in Tokyo has it, while it is still November here.
   const date = new Date('2026-11-30T15:00:00Z');
   Object.assign(date, { getFullYear: () => 2026, getMonth: () => 11, getDate: () => 1 });
   expect(formatDateHeader(date, 'monthDay', 'en')).toBe('December 1');

@@ -10,7 +10,8 @@ import type { RootState } from '../store/state';
 import { DAY_SIZE } from '../ui/uiConstants';
 import { columnX, rowY } from './cellPlace';
 
-// While an item is written or edited the calendar is dark but for a round hole over that item's day. Where is it?
+// While an item is written or edited, the calendar is dark except for a round hole over the item's day. These functions
+// find the hole's place.
 
 export interface HoleCell {
   column: number;
@@ -34,7 +35,7 @@ export interface CalendarShown {
 }
 
 export const CALENDAR_HOLE_RADIUS = DAY_SIZE / 2;
-/** Above the calendar, which is then dark all over. */
+/** The hole's place when the day is out of view: above the calendar, which is then dark all over. */
 export const CALENDAR_HOLE_PARKED = { x: 0, y: -4 * CALENDAR_HOLE_RADIUS };
 
 /** The edited item's day, or the selected one for a draft. */
@@ -72,7 +73,7 @@ export function sameHoleCell(a: HoleCell | null, b: HoleCell | null): boolean {
   return !!a && !!b && a.column === b.column && a.week === b.week && a.monthRow === b.monthRow;
 }
 
-/** An announced cell counts for the row that it was announced for. */
+/** The cell to show. One announced ahead of the store counts only for the row that it was announced for. */
 export function calendarHoleShown(
   ahead: HoleAhead | null,
   editingId: string | null,

@@ -7,7 +7,7 @@ import {
   WEEK_VERTICAL_MARGIN,
 } from '../ui/uiConstants';
 
-// Where a day stands in the calendar, for all that lies over it.
+// Where a day lies in the calendar, for everything that is drawn on top of it.
 
 /** The left edge of a column's cell, and of the circle over it. */
 export function columnX(column: number): number {

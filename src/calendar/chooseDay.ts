@@ -10,27 +10,27 @@ import { hapticImpact } from '../ui/haptics';
 import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { monthOfDay } from './monthFade';
 
-/** What a page of the calendar hands to all of its days. */
+/** Props that a calendar page passes to all of its days. */
 export interface DayHost {
   todayDate: string;
-  /** Of the texts; the days are named in it. */
+  /** The language in which screen readers name the day. */
   language: string;
   infinitePagerRef: RefObject<Pick<InfinitePagerHandle, 'incrementPage' | 'decrementPage'> | null>;
   /** The day pager's translation. */
   secondSyncNode?: SharedValue<number>;
-  /** Counts the days chosen on this page; its circles pop at each. */
+  /** Counts the days chosen on this page. Each choice makes the page's circles pop. */
   selectionEpoch: Pick<SharedValue<number>, 'get' | 'set'>;
-  /** Takes the chosen day while an item is being given its day. */
+  /** Receives the tapped day while the user is picking one for an item. */
   onCalendarPickDate?(day: string): void;
 }
 
 interface Choice extends Omit<DayHost, 'todayDate' | 'language' | 'secondSyncNode'> {
   dayString: string;
-  /** The page's month, counted through: the choice of a day outside it turns the page. */
+  /** The page's month, as year × 12 + month. Choosing a day outside it turns the page. */
   currentMonth?: number;
 }
 
-/** A tap on a day. While something is written or edited only the day for it can be chosen. */
+/** Handles a tap on a day. While an item is written or edited, a day can only be chosen for that item. */
 export function chooseDay(choice: Choice): void {
   const { dayString, currentMonth, infinitePagerRef, selectionEpoch, onCalendarPickDate } = choice;
   const { nonPersistent: session, app } = getState();

@@ -13,10 +13,10 @@ export interface CircleTravel {
 }
 
 const PARKED_RIGHT = WINDOW_WIDTH + 2 * CALENDAR_PADDING + DAY_PADDING;
-// On a narrow screen a column is hardly wider than the circle, whose edge would look in.
+// On a narrow screen a column is hardly wider than the circle, whose edge would otherwise stay visible.
 const PARKED_LEFT = Math.min(3 * CALENDAR_PADDING - DAY_ITEM_WIDTH, -DAY_SIZE);
 
-/** In place of the pager's translation where the calendar is covered: no day is near it, so nothing there moves. */
+/** Given instead of the pager's translation to a covered calendar: no day is near it, so nothing there is animated. */
 export const CIRCLE_NOWHERE = 1e9;
 
 /** The day in the month of page `index` that its rows are counted from: today, or the first of another month. */
@@ -24,7 +24,7 @@ export function pageMonthOf(today: Date, index: number): Date {
   return index === 0 ? today : startOfMonth(addMonths(today, index));
 }
 
-/** Before its week a row's circle waits beyond the left edge, after it beyond the right one. */
+/** Before the selection reaches a row's week, its circle waits beyond the left edge; afterwards beyond the right. */
 function getInterpolationValuesForOffset(daysToFirst: number): CircleTravel {
   const columns = [7, 6, 5, 4, 3, 2, 1, 0, -1];
   return {
@@ -43,7 +43,7 @@ export function monthTravels(today: Date, index: number, firstDayOfWeek: number)
   return Array.from({ length: 6 }, (_, row) => getInterpolationValuesForOffset(daysToFirst + 7 * row));
 }
 
-/** One circle for the whole week: it comes out of the week before on a straight line and leaves into the next. */
+/** The path of the week strip's circle: in from the week before and out into the next, in a straight line. */
 export function weekTravel(daysToFirst: number): CircleTravel {
   const columns = Array.from({ length: 21 }, (_, index) => 13 - index);
   return {

@@ -4,7 +4,7 @@ const WEEKDAY_LONG = { weekday: 'long', month: 'long', day: 'numeric' } as const
 
 /** In the order in which the settings offer them. */
 const FORMATS: Record<string, Intl.DateTimeFormatOptions[]> = {
-  // Two texts joined: so the number always stands first, and the month takes the form that it has alone.
+  // Two texts joined, so that the number always comes first and the month's name is in its standalone form.
   monthDayCompact: [{ day: 'numeric' }, { month: 'long' }],
   weekdayLong: [WEEKDAY_LONG],
   monthDay: [{ month: 'long', day: 'numeric' }],
@@ -16,7 +16,7 @@ const FORMATS: Record<string, Intl.DateTimeFormatOptions[]> = {
 export const DATE_HEADER_FORMATS = Object.keys(FORMATS);
 export const DEFAULT_DATE_HEADER_FORMAT = 'monthDayCompact';
 
-// Making one takes longer than all the rest of the header.
+// Cached, since making a formatter takes longer than all the rest of the header.
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
 function textOf(date: Date, options: Intl.DateTimeFormatOptions, locale: string): string {
@@ -26,7 +26,7 @@ function textOf(date: Date, options: Intl.DateTimeFormatOptions, locale: string)
   return formatter.format(utcDay(date));
 }
 
-/** An unknown format reads as "weekdayLong". */
+/** An unknown format falls back to "weekdayLong". */
 export function formatDateHeader(date: Date, format: string | null | undefined, locale: string): string {
   const parts = Object.hasOwn(FORMATS, format ?? '') ? FORMATS[format!] : FORMATS.weekdayLong;
   return parts.map((options) => textOf(date, options, locale)).join(' ');

@@ -1,27 +1,27 @@
 import { clamp } from '../lib/rubberBand';
 import { DAY_ITEM_WIDTH, DAY_SIZE, SELECTION_CIRCLE_DROP } from '../ui/uiConstants';
 
-// Where the dots under a day stand. Points count from the middle of the day's circle, y downwards; angles turn from the
-// positive x axis towards positive y, so π / 2 is straight down. Places are kept in polar form, so that a dot on its way
-// turns around the circle instead of crossing it.
+// Positions of the dots under a day. The origin is the centre of the day's circle, with y pointing down; angles turn
+// from the positive x axis towards positive y, so π / 2 is straight down. Positions are kept in polar form, so that a
+// moving dot goes around the circle instead of across it.
 
 export const CIRCLE_RADIUS = DAY_SIZE / 2;
-/** Below the top of the day's square. */
+/** Measured from the top of the day's cell. */
 export const CIRCLE_CENTRE_Y = DAY_SIZE / 2 + SELECTION_CIRCLE_DROP;
 export const DOT_SIZE = 4;
 export const ROW_BELOW_CENTRE = 10.5;
 const RESTING_PITCH = 6;
 const RESTING_DOTS = 3;
-/** Also the number of dots that a day always draws. */
+/** The most dots that stand around the selection circle. */
 export const MAX_ARC_DOTS = 5;
 const ORBIT_RADIUS = CIRCLE_RADIUS + 5;
 const ARC_PITCH = 6 / ORBIT_RADIUS;
 const FAN_CENTRE_ANGLE = Math.PI - Math.asin(ROW_BELOW_CENTRE / ORBIT_RADIUS);
 const SEAT_TOP_ANGLE = Math.PI - Math.asin(4.5 / ORBIT_RADIUS);
-/** How far a dot keeps outside the selection circle. */
+/** The distance between a dot's centre and the edge of the selection circle. */
 export const DOT_BEYOND = ORBIT_RADIUS - CIRCLE_RADIUS;
 const AVOID_SOFT = 2.5;
-/** No selection circle is near this day. */
+/** An offset that means that the selection circle is not near the day. */
 export const CIRCLE_FAR = 10000;
 const CIRCLE_NEAR_RANGE = Math.max(48, DAY_ITEM_WIDTH / 2);
 const DOT_PHASE = 0.07;
@@ -33,10 +33,10 @@ export const OVERFLOW_LETTER_SPACING = -0.5;
 const LABEL_RIM_GAP = 2.5;
 
 export interface DotRowLayout {
-  /** Dots seated around the circle. */
+  /** The number of dots around the circle. */
   count: number;
   restingCount: number;
-  /** The lists left out, "+2"; null when all have a dot. */
+  /** The number of lists without a dot, such as "+2"; null when all have one. */
   restingLabel: string | null;
   fanLabel: string | null;
   labelWidth: number;
@@ -44,7 +44,7 @@ export interface DotRowLayout {
   rowWidth: number;
 }
 
-/** From the row under the number to the seat at the circle. */
+/** The path of a dot or a label from the row under the number to its place around the circle. */
 export interface Track {
   restX: number;
   restAngle: number;
@@ -54,7 +54,7 @@ export interface Track {
 }
 
 export interface DotTrack extends Track {
-  /** Visible in the row. */
+  /** Whether the dot is visible in the row. */
   resting: boolean;
 }
 
@@ -99,7 +99,7 @@ function seatAngle(index: number, count: number): number {
   return Math.min(FAN_CENTRE_ANGLE + ((count - 1) / 2) * ARC_PITCH, SEAT_TOP_ANGLE) - index * ARC_PITCH;
 }
 
-/** A dot without a place in the row starts from under the count. */
+/** A dot that has no place in the row starts from behind the "+2" label. */
 export function dotPath(index: number, layout: DotRowLayout): DotTrack {
   const resting = index < layout.restingCount;
   const restX = resting ? -layout.rowWidth / 2 + DOT_SIZE / 2 + index * RESTING_PITCH : labelRestX(layout);
@@ -114,7 +114,7 @@ export function dotPath(index: number, layout: DotRowLayout): DotTrack {
   };
 }
 
-/** The count's ink touches a ring around the circle. Where the cell is too narrow for that, it moves down along the ring. */
+/** The "+2" label touches a ring around the circle. In a cell too narrow for that, it moves down along the ring. */
 export function labelPath(layout: DotRowLayout): LabelTrack {
   const width = Math.max(layout.labelWidth, overflowWidth(layout.fanLabel));
   const ring = CIRCLE_RADIUS + LABEL_RIM_GAP;
@@ -137,7 +137,7 @@ export function labelPath(layout: DotRowLayout): LabelTrack {
   };
 }
 
-/** The dots set off one after the other. */
+/** A dot's own progress: the dots start to move one after the other. */
 export function slotProgress(proximity: number, index: number): number {
   'worklet';
   return clamp((proximity - index * DOT_PHASE) / DOT_SPAN, 0, 1);
@@ -155,7 +155,7 @@ function steer({ restAngle, restRadius, seatAngle: toAngle, seatRadius }: Track,
   return { x: radius * Math.cos(angle), y: radius * Math.sin(angle) };
 }
 
-/** Eases a point that comes within `reach` outwards, without a corner in its way. */
+/** Pushes a point that comes within `reach` outwards. The blend at the border keeps its path free of a kink. */
 function pushedRadius(distance: number, reach: number): number {
   'worklet';
   if (distance >= reach) return distance;
@@ -189,7 +189,7 @@ export function wrapCurve(t: number): number {
   return t * t * (3 - 2 * t);
 }
 
-/** A circle that has passed the day takes the dots back no later than it goes. */
+/** Once the circle is left of the day, the dots return to their row at least as fast as the circle moves away. */
 export function wrapFor(wrap: number, offset: number, proximity: number): number {
   'worklet';
   return offset >= 0 ? wrap : Math.min(wrap, wrapCurve(Math.max(0, proximity)));
@@ -200,7 +200,7 @@ export interface CircleNear {
   circleRadius: number;
 }
 
-/** The point at `t` of the way, out of the selection circle's reach. */
+/** The point at `t` (0 to 1) of the path, pushed out of the selection circle if need be. */
 export function placed(track: Track, t: number, { circleOffset, circleRadius }: CircleNear, beyond: number): Point {
   'worklet';
   const point = steer(track, t);

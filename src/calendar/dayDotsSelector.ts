@@ -4,7 +4,7 @@ import type { List, Task } from '../db/records';
 export interface DayDot {
   id: string;
   color: string;
-  /** On a past day: the list has nothing left to do there. */
+  /** Set on a past day when the list has no open task left there. */
   done?: true;
 }
 
@@ -36,14 +36,14 @@ function dotsOf(dayTasks: readonly DayTask[], past: boolean, colors: Map<string,
 }
 
 /**
- * The dots of a day. A day whose dots did not change gets the very list that it had, so its cell is not drawn again.
- * The caches belong to the selector made: make one and share it.
+ * Makes a memoized selector for a day's dots: it returns the same array until they change, so that the day does not
+ * re-render. Each selector has a cache of its own, so make one and share it.
  */
 export function createDayDotsSelector() {
   let knownLists: readonly DotList[] | null = null;
   let colors = new Map<string, string>();
   const byKey = new Map<string, DayDot[]>();
-  // Every cell asks at every change of the store, and nearly always its day's tasks are the same record as before.
+  // Lets an unchanged array of tasks skip the work below: the selector runs for every day at each change of the store.
   const byTasks = new WeakMap<readonly DayTask[], Answer>();
 
   return (

@@ -6,17 +6,17 @@ import { SHORT_FADE, SPRING_BOUNCY, SPRING_GENTLE, SPRING_SETTLE, type Spring, s
 export const DAY_NUMBER_VARIANTS = ['roll', 'flip', 'pop', 'tear'] as const;
 export type DayNumberVariant = (typeof DAY_NUMBER_VARIANTS)[number];
 export const DEFAULT_DAY_NUMBER_VARIANT: DayNumberVariant = 'roll';
-/** Takes the place of any variant while the system asks for less motion. */
+/** Replaces every other variant while the system asks for reduced motion. */
 export const REDUCED_VARIANT = 'fade';
 export type DigitVariant = DayNumberVariant | typeof REDUCED_VARIANT;
 
-/** Between two moving digits. */
+/** The delay from one changing digit to the next. */
 const DAY_NUMBER_STAGGER_MS = 60;
 const TEAR_BEAT_MS = 90;
 export const REST_SHIFT_SPRING = SPRING_SETTLE;
 
 const FLIP_PERSPECTIVE = 300;
-// The digits' styles, by the progress of their change.
+// Parameters of `dayDigitStyle`. Starts and spans of a fade are parts of the progress from 0 to 1.
 const POP_OUT_BY = 0.35;
 const POP_OUT_SHRINK = 0.4;
 const POP_IN_FADE_FROM = 0.1;
@@ -36,7 +36,7 @@ const ROLL_IN_FADE_FROM = 0.1;
 /** 1 is forward in time. */
 export type DayDirection = 1 | -1;
 
-/** What the calendar's header has to show when one day follows another. */
+/** What changes in the calendar's header from one day to another: the day alone, or the month as well. */
 export function dayChangeKind(
   previous: string | null | undefined,
   next: string | null | undefined,
@@ -45,23 +45,23 @@ export function dayChangeKind(
   return { kind: previous.slice(0, 7) === next.slice(0, 7) ? 'day' : 'month', dir: next > previous ? 1 : -1 };
 }
 
-/** Half a period of the digits' swing: the way from a place to its far side and back. */
+/** Half a period of the spring's oscillation: from the target to one side and back. */
 function swingMs({ mass, stiffness, damping }: Spring): number {
   const ratio = damping / (2 * Math.sqrt(stiffness * mass));
   return (1000 * Math.PI) / (Math.sqrt(stiffness / mass) * Math.sqrt(1 - ratio * ratio));
 }
 
-/** By then the second digit has reached its place and swung back once. */
+/** The time until the second digit has reached its place and swung back once. */
 const DAY_NUMBER_LANDED_MS = Math.round(
   DAY_NUMBER_STAGGER_MS + springArrivalMs(SPRING_BOUNCY) + swingMs(SPRING_BOUNCY),
 );
 const MILESTONE_HOLD_MS = 120;
 
-/** The daily card waits this long after a change of the day, so that it follows the landed number. */
+/** How long the daily card waits after a change of the day, so that it appears only once the number has landed. */
 export const dayChangeCardHoldMs = (reduceMotion: boolean): number =>
   (reduceMotion ? SHORT_FADE.duration : DAY_NUMBER_LANDED_MS) + MILESTONE_HOLD_MS;
 
-/** Asks the number to play a change that no day has made; without `to` the real number comes back. */
+/** Makes the number play a change although the day has not changed. Without `to` the real number comes back. */
 export interface DayNumberReplay {
   token: number;
   from: string | null;
@@ -71,13 +71,13 @@ export interface DayNumberReplay {
 }
 
 export interface DayNumberFace {
-  /** Another one for each new face, so that each plays its change once. */
+  /** A new React key for each face, so that it is remounted and plays its change once. */
   key: number;
   num: string;
   /** The digits that the change starts from; null shows the number without motion. */
   from: string | null;
   dir: DayDirection;
-  /** Null for the one in force. */
+  /** Null for the variant that is currently set. */
   variant: DayNumberVariant | null;
 }
 
@@ -118,7 +118,7 @@ export function nextHeroDay(state: HeroDayState, input: HeroDayInput): HeroDaySt
 export interface DayDigit {
   char: string;
   moves: boolean;
-  /** Among the moving ones, from the right. */
+  /** The digit's index among the moving ones, counted from the right. */
   order: number;
 }
 
@@ -129,7 +129,7 @@ export interface DayNumberPlan {
   moved: number;
 }
 
-/** Digits answer each other from the right: of "9" and "10" the 9 and the 0 stand in one place. */
+/** Compares the digits from the right: from "9" to "10", the 9 turns into the 0 and the 1 is new. */
 export function planDayNumberChange(from: string, to: string): DayNumberPlan {
   const plan: DayNumberPlan = { prev: [], next: [], moved: 0 };
   for (let place = 1; place <= Math.max(from.length, to.length); place++) {
@@ -145,7 +145,7 @@ export function planDayNumberChange(from: string, to: string): DayNumberPlan {
 
 export const restingDigits = (num: string): DayDigit[] => [...num].map((char) => ({ char, moves: false, order: 0 }));
 
-/** From each digit to its width as drawn. */
+/** The rendered width of each digit. */
 export type DigitWidths = Readonly<Record<string, number>>;
 
 /** Null while a width is missing. */
@@ -159,7 +159,7 @@ function digitsWidth(digits: string, widths: DigitWidths | null): number | null 
   return widths && sum;
 }
 
-/** Where the text after the number starts its way, from its new place. */
+/** How far from its new place the text after the number starts to slide. */
 export function restShiftFor(from: string, to: string, widths: DigitWidths | null): number {
   const before = digitsWidth(from, widths);
   const after = digitsWidth(to, widths);
@@ -176,7 +176,7 @@ export function dayDigitMotion(variant: DigitVariant, role: DigitRole, order: nu
   return role === 'old' ? { delay, spring: SPRING_GENTLE } : { delay: delay + TEAR_BEAT_MS, spring: SPRING_BOUNCY };
 }
 
-/** `progress` runs from 0 to 1 and may swing past it; a digit that has left is clear, one that has arrived is plain. */
+/** `progress` runs from 0 to 1 and may overshoot. At 1 an old digit is invisible, and a new one is at rest. */
 export function dayDigitStyle(
   variant: DigitVariant,
   role: DigitRole,

@@ -4,10 +4,10 @@ import { wrapCurve } from './dayDotsGeometry';
 
 const DOT_WRAP_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 
-/** The nearness to a circle that is not drawn at all. */
+/** A value of `nearness`: no circle is drawn at all. */
 export const NO_CIRCLE = -1;
 
-/** How far a day's dots are wrapped around the circle. Where the circle turns up they are wrapped at once. */
+/** How far a day's dots are wrapped around the circle, 0 to 1. It springs there, but jumps when the circle appears. */
 export function useDotWrap(nearness: SharedValue<number>): SharedValue<number> {
   const wrap = useSharedValue(0);
   useAnimatedReaction(

@@ -1,13 +1,13 @@
 import Svg, { Circle, Path } from 'react-native-svg';
 import { Drawing, type IconProps } from '../ui/icons';
 
-// The header's drawings stand in a row, so they are sized by their ink, and all lines come out equally wide.
+// The header's icons stand side by side, so they are sized by their visible part (the "ink"), with equally thick lines.
 
 export const ICON_BOX = 24;
 /** The height that a glyph's ink takes on the screen, in points. */
 const HEADER_GLYPH_BAND = 18;
 const INBOX_BAND = 17;
-// The same in the drawings' own units.
+// The height of each icon's ink, in the units of its drawing.
 const INBOX_INK = 18;
 const GEAR_INK = 20;
 const STOPWATCH_INK = 18;
@@ -18,7 +18,7 @@ function headerGlyphSize(ink: number, band = HEADER_GLYPH_BAND): number {
   return Math.round((band * ICON_BOX) / ink);
 }
 
-/** The stroke in the units of a drawing of this size. */
+/** The stroke width in the units of a drawing that is shown at this size. */
 export function headerGlyphStroke(size: number): number {
   return (HEADER_GLYPH_STROKE * ICON_BOX) / size;
 }

@@ -1,8 +1,8 @@
 import type { SharedValue } from 'react-native-reanimated';
 
-// The week strip dims the days outside the month shown. When that month changes, the looks cross-fade. Months are
-// counted through: year × 12 + month from 0. Views keep them so, and never as dates: a date stands for another day, and
-// often for another month, as soon as the phone is in another time zone.
+// The week strip dims the days outside the month shown, and cross-fades when that month changes. A month is one number
+// here: year × 12 + month from 0. Views keep this number instead of a `Date`, which would be another day, and often
+// another month, after a change of time zone.
 
 export interface MonthFadeRecord {
   from: number;
@@ -17,7 +17,7 @@ export function monthOfDay(dateString: string): number {
   return Number(dateString.slice(0, 4)) * 12 + Number(dateString.slice(5, 7)) - 1;
 }
 
-/** The other way round, for what needs a date. */
+/** The inverse of `monthOfDate`, for code that needs a `Date`. */
 export function firstOfMonth(month: number): Date {
   return new Date(Math.floor(month / 12), month % 12, 1);
 }
@@ -26,7 +26,7 @@ export function monthOfDate(date: Date): number {
   return date.getFullYear() * 12 + date.getMonth();
 }
 
-/** The fade towards `target`, or null when it is under way already. Turned back half-way, it goes on from where it stands. */
+/** The fade to start towards `target`; null if it is already running. A reversed fade continues from where it is. */
 export function monthFadeFrom(from: number, to: number, progress: number, target: number): MonthFadeRecord | null {
   'worklet';
   if (target === to) return null;

@@ -4,7 +4,7 @@ import { firstOfMonth, monthOfDay } from './monthFade';
 
 /** A row of the header's month drum. */
 export interface MonthRowText {
-  /** Today's day, when the text begins with it. */
+  /** Today's day of the month, if the text begins with it. */
   dayNumber: string | null;
   rest: string;
 }

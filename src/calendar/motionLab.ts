@@ -8,8 +8,8 @@ import {
 } from './dayNumberChange';
 import { DEFAULT_YEAR_FLAIR, DEFAULT_YEAR_VARIANT, YEAR_FLAIRS, YEAR_VARIANTS, type YearFlair } from './yearGeometry';
 
-// Which of the header's and the year view's motions are in force. It lasts as long as the process. What chooses and plays
-// them is offered to a page that compares motions; the app has none.
+// The animation variants in use for the header and the year view, until the app is restarted. The functions that choose
+// and replay them are offered to a page for comparing animations, which the app itself does not have.
 
 const chosen = {
   isLabVisible: false,

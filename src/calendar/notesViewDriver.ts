@@ -9,7 +9,7 @@ import { SELECTION_FADE_MS, selectionShows, selectNotesViewActive } from './sele
 
 const FADE = { duration: SELECTION_FADE_MS, reduceMotion: ReduceMotion.Never };
 
-/** Draws nothing: it tells the UI thread of the notes view, where the calendar's selection circle hides. */
+/** Renders nothing. Tells the UI thread whether the notes view is on, which hides the calendar's selection circle. */
 export function NotesViewDriver() {
   const notesView = useSelector(selectNotesViewActive);
   const reduceMotion = useReduceMotion();

@@ -11,7 +11,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { DAY_SIZE, WINDOW_WIDTH } from '../ui/uiConstants';
 
-// What the month page and the week strip share around their selection circles.
+// Shared by the month page and the week strip, for their selection circles.
 
 const POP_SCALE = 0.5;
 
@@ -45,8 +45,8 @@ function dayUnder(translate: number, first: number, last: number): number | null
 }
 
 /**
- * Tells which of a page's days the circle is on or next to. The page draws again only when that changes, and all the
- * other days can rest. `first` and `last` count days from today.
+ * Returns a function that tells whether the selection circle is on a day or next to it. The page re-renders only when
+ * the answer changes for one of its days. All days are counted from today.
  */
 export function useDaysNearCircle(syncNode: SharedValue<number> | undefined, first: number, last: number) {
   const [under, setUnder] = useState(() => (syncNode ? dayUnder(syncNode.get(), first, last) : null));

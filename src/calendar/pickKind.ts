@@ -8,11 +8,11 @@ export const PICK_HINT_KEYS: Record<PickKind, TextKey | null> = {
   task: 'calendarHeader.pickHintTask',
   note: 'calendarHeader.pickHintNote',
   draft: 'calendarHeader.pickHintDraft',
-  // It stays on its day.
+  // A bookmark cannot be moved to another day.
   bookmark: null,
 };
 
-/** What the day tapped in the calendar will get; null while no day is being picked. */
+/** The kind of item that a day is being picked for; null while none is being picked. */
 export function selectPickKind({ nonPersistent }: Pick<RootState, 'nonPersistent'>): PickKind | null {
   const { calendarPickMode, currentlyEditingTaskId, tempTask } = nonPersistent;
   if (!calendarPickMode) return null;

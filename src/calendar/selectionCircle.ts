@@ -13,7 +13,7 @@ import { onColorFor } from '../ui/colorContrast';
 import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
 
-// The circle that marks the day shown below. All its drawings share one visibility and these two colours.
+// The circle that marks the selected day. All calendars that draw it share its visibility and these two colours.
 
 const SELECTION_HIDDEN_SCALE = 0.5;
 export const SELECTION_FADE_MS = 150;
@@ -23,14 +23,14 @@ const FIRST_FILL = '#F1FD9A';
 const FIRST_INK = '#2b1a0d';
 
 export const selectionFill = makeMutable<string>(FIRST_FILL);
-/** A day's number under the circle. */
+/** The colour of the day's number on the circle. */
 export const selectionInk = makeMutable<string>(FIRST_INK);
 
 export function selectNotesViewActive({ settings, nonPersistent }: RootState): boolean {
   return settings.separateNotes && nonPersistent.viewMode === 'notes';
 }
 
-/** The notes view has no day of its own, but what is written in it does. */
+/** The notes view belongs to no day, but an item that is being written there does. */
 export function selectionShows(notesView: boolean, sessionUp: boolean): boolean {
   'worklet';
   return !notesView || sessionUp;
@@ -55,7 +55,7 @@ function useTargetColors(): { fill: string; ink: string } {
   return { fill, ink: fill === accent ? onAccent : onColorFor(fill) };
 }
 
-/** Draws nothing: it keeps the circle in the colour of the list that the day is filtered by. */
+/** Renders nothing. Keeps the circle in the colour of the list that the day is filtered by. */
 export function SelectionColorDriver() {
   const { fill, ink } = useTargetColors();
   const from = useSharedValue({ fill, ink });
@@ -71,7 +71,7 @@ export function SelectionColorDriver() {
       selectionInk.set(ink);
       return;
     }
-    // From the colours on screen, which may be half-way between two lists.
+    // Starts from the colours now on screen, which may be half-way between two lists.
     from.set({ fill: selectionFill.get(), ink: selectionInk.get() });
     progress.set(0);
     progress.set(withTiming(1, CALENDAR_CROSSFADE));

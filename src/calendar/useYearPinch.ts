@@ -38,25 +38,25 @@ const CALENDAR_WIDTH = SCREEN_WIDTH - 2 * CALENDAR_PADDING;
 export interface YearPinchOptions {
   /** 0 shows the month calendar, 1 the year view. */
   progress: SharedValue<number>;
-  /** The month's tile that the motion is tied to. */
+  /** The screen area of the month, in the year view, that the pinch opens or closes. */
   tileSV: SharedValue<Rect>;
-  /** How far the month calendar is pulled past closed. */
+  /** How far the fingers stretch the month calendar beyond its normal size. */
   stretchSV: SharedValue<number>;
-  /** 1 while two fingers are down: drags around the pinch stand still. */
+  /** 1 while two fingers are down, when other drags on the same views must do nothing. */
   holdSV: SharedValue<number>;
   /** Above 0 while something is written, when nothing may be pinched. */
   blockedSV: SharedValue<number>;
   collapsePanGesture: AnyGesture;
   reduceMotion: boolean;
   topInset: number;
-  /** Turns the month calendar without a motion. */
+  /** Turns the month calendar to another page without animation. */
   setCurrentPageMonthAndIndex(index: number, month: Date): void;
   expandCalendar(): void;
 }
 
 const pickOf = (month: number, year: number) => monthPick(month, year, fromMarkingFormat(getState().app.todayDate));
 
-/** What a pinch does beyond the motion, on the logic thread. */
+/** The effects of a pinch other than its animation. They run on the logic thread. */
 function usePinchOutcome({
   setCurrentPageMonthAndIndex: turnTo,
   expandCalendar,
@@ -64,7 +64,7 @@ function usePinchOutcome({
   /** The page that the month calendar showed before a pinch on the year view turned it. */
   const savedPage = useRef<{ index: number; month: Date } | null>(null);
 
-  /** The month calendar behind the year view shows the month that the fingers are about to open. */
+  /** Turns the month calendar behind the year view to the month that the fingers are about to open. */
   const startTile = (month: number, year: number) => {
     const { app, nonPersistent } = getState();
     const index = nonPersistent.currentPageIndex;
@@ -106,7 +106,7 @@ const useTwoFingers = ({ hold, begin, scrub, release, letGo, collapsePanGesture 
     onFinalize: letGo,
   });
 
-/** Two fingers lead from the month to the year and back, and may turn round at any moment. */
+/** A pinch leads from the month calendar to the year view and back, and can be reversed at any moment. */
 export function useYearPinch(options: YearPinchOptions) {
   const { progress, tileSV, stretchSV, holdSV, blockedSV, collapsePanGesture, reduceMotion, topInset } = options;
   const layout = { screenWidth: SCREEN_WIDTH, screenHeight: SCREEN_HEIGHT, topInset };
@@ -119,12 +119,12 @@ export function useYearPinch(options: YearPinchOptions) {
   const crossedSV = useSharedValue(0);
   const pickMonthSV = useSharedValue(-1);
   const pickYearSV = useSharedValue(-1);
-  /** Between the two fingers, in the window. */
+  /** The midpoint between the two fingers, in window coordinates. */
   const focusSV = useSharedValue({ x: 0, y: 0 });
   const trailSV = useSharedValue<ScaleTrail>([]);
-  /** 1 while the next frame has moves to draw. */
+  /** 1 while `follow` is already scheduled for the next frame. */
   const isFollowingSV = useSharedValue(0);
-  /** 1 while two fingers hold a motion that they have not taken over yet. */
+  /** 1 while two fingers have stopped a running animation but have not pinched yet. */
   const caughtSV = useSharedValue(0);
   const { startTile, commit } = usePinchOutcome(options);
 
@@ -146,7 +146,7 @@ export function useYearPinch(options: YearPinchOptions) {
       stretchSV.set(withSpring(0, { ...SPRING_SETTLE, overshootClamping: true, velocity: -velocity }));
   };
 
-  /** Writing a plain value stops what still moves it. */
+  /** Stops running animations: writing a plain value cancels them. */
   const stop = () => {
     'worklet';
     progress.set(progress.get());
@@ -201,7 +201,7 @@ export function useYearPinch(options: YearPinchOptions) {
     if (fire) scheduleOnRN(hapticSelection);
   };
 
-  /** Each finger reports its own moves; what follows them is drawn once a frame. */
+  /** Each finger sends events of its own, so the drawing is throttled to once a frame. */
   const scrub = (scale: number) => {
     'worklet';
     if (!liveSV.get()) return;
@@ -240,7 +240,7 @@ export function useYearPinch(options: YearPinchOptions) {
     'worklet';
     holdSV.set(0);
     if (!caughtSV.get()) return;
-    // Fingers that only rested have caught the motion and never moved it.
+    // The fingers have stopped an animation without pinching, so it goes on.
     caughtSV.set(0);
     scheduleOnRN(resume);
   };
@@ -249,7 +249,7 @@ export function useYearPinch(options: YearPinchOptions) {
   const calendarGesture = useTwoFingers(fingers, false);
   const overlayGesture = useTwoFingers(fingers, true);
 
-  // A month that was picked counts until the year view has closed: a later pinch must not open it again.
+  // Forgets the chosen month once the year view has closed, so that a later pinch does not open it again.
   useAnimatedReaction(
     () => progress.get() === 0 && holdSV.get() === 0,
     (isClosed) => {

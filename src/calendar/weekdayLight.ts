@@ -1,5 +1,5 @@
-// The name of the weekday under the day pager is lit, and the light slides on with the pager. It goes around the week:
-// from the last column to the first.
+// The weekday name of the day in view is lit, and the light slides along with the day pager. From the last column it
+// goes on to the first.
 
 const aroundWeek = (columns: number) => {
   'worklet';

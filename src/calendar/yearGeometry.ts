@@ -1,7 +1,7 @@
 import { clamp } from '../lib/rubberBand';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 
-// Geometry and motion of the year view. One number leads all of it: 0 shows the month calendar, 1 the year.
+// Geometry and motion of the year view. Everything follows one progress value: 0 shows the month calendar, 1 the year.
 
 export const YEAR_VARIANTS = ['drop', 'zoom'] as const;
 export type YearVariant = (typeof YEAR_VARIANTS)[number];
@@ -119,7 +119,7 @@ export function gridLattice(box: { width: number; height: number }) {
   };
 }
 
-/** The same on a year page. */
+/** The same values in the coordinates of a whole year page. */
 export function tileLattice(layout: YearLayout) {
   'worklet';
   const inBox = gridLattice(yearGridSize(layout));
@@ -137,7 +137,7 @@ export function yearTileRect(month: number, layout: YearLayout): Rect {
   return { x: left + (month % COLUMNS) * pitchX, y: top + Math.floor(month / COLUMNS) * pitchY, width, height };
 }
 
-/** The nearest tile always wins, also from a gap or beyond the grid. */
+/** The tile nearest to a point, which may also lie in a gap or outside the grid. */
 export function yearTileAt(
   point: { x: number; y: number },
   scrollY: number,
@@ -168,7 +168,7 @@ export function yearHereRect({ x, y, width, height }: Rect) {
   };
 }
 
-/** The label's band, then one band a row of months, cut halfway across the gaps. */
+/** One band for the year's label and one for each row of months. They meet in the middle of the gaps. */
 export function yearCascadeBands(layout: YearLayout): Array<{ top: number; height: number }> {
   const { top, pitchY } = tileLattice(layout);
   const rowCuts = [1, 2, 3].map((row) => top + row * pitchY - YEAR_GRID.verticalMargin / 2);
@@ -183,7 +183,7 @@ export function yearBandReveal(progress: number, band: number, reduceMotion: boo
   return clamp((progress - start) / YEAR_CASCADE_SPAN, 0, 1);
 }
 
-/** 1 shows the highlight behind the present month, 0 clears it, -1 leaves it. */
+/** 1 shows the highlight behind the month that the user came from, 0 clears it, −1 leaves it as it is. */
 export function yearHereCue(progress: number): number {
   'worklet';
   if (progress >= YEAR_HERE_FROM) return 1;
@@ -225,7 +225,7 @@ function calendarFrameOf(geometry: ZoomGeometry): Frame {
   };
 }
 
-/** The one frame that calendar and tile share, so that the two read as one surface. */
+/** The frame that calendar and month tile both fill during the zoom, so that they look like one surface. */
 function sharedFrame(progress: number, calendar: Frame, tile: Frame): Frame {
   'worklet';
   const between = (from: number, to: number) => from + (to - from) * progress;
@@ -238,7 +238,7 @@ function sharedFrame(progress: number, calendar: Frame, tile: Frame): Frame {
   };
 }
 
-/** A pinch past the open state goes on narrowing the page. */
+/** Lets a pinch that goes beyond the open year view shrink the page further. */
 function bandScale(progress: number, geometry: ZoomGeometry): number {
   'worklet';
   if (progress <= 1) return 1;
@@ -263,7 +263,7 @@ export function yearOverlayZoom(
   if (reduceMotion) return { opacity, ...STILL };
   if (geometry.variant === 'drop') return { opacity, ...overlayFromTop(p, geometry) };
 
-  // The overlay lies in the home screen, whose push-back it must not follow.
+  // The overlay lies inside the home screen, so it has to cancel out the scale that pushes that screen back.
   const root = homePushBackScale(progress, false);
   const tile = frameOf(tileDayGrid(geometry.tile));
   const frame = sharedFrame(p, calendarFrameOf(geometry), tile);

@@ -1,6 +1,6 @@
 import { rubberBand, rubberBandSlope } from '../lib/rubberBand';
 
-// The maths of a pinch between month and year. `ratio` is the tile's width over the calendar's.
+// The maths of a pinch between month and year. `ratio` is the width of the month's tile divided by the calendar's.
 
 const PINCH_PROJECTION_S = 0.2;
 const PINCH_FLICK_PT_PER_S = 800;
@@ -8,7 +8,7 @@ const PINCH_BAND = 0.1;
 export const PINCH_RETARGET_FROM = 0.99;
 const PINCH_CROSS_HYSTERESIS = 0.05;
 
-/** Keeps the shared frame as wide as the fingers say. */
+/** The progress at which the zooming month is as wide as the pinch makes it. */
 export function pinchProgress(startProgress: number, scale: number, ratio: number): number {
   'worklet';
   return scale * startProgress + (1 - scale) / (1 - ratio);
@@ -37,14 +37,14 @@ export function calendarStretchScale(stretch: number, ratio: number, reduceMotio
   return reduceMotion || stretch <= 0 ? 1 : 1 + (1 - ratio) * stretch;
 }
 
-/** 1 opens, 0 closes. */
+/** Where a released pinch goes: 1 opens the year view, 0 closes it. */
 export function pinchTarget(progress: number, velocity: number, travelPt: number): number {
   'worklet';
   if (Math.abs(velocity) * travelPt >= PINCH_FLICK_PT_PER_S) return velocity > 0 ? 1 : 0;
   return progress + velocity * PINCH_PROJECTION_S >= 0.5 ? 1 : 0;
 }
 
-/** Tells when the middle has been passed away from the side on which the pinch began; coming back re-arms it. */
+/** Fires when a pinch passes the middle, away from the side on which it began. Coming back re-arms it. */
 export function thresholdCrossing(
   crossed: boolean,
   startSide: number,
@@ -60,11 +60,11 @@ export function thresholdCrossing(
   return { crossed, fire: false };
 }
 
-/** The last of what the fingers did: milliseconds and scale. */
+/** The latest samples of a pinch: time in milliseconds, and scale. */
 export type ScaleTrail = ReadonlyArray<readonly [at: number, scale: number]>;
 
 const TRAIL_MS = 80;
-/** Fingers that have not moved for so long rest. */
+/** Fingers that have not moved for this long are at rest, and the pinch has no speed. */
 const RESTING_MS = 100;
 
 export function followScale(trail: ScaleTrail, at: number, scale: number): ScaleTrail {
