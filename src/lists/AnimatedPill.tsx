@@ -36,7 +36,7 @@ import type { ListFilter, PillLayouts } from './slidingIndicator';
 import { type PillReorderReports, usePillDrag, usePillRoom } from './usePillDrag';
 
 const MENU_HOLD_MS = 350;
-/** A tap so soon after the menu has opened belongs to the press that opened it. */
+/** A tap this soon after the menu has opened belongs to the press that opened it, and is ignored. */
 const MENU_TAP_GUARD_MS = 600;
 const PRESS_SWELL = { duration: 220, easing: Easing.out(Easing.cubic) };
 const PRESS_RETURN = { duration: 150 };
@@ -45,13 +45,13 @@ const TINT_OUT = { duration: PRESS_TINT_OUT_MS, easing: Easing.out(Easing.quad) 
 const JIGGLE_DEGREES = 1.4;
 const PILL_MAX_WIDTH = 182;
 
-/** What all pills of the bar get. */
+/** Props that all pills of the bar share. */
 export interface PillBarProps extends PillReorderReports {
   values: BarValues;
-  /** The boxes at rest. */
+  /** Where the pills lie while none is leaving or being dragged. */
   pillLayoutsAnim: SharedValue<PillLayouts>;
   places: PillPlaces;
-  /** The fractional index that the indicator heads for. */
+  /** The indicator's target, as a fractional index into the pills. */
   headSV: SharedValue<number>;
   pillExitIdSV: SharedValue<string | null>;
   pillExitSV: SharedValue<number>;
@@ -64,13 +64,13 @@ export interface PillBarProps extends PillReorderReports {
   reduceMotion: boolean;
   menuEnabled: boolean;
   reorderMode: boolean;
-  /** False when the bar refuses the tap. */
+  /** Returns false when the bar refuses the tap. */
   onPress(filter: ListFilter): boolean | undefined;
   onMenuOpen(filter: ListFilter, anchor: PillAnchor): void;
   measurePill(id: string, event: LayoutChangeEvent): void;
 }
 
-/** Apart from the pill, so that another number draws only the mark that shows it and the button that says it. */
+/** A context, so that a new count re-renders only the mark that shows it and the button that reads it out. */
 const PillCounts = createContext({ count: 0, overdueCount: 0 });
 
 interface FilterPillProps {
@@ -95,7 +95,7 @@ interface FilterPillProps {
   onPillGeom?(pillId: string, key: keyof ShortGeom, value: number): void;
 }
 
-/** The pill and, when it is the active one, the indicator under it swell while it is held; a longer hold opens its menu. */
+/** Holding a pill makes it swell, and the indicator too if it is the active one. A longer hold opens its menu. */
 function usePillHold(id: string, { filter, bar }: Pick<FilterPillProps, 'filter' | 'bar'>) {
   const { headSV, onMenuOpen } = bar;
   const { pillOrderAnim, activePillPressScale } = bar.values;
@@ -140,11 +140,11 @@ function isPicked({ nonPersistent }: RootState, pillId: string): boolean {
 
 interface PillButtonProps extends PressableProps {
   pillId: string;
-  /** Gets the pill's place in the window. */
+  /** Receives the pill's position in the window. */
   onHeldByKey?(x: number, y: number): void;
 }
 
-/** Says which pill is picked and what its mark counts, and lets a held key open the menu as a finger does. */
+/** Tells screen readers whether the pill is picked and what its mark counts. Holding a key opens the menu as well. */
 function PillButton({ pillId, onHeldByKey, ...props }: PillButtonProps) {
   const picked = useSelector((state: RootState) => isPicked(state, pillId));
   const { count } = useContext(PillCounts);
@@ -159,7 +159,7 @@ function PillButton({ pillId, onHeldByKey, ...props }: PillButtonProps) {
       onLongPress={
         onHeldByKey &&
         (({ nativeEvent }) => {
-          // A finger's hold has been answered by then.
+          // Only for keys: the long-press gesture has already handled a finger.
           if ('key' in nativeEvent && !sessionLive(sessionMotion))
             button.current?.measureInWindow((x, y) => onHeldByKey(x, y));
         })
@@ -185,7 +185,7 @@ function useJiggle(isOn: boolean): SharedValue<number> {
   return jiggle;
 }
 
-/** The open tasks of the list on the selected day. */
+/** The number of open tasks on the selected day. */
 function PillCount({ id, color, values }: { id: string; color: string; values: BarValues }) {
   const { count } = useContext(PillCounts);
   const isOutOfSight = useCallback(() => {
@@ -208,7 +208,7 @@ function PillOverdue({ bar }: { bar: PillBarProps }) {
   );
 }
 
-/** Fades a pill while it cannot be picked: All is no list, and a viewer writes nothing. */
+/** Fades a pill that cannot be picked for an item: "All" is not a list, and a viewer may not write in one. */
 function Disabled({ isAll, color, values }: { isAll: boolean; color: string; values: BarValues }) {
   const { selectorMode, reorderModeSV } = values;
   const faded = useAnimatedStyle(
@@ -254,9 +254,9 @@ const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueC
   );
 
   const press = () => {
-    // A drag of the bar with the mouse ends in a click on the pill under it.
+    // Dragging the bar with the mouse ends in a click on the pill under the pointer, which must do nothing.
     if (barDragSV.get() === 1) return;
-    // An item's list is picked then, and "All" is none. A key may still reach it.
+    // During a session a tap picks the item's list, and "All" is not one. A key can still press it.
     if (isAll && sessionLive(sessionMotion)) return;
     if (reorderMode) {
       onReorderTap();
@@ -376,7 +376,7 @@ const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueC
   );
 });
 
-/** One pill of the bar: All, or a list. What moves comes in animated values. */
+/** One pill of the bar: "All", or a list. */
 export const AnimatedPill = memo(function AnimatedPill({ count, overdueCount, ...pill }: FilterPillProps) {
   const counts = useMemo(() => ({ count, overdueCount }), [count, overdueCount]);
   return (
@@ -394,7 +394,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     height: PILL_HEIGHT,
     paddingHorizontal: 15,
-    // Inside, where the capsule does not cut the ring of the focus.
+    // Draws the focus ring inside the button, since the capsule would clip it outside.
     borderRadius: 999,
     outlineOffset: -3,
   },

@@ -16,7 +16,7 @@ import { type LiquidSpan, type ListFilter, liquidSpan, type PillLayouts, tailSna
 const CLEAR = 'rgba(0, 0, 0, 0)';
 const LIST_TINT_ALPHA = 0.2;
 
-/** One for each filter; the All filter comes first. */
+/** One tint for each filter; "All" comes first. */
 export function indicatorTints(filterList: readonly ListFilter[], highlight: string): string[] {
   return filterList.map((filter, index) =>
     index === 0 ? highlight : withAlpha(('color' in filter && filter.color) || '#ffffff', LIST_TINT_ALPHA),
@@ -33,7 +33,7 @@ function tintAt(tints: readonly string[], head: number): string {
   return high && p > Math.floor(p) ? interpolateColor(p - Math.floor(p), [0, 1], [low, high]) : low;
 }
 
-/** Where the indicator lies: at its head, with a tail that springs after it. */
+/** Where the indicator lies: its head is at the current filter, and its tail springs after it, so that it stretches. */
 export function useIndicatorSpan(
   headSV: SharedValue<number>,
   { pillOrderAnim }: BarValues,
@@ -63,7 +63,7 @@ interface BarIndicatorProps {
   tints: string[];
 }
 
-/** The light under the active pill. */
+/** The highlight under the active pill. */
 export function BarIndicator({ values, span, headSV, tints }: BarIndicatorProps) {
   const { selectorMode, reorderModeSV, activePillPressScale } = values;
   const motion = useAnimatedStyle(() => {

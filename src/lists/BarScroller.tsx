@@ -20,9 +20,9 @@ interface BarScrollerProps {
   values: BarValues;
   scroll: BarScroll;
   reorderMode: boolean;
-  /** Turns the day pages; a drag on the bar never does. */
+  /** The gesture that turns the day pages, which a drag on the bar must never do. */
   pagerGesture?: AnyGesture;
-  /** Pulls the action sheet or the keyboard, beside the bar's own scrolling. */
+  /** The gesture that pulls the action sheet or the keyboard. It may run together with the bar's own scrolling. */
   sheetCatchGesture?: AnyGesture;
   children: ReactNode;
 }
@@ -32,7 +32,7 @@ interface Hold {
   catchesKeyboard: boolean;
 }
 
-/** The row of pills as it scrolls: by touch, wheel or trackpad, and by dragging with a mouse. */
+/** The scroll view around the pills. It can also be dragged with a mouse. */
 export const BarScroller = memo(function BarScroller({
   values,
   scroll,
@@ -77,11 +77,11 @@ export const BarScroller = memo(function BarScroller({
   });
 
   const dragFrom = useSharedValue(0);
-  // The click that ends a mouse's drag comes after the gesture's end, and is none of the pill's.
+  // A mouse drag ends in a click on the pill under it, which comes after the gesture's end and must still see the drag.
   const endDrag = useCallback(() => {
     setTimeout(() => barDragSV.set(0), 0);
   }, [barDragSV]);
-  // Elsewhere a finger scrolls the row by itself. In reorder mode it may also lift the pill under it, after a hold.
+  // Normally the scroll view follows a finger by itself. In reorder mode it is off, as a finger may also lift a pill.
   const isDragged = (pointerType: PointerType) => {
     'worklet';
     return reorderMode || pointerType === PointerType.MOUSE;

@@ -6,7 +6,7 @@ import { hapticImpact } from '../ui/haptics';
 import { CheckmarkStrokeIcon } from '../ui/icons';
 
 interface ColorPaletteProps {
-  /** Any other colour than a preset leaves all unmarked. */
+  /** If it is not one of the presets, none is marked. */
   selectedColor: string | null;
   onColorChange(color: string): void;
 }

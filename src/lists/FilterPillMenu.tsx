@@ -60,20 +60,20 @@ import {
 } from './pillMenuRules';
 import type { ListFilter } from './slidingIndicator';
 
-/** Lead to a sheet whose field takes the focus. */
+/** Actions that open a sheet whose name field takes the focus. */
 const BEGIN_WITH_NAME = [PILL_MENU_RENAME, PILL_MENU_ADD_AFTER];
-/** Lead to what dims the screen as well: it stays dim on the way there. */
+/** Actions that open something with a backdrop of its own: the screen stays dim until that has appeared. */
 const STAY_DIM = [...BEGIN_WITH_NAME, PILL_MENU_EDIT, PILL_MENU_REORDER, PILL_MENU_DELETE];
 
 const BACKDROP_IN_MS = 120;
 const CLOSE_MS = 110;
-/** The chosen action may open a sheet: the menu's last frame goes first. */
+/** Lets the menu draw its last frame before the chosen action, which may open a sheet. */
 const ACTION_DELAY_MS = 120;
-/** By then what follows the menu dims the screen in its turn. */
+/** How long whatever follows the menu needs to dim the screen itself. */
 const HANDOVER_MS = 200;
 const FRAME_MS = 1000 / 60;
 const LIFTED_SCALE = 1.07;
-/** The card's bounce when its page changes starts here. */
+/** The card's `progress` restarts here when its page changes, which gives a small bounce. */
 const PAGE_TURN = 0.82;
 
 interface FilterPillMenuProps {
@@ -84,14 +84,14 @@ interface FilterPillMenuProps {
   canShare: boolean;
   /** This and `onSelectSort` are called after `onClose`. */
   onAction(list: List, action: number): void;
-  /** Null returns the list to its owner's order. */
+  /** `mode` is null when a shared list is to follow its owner's order again. */
   onSelectSort(filter: ListFilter, mode: string | null): void;
   onClose(): void;
 }
 
-/** What a long press on a pill opens. It only reports the choice. */
+/** The menu that a long press on a pill opens. It only reports the choice. */
 export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
-  // The closing menu belongs to its request: another pill's starts afresh.
+  // A new key for each request, so that a pill's menu does not take over the state of one that is still closing.
   const [shown, setShown] = useState({ menu, key: 0 });
   const [isLeaving, setLeaving] = useState(false);
   const { colors } = useTheme();
@@ -105,7 +105,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
     let shownMs = 0;
     let last = monotonicNow();
     const handOver = (now: number) => {
-      // On a slow phone what follows is late, and so are all frames: each counts for one.
+      // Counts frames rather than time: on a slow phone, whatever follows the menu is as late as the frames are.
       shownMs += Math.min(Math.max(0, now - last), FRAME_MS);
       last = now;
       const left = 2 - shownMs / HANDOVER_MS;
@@ -122,7 +122,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
         pointerEvents="none"
       />
       {menu && <OpenMenu key={shown.key} menu={menu} backdrop={backdrop} onLeaving={setLeaving} {...rest} />}
-      {/* The rows are free again once the choice is carried out. */}
+      {/* Until the choice has been carried out, touches wait for what it may open. */}
       {isLeaving && <View style={StyleSheet.absoluteFill} {...AWAITING} />}
     </Portal>
   );
@@ -130,9 +130,9 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
 
 type OpenMenuProps = FilterPillMenuProps & {
   menu: PillMenuRequest;
-  /** Outlives the menu. */
+  /** Belongs to the host, since the screen may stay dim after the menu has gone. */
   backdrop: SharedValue<number>;
-  /** From the moment it begins to close until its choice has been carried out. */
+  /** True from the moment the menu begins to close until its choice has been carried out. */
   onLeaving(isLeaving: boolean): void;
 };
 
@@ -145,7 +145,7 @@ function OpenMenu({ menu, backdrop, onAction, onSelectSort, onClose, onLeaving, 
   const progress = useSharedValue(0);
   const isClosing = useRef(false);
   const chosen = useRef<(() => void) | null>(null);
-  // The finger that opened the menu comes up over its backdrop, which is no tap on it.
+  // The finger that opened the menu is lifted over its backdrop, which must not close the menu again.
   const hasNewPress = useRef(false);
 
   const sharedWithMe = useIsSharedWithMe(isAll ? null : (filter as List));
@@ -256,7 +256,7 @@ function OpenMenu({ menu, backdrop, onAction, onSelectSort, onClose, onLeaving, 
   );
 }
 
-/** `progress` overshoots with its spring. */
+/** `progress` may exceed 1, since a spring drives it. */
 function cardStyleAt(progress: number) {
   'worklet';
   return {
@@ -377,7 +377,7 @@ interface RowProps {
   color?: string;
   disabled?: boolean;
   checked?: boolean;
-  /** Without a line above. */
+  /** The first row has no line above it. */
   isFirst?: boolean;
   onPress(): void;
   children?: ReactNode;
@@ -423,13 +423,13 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     paddingLeft: 15,
-    // A point less than the pill's own, so that rounding cuts no name.
+    // A point less than in the pill itself, so that rounding does not cut off the name.
     paddingRight: 14,
     transform: [{ scale: LIFTED_SCALE }],
-    // On a compositor layer, or a dark box shows in its corners.
+    // With a compositor layer of its own, or a dark box would show in its corners.
     ...extraStyle<ViewStyle>({ willChange: 'transform' }),
   },
-  // A drawing without a position lies under the pill's fill.
+  // Without a position, the icon would lie under the pill's fill.
   pillMark: { marginRight: 6, position: 'relative' },
   pillLabel: { ...sans(13, '600'), flexShrink: 1 },
   card: {
@@ -443,7 +443,7 @@ const styles = StyleSheet.create({
   rowFace: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLabel: { flexGrow: 1, flexShrink: 0 },
   aloneLabel: { flexShrink: 1 },
-  // Closer to its neighbours than these are to each other, or most modes would be cut.
+  // The negative margins narrow the row's gaps, or most sort modes would be cut off.
   sortMode: { ...sans(13), flexShrink: 1, marginLeft: -6, marginRight: -8 },
   disabled: { opacity: 0.35 },
   pointsBack: { transform: [{ rotate: '180deg' }] },

@@ -55,21 +55,21 @@ const EDGE_FADE_WIDTH = 32;
 const PICKED_FILL_ALPHA = 0.2;
 
 const Pills = createContext<ReactNode>(null);
-/** The same element at every drawing. */
+/** Always the same element, so that new pills do not re-render the scroll view around them. */
 const PILLS = <Slot content={Pills} />;
 
 export interface FiltersProps {
   /** The selected day: all counts are of its tasks. */
   dateString: string;
-  /** The All filter, then every list as the store has them. */
+  /** "All", then every list in the store's order. */
   filterList: readonly ListFilter[];
   /** The day pager's place between two filters, as a fractional index into `filterList`. */
   filterSwipeProgress?: SharedValue<number>;
-  /** Outside a session. */
+  /** Given only outside a session. */
   pagerGesture?: AnyGesture;
-  /** During a session. */
+  /** Given only during a session. */
   sheetCatchGesture?: AnyGesture;
-  /** During a session. */
+  /** Given only during a session. */
   dragGesture?: AnyGesture;
 }
 
@@ -85,7 +85,7 @@ export function Filters(props: FiltersProps) {
   const sharedResourceIds = useSelector((state: RootState) => state.sharing.sharedResourceIds);
   const roleByResourceId = useSelector((state: RootState) => state.sharing.roleByResourceId);
   const unseenListIds = useSelector(selectListIdsWithUnseen);
-  // Another day changes most counts of a long bar. They come between two frames, and the page goes on sliding.
+  // Another day changes most counts. They are rendered in a deferred update, so that the page slides on smoothly.
   const countedDay = useDeferredValue(dateString);
   const tasks = useSelector((state: RootState) => selectTasksByDate(state, countedDay));
 
@@ -173,7 +173,7 @@ export function Filters(props: FiltersProps) {
     boxes.setOrder([LIST_FILTER_ALL, ...shownLists].map(({ id }) => String(id)));
   }, [shownLists, boxes]);
   useEffect(() => {
-    // The UI thread takes plain objects only.
+    // Copied, since the UI thread takes only plain objects and this one has no prototype.
     values.overdueMapAnim.set({ ...overdue.byList });
   }, [overdue, values]);
   useEffect(() => {
@@ -255,7 +255,7 @@ export function Filters(props: FiltersProps) {
     const isNew = unseenListIds.has(id);
     return (
       <AnimatedPill
-        // The two kinds of label measure themselves differently, so that a change of the setting starts afresh.
+        // Short and full labels measure themselves differently, so a change of the setting remounts the pill.
         key={shortNames ? `${id}:short` : id}
         bar={bar}
         filter={list}

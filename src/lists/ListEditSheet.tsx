@@ -31,7 +31,7 @@ export interface ListEdits {
   hiddenFromAll: boolean;
 }
 
-/** What was left alone may have been changed on another phone since, and a translated name is not the stored one. */
+/** Only what the user changed: the rest may be newer on another phone, and a translated name is not the stored one. */
 function changedEdits(edits: ListEdits, shown: List): Partial<ListEdits> {
   const { list, color, hiddenFromAll } = edits;
   return {
@@ -43,16 +43,16 @@ function changedEdits(edits: ListEdits, shown: List): Partial<ListEdits> {
 
 interface ListEditSheetProps {
   ref?: Ref<BottomSheetHandle>;
-  /** Null while nothing is edited. A new list comes as the record that it will be. */
+  /** Null while nothing is being edited. For a new list, the record that it will become. */
   list: List | null;
   isNew: boolean;
   placeholder: string;
-  /** The user's only list cannot be deleted. */
+  /** True for the user's only list, which cannot be deleted. */
   isLast: boolean;
   autoFocusName?: boolean;
-  /** For the user's own lists; preferences for another owner's list are stored here. Of a new list it gets everything. */
+  /** Receives all fields of a new list, the changed ones of an own list, and nothing of another owner's list. */
   onSave(id: string, edits: Partial<ListEdits>): void;
-  /** Also for leaving another owner's list. */
+  /** Also called to leave another owner's list. */
   onDelete(list: List): void;
   onDismiss(): void;
 }
@@ -109,7 +109,7 @@ function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, o
   const owner = useSelector((state: RootState) => selectSharedWithMeEntryForResource(state, list.id)?.owner);
 
   const displayName = isNew ? '' : listDisplayName(list, t);
-  // What nobody has typed follows the language, which may arrive from another phone.
+  // Null until the user types, so that a translated name still follows the language, which a sync may change.
   const [typedName, setTypedName] = useState<string | null>(null);
   const name = typedName ?? displayName;
   const [color, setColor] = useState(list.color ?? PRESET_COLORS[0]);

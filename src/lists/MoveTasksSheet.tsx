@@ -8,7 +8,7 @@ import { hapticImpact } from '../ui/haptics';
 import { FONTS, sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
 
-/** The host's own sheet goes away first. */
+/** Gives the host's own sheet time to close first. */
 const PRESENT_DELAY_MS = 250;
 const SHEET_HEIGHTS = [0.5, 0.9];
 

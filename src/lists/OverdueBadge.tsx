@@ -9,7 +9,7 @@ interface OverdueBadgeProps {
   selectorMode: SharedValue<number>;
 }
 
-/** On the corner of a pill; it goes while the bar is the picker of a session. */
+/** The number of overdue tasks on a pill's corner. Hidden while the bar picks a list for an item. */
 export function OverdueBadge({ count, color, ink, selectorMode }: OverdueBadgeProps) {
   const motion = useAnimatedStyle(() => {
     const shown = 1 - selectorMode.get();

@@ -32,13 +32,13 @@ function shapeAt(growth: number) {
     height: size,
     borderRadius: between(DOT.radius, DISC.radius),
     marginRight: between(DOT.after, DISC.after),
-    // Side by side: an animated style leaves `paddingHorizontal` as it was first drawn.
+    // Not `paddingHorizontal`, which an animated style does not change after the first render.
     paddingLeft: inside,
     paddingRight: inside,
   };
 }
 
-/** The number follows the spring past its end, so that it pops with the disc. */
+/** The number's scale follows the spring's overshoot, so that it pops together with the disc. */
 function numberAt(growth: number) {
   'worklet';
   return {
@@ -50,7 +50,7 @@ function numberAt(growth: number) {
 interface PillCountDotProps {
   color: string;
   count: number;
-  /** Beyond the end of the bar nobody sees the dot grow, nor anything that its growth pushes on. */
+  /** Whether the pill is beyond the end of the bar: the dot then changes its size without animation. */
   isOutOfSight?(): boolean;
 }
 
@@ -59,7 +59,7 @@ export function PillCountDot({ color, count, isOutOfSight }: PillCountDotProps) 
   const isGrown = count > 0;
   const growth = useSharedValue(isGrown ? 1 : 0);
   const wasGrown = useRef(isGrown);
-  /** Stays readable while the disc shrinks away. */
+  /** The number that stays readable while the disc shrinks away. */
   const [lastCount, setLastCount] = useState(count);
   if (isGrown && lastCount !== count) setLastCount(count);
 

@@ -8,7 +8,7 @@ interface PillGlyphsProps {
   color: string;
 }
 
-/** Before a list's name: only to be read, or shared; left out of All. */
+/** The icons before a list's name: read-only or shared, and hidden from "All". */
 export function PillGlyphs({ isViewer, isShared, isHidden, color }: PillGlyphsProps) {
   return (
     <>

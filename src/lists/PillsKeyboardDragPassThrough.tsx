@@ -2,12 +2,12 @@ import type { ReactNode } from 'react';
 import type { AnyGesture } from '../ui/gestureTypes';
 
 interface PassThroughProps {
-  /** The session's drag of the keyboard. The sheet's own gesture serves it here, so nothing is attached. */
+  /** Drags the keyboard during a session. Not attached here, where the sheet's own gesture does that. */
   gesture?: AnyGesture;
   children: ReactNode;
 }
 
-/** Around the row of pills, for platforms where the keyboard follows a finger on it. */
+/** Wraps the row of pills, for platforms where a finger that drags on it moves the keyboard. */
 export function PillsKeyboardDragPassThrough({ children }: PassThroughProps) {
   return children;
 }

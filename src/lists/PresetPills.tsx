@@ -25,7 +25,7 @@ function labelOf({ type, time, text }: ScheduleOption): string {
   return date.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' });
 }
 
-/** Mounted as the presets begin to show, so that the clock is read each time. */
+/** Mounted each time the presets are shown, so that the current time decides which of them are offered. */
 export function PresetPills() {
   const { t } = useTranslation();
   const { colors } = useTheme();
@@ -54,7 +54,7 @@ export function PresetPills() {
           style={[
             sans(14, '500'),
             styles.emptyText,
-            // The screen below is dimmed, too much so for a text without a ground of its own.
+            // Has a background of its own, since it could hardly be read on the dimmed screen.
             { color: colors.textSecondary, backgroundColor: colors.surfaceSecondary },
           ]}
         >

@@ -31,7 +31,7 @@ interface ShortPillLabelProps {
   onGeom(pillId: string, key: keyof ShortGeom, value: number): void;
 }
 
-/** The initials of a list's name, which widen into the name; it measures both for the bar. */
+/** A list's initials, which can widen into the full name. Reports the widths of both to the bar. */
 export const ShortPillLabel = memo(function ShortPillLabel(props: ShortPillLabelProps) {
   const { pillId, label, initials, a11yLabel, glyphColor, textStyle, geom, expand, onGeom } = props;
   const estimate = estimatedInitialsWidth(initials);

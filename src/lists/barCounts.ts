@@ -3,7 +3,7 @@ import { keyed } from '../lib/keyed';
 import { isTaskOverdue } from '../notifications/reminderDates';
 
 export interface BarCounts {
-  /** Of the lists that show in All. */
+  /** All tasks except those of lists that are hidden from "All". */
   all: number;
   byList: Record<string, number>;
 }

@@ -62,12 +62,12 @@ interface BarScrollInput {
   geoms: RefObject<ShortGeoms>;
 }
 
-/** The bar's scrolling on behalf of the app: to the active pill, to a new one, to a mark's pill. */
+/** Scrolls the bar for the app: to the active pill, to a new one, or to one that a mark at the bar's end points to. */
 export function useBarScroll(input: BarScrollInput) {
   const { values } = input;
   const scrollRef = useRef<Animated.ScrollView>(null);
   const view = useRef({ width: 0, contentWidth: 0 });
-  /** Waits for the content to grow: the pill in view is still widening. */
+  /** A scroll that waits for the content to grow, while the pill in question is still widening to its full name. */
   const pendingShort = useRef<{ target: number; animated: boolean } | null>(null);
   /** A list that was just selected and whose pill may not be measured yet. */
   const pendingTarget = useRef<string | null>(null);
@@ -75,7 +75,7 @@ export function useBarScroll(input: BarScrollInput) {
   const leaving = useRef<string | null>(null);
   const isArmed = useRef(true);
   const latest = useRef(input);
-  // Before any effect asks for a scroll to a list that has just come.
+  // A layout effect, so that effects can already ask for a scroll to a list that has just been added.
   useLayoutEffect(() => {
     latest.current = input;
   });
@@ -88,7 +88,7 @@ export function useBarScroll(input: BarScrollInput) {
     [values],
   );
 
-  /** For a finger: a pill dragged past the last one would make room for ever more scrolling. */
+  /** Scrolls for a finger, but not past the content, which a pill dragged beyond the last one would keep extending. */
   const scrollWithin = useCallback(
     (x: number, animated: boolean) => {
       const { width, contentWidth } = view.current;
@@ -109,7 +109,7 @@ export function useBarScroll(input: BarScrollInput) {
       const contentWidth = view.current.contentWidth - (goneBox ? goneBox.width + PILL_GAP : 0);
       const order = filterList.map((filter) => String(filter.id)).filter((other) => other !== gone);
       const measured = gone === null ? boxes.measured() : closePillGap(boxes.measured(), gone);
-      // A list that has just come back: its pill is still to be laid out.
+      // The pill of a list that has just been restored still has to be laid out.
       if (!measured[id] && !isArmed.current) pendingTarget.current = id;
       const atRest = shortNames ? shortRestLayouts(order, measured, geoms.current, id) : null;
       const bar = { offset: values.scrollOffsetAnim.get(), width, contentWidth };
@@ -136,7 +136,7 @@ export function useBarScroll(input: BarScrollInput) {
     scrollToActivePill(activeFilterIndexOf(filterList, getState().nonPersistent.activeFilterId), false);
   }, [isMeasured, scrollToActivePill]);
 
-  /** After every report of a pill's size. */
+  /** Call this after each measurement of a pill. */
   const onPillMeasured = useCallback(
     (id: string) => {
       placeFirst();

@@ -11,7 +11,7 @@ export const PILL_MARGIN = PILL_GAP / 2;
 /** The animated values that the pills, the indicator and the marks at the bar's ends share. */
 function makeBarValues(activeIndex: number, isReordering: boolean) {
   return {
-    /** 0 to 1 as the bar turns into the picker of a session. */
+    /** Goes from 0 to 1 as the bar turns from a filter into the picker for an item's list. */
     selectorMode: makeMutable(0),
     /** The list picked for the session's item. */
     selectorActiveIdSV: makeMutable<string | null>(null),
@@ -26,7 +26,7 @@ function makeBarValues(activeIndex: number, isReordering: boolean) {
     scrollViewWidthAnim: makeMutable(0),
     /** 1 while the user drags the bar. */
     barDragSV: makeMutable(0),
-    /** Overdue tasks by list; the All pill would count them twice. */
+    /** The number of overdue tasks by list, without "All", where they would count twice. */
     overdueMapAnim: makeMutable<Record<string, number>>({}),
     inksAnim: makeMutable<PillInks>({}),
 
@@ -36,7 +36,7 @@ function makeBarValues(activeIndex: number, isReordering: boolean) {
     reorderActiveIdSV: makeMutable<string | null>(null),
     dragTranslateXSV: makeMutable(0),
     dragStartScrollSV: makeMutable(0),
-    /** The place in the order where the pill was dropped; −1 otherwise. */
+    /** The index at which the pill was dropped; −1 otherwise. */
     dragSettleIndexSV: makeMutable(-1),
   };
 }
@@ -47,7 +47,7 @@ export function useBarValues(activeIndex: number, isReordering: boolean): BarVal
   return useState(() => makeBarValues(activeIndex, isReordering))[0];
 }
 
-/** The pills stand side by side, so their widths say where each is. Those after an unmeasured pill have no box yet. */
+/** Computes where each pill lies from the widths alone. Pills after an unmeasured one get no box yet. */
 export function boxesInRow(order: PillOrder, widths: Readonly<Record<string, number>>): PillLayouts {
   const boxes: PillLayouts = {};
   let x = PILL_MARGIN;
@@ -61,8 +61,8 @@ export function boxesInRow(order: PillOrder, widths: Readonly<Record<string, num
 }
 
 /**
- * The measured boxes of the pills on the screen. Not every platform reports a view that only moved, so a change of one
- * pill's width or of the order places the others anew.
+ * The measured boxes of the pills on the screen. Not every platform reports the layout of a view that has only moved,
+ * so all positions are computed anew whenever a width or the order changes.
  */
 export function usePillBoxes({ pillLayoutsAnim }: BarValues) {
   const widths = useRef<Record<string, number>>({});

@@ -5,10 +5,10 @@ import { getState } from '../store/access';
 import { confirmDeleteList, confirmLeaveList, type DeleteListHost, runListDelete } from './listRemoval';
 import { MoveTasksSheet } from './MoveTasksSheet';
 
-/** The one way by which a user removes a list: deletes an own one, leaves another owner's. */
+/** How a user removes a list anywhere in the app: deletes an own one, or leaves another owner's. */
 export function useDeleteListFlow(options: DeleteListHost = {}): {
   startDelete(list: List): void;
-  /** To be drawn once by the host. */
+  /** The host must render this once. */
   sheetElement: ReactNode;
 } {
   const [request, setRequest] = useState<{ list: List; destinations: List[] } | null>(null);

@@ -7,7 +7,7 @@ import { activeFilterIndexOf, followActivePill, type ListFilter } from './slidin
 
 export const FILTERS_PADDING_TOP = 13;
 export const FILTERS_BOTTOM_PADDING = 7;
-/** Kept for the bar while it stands on the composer; the bar itself stays as high as ever. */
+/** The height reserved for the bar while it stands on the composer. The bar's own height never changes. */
 export const FILTERS_SEATED_HEIGHT = 68;
 
 type Filters = readonly ListFilter[] | null | undefined;
@@ -19,15 +19,15 @@ export function useActiveFilterIndex(filterList: Filters): number {
 export interface ActivePillFollowerProps {
   filterList: Filters;
   indexSV: SharedValue<number>;
-  /** A session is live: the active filter may change, but the bar stays where it is. */
+  /** True during a session, when the active filter may change but the bar must not scroll. */
   paused: boolean;
   scrollToPill(index: number): void;
 }
 
-/** Draws nothing. Apart from the bar, so that a change of the filter does not render the bar. */
+/** Renders nothing. A component of its own, so that another active filter does not re-render the bar. */
 export function ActivePillFollower({ filterList, indexSV, paused, scrollToPill }: ActivePillFollowerProps) {
   const index = useActiveFilterIndex(filterList);
-  // The store may be ahead of the bar with a list that came back as the active one.
+  // A list that was restored as the active one may reach the store before the bar.
   const isBehind = useSelector(({ nonPersistent: { activeFilterId }, lists }: RootState) => {
     const isActive = ({ id }: { id: string | number }) => id === activeFilterId;
     return lists.lists.some(isActive) && !filterList?.some(isActive);
@@ -46,7 +46,7 @@ export function ActivePillFollower({ filterList, indexSV, paused, scrollToPill }
   return null;
 }
 
-/** A colour at an opacity over an opaque one; an unreadable colour leaves the background as it is. */
+/** Blends a colour at an opacity over an opaque one. If either is unreadable, returns the background. */
 export function compositeOver(foreground: string | null | undefined, alpha: number, background: string): string {
   const above = parseHexColor(foreground);
   const below = parseHexColor(background);

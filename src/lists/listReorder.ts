@@ -14,12 +14,12 @@ import type { PillLayouts } from './slidingIndicator';
 import type { PillReorderReports } from './usePillDrag';
 
 const MODE_FADE = { duration: 160 };
-/** The lift of the finger after a drop is no tap on the bar. */
+/** A tap this soon after a drop is only the finger being lifted, and does not end reordering. */
 const TAP_GUARD_MS = 400;
 const NUDGE_EVERY_MS = 140;
 const NUDGE = 56;
 
-/** False when the move would change nothing or was refused. */
+/** Returns false when the move would change nothing or was refused. */
 export function moveListTo({ dispatch, getState }: TolvoStore, id: string, index: number): boolean {
   const { lists, sharing } = getState();
   const writes = planListMove(lists.lists, id, index, (list) => isListSharedWithMe(list, sharing.roleByResourceId));
@@ -29,7 +29,7 @@ export function moveListTo({ dispatch, getState }: TolvoStore, id: string, index
   return after[Math.max(0, Math.min(index, after.length - 1))]?.id === id;
 }
 
-/** By a touch: a tap on the bar or on what is dark around it. */
+/** For a tap on the bar or on the dark area around it. */
 export function endReorderMode(): void {
   if (!getState().nonPersistent.listReorderMode) return;
   hapticImpact('light');
@@ -88,8 +88,9 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
     [],
   );
 
-  // The dropped pill already rests on its new place: its drag ends with the drawing of the new order, not before. A list
-  // that went away under the finger takes its pill along, which then reports no end.
+  // The drag's values hold a dropped pill at its new place until the new order has been rendered, so they are cleared
+  // only then. The pill of a list that was removed during its drag never reports an end, so that drag is cleared here
+  // too.
   useLayoutEffect(() => {
     const draggedId = reorderActiveIdSV.get();
     const isGone = draggedId !== null && !lists.some(({ id }) => id === draggedId);

@@ -23,12 +23,12 @@ const PLACEHOLDERS = [
   'Not today, maybe Tuesday',
 ];
 
-/** A name for a new list that gets no other. Drawn once for each showing, so that the name seen is the name given. */
+/** A name for a list that the user leaves unnamed. Pick one per sheet, so that the name shown is the name saved. */
 export function pickPlaceholder(): string {
   return PLACEHOLDERS[Math.floor(Math.random() * PLACEHOLDERS.length)];
 }
 
-/** The name to store: null when there is none. A name that was emptied stays what it was. */
+/** The name to store, or null if there is none. Emptying the field keeps the old name. */
 export function nameToSave(typed: string, list: List, isNew: boolean, placeholder: string): string | null {
   return typed.trim() || (isNew ? placeholder : list.list) || null;
 }
@@ -40,7 +40,7 @@ function sortKeyAfter(list: List | null, lists: readonly List[]): string {
   try {
     return keyBetween(effectiveListSortKey(list), next ? effectiveListSortKey(next) : null);
   } catch {
-    // Two lists with the same key, or with one that is no key, leave no place between them.
+    // No key fits between two equal ones, or next to an invalid one.
     return sortKeyAtEnd(lists);
   }
 }

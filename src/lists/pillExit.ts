@@ -24,10 +24,10 @@ export interface PillExitBar {
   lists: readonly List[];
   /** The measured boxes, as the logic thread has them. */
   measuredBoxes(): PillLayouts;
-  /** Takes new measured boxes, for the logic thread and for the animated copy. */
+  /** Replaces the measured boxes, both on the logic thread and in the animated copy. */
   replaceMeasuredBoxes(boxes: PillLayouts): void;
   dropPillGeom(listId: string): void;
-  /** Scrolls the row as if this pill had gone; null when it has, or comes back. */
+  /** Scrolls the row as if this pill had already gone. Null ends that, once the pill has gone or is coming back. */
   scrollWithout(listId: string | null): void;
 }
 
@@ -149,7 +149,7 @@ export function usePillExit(bar: PillExitBar): PillExits {
     [pillExitIdSV, runExit],
   );
 
-  // A flow that waits for the pill goes on without the bar.
+  // If the bar unmounts, a deletion that waits for the pill must still go on.
   useEffect(() => () => record.current?.resolve(), []);
 
   const isExiting = useCallback((id: string) => record.current?.id === id && !record.current.cancelled, []);

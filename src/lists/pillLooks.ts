@@ -5,10 +5,10 @@ export const PILL_PRESS_SCALE = 1.07;
 export const PILL_SHAKE_OFFSETS = [-6, 5, -4, 3, -2, 0];
 const PILL_EXIT_FADE_END = 0.6;
 const PILL_EXIT_SCALE = 0.5;
-/** Over pills that a session's picker does not offer. */
+/** Opacity of the layer that fades pills while they cannot be picked. */
 export const DISABLED_PILL_FADE = 0.6;
 
-/** A pill on its way out, at an exit progress that a spring may take beyond 1. */
+/** The look of a pill that is leaving. `progress` may exceed 1, since a spring drives it. */
 export function pillExitLook(progress: number, reduceMotion: boolean) {
   'worklet';
   const p = Math.min(Math.max(progress, 0), 1);
@@ -27,7 +27,7 @@ export function isUnderIndicator(box: PillBox | undefined, span: Span | null): b
 interface LabelColors {
   rest: string;
   active: string;
-  /** Under the indicator. */
+  /** Whether the indicator lies under the pill. */
   isActive: boolean;
   /** The picked list's pill during a session. */
   isPicked: boolean;

@@ -15,7 +15,7 @@ import type { PillAnchor, PillMenuRequest } from './pillMenuRules';
 import { listInitials } from './shortNames';
 import { activeFilterIndexOf, type ListFilter } from './slidingIndicator';
 
-/** What the bar knows of its pills. */
+/** What a pill's menu needs to know from the bar. */
 export interface PillFacts {
   filterList: readonly ListFilter[];
   allCount: number;
@@ -25,7 +25,7 @@ export interface PillFacts {
 
 const isAllFilter = (filter: ListFilter): filter is typeof LIST_FILTER_ALL => filter.id === LIST_FILTER_ALL.id;
 
-/** The pill as the bar draws it at this moment. */
+/** Describes the pill as it looks now, for the copy of it that the menu shows. */
 export function menuRequestFor(
   filter: ListFilter,
   anchor: PillAnchor,
@@ -65,7 +65,7 @@ export function menuRequestFor(
   };
 }
 
-/** Stores a sort mode where it belongs; the mode already in force changes nothing, so that the day keeps its order. */
+/** Stores a sort mode where it belongs. Choosing the current one changes nothing, so that the day keeps its order. */
 export function pickSortMode({ dispatch, getState }: TolvoStore, filter: ListFilter, mode: string | null): void {
   const { lists, sharing, settings, app } = getState();
   const list = isAllFilter(filter) ? null : (lists.lists.find(({ id }) => id === filter.id) ?? filter);

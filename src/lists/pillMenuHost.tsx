@@ -48,11 +48,11 @@ export interface PillMenuBar extends PillFacts {
 export interface PillMenuHost {
   /** For a pill's long press. */
   onMenuOpen(filter: ListFilter, anchor: PillAnchor): void;
-  /** The menu and the sheets; drawn last in the bar. */
+  /** The menu and the sheets, to be rendered last in the bar. */
   elements: ReactNode;
 }
 
-/** Only what belongs to a live session: a draft that was set aside earlier is the user's text. */
+/** Does nothing without an open session: a draft that was set aside earlier must stay. */
 function endComposerSession({ dispatch, getState }: TolvoStore): void {
   const { composerMenuVisible, currentlyEditingTaskId } = getState().nonPersistent;
   if (!composerMenuVisible && !currentlyEditingTaskId) return;
@@ -70,7 +70,7 @@ interface EditRequest {
   autoFocusName?: boolean;
 }
 
-/** What a long press on a pill leads to: the menu, the sheets of its choices, and the pill's way out. */
+/** Everything that a long press on a pill can lead to: the menu and the sheets that it opens. */
 export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
   const { t } = useTranslation();
   const theme = useTheme();
@@ -98,7 +98,7 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
     setMenu(menuRequestFor(filter, anchor, bar, theme, getState()));
   }, []);
 
-  /** The sheet is there in the moment in which the menu has gone: a finger may be on its way. */
+  /** Presents the sheet without delay, since a finger may already be on its way to it. */
   const startEdit = (request: EditRequest) => {
     setEdit(request);
     getStore()?.dispatch(setModalSheetVisible(true));
@@ -108,7 +108,7 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
   useEffect(() => {
     const store = getStore();
     if (!isEditing || !store) return;
-    // A wipe leaves no list to edit.
+    // Erasing all data also resets this flag, and leaves no list to edit.
     return store.subscribe(() => {
       if (!store.getState().nonPersistent.modalSheetVisible) editSheet.current?.dismiss();
     });

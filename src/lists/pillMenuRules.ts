@@ -26,7 +26,7 @@ export interface PillMenuRequest {
   /** In window coordinates. */
   anchor: PillAnchor;
   isAll: boolean;
-  /** The mode in force. */
+  /** The sort mode in force. */
   currentSortMode: string;
   /** Where a choice is stored: on the device, with the list, or with the user's own preferences. */
   sortTarget: 'device' | 'list' | 'pref';
@@ -37,11 +37,11 @@ export interface PillMenuRequest {
   labelColor: string;
   count: number;
   isNew: boolean;
-  /** In place of the name while the pill shows its short form. */
+  /** Shown instead of the name while the pill has its short form. */
   initials: string | null;
 }
 
-/** "owner" stands for no mode of the user's own. */
+/** "owner" means that the user has no mode of their own and follows the owner's. */
 export type SortChoice = ListSortMode | 'owner';
 
 export const SORT_TEXT_KEYS: Record<SortChoice, TextKey> = {
@@ -104,7 +104,7 @@ const MENU_PADDING = 12;
 const EDGE_GAP = 8;
 const ANCHOR_GAP = 10;
 
-/** Under the pill, but inside the window, and as much wider as its texts are larger. */
+/** Places the menu under the pill, but inside the window. Its width grows with the text size. */
 export function menuPlaceFor(
   anchor: PillAnchor,
   rowCount: number,

@@ -5,7 +5,7 @@ import { isUnderIndicator } from './pillLooks';
 import { roomShiftFor } from './pillReorder';
 import type { LiquidSpan, PillLayouts } from './slidingIndicator';
 
-/** By the text of the pill's id; a pill that stands in its box has none. */
+/** How far pills are moved aside, by pill id. A pill in its own place may be missing. */
 export type PillShifts = Record<string, number>;
 
 const NO_SHIFTS: PillShifts = {};
@@ -25,14 +25,14 @@ interface PillPlacesInput {
 }
 
 /**
- * What the boxes mean for each pill, worked out once for all of them. Boxes change in every frame while a counter grows;
- * these values do not, and so no pill has anything to do.
+ * Offsets and highlights of all pills, computed once from their boxes. The boxes change in every frame while a counter
+ * grows, but these values do not, so that no pill has to update.
  */
 export function usePillPlaces(input: PillPlacesInput) {
   const { pillLayoutsAnim, pillDrawnLayoutsAnim, indicatorSpanSV, dragTargetIndexSV } = input;
   const { pillOrderAnim, reorderActiveIdSV } = input.values;
 
-  /** While another pill leaves. */
+  /** Offsets while another pill leaves. */
   const exitShiftsSV = useDerivedValue(() => {
     const atRest = pillLayoutsAnim.get();
     const drawn = pillDrawnLayoutsAnim.get();
@@ -42,7 +42,7 @@ export function usePillPlaces(input: PillPlacesInput) {
     return shifts;
   }, [pillLayoutsAnim, pillDrawnLayoutsAnim]);
 
-  /** While another pill is dragged. */
+  /** Offsets while another pill is dragged. */
   const roomShiftsSV = useDerivedValue(() => {
     const activeId = reorderActiveIdSV.get();
     if (activeId === null) return null;
@@ -55,7 +55,7 @@ export function usePillPlaces(input: PillPlacesInput) {
     return shifts;
   }, [pillLayoutsAnim, dragTargetIndexSV]);
 
-  /** The pills under the indicator: a text, so that the same ones are the same value. */
+  /** The ids of the pills under the indicator, joined into one string, so that the same pills give an equal value. */
   const litPillsSV = useDerivedValue(() => {
     const layouts = pillDrawnLayoutsAnim.get();
     const span = indicatorSpanSV.get();

@@ -8,7 +8,7 @@ interface PillDrag {
   activeId: string | null;
 }
 
-/** The place over which the dragged pill's middle is; −1 without a drag. `travel` is its way since the claim. */
+/** The index over which the middle of the dragged pill lies; −1 without a drag. `travel` is how far it was dragged. */
 export function dropIndexFor({ order, layouts, activeId }: PillDrag, travel: number): number {
   'worklet';
   const from = activeId === null ? -1 : order.indexOf(activeId);
@@ -45,7 +45,7 @@ export function roomShiftFor({ order, layouts, activeId }: PillDrag, index: numb
   return dropIndex <= index && index < from ? room : 0;
 }
 
-/** From the dragged pill's old place to its new one. */
+/** The distance from the dragged pill's old place to its new one. */
 export function restTravelFor({ order, layouts, activeId }: PillDrag, dropIndex: number): number {
   'worklet';
   const from = activeId === null ? -1 : order.indexOf(activeId);

@@ -1,12 +1,12 @@
 import { useDeferredValue } from 'react';
 import type { List } from '../db/records';
 
-/** More than the widest phone shows. */
+/** More pills than the widest phone shows. */
 const AT_ONCE = 12;
 
 /**
- * The lists whose pills are drawn. Where many come at once, as at a start or a first sign-in, those in sight come with
- * the day's rows and the others right after them. `activeIndex` is the place of the pill that the bar opens at.
+ * The lists whose pills are mounted. When many lists come at once, as at startup or a first sign-in, the visible pills
+ * render with the day's rows and the others right after them. `activeIndex` is the pill that the bar opens at.
  */
 export function usePillsInTurn(lists: readonly List[], activeIndex: number): readonly List[] {
   const settled = useDeferredValue(lists.length, 0);

@@ -1,7 +1,7 @@
 // Where the list pills stand during a composer session: on the composer, which stands on the keyboard or on the sheet
-// in its place. `base` is that height, `ref` the one that it heads for, both from the bottom of the screen.
+// in its place. `base` is the current height of that keyboard or sheet, `ref` the height that it is moving to.
 
-/** Glides of the pills that follow no keyboard. */
+/** Duration of the pills' moves that do not follow a keyboard. */
 export const PILLS_EXIT_MS = 250;
 
 /** `selectorMode` at or below this counts as faded out. */
@@ -33,13 +33,13 @@ export function pillsPositionFor({ inline, seat, progress }: { inline: number; s
   return inline + (seat - inline) * progress;
 }
 
-/** The `ref` with which the pills sink in step with a falling keyboard from where they are; 0 without a keyboard. */
+/** The `ref` that lets the pills sink from where they are in step with a falling keyboard; 0 without a keyboard. */
 export function pillsExitRef({ base, inset, progress }: { base: number; inset: number; progress: number }): number {
   'worklet';
   return progress > 0 && base > inset ? inset + (base - inset) / progress : 0;
 }
 
-/** After a session the last pick stays lit until the picker has faded. */
+/** Whether the highlighted pick may change. After a session it stays until the picker has faded out. */
 export function barPickFollows({ live, mode }: { live: boolean; mode: number }): boolean {
   'worklet';
   return live || mode <= PICKER_GONE;

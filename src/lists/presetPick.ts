@@ -11,20 +11,20 @@ export const minutesOf = (time: string | null | undefined) => {
   return hours * 60 + minutes;
 };
 
-/** The day for which the session's item gets a reminder. One that a preset took a draft to is not its own. */
+/** The day for which the session's item gets a reminder: its own, not one that a preset has moved a draft to. */
 export function selectReminderDay({ app, nonPersistent }: RootState): string {
   const { tempTask, currentlyEditingTaskId } = nonPersistent;
   const ownDay = currentlyEditingTaskId ? tempTask.dateString : tempTask.dayBeforePreset;
   return ownDay || app.selectedDate;
 }
 
-/** A time of day that has passed is of no use any more, but comes again on a later day. */
+/** Leaves out times of day that have already passed, unless the reminder is for a later day. */
 export function offeredPresets(presets: readonly ScheduleOption[], day: string, now = new Date()): ScheduleOption[] {
   const minute = day > toMarkingFormat(now) ? -1 : now.getHours() * 60 + now.getMinutes();
   return presets.filter(({ type, time }) => type === 'offset' || (type === 'atTime' && minutesOf(time) > minute));
 }
 
-/** A draft whose reminder by a preset is taken back goes back to its own day. */
+/** Takes a draft back to the day that it had before a reminder preset moved it. */
 export function returnToOwnDay({ dispatch, getState }: TolvoStore): void {
   const { dayBeforePreset } = getState().nonPersistent.tempTask;
   if (!dayBeforePreset) return;
@@ -32,7 +32,7 @@ export function returnToOwnDay({ dispatch, getState }: TolvoStore): void {
   if (dayBeforePreset !== getState().app.selectedDate) dispatch(setSelectedDate(dayBeforePreset));
 }
 
-/** Sets the item's reminder, or clears it when the preset is the one that it has. */
+/** Sets the item's reminder by a preset, or clears it when the item has that preset already. */
 export function pickPreset(store: TolvoStore, preset: ScheduleOption): void {
   const { dispatch, getState } = store;
   const { tempTask, currentlyEditingTaskId } = getState().nonPersistent;

@@ -1,12 +1,13 @@
 import { clamp01 } from '../lib/rubberBand';
 import { PILL_GAP, type PillLayouts, type PillOrder } from './slidingIndicator';
 
-// With short names on, a pill shows the initials of its list and opens to the full name while it matters. How far each
-// is open, 0 to 1, stands in an expansion map by pill id; an absent pill is closed. Maps are never changed in place.
+// With short names on, a pill shows the initials of its list, and widens to the full name while it is active or picked.
+// An expansion map holds how far each pill is open, 0 to 1, by pill id; a missing pill is closed. Maps are never
+// mutated.
 
 /** Measured from the pill's label; the parts arrive one at a time. */
 export interface ShortGeom {
-  /** All that stands before the label. */
+  /** The width of everything before the label. */
   lead?: number;
   /** The width of the initials. */
   short?: number;
@@ -16,7 +17,7 @@ export interface ShortGeom {
 export type ShortGeoms = Record<string, ShortGeom>;
 export type ExpansionMap = Record<string, number>;
 
-/** The way from the open pills at its start to the one it heads for, which passes over those between. */
+/** A jump from the pills open at its start to another one. The pills that it passes stay closed. */
 export interface Travel {
   /** −1 without a travel. */
   to: number;
@@ -38,7 +39,8 @@ const FULL_NAME_STARTS_AT = 0.3;
 const SEPARATORS = /[\s\u002d\u2013\u2014_/&+|]+/u;
 const LEADING_MARKS = /^["'`“”‘’«»()[\]{}<>#@*.,:;!?¡¿\\~^=%$]+/u;
 const FLAG = /^[\u{1F1E6}-\u{1F1FF}]{2}/u;
-// A joiner takes the character after it along; marks, variations, skin tones and tags belong to the one before.
+// The first visible character: a joiner adds the character after it; marks, variations, skin tones and tags belong to
+// the one before.
 const EXTENDED =
   /^.(?:\u200d.|[\ufe00-\ufe0f\u0300-\u036f\u1ab0-\u1aff\u1dc0-\u1dff\u20d0-\u20ff\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])*/su;
 
@@ -78,7 +80,7 @@ export function blendExpansion(a: ExpansionMap, b: ExpansionMap, t: number): Exp
   return blend;
 }
 
-/** Closes what was open at the start in step with opening one pill. */
+/** Opens one pill, and at the same pace closes those that were open at the start. */
 export function selectionExpansion(toId: string | null | undefined, e0: ExpansionMap, progress: number): ExpansionMap {
   'worklet';
   const p = clamp01(progress);
@@ -147,7 +149,7 @@ export function shortFullOpacity(expansion: number): number {
   return clamp01((expansion - FULL_NAME_STARTS_AT) / (1 - FULL_NAME_STARTS_AT));
 }
 
-/** Null while a pill has been measured in neither way. */
+/** Null while a pill has neither a complete short geometry nor a measured width. */
 export function shortBarLayouts(
   order: PillOrder,
   measured: PillLayouts,

@@ -6,9 +6,9 @@ export interface PillBox {
   x: number;
   width: number;
 }
-/** By the text of the pill's id. */
+/** By pill id, as a string. */
 export type PillLayouts = Record<string, PillBox>;
-/** Texts of the pills' ids as they stand in the bar; the All pill comes first. */
+/** The pill ids, as strings, in the order of the bar; "All" comes first. */
 export type PillOrder = string[];
 export type ListFilter = List | typeof LIST_FILTER_ALL;
 
@@ -50,7 +50,7 @@ export function maxScrollAfterExit(contentWidth: number, viewWidth: number, exit
   return Math.max(0, contentWidth - exitWidth - PILL_GAP - viewWidth);
 }
 
-/** 0, the All filter, also when the active one is not there. */
+/** The index of the active filter, or 0, which is "All", if that is missing. */
 export function activeFilterIndexOf(
   filters: ReadonlyArray<{ id: string | number }> | null | undefined,
   activeId: string | number | null | undefined,
@@ -81,7 +81,7 @@ export interface LiquidSpan extends Span {
   scaleY: number;
 }
 
-/** The indicator from where it heads to where its tail still is, flatter the more it stretches. */
+/** The indicator's span from its head to its trailing tail. The more it stretches, the flatter it is. */
 export function liquidSpan(layouts: PillLayouts, order: PillOrder, head: number, tail: number): LiquidSpan | null {
   'worklet';
   const at = pillSpanAt(layouts, order, head, { x: 0, w: 0 });
@@ -95,7 +95,7 @@ export function liquidSpan(layouts: PillLayouts, order: PillOrder, head: number,
   return { x: left, w, scaleY: 1 - INDICATOR_MAX_SQUASH * stretch };
 }
 
-/** A head that jumps from one pill to another takes its tail along; one that glides draws it behind. */
+/** Whether the tail jumps along with the head. It does when the head jumps from pill to pill, not when it glides. */
 export function tailSnaps(previous: number | null | undefined, next: number): boolean {
   'worklet';
   if (previous == null) return true;

@@ -16,14 +16,14 @@ import type { ListFilter } from './slidingIndicator';
 interface ListSelectionInput {
   filterList: readonly ListFilter[];
   filterSwipeProgress?: SharedValue<number>;
-  /** Opens the short names on the way to a pill. */
+  /** Call this before a jump to a pill, so that the short names passed on the way stay closed. */
   beginTravel(index: number): void;
   /** The pill to scroll to once it is measured. */
   pendingTarget: RefObject<string | null>;
   isExiting(listId: string): boolean;
 }
 
-/** What a tap on a pill selects, and what is selected for the user after a list was made. */
+/** Selects the list of a tapped pill, and a new list as soon as it is in the bar. */
 export function useListSelection(input: ListSelectionInput) {
   const { filterList, filterSwipeProgress, beginTravel, pendingTarget, isExiting } = input;
   const requestId = useSelector((state: RootState) => state.nonPersistent.selectListRequestId);
@@ -54,14 +54,14 @@ export function useListSelection(input: ListSelectionInput) {
       travelTo(index);
       store.dispatch(setActiveFilter(pendingId));
       if (composerSessionOf(store.getState().nonPersistent)) takeListForItem(store, pendingId);
-      // Asked of the store itself: the bar hears of a new list a little later.
+      // Checks the store itself, since the bar gets a new list a little later.
     } else if (!store.getState().lists.lists.some(({ id }) => id === pendingId)) {
       setPendingId(null);
       if (pendingTarget.current === pendingId) pendingTarget.current = null;
     }
   }, [pendingId, filterList, travelTo, pendingTarget]);
 
-  // The same for the bar's whole life: another list is no reason to draw every pill anew.
+  // Read through a ref, so that `onPress` never changes: a new list would otherwise re-render every pill.
   const latestList = useRef(filterList);
   useLayoutEffect(() => {
     latestList.current = filterList;

@@ -23,12 +23,12 @@ import {
 } from './shortNames';
 import type { PillLayouts, PillOrder } from './slidingIndicator';
 
-/** Below this the picker does not show, and a pick is taken at once. */
+/** Up to this `selectorMode` the picker is invisible, so that a new pick needs no animation. */
 const PICKER_SHOWS = 0.01;
 
 export interface ShortPillsInput {
   shortNames: boolean;
-  /** A fractional index into the order; without it the active index serves. */
+  /** A fractional index into the order; defaults to the active index. */
   filterSwipeProgress?: SharedValue<number>;
   activeFilterIndexAnim: SharedValue<number>;
   pillOrderAnim: SharedValue<PillOrder>;
@@ -42,7 +42,7 @@ export interface ShortPillsInput {
 
 export type ShortPills = ReturnType<typeof useShortPills>;
 
-/** Which pills are open to their full names, and where all pills stand with it. Off, it hands the boxes through. */
+/** Which pills show their full names, and where all pills lie as a result. With short names off, changes nothing. */
 export function useShortPills(input: ShortPillsInput) {
   const { shortNames, filterSwipeProgress, activeFilterIndexAnim, pillOrderAnim, pillLayoutsAnim } = input;
   const { selectorMode, selectorActiveIdSV, pillGeomRef, onGeomChange } = input;
@@ -80,7 +80,7 @@ export function useShortPills(input: ShortPillsInput) {
     [pillGeomRef, replaceGeoms],
   );
 
-  // Before the labels of the new mode report theirs.
+  // A layout effect, so that old measurements are gone before the labels of the new mode report theirs.
   useLayoutEffect(() => {
     if (shortNames) return;
     replaceGeoms({});
@@ -92,7 +92,7 @@ export function useShortPills(input: ShortPillsInput) {
     [shortNames, headSV],
   );
 
-  // The active filter may change without a tap while the head still has to get there.
+  // The active filter can also change without a tap, and the head then still has to travel to it.
   useAnimatedReaction(
     () => ({ head: headSV.get(), index: activeFilterIndexAnim.get() }),
     ({ head, index }, before) => {
@@ -107,7 +107,7 @@ export function useShortPills(input: ShortPillsInput) {
     [shortNames, headSV],
   );
 
-  /** Call it before the head springs to a pill: those on its way then stay closed. */
+  /** Call this before the head springs to a pill, so that the pills on its way stay closed. */
   const beginTravel = useCallback(
     (target: number) => {
       if (!shortNames) return;
