@@ -126,7 +126,7 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
       {herePop && centreMonth !== null && <HereHighlight pop={herePop} month={centreMonth} layout={layout} />}
       <YearView
         year={year}
-        // Made anew for each render: a memoized `Date` would be another day in another time zone.
+        // Created on each render: a memoized `Date` would be another day in another time zone.
         todayDate={fromMarkingFormat(todayDate)}
         onMonthPress={onMonthPress}
         highlightCurrentDay

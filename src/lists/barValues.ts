@@ -62,7 +62,7 @@ export function boxesInRow(order: PillOrder, widths: Readonly<Record<string, num
 
 /**
  * The measured boxes of the pills on the screen. Not every platform reports the layout of a view that has only moved,
- * so all positions are computed anew whenever a width or the order changes.
+ * so all positions are recomputed whenever a width or the order changes.
  */
 export function usePillBoxes({ pillLayoutsAnim }: BarValues) {
   const widths = useRef<Record<string, number>>({});

@@ -26,7 +26,7 @@ import {
 } from './daySkyModel';
 import { MoonArt, RainbowSkyArt, RainSkyArt, SunArt } from './skyArt';
 
-/** Shares of the sky's width and height, and a size in points. */
+/** [x, y, size]: the position in shares of the sky's width and height, the size in points. */
 const STARS = [
   [0.07, 0.35, 3],
   [0.17, 0.78, 2],
@@ -74,7 +74,7 @@ interface DaySkyProps {
   horizon?: number;
 }
 
-/** Sun and moon turn on one wheel with the day clock; nights are dark, and each day has its weather. */
+/** The sky behind the demo. The day clock turns a wheel that carries the sun and the moon; each day has its weather. */
 export const DaySky = memo(function DaySky({ dayClock, weatherDay, horizon }: DaySkyProps) {
   const { top } = useSafeAreaInsets();
   const reduceMotion = useReduceMotion();
@@ -160,7 +160,7 @@ export const DaySky = memo(function DaySky({ dayClock, weatherDay, horizon }: Da
   );
 });
 
-/** The status bar is light while the page lies in the dark. */
+/** Gives the status bar light text while the page shows the night. */
 export function useNightStatusBar(
   dayClock: SharedValue<number>,
   shown: SharedValue<number>,

@@ -41,22 +41,22 @@ import type { DaysShown, FlyingRow } from './daysStory';
 import { STRIP_HEIGHT, Strip } from './Strip';
 import { STORY_SPRING, TOLVO_LIFT } from './storyMotion';
 
-/** Between the starts of two flights. */
+/** Delay between the starts of two rows that fly to their days. */
 export const SORT_STAGGER_MS = 120;
-/** The fourth row of the pile runs past the lower edge. */
+/** Too low for the fourth row of the pile, which is cut off at the lower edge. */
 const PANEL_HEIGHT = HEADER_HEIGHT + STRIP_HEIGHT + 3 * ROW_HEIGHT + 24;
 const ROWS_TOP = HEADER_HEIGHT + STRIP_HEIGHT;
-/** The middle of the dots under the numbers, where the rows fly to. */
+/** The y of the dots under the day numbers, where the rows fly to. */
 const DOTS_LINE = 72 + WEEK_VERTICAL_MARGIN + DAY_SIZE + 10 - 6;
 
 export interface DaysMotion {
-  /** The column at which pages and disc stand. */
+  /** The column of the day on show, which the pages and the disc behind its number follow. */
   positionSV: SharedValue<number>;
   todaySV: SharedValue<number>;
-  /** 1 while carried rows stand still above the pages. */
+  /** 1 while the carried rows stand still and the pages slide beneath them. */
   tolvoSV: SharedValue<number>;
   liftSV: SharedValue<number>;
-  /** The home page's heading: 0 the inbox, 1 its day. */
+  /** The heading of the first day's page: 0 shows "inbox", 1 the weekday. */
   headerSV: SharedValue<number>;
   discSV: SharedValue<number>;
   contentSV: SharedValue<number>;
@@ -88,7 +88,7 @@ interface DayRowProps extends Pick<DaysMotion, 'positionSV' | 'tolvoSV' | 'liftS
   task: WeekTask;
   slot: number;
   column: number;
-  /** Stands still on the screen while its new page slides in under it. */
+  /** True for a carried row, which stands still while its new page slides in beneath it. */
   isHeld: boolean;
   fadeSV: SharedValue<number>;
   widthSV: SharedValue<number>;
@@ -128,7 +128,7 @@ interface DayPageProps extends Pick<DaysMotion, 'positionSV' | 'tolvoSV' | 'lift
   weekday: number;
   rows: WeekTask[];
   isShown: boolean;
-  /** Today's page, whose heading begins as the inbox. */
+  /** True for the page of the first day, whose heading starts as the inbox. */
   isHome: boolean;
   inboxHeader: boolean;
   heldIds: string[] | undefined;
@@ -188,7 +188,7 @@ interface SortingRowProps {
   onArrive: (run: number, id: string) => void;
 }
 
-/** A row on its way from the pile into the strip, onto its day. */
+/** A row that flies from the pile to its day in the strip. */
 function SortingRow({ run, row, widthSV, onHandoff, onArrive }: SortingRowProps) {
   const { id, titleKey, slot, column, order } = row;
   const { t } = useTranslation();

@@ -6,7 +6,7 @@ import { useTheme } from '../ui/useTheme';
 
 export const HEADER_HEIGHT = 56;
 
-/** The heading of a demo's day, which begins where the boxes of its rows do. */
+/** The heading of a demo's day, aligned with the checkboxes of its rows. */
 export function DemoHeading({ children, hidden }: { children: string; hidden?: boolean }) {
   const { colors } = useTheme();
   return (
@@ -36,7 +36,7 @@ const styles = StyleSheet.create({
     fontFamily: FONTS.display,
     fontSize: 24,
     letterSpacing: -0.5,
-    // Some languages write weekdays small, which a heading does not.
+    // Some languages write weekdays in lower case, even where a heading needs a capital.
     textTransform: 'capitalize',
   },
 });

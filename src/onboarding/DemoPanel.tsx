@@ -5,15 +5,15 @@ import { ROW_HEIGHT } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
 import { type PanelFit, panelFit } from './daySkyModel';
 
-/** Its rows stay large enough to be read. */
+/** The panel never shrinks further, so that its rows can still be read. */
 const MIN_SCALE = 44 / ROW_HEIGHT;
 const RADIUS = 28;
 
 interface DemoPanelProps {
   height: number;
-  /** The least sky above it. */
+  /** The least height of sky to leave above the panel. */
   band?: number;
-  /** The panel's top edge, after each layout. */
+  /** Receives the panel's top edge after each layout. */
   onHorizon?: (y: number) => void;
   onWidth: (width: number) => void;
   children: ReactNode;

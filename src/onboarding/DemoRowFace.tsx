@@ -14,10 +14,10 @@ import { useTheme } from '../ui/useTheme';
 import { STRIKE_TIMING } from './storyMotion';
 
 const DEMO_ROW_RADIUS = ROW_HEIGHT / 2;
-/** A tick kicks the box, which swells by a tenth and settles. */
+/** Start velocity of a ticked checkbox, which makes it swell by about a tenth before it settles. */
 const POP_VELOCITY = 6;
 
-/** The pop of a box and the strike of its title whenever `done` changes. A row that starts done is simply struck. */
+/** Animates the checkbox and the title's strike whenever `done` changes, but not for a row that starts as done. */
 export function useDemoTick(done: boolean, onDrawn?: () => void) {
   const pop = useSharedValue(1);
   const strike = useSharedValue(done ? 1 : 0);
@@ -48,7 +48,7 @@ interface DemoRowFaceProps {
   checkStyle?: MovingStyle;
   /** Scales the strike from its left end. Without it a done row is struck through at once. */
   strikeStyle?: MovingStyle;
-  /** Lets a finished row be crossed by the band of colour. */
+  /** If given, a band of colour sweeps over the row as it is finished. */
   sweepId?: string;
 }
 

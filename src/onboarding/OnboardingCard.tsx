@@ -11,8 +11,8 @@ import { useReduceMotion } from '../ui/useReduceMotion';
 import { DOT, depthScale } from './deckModel';
 import { pageAt, pagerPosition } from './pageMath';
 
-// A page of the first pages lays out its copy and its buttons without drawing them: it takes the touches and speaks to
-// screen readers. One deck over all pages draws them in the same boxes, so that they can travel on their own.
+// Each onboarding page lays out its text and buttons invisibly, for touches and screen readers. The visible ones are
+// drawn by a single deck above all pages, in exactly the same places, so that they can be animated from page to page.
 
 export const CARD_INSET = 12;
 export const CARD_PADDING_TOP = 32;
@@ -155,7 +155,7 @@ export function OnboardingCard(props: OnboardingCardProps) {
   );
 }
 
-/** What the card lays out and the deck draws; they must agree to the point. */
+/** Shared by the card, which lays everything out, and the deck, which draws it. Both have to match exactly. */
 export const cardStyles = StyleSheet.create({
   card: { marginHorizontal: CARD_INSET, paddingHorizontal: 28, paddingTop: CARD_PADDING_TOP, paddingBottom: 24 },
   title: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 8 },

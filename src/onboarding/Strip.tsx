@@ -39,7 +39,7 @@ export interface StripColumn {
   column: number;
   weekday: number;
   date: number;
-  /** Its tasks, whether or not they have arrived. */
+  /** The number of its tasks, including those that have yet to arrive. */
   count: number;
   dots: DayDot[];
   /** A task has just landed on it. */

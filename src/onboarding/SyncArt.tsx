@@ -3,7 +3,7 @@ import { PALETTE } from '../ui/colorThemes';
 
 const SIZE = 260;
 
-/** The same tasks on a desk and in a hand. */
+/** A drawing of the same tasks on a computer and on a phone. */
 export function SyncArt() {
   return (
     <Svg width={SIZE} height={SIZE} viewBox={`0 0 ${SIZE} ${SIZE}`} fill="none" aria-hidden>

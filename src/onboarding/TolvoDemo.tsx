@@ -33,7 +33,7 @@ interface Slide {
   onEnd?: () => void;
 }
 
-/** Something that comes into its place or leaves it once, from its first drawing on; with less motion it fades instead. */
+/** Slides a view into place or out of it once, as soon as it is mounted. With reduced motion it fades instead. */
 function useSlide({ widthSV, from, to, onEnd }: Slide) {
   const reduceMotion = useReduceMotion();
   const [isFading] = useState(reduceMotion);
@@ -164,7 +164,7 @@ function DayContent({ demo, outgoing, liftSV, onTicked, onTolvoLanded, enters, w
 }
 
 interface TolvoDemoProps extends Pick<TolvoShown, 'demo' | 'outgoing' | 'rewind' | 'generation'> {
-  /** Whether each new day is spoken. */
+  /** Whether screen readers announce each new day. */
   announces: boolean;
   liftSV: SharedValue<number>;
   onTicked: (id: string) => void;

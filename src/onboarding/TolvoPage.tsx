@@ -33,11 +33,11 @@ function timesFor(reduceMotion: boolean): TolvoTimes {
 export interface StoryPageProps extends OnboardingCardProps {
   /** How much of the page is on the screen, 0 to 1. */
   shown?: SharedValue<number>;
-  /** How far the story has come. */
+  /** The story's progress, 0 to 1. */
   progress?: SharedValue<number>;
 }
 
-/** The first page: what is left undone moves to the next day, told by a day of three tasks under its sky. */
+/** The first page shows, with three tasks under a changing sky, that whatever is left undone moves to the next day. */
 export function TolvoPage({ shown = ALWAYS_SHOWN, progress: given, ...card }: StoryPageProps) {
   const reduceMotion = useReduceMotion();
   const [weekday] = useState(() => new Date().getDay());
@@ -52,7 +52,7 @@ export function TolvoPage({ shown = ALWAYS_SHOWN, progress: given, ...card }: St
   const liftSV = useSharedValue(0);
 
   const [{ story, setReduced }] = useState(() => {
-    // Another wish for motion takes effect with the next thing that moves; the story goes on.
+    // A change of the system's reduced-motion setting applies from the next animation on; the story is not restarted.
     let isReduced = reduceMotion;
     const stage: TolvoStage = {
       times: () => timesFor(isReduced),

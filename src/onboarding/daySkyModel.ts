@@ -1,11 +1,11 @@
 import { clamp01 } from '../lib/rubberBand';
-// What the sky shows at a point of the story's two clocks. The day clock counts days: 0 is noon, 0.5 midnight, 1 the
-// next noon. The weather day counts the kinds of weather, and the one after the last is the first again.
+// What the sky shows at a given time on the story's two clocks. The day clock counts days: 0 is noon, 0.5 midnight, 1
+// the next noon. The weather day counts through the kinds of weather, and starts over after the last.
 
 export const SKY_BODY_SIZE = 40;
-/** The least sky above a panel. */
+/** The least height of sky above a panel. */
 const SKY_MIN_BAND = 72;
-/** The height of sky at which the weather is drawn in its own size. */
+/** The height of sky at which the weather is drawn at scale 1. */
 const WEATHER_REF_BAND = 130;
 export const WEATHER = ['clear', 'rain', 'rainbow'] as const;
 export const WEATHER_DAYS = WEATHER.length;
@@ -48,14 +48,14 @@ export function weatherLayerAmount(weatherDay: number, day: number): number {
   return clamp01(1 - Math.min(Math.abs(weatherDay - day), Math.abs(weatherDay - day - WEATHER_DAYS)));
 }
 
-/** Whether the status bar is a night's; it does not flicker around the middle. */
+/** Whether the status bar has its look for the night. The hysteresis keeps it from flickering at dusk. */
 export function statusBarNight(night: number, wasNight: boolean): boolean {
   'worklet';
   return wasNight ? night > BAR_FLIP - BAR_HYSTERESIS : night >= BAR_FLIP + BAR_HYSTERESIS;
 }
 
 interface PanelRoom {
-  /** The safe area's. */
+  /** The top inset of the safe area. */
   top: number;
   roomTop: number;
   roomBottom: number;
@@ -68,7 +68,7 @@ export interface PanelFit {
   /** The panel's top edge. */
   y: number;
   scale: number;
-  /** How far the centred panel has to move. */
+  /** How far the panel has to move down from the centre of its room. */
   shift: number;
 }
 
@@ -92,14 +92,14 @@ interface SkyRoom {
   width: number;
   top: number;
   horizon: number | undefined;
-  /** The sun's and the moon's. */
+  /** The diameter of the sun and the moon. */
   size: number;
 }
 
 const skyHeight = ({ width, top, horizon, size }: SkyRoom) =>
   width > 0 && horizon !== undefined && horizon - top >= size ? horizon - top : null;
 
-/** The wheel that carries sun and moon: its top is the middle of the sky, and level with its axis they are out of sight. */
+/** The wheel with sun and moon. Its top is in the middle of the sky; level with its axis, both are off screen. */
 export function skyWheel(room: SkyRoom): { radius: number; pivotX: number; pivotY: number } | null {
   const height = skyHeight(room);
   if (height === null) return null;

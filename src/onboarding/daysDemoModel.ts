@@ -10,15 +10,15 @@ export interface WeekTask {
   id: string;
   titleKey: string;
   day: number;
-  /** 0 or 1. */
+  /** An index into `DEMO_LIST_COLORS`. */
   list: number;
-  /** The day it lay on at first. */
+  /** The day that the task was planned for originally. */
   firstDay: number;
   done: boolean;
 }
 
 export interface StoryWeek {
-  /** A pile lies on today's page, and no day has dots yet. */
+  /** "pile" while all tasks still lie on today's page and no day has dots. */
   phase: 'pile' | 'sorted';
   today: number;
   /** The column of day 0. */
@@ -41,7 +41,7 @@ const DEMO_TASKS = [
 ];
 
 export const DEMO_LIST_COLORS = ['#7BA5FF', '#F27562'];
-/** Against the panel behind the dots. */
+/** The dots' contrast with the panel behind them. */
 const DOT_MIN_CONTRAST = 3;
 export const WEEK_DAYS = 7;
 export const STRIP_COLUMNS = 2 * WEEK_DAYS;
@@ -51,12 +51,12 @@ export const STORY: readonly StoryBeat[] = [
   { beat: 'pass' },
   { beat: 'pass' },
 ];
-/** Between the end of the last flight and the heading's turn. */
+/** The pause after the last row has arrived and before the heading changes. */
 export const SORTED_HOLD_MS = STORY_BEAT_MS;
 const FLIGHT_SCALE = 0.08;
 const FLIGHT_FADE_FROM = 0.6;
 const FLIGHT_GONE_AT = 0.85;
-/** The part of its way at which a row hands over to the dot of its day. */
+/** The share of its flight after which a row gives way to the dot of its day. */
 export const FLIGHT_HANDOFF = 0.65;
 
 export function initialWeek(todayWeekday: number, firstDayOfWeek: number): StoryWeek {
@@ -77,7 +77,7 @@ export function sortPile(week: StoryWeek): StoryWeek {
   return week.phase === 'sorted' ? week : { ...week, phase: 'sorted' };
 }
 
-/** Each with its row in the pile. */
+/** The tasks that leave the pile, each with its row there. */
 export function pileLeaving(week: StoryWeek): (WeekTask & { slot: number })[] {
   return week.tasks.map((task, slot) => ({ ...task, slot })).filter(({ day }) => day !== week.today);
 }
@@ -87,7 +87,7 @@ export function landedMarks(week: StoryWeek, ids: readonly string[]): StoryWeek 
   return { ...week, tasks: week.tasks.filter(({ id }) => ids.includes(id)) };
 }
 
-/** The same week when there is nothing to tick. */
+/** Returns the same object when there is nothing to tick. */
 export function tick(week: StoryWeek, id: string): StoryWeek {
   if (!week.tasks.some((task) => task.id === id && !task.done)) return week;
   return { ...week, tasks: week.tasks.map((task) => (task.id === id ? { ...task, done: true } : task)) };
@@ -102,7 +102,7 @@ export function passDay(week: StoryWeek): { state: StoryWeek; carried: string[] 
   };
 }
 
-/** What was brought along comes first, the oldest on top. */
+/** Tasks carried over from earlier days come first, the oldest on top. */
 export function tasksOn(week: StoryWeek, day: number): WeekTask[] {
   const lying = week.tasks.filter((task) => task.day === day);
   const brought = lying.filter(({ firstDay }) => firstDay < day).sort((a, b) => a.firstDay - b.firstDay);
@@ -114,7 +114,7 @@ export function pageRows(week: StoryWeek, day: number): WeekTask[] {
   return day === week.today ? week.tasks : [];
 }
 
-/** One for each list; a day that is over shows which lists were finished. */
+/** One dot for each list with tasks on the day. On a past day it also tells whether the list was finished. */
 export function dayDots(week: StoryWeek, day: number): DayDot[] {
   if (week.phase === 'pile') return [];
   const tasks = tasksOn(week, day);
@@ -128,7 +128,7 @@ export function demoDotColor(list: number, background: string): string {
   return deepenToContrast(DEMO_LIST_COLORS[list], INK_DARK, [background], DOT_MIN_CONTRAST);
 }
 
-/** How far the strip has turned to its second week. */
+/** How far the strip has slid to its second week, 0 to 1. */
 export function stripWeekShift(position: number): number {
   'worklet';
   return clamp01(position - (WEEK_DAYS - 1));
@@ -144,7 +144,7 @@ export function todayMark(today: number, column: number): number {
   return clamp01(1.5 - 2 * Math.abs(today - column));
 }
 
-/** A row on its way from the pile to its day. */
+/** The look of a row that flies from the pile to its day. */
 export function sortFlight(
   progress: number,
   reduceMotion: boolean,
@@ -169,7 +169,7 @@ interface LegTimes {
   sortMs: number;
   punchlineMs: number;
   strikeMs: number;
-  /** Of a day's passing. */
+  /** How long the change to the next day takes. */
   motionMs: number;
   holdBefore(beat: StoryBeat, previous: StoryBeat): number;
 }

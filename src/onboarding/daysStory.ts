@@ -30,11 +30,11 @@ export interface DaysShown {
   week: StoryWeek;
   /** The week whose dots the strip draws, and the tasks that have just reached it. */
   marks: { week: StoryWeek; animate: boolean; landed: string[] };
-  /** The column of the page on show; null: today's. */
+  /** The column of the page on show; null for today's. */
   selected: number | null;
   inboxHeader: boolean;
   sorting: { run: number; rows: FlyingRow[] } | null;
-  /** The page that takes tasks along, and these. */
+  /** The tasks that are being carried to the next day, and its column. */
   carried: { column: number; ids: string[] } | null;
   generation: number;
   phase: 'waiting' | 'playing';
@@ -45,25 +45,25 @@ export interface DaysTimes {
   sortMs: number;
   punchlineMs: number;
   strikeMs: number;
-  /** Of a day's passing. */
+  /** How long the change to the next day takes. */
   motionMs: number;
   fadeMs: number;
 }
 
-/** What the story sets in motion. `arrived` is called only by an animation that ran to its end. */
+/** The animations that the story starts. `arrived` is called only if one runs to its end, not if it is cancelled. */
 export interface DaysStage {
   times(): DaysTimes;
   show(changes: Partial<DaysShown>): void;
-  /** Pages, disc and the mark of today go to this column. */
+  /** Moves the pages, the disc and the mark of today to this column. */
   slideTo(column: number, arrived: () => void): void;
   holdCarried(isHeld: boolean): void;
   lift(isUp: boolean): void;
   turnHeading(arrived: () => void): void;
   showDisc(): void;
   fadeContent(to: 0 | 1, arrived: () => void): void;
-  /** The heading and the disc as at the start. */
+  /** Resets the heading and the disc. */
   clearHeading(): void;
-  /** Everything that moves at its first value, `column` being today's. */
+  /** Resets everything that moves. `column` is today's. */
   clear(column: number): void;
   announceDay(week: StoryWeek): void;
   fillPill(legs: readonly StoryLeg[], beat: number, leg: string): void;
@@ -97,7 +97,7 @@ type Awaited =
   | { run: number; beat: 'pass'; index: number; carries: boolean }
   | { run: number; beat: 'rewind' };
 
-/** Plays the story over and over. As on the page before, a report that nobody awaits any more changes nothing. */
+/** Plays the story in a loop. A report from an animation that the story no longer waits for changes nothing. */
 export function createDaysStory(stage: DaysStage, first: DaysShown) {
   const hold = createHoldTimer();
   const home = columnOf(first.week, 0);
@@ -107,7 +107,7 @@ export function createDaysStory(stage: DaysStage, first: DaysShown) {
   let generation = 0;
   let replays = 0;
   let awaited: Awaited | null = null;
-  /** Set off once the week or the pile that they belong to has been drawn. */
+  /** These animations wait until the new week, or the new pile, has been rendered. */
   let pendingSlide: number | null = null;
   let pendingFadeIn = false;
 
@@ -216,7 +216,7 @@ export function createDaysStory(stage: DaysStage, first: DaysShown) {
     stage.show({ week, carried: carries ? { column, ids: carried } : null, selected: column });
   }
 
-  /** After each drawing of another week: what is carried then stands on its new page before the pages begin to move. */
+  /** Runs after another week has been rendered: carried rows are then on their new page, and the pages may move. */
   function onWeekDrawn(): void {
     if (pendingSlide === null) return;
     const column = pendingSlide;
@@ -271,7 +271,7 @@ export function createDaysStory(stage: DaysStage, first: DaysShown) {
     stage.show({ week, marks: markedAs(week, [], false), selected: null, inboxHeader: true, generation });
   }
 
-  /** After each drawing from scratch. */
+  /** Runs after the demo has been rendered from scratch. */
   function onPileDrawn(): void {
     if (!pendingFadeIn) return;
     const ofRun = run;

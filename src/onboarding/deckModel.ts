@@ -8,7 +8,7 @@ const DOT_GAP = 7;
 export const PILL = 32;
 /** The offset by which all copy of a page has left. */
 const COPY_GONE_BY = 0.6;
-/** Later items leave together with the last of these. */
+/** At most this many items leave one after another. Any others leave together with the last of them. */
 const MAX_STAGGERED = 8;
 /** The stretch of offset over which one item leaves. */
 const ITEM_SPAN = 0.32;
@@ -32,7 +32,7 @@ export interface LabelRun {
   to: number;
 }
 
-/** A value given for each page, at a place between two of them. */
+/** Interpolates between values that are given for each page. */
 export function acrossPages(position: number, values: readonly number[]): number {
   'worklet';
   if (!(position > 0)) return values[0];
@@ -42,7 +42,7 @@ export function acrossPages(position: number, values: readonly number[]): number
   return values[page] + (values[page + 1] - values[page]) * (position - page);
 }
 
-/** How far one of a page's `count` items has left, 0 to 1. Whatever moves first, the last one is gone by `COPY_GONE_BY`. */
+/** How far one of a page's `count` items has left, 0 to 1. All of them have left by `COPY_GONE_BY`. */
 export function copyGone(offset: number, order: number, count: number, reduceMotion: boolean): number {
   'worklet';
   const away = Math.abs(offset);
@@ -82,11 +82,11 @@ export function secondaryShown(presence: number): number {
 }
 
 interface DeckRoom {
-  /** What lies below the copy. */
+  /** The height of everything below the copy. */
   base: number;
   copyTop: number;
   copy: number;
-  /** The secondary button's, which a page without one does not take. */
+  /** The height of the secondary button, which a page without one does not take up. */
   room: number;
   presence: number;
 }
@@ -129,8 +129,8 @@ function smoothstep(share: number): number {
 }
 
 /**
- * The solid part of the dots: on a page its pill from the start up to the page's fill; between two pages one end runs
- * ahead and the other follows.
+ * The solid part of the page dots. On a page it fills the page's pill as far as the story has come. Between two pages
+ * its right end runs ahead and the left one follows.
  */
 export function wormSpan(
   position: number,

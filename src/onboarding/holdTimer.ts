@@ -1,4 +1,4 @@
-/** The one wait that a story may have at a time; a new one takes the place of the last. */
+/** The timer for a story's pauses. A story has only one at a time, so a new one replaces the last. */
 export function createHoldTimer(): { wait(ms: number, then: () => void): void; clear(): void } {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const clear = () => clearTimeout(timer);

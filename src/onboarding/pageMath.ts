@@ -1,6 +1,6 @@
 import { clamp01 } from '../lib/rubberBand';
 
-// Where the pager stands, as plain numbers that any thread can work out in every frame.
+// The pager's position as plain numbers, which any thread can compute in every frame.
 
 const PAGE_SETTLED = 0.99;
 

@@ -6,13 +6,13 @@ import type { SkyWeather } from './daySkyModel';
 const RAINBOW_COLORS = [PALETTE.terracotta, PALETTE.orange, PALETTE.gold, PALETTE.sage, PALETTE.periwinkle];
 const BODY_RADIUS = 48;
 
-/** The crescent is the disc less an equal one, whose middle lies this far away towards the upper right. */
+/** The crescent is a disc from which an equal disc is cut out, whose centre lies this far away to the upper right. */
 const SHADOW_AWAY = 30;
 const SHADOW_ANGLE = (40 * Math.PI) / 180;
 
 const CRESCENT = (() => {
   const [shadowX, shadowY] = [50 + SHADOW_AWAY * Math.cos(SHADOW_ANGLE), 50 - SHADOW_AWAY * Math.sin(SHADOW_ANGLE)];
-  // The two circles cross on the line that halves the way between their middles.
+  // The two circles intersect on the perpendicular bisector of the line between their centres.
   const half = Math.sqrt(BODY_RADIUS ** 2 - (SHADOW_AWAY / 2) ** 2);
   const [middleX, middleY] = [(50 + shadowX) / 2, (50 + shadowY) / 2];
   const [acrossX, acrossY] = [Math.sin(SHADOW_ANGLE) * half, Math.cos(SHADOW_ANGLE) * half];

@@ -11,7 +11,7 @@ const CLOCK_MS = 1600;
 const SLIDE_MS = 900;
 const STRIKE_MS = 400;
 
-/** The page of the first story without its views: each motion ends after its time and reports it, as the views do. */
+/** Stands in for the first page: each animation ends after its time and reports that, as the real views do. */
 function tolvoPage() {
   let shown: TolvoShown = firstTolvoFrame(6);
   const pill = { at: 0, left: 0 };

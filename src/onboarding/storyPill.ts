@@ -1,6 +1,7 @@
 import { cancelAnimation, Easing, ReduceMotion, type SharedValue, withTiming } from 'react-native-reanimated';
 
-// A page's dot fills as its story goes on. It is aimed anew at the start of every leg, at the time that is really left.
+// A page's dot fills up as its story goes on. At the start of every leg, the animation is restarted with the time that
+// is really left.
 
 export interface StoryLeg {
   /** The beat's place in the story. */

@@ -1,7 +1,7 @@
 import { STORY_BEAT_MS } from './storyMotion';
 import type { StoryLeg } from './storyPill';
 
-// The first page's story: what is done leaves with its day, what is not moves up into the next one.
+// The first page's story: finished tasks leave with their day, and the others move up into the next one.
 
 export interface DemoTask {
   id: string;
@@ -40,7 +40,7 @@ export function initialDemo(day: number): DemoState {
   return { day, night: 0, tasks: DEMO_ROWS.map((task) => ({ ...task })) };
 }
 
-/** The same state when there is nothing to tick. */
+/** Returns the same object when there is nothing to tick. */
 export function tickTask(state: DemoState, id: string): DemoState {
   if (!state.tasks.some((task) => task.id === id && !task.done)) return state;
   return { ...state, tasks: state.tasks.map((task) => (task.id === id ? { ...task, done: true } : task)) };
@@ -56,7 +56,7 @@ export function passNight(state: DemoState): { state: DemoState; leaving: Placed
 }
 
 interface LegTimes {
-  /** Half a day of the sky. */
+  /** How long half a day of the sky takes. */
   clockMs: number;
   slideMs: number;
   closeUpMs: number;

@@ -15,7 +15,7 @@ import {
   tickTask,
 } from './tolvoDemoModel';
 
-/** A day that slides away with the rows that leave with it. */
+/** A day that slides away, together with the rows that go with it. */
 export interface LeavingDay {
   run: number;
   day: number;
@@ -24,11 +24,11 @@ export interface LeavingDay {
 
 export interface TolvoShown {
   demo: DemoState;
-  /** The day that a night has ended; while it leaves, the other rows stay where they were. */
+  /** The day that has just ended. While it slides away, the rows that stay do not move. */
   outgoing: (LeavingDay & { night: number }) | null;
-  /** The story's last day, as the first one comes back. */
+  /** The story's last day, which slides away while the first one comes back. */
   rewind: LeavingDay | null;
-  /** Raised when everything is drawn from scratch. */
+  /** Incremented to render everything from scratch. */
   generation: number;
   replays: number;
   phase: 'waiting' | 'playing';
@@ -41,12 +41,12 @@ export interface TolvoTimes {
   strikeMs: number;
 }
 
-/** What the story sets in motion. `arrived` is called only by an animation that ran to its end. */
+/** The animations that the story starts. `arrived` is called only if one runs to its end, not if it is cancelled. */
 export interface TolvoStage {
   times(): TolvoTimes;
   show(changes: Partial<TolvoShown>): void;
   moveClock(to: number, arrived: () => void): void;
-  /** The clock at the first noon again; every noon looks the same. */
+  /** Sets the day clock back to the first noon. Nobody sees that, since every noon looks the same. */
   resetClock(): void;
   setWeather(day: number): void;
   clearWeather(): void;
@@ -75,8 +75,8 @@ type Awaited =
   | { run: number; beat: 'rewind' };
 
 /**
- * Plays the story over and over. Every report of an animation is held against what is awaited, so that what a story
- * left behind when it was taken back changes nothing.
+ * Plays the story in a loop. Each report of an animation is checked against `awaited`, so that whatever is left of a
+ * story that was reset changes nothing.
  */
 export function createTolvoStory(stage: TolvoStage, weekday: number) {
   const hold = createHoldTimer();
@@ -123,7 +123,7 @@ export function createTolvoStory(stage: TolvoStage, weekday: number) {
       const { state, leaving } = passNight(demo);
       demo = state;
       stage.show({ demo, outgoing: { run: ofRun, night: demo.night, day, rows: leaving } });
-      // Unseen in the dark.
+      // The weather changes while it is hidden by the night.
       stage.setWeather(demo.night);
       stage.lift(true);
     });

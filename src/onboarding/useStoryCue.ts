@@ -12,7 +12,7 @@ interface StoryCue {
   reset: () => void;
 }
 
-/** Begins a story once its page has rested in view for a while, and takes it back when the page has left entirely. */
+/** Starts a story once its page has rested in view for a while, and resets it once the page is out of view. */
 export function useStoryCue({ shown, isWaiting, begin, reset }: StoryCue): void {
   const [isSettled, setSettled] = useState(false);
   useAnimatedReaction(
