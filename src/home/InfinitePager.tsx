@@ -345,7 +345,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   handle.current = own;
   useImperativeHandle(props.ref, () => own);
 
-  // One pan, which turns the page, chooses another filter, or is refused
+  // One pan gesture turns the page, switches the filter, or is refused
 
   const turn = usePageDrag({
     translate,

@@ -36,7 +36,7 @@ function performMove(store: TolvoStore, task: Task, reminder: Reminder, day: str
     scheduleOptionId: moment && !keepsReminder ? null : reminder.scheduleOptionId,
     ...(marksDone && { completed: true, completedDate: getCurrentDateTimeString() }),
   };
-  // Fails in a list that the user may only view; the store then says why.
+  // Refused in a list that the user may only view; the store has then told the user why.
   if (!changeTask(store, task.id, to)) return;
 
   store.dispatch(followEditedRow({ id: task.id, fields: to }));

@@ -1,7 +1,7 @@
 import { hasSameClocks } from '../daylist/rowArrivals';
 import type { DayBuckets, Task } from '../db/records';
 
-/** Whether the store already holds the day's tasks as the database does, in whatever order. */
+/** Whether the store holds the same tasks for a day as the database, regardless of their order. */
 export function sameTaskBucket(shown: readonly Task[] | undefined, stored: readonly Task[]): boolean {
   if (!shown || shown.length !== stored.length) return false;
   const byId = new Map(shown.map((task) => [task.id, task]));

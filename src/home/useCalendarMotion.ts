@@ -202,7 +202,8 @@ export function useCalendarMotion(
       ],
     };
   }, [variant, reduceMotion]);
-  // A calendar that pulses or is stretched passes under the weekday names, which a session's scrim must cover.
+  // A calendar that pulses or is stretched passes under the header, but not in a session, whose scrim covers the
+  // header.
   const header = useAnimatedStyle(() => {
     const isGrown = calendarPulse.get() > 0 || yearStretchSV.get() > 0;
     return { zIndex: isGrown && !sessionSV.get() ? LAYER.calendar + 1 : LAYER.header };

@@ -13,7 +13,7 @@ const MAX_STAGGERED = 8;
 /** The stretch of offset over which one item leaves. */
 const ITEM_SPAN = 0.32;
 const LABEL_GONE_BY = 0.6;
-/** Below this presence the secondary button is invisible. */
+/** Up to this presence (0 to 1) the secondary button is invisible. */
 const SECONDARY_FROM = 0.35;
 /** The share of a page over which each end of the indicator travels. */
 const WORM_LEAD = 0.65;
