@@ -5,7 +5,7 @@ import { arrivalAt, arrivalScrollShift, syncArrivalAt } from '../daylist/rowArri
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { type DayRows, sameRowOrder } from './dayRows';
 
-/** Of the rows on the page; the all-clear row is the last one. */
+/** The height of these rows in points. Only the all-clear row, always the last one, is taller than the others. */
 export const heightOf = (rows: readonly DayRow[]) =>
   rows.length * ROW_HEIGHT + (isAllClear(rows.at(-1)) ? ALL_CLEAR_HEIGHT - ROW_HEIGHT : 0);
 
@@ -14,7 +14,7 @@ interface ArrivalScrollHoldProps {
   onRows(rows: readonly DayRow[]): void;
 }
 
-/** Tells of other rows before they are seen. */
+/** Reports changed rows in a layout effect, so that the page can scroll along before they are painted. */
 export function ArrivalScrollHold({ rows, onRows }: ArrivalScrollHoldProps) {
   useLayoutEffect(() => onRows(rows), [rows, onRows]);
   return null;
@@ -25,7 +25,7 @@ export interface ArrivalShift {
   shift: number;
 }
 
-/** How far the rows in view are pushed by others that arrive: the user's own, or from a sync. */
+/** How far arriving rows, the user's own or from a sync, push the rows in view, in points. */
 export function arrivalPush(page: DayRows, before: readonly DayRow[] | null, after: readonly DayRow[]): number {
   const synced = syncArrivalAt();
   if (!before || sameRowOrder(before, after) || !(arrivalAt()?.slide || synced)) return 0;
@@ -36,7 +36,7 @@ export function arrivalPush(page: DayRows, before: readonly DayRow[] | null, aft
   });
 }
 
-/** Scrolls the page along with rows that come or go above those in view. */
+/** Scroll anchoring: how far to scroll when rows come or go above the view. Adjusts the stored offsets, too. */
 export function keepInView(page: DayRows, record: ArrivalShift, after: readonly DayRow[], isMoving: boolean): number {
   const before = record.rows;
   record.rows = after;

@@ -4,7 +4,7 @@ import { FollowingPart } from '../ui/FollowingPart';
 import { NativeDayListBody } from './NativeDayListBody';
 import { RecyclingListBody } from './RecyclingListBody';
 
-// One switch for the whole process, never stored. Only the settings' debug page turns it off.
+// Whether the native list draws the day pages. One switch for the whole process, in the debug settings; never stored.
 let isNative = true;
 const listeners = new Set<() => void>();
 
@@ -36,7 +36,7 @@ function DayListBody(props: PageProps) {
   );
 }
 
-/** What the pager draws for a day. Its other properties last as long as the pager does. */
+/** One day page of the pager. Its other props never change while the pager lives, so only these two are compared. */
 export const DayListBodyMemo = memo(
   DayListBody,
   (before, after) => before.index === after.index && before.isActive === after.isActive,

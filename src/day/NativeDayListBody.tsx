@@ -35,13 +35,13 @@ type Page = ReturnType<typeof useDayListPage>;
 
 const isRow = (row: DayRow) => !isAllClear(row);
 
-/** The completed rows that the page hides: the list folds them away rather than dropping them. */
+/** Completed rows that the page hides. The list folds them away in an animation instead of just dropping them. */
 function hiddenIdsOf({ hideActive, listFilteredTasks }: Page): ReadonlySet<string> {
   const hidden = hideActive ? listFilteredTasks.filter(({ completed }) => completed) : [];
   return hidden.length ? new Set(hidden.map(({ id }) => id)) : EMPTY_ROW_IDS;
 }
 
-/** Rows are only compared with earlier ones of the same view. */
+/** Identifies the view that the page shows. Rows are compared with earlier ones only while this key is the same. */
 function viewKeyOf({ taskDate, activeFilter, separateNotes, notesViewActive, sortMode, hidesCompleted }: Page): string {
   const mode = separateNotes ? (notesViewActive ? 'notes' : 'tasks') : 'mixed';
   return [taskDate, activeFilter, mode, sortMode, hidesCompleted ? 'hide' : 'show'].join('|');
@@ -60,7 +60,7 @@ function revealTargetOf(page: Page, rows: readonly DayRow[]): number | null {
   });
 }
 
-/** What the list reports, by row id. The rows are looked up in the store: the page may have yet to draw what they are now. */
+/** Handlers for the list's events. They read the row from the store, as the page's own copy may be out of date. */
 function rowCallbacks(page: { readonly current: Page }) {
   const rowOf = (id: string) => findItemRow(getState(), id);
   return {
@@ -94,7 +94,7 @@ function rowCallbacks(page: { readonly current: Page }) {
   };
 }
 
-/** The list of the page. It draws what a touch has changed a frame after the page. */
+/** The page's rows. After a touch they re-render a frame later than the page, so that no frame has to draw both. */
 function PageRows(given: DayListRowsProps) {
   'use no memo';
   const [, draw] = useState(0);
@@ -107,7 +107,7 @@ function PageRows(given: DayListRowsProps) {
   return <DayListRows {...shown.current} />;
 }
 
-/** One day page whose list draws all rows from one text, as a native view does. */
+/** A day page whose list is one view. It gets all rows as one text, and places, moves and drags them by itself. */
 export function NativeDayListBody(props: PageProps) {
   const body = useRef<DayListBodyHandle | null>(null);
   const rowsRef = useRef<DayRow[]>([]);
@@ -157,7 +157,7 @@ export function NativeDayListBody(props: PageProps) {
     (): DayListBodyHandle => ({
       ...commands,
       revealsWithModel: true,
-      // The list plays exits by itself: it sees them in its model.
+      // The list animates rows out by itself, as soon as its model no longer has them.
       exit: { cancel: () => false, begin: folds.begin, goHome, collapse() {}, expand() {} },
       beginRemoval: () => false,
       rowsAway: away.rowsAway,

@@ -20,7 +20,7 @@ import type { useDayListPage } from './useDayListPage';
 type Page = ReturnType<typeof useDayListPage>;
 type ScrollHandle = ComponentRef<typeof Animated.ScrollView>;
 
-/** What stands in the scrolled page. */
+/** The content of the page's scroll view. */
 const PageContent = createContext<ReactNode>(null);
 
 interface PageScrollerProps
@@ -33,7 +33,7 @@ interface PageScrollerProps
   ScrollView?: ComponentType<AnimatedScrollViewProps & { ref?: RefObject<ScrollHandle | null> }>;
 }
 
-/** What the page's rows scroll in. Another row does not draw it anew. */
+/** The page's scroll view. Its content comes through a context, so a changed row does not re-render the scroll view. */
 const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
   const { onListScroll, ScrollView = Animated.ScrollView } = props;
   const onScroll = useAnimatedScrollHandler({ onScroll: (event) => onListScroll(event.contentOffset.y) });
@@ -58,7 +58,7 @@ const PageScroller = memo(function PageScroller(props: PageScrollerProps) {
   );
 });
 
-/** How the page is scrolled by its own code. */
+/** The ref of the page's scroll view, and the commands by which code scrolls it. */
 export function usePageScroll(page: Page) {
   const scroll = useRef<ScrollHandle>(null);
   const { containerHeightRef } = page;
@@ -72,7 +72,7 @@ export function usePageScroll(page: Page) {
         const offset = scrollOffsetForIndex(place);
         if (offset !== null) scrollToOffset(offset, true);
       },
-      // At once where the view can be told directly; the next drawing says the same.
+      // Sets the native prop where there is one, which takes effect at once. The next render sets the same value.
       setScrollEnabled: (scrollEnabled: boolean) => scroll.current?.setNativeProps?.({ scrollEnabled }),
     };
   });
@@ -82,13 +82,13 @@ export function usePageScroll(page: Page) {
 interface PageFrameProps extends Pick<PageScrollerProps, 'scroll' | 'ScrollView'> {
   page: Page;
   pageRef: RefObject<View | null>;
-  /** What scrolls. */
+  /** Scrolls with the page. */
   children: ReactNode;
-  /** Laid over it, below the chrome. */
+  /** Lies over the scroll view, but below the chrome. */
   over?: ReactNode;
 }
 
-/** One day page around its rows. */
+/** A day page without its rows: the scroll view, the layers above it, and the measuring of its height. */
 export function PageFrame({ page, pageRef, scroll, ScrollView, children, over }: PageFrameProps) {
   const { containerHeight, containerHeightRef } = page;
   return (

@@ -39,8 +39,8 @@ const recyclingListKeyExtractor = (row: DayRow) => row.id;
 const recyclingListGetItemType = (row: DayRow) => row._kind;
 
 /**
- * Until a dropped row has landed, the list goes on drawing the order in which it was lifted. Rows that come or go meanwhile
- * end the landing, but wait for a finger that still holds the row.
+ * While a row is dragged or lands, the list keeps drawing the order from before the drag. If rows come or go meanwhile,
+ * the landing ends and the new order is drawn, unless a finger still holds the row.
  */
 function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolean, isHeld: boolean): DayRow[] {
   if (!isLanding) return rows;
@@ -54,7 +54,7 @@ function rowsToDraw(before: readonly DayRow[], rows: DayRow[], isLanding: boolea
   return held.every((row, index) => row === before[index]) ? (before as DayRow[]) : held;
 }
 
-/** One day page whose rows are views of their own, which read the store for themselves. */
+/** A day page whose rows are components of their own, in cells that are recycled. Each row reads the store itself. */
 export function RecyclingListBody(props: PageProps) {
   const { isActive } = props;
   const rowsRef = useRef<DayRow[]>([]);
@@ -62,7 +62,7 @@ export function RecyclingListBody(props: PageProps) {
   const homeRef = useRef<DayPageHomeHandle | null>(null);
   const body = useRef<DayListBodyHandle | null>(null);
   const drag = useRef<ListDrag | null>(null);
-  // No completed row folds away while others are dragged or removed.
+  // While this holds a value, rows are being dragged or removed, and no completed row may fold away.
   const [holdRef] = useState(() => ({
     get current() {
       return removal.current ?? (drag.current?.live.get() || null);
@@ -121,7 +121,7 @@ export function RecyclingListBody(props: PageProps) {
         const before = arrival.rows;
         const shift = keepInView(latest.current, arrival, after, isMoving());
         hold.shiftBy(shift);
-        // Where the page scrolls along, rows stay under the finger.
+        // With a shift the page has scrolled along, so no row has moved away from under the finger.
         if (before && !shift && !isBusy()) aimed.onRows(before, after, exit.visualState());
       },
       Cell: makeSortableCellRenderer(

@@ -17,11 +17,11 @@ import type { DayListBodyHandle, DayPageHomeHandle, DayRows } from './dayRows';
 import { ROW_HIGHLIGHT_CLEAR_MS, useLatestPage } from './pageScrolls';
 import { highlightFlashSequence, MOVED_FLASH_SCROLL_MAX_MS, movedRowFlashSequence } from './viewport';
 
-// The list moves its rows itself. What a page has to know of these moves, or starts itself, is here.
+// What a page has to know of moving rows, or starts itself: flashes, folds and drops. The lists do the moving.
 
 type FlashRow = (id: string, pulses: number) => void;
 
-/** The flash that the notifications and other parts ask for by the store. */
+/** Flashes the row that `highlightedTaskId` in the store names, such as one that an undo has brought back. */
 export function useHighlightFlash(page: DayRows, rows: readonly DayRow[], flashRow: FlashRow): void {
   const { highlightedTaskId, dispatch } = page;
   const isHere = !!highlightedTaskId && rows.some(({ id }) => id === highlightedTaskId);
@@ -34,8 +34,8 @@ export function useHighlightFlash(page: DayRows, rows: readonly DayRow[], flashR
 }
 
 /**
- * Which slot of the page glows, and how strongly. The glow goes where its row goes, and ends when that leaves. `onFlash` is
- * told of each row that begins to glow.
+ * Tracks which slot of the page glows, and how strongly. The glow follows its row, and ends when the row leaves the
+ * page. `onFlash` is called for each row that begins to glow.
  */
 export function useRowGlow({ filteredTasks, rowsRef }: DayRows, onFlash?: (id: string) => void) {
   const highlightSlotSV = useSharedValue(-1);
@@ -46,7 +46,7 @@ export function useRowGlow({ filteredTasks, rowsRef }: DayRows, onFlash?: (id: s
   }, [filteredTasks, highlightSlotSV]);
   const [glow] = useState(() => ({
     values: { slotSV: highlightSlotSV, flashSV: highlightFlashSV },
-    /** Without a pulse the row is only followed, until it is time for its flash. */
+    /** With 0 pulses the row does not glow yet, but its slot is tracked until its flash is due. */
     flash(id: string, pulses: number) {
       glowingId.current = id;
       onFlash?.(id);
@@ -59,7 +59,7 @@ export function useRowGlow({ filteredTasks, rowsRef }: DayRows, onFlash?: (id: s
 
 interface AddedRowAnswers {
   onFlash?: FlashRow;
-  /** Shows the row in full light while the page is dark. */
+  /** Shows the row at full brightness while the page is still dimmed. */
   lift(flash: { id: string; item: DayRow }): void;
 }
 
@@ -105,7 +105,7 @@ export function useAddedRowFlash(page: DayRows, glow: ReturnType<typeof useRowGl
   return flashAddedRow;
 }
 
-/** For how long rows are on their way, so that their places cannot be trusted. */
+/** Tells whether rows are still moving, so that their places cannot be relied on. */
 export function useRowsAway(frame: ModelFrame, hiddenIds: ReadonlySet<string>, isActive: boolean) {
   const until = useRef(0);
   const previous = useRef<ModelFrame | null>(null);
@@ -131,8 +131,8 @@ export function useRowsAway(frame: ModelFrame, hiddenIds: ReadonlySet<string>, i
 const isRowEdited = () => !!getState().nonPersistent.currentlyEditingTaskId;
 
 /**
- * The list folds a completed row once its strike is drawn. Nothing moves under somebody who edits, though: a row that has
- * not folded by then belongs to the page until the edit ends. The page hears of that before its keyboard has come.
+ * The list folds a completed row away once its strike-through is drawn. During an edit no row may move, so the page
+ * keeps a row that has not folded by then until the edit ends. It learns of the edit before the keyboard has opened.
  */
 export function useFoldsHeldByEdit() {
   const [leavingIds, setLeavingIds] = useState(EMPTY_ROW_IDS);
@@ -161,7 +161,7 @@ export function useFoldsHeldByEdit() {
 
 const NO_IDS: ReadonlySet<string> = new Set();
 
-/** Rows completed or reopened while the completed ones are shown go to where a fresh order has them. */
+/** While completed rows are shown, a row that is completed or reopened moves to where a fresh sort puts it. */
 export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | null>, hold: (ms: number) => void) {
   const { filteredTasks, goesHomeRef } = page;
   const pending = useRef(new Map<string, boolean>());
@@ -190,7 +190,7 @@ export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | 
   return goHome;
 }
 
-/** Rows that arrive during a session move the place to which its end returns. */
+/** When rows arrive during an edit or composer session, adjusts the scroll offset that is restored at its end. */
 export function useArrivalShift(page: DayRows, rows: readonly DayRow[]): void {
   const latest = useLatestPage(page);
   const previous = useRef<readonly DayRow[] | null>(null);
@@ -203,7 +203,7 @@ export function useArrivalShift(page: DayRows, rows: readonly DayRow[]): void {
   }, [rows, latest]);
 }
 
-/** Stores the order in which a list of the page has its rows after a drop. */
+/** Stores the order that the page's rows have in the list after a drop. */
 export function storeDrop({ sortMode, rowsRef, commitOrder }: DayRows & DayRowActions, order: readonly string[]): void {
   if (sortMode !== 'manual') return;
   const rows = rowsRef.current.filter((row) => !isAllClear(row) && !isCompletedToggle(row));

@@ -6,7 +6,7 @@ import { bookmarkShownIn } from './rowPlacement';
 
 // While the user looks at a bookmark's section, the composer offers to file the next task there.
 
-/** How long a change of reach must last while the page scrolls. */
+/** Debounce: while the page scrolls, the same bookmark must stay in reach for this long before it is offered. */
 export const REACH_SETTLE_MS = 300;
 
 export interface BookmarkSlots {
@@ -38,7 +38,7 @@ export function bookmarkSlotsOf(
   return dividers.length ? { dividers, openEnd } : NO_BOOKMARKS;
 }
 
-/** The bookmark whose section the user is looking at; none at the top of the list. */
+/** The bookmark whose section the user is looking at; null at the top of the list. */
 export function bookmarkInReach({ dividers, openEnd }: BookmarkSlots, window: ReachWindow): string | null {
   'worklet';
   const { offset, viewport, topInset, bottomInset, rowHeight } = window;
@@ -59,7 +59,7 @@ export function bookmarkInReach({ dividers, openEnd }: BookmarkSlots, window: Re
 const showsInAll = (lists: readonly List[], listId: string) =>
   lists.some(({ id, hiddenFromAll }) => id === listId && !hiddenFromAll);
 
-/** Whether a task of the list would stand among the rows that the bookmark divides. */
+/** Whether a task of this list shows in the view that the bookmark divides. */
 function drawnUnder(
   state: RootState,
   bookmark: Bookmark | null | undefined,
@@ -72,7 +72,7 @@ function drawnUnder(
 const bookmarkOn = (state: RootState, day: string, bookmarkId: string) =>
   state.bookmarks.bookmarks[day]?.find(({ id }) => id === bookmarkId);
 
-/** The offered bookmark, as long as the offer still fits what is shown and the draft's list. */
+/** The bookmark that the composer offers; null once the offer no longer fits what is shown or the draft's list. */
 export function bookmarkOfferOf(state: RootState, fallbackListId: string | null): Bookmark | null {
   const { bookmarkOffer, activeFilterId, tempTask, viewMode } = state.nonPersistent;
   const filter = activeFilterId ?? LIST_FILTER_ALL.id;

@@ -20,11 +20,11 @@ export interface CompletionQuestion {
   /** The day's tasks of all lists, from before the completion. */
   tasks: ReadonlyArray<Pick<Task, 'id' | 'listId' | 'completed'>>;
   hiddenListIds: ReadonlySet<string>;
-  /** Null under All. */
+  /** Null under the All filter. */
   activeListId: string | null;
 }
 
-/** What a completion finishes. Tasks of lists that All leaves out neither hold a day open nor complete it. */
+/** Whether a completion finishes the day, the filtered list or neither. The day ignores lists hidden from All. */
 function resolveCompletionScope({
   tasks,
   hiddenListIds,
@@ -47,7 +47,7 @@ export interface CompletionCheck extends CompletionQuestion {
   dateString: string;
 }
 
-/** Celebrates each scope once, until a task of it is reopened. */
+/** Celebrates each day or list only once, until one of its tasks is reopened. */
 export function createCompletionCheck(): (check: CompletionCheck) => CompletionScope | null {
   const celebrated = new Set<string>();
   const listKey = (dateString: string, listId: string | null | undefined) => `${dateString}|${listId}`;
@@ -88,7 +88,7 @@ export function useDayCompleteCelebration(): DayCompleteCelebration {
   const [check] = useState(createCompletionCheck);
   const dayProgress = useSharedValue(0);
   const listProgress = useSharedValue(0);
-  // A page that falls asleep leaves its motions where they are: the chip would still stand there when the page wakes.
+  // A page's animations freeze when it goes to sleep: without this, the chip would still be there when the page wakes.
   useEffect(
     () => () => {
       dayProgress.set(0);

@@ -11,7 +11,7 @@ export function playListCompleteHaptic(): void {
   hapticPreset(LIST_COMPLETE_PRESET);
 }
 
-/** So that the first celebration does not come late. */
+/** Loads the haptic patterns in advance, so that the first celebration does not feel late. */
 export function preloadDayCompleteHaptics(): void {
   preloadHaptics([DAY_COMPLETE_PRESET, LIST_COMPLETE_PRESET]);
 }

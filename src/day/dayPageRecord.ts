@@ -13,19 +13,19 @@ import type { DayRows } from './dayRows';
 export type TapRegion = 'checkbox' | 'label' | 'link' | 'surface';
 export type LinkFinder = (row: ItemRow) => { href: string } | null | undefined;
 
-/** What `useRowActions(rows)` gives. */
+/** The result of `useRowActions(rows)`. */
 export interface DayRowActions {
   answerRowTap(row: ItemRow, region: TapRegion, linkOf: LinkFinder): void;
   answerRowLongPress(row: ItemRow): void;
   onToggleComplete(task: TaggedTask): void;
-  /** The ids of the page's rows as they were dropped, without marker rows. */
+  /** Stores the order after a drop. `ids` are those of the page's rows, without marker rows. */
   commitOrder(ids: readonly string[]): void;
   commitRowDelete(row: ItemRow): void;
   toggleCompletedReveal(): void;
   refreshControl: ReactElement;
 }
 
-/** What `useViewportTracking(rows, actions)` gives. */
+/** The result of `useViewportTracking(rows, actions)`. */
 export interface DayViewport {
   /** Runs on the UI thread at every scroll frame. */
   onListScroll(offset: number): void;
@@ -50,7 +50,7 @@ export interface DayChrome {
   listChip: { label: string; fill: string; ink: string } | null;
 }
 
-/** What `useDayChrome(rows, actions, viewport)` gives. */
+/** The result of `useDayChrome(rows, actions, viewport)`. */
 export interface DayChromeParts {
   chrome: DayChrome;
   listHeaderComponent: ReactElement;

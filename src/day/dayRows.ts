@@ -33,25 +33,25 @@ import { sortTasksByMode } from './rowOrder';
 import { allClearRow, useAllClear } from './useAllClear';
 import { useDayOrder } from './useDayOrder';
 
-/** What a body does for the page. The page calls it in callbacks and effects only. */
+/** What the page asks of the body that draws its rows. Only for callbacks and effects, never while rendering. */
 export interface DayListBodyHandle {
   scrollToOffset(y: number, animated: boolean): void;
-  /** Animated; the row lands at a share of the window's height. */
+  /** Scrolls with an animation. `viewPosition` is where in the window the row ends up, as a share of its height. */
   scrollToIndex(index: number, viewPosition: number): void;
   setScrollEnabled(enabled: boolean): void;
-  /** The body itself scrolls revealed completed rows into view. */
+  /** The body itself scrolls revealed completed rows into view, so the page need not. */
   revealsWithModel: boolean;
   exit: CompletedExitHandle;
-  /** True when the body plays a motion first and deletes the row at its end. */
+  /** Animates the row out and then deletes it. When it returns false, the caller deletes the row. */
   beginRemoval(row: DayRow): boolean;
-  /** True while rows move, so that their places cannot be trusted. */
+  /** True while rows move, so that their places cannot be relied on. */
   rowsAway(): boolean;
   flashAddedRow(flash: { id: string; rowIndex: number; item: DayRow; moved: boolean; target: number | null }): void;
   flashEditedRow(flash: { id: string; rowIndex: number }): void;
 }
 
 export interface CompletedExitHandle {
-  /** True when a pending exit or way home of the row was called off. */
+  /** Calls off the row's pending exit or move; false when there was none. */
   cancel(id: string): boolean;
   begin(id: string): void;
   goHome(id: string, completing: boolean): void;
@@ -60,9 +60,9 @@ export interface CompletedExitHandle {
 }
 
 export interface DayPageHomeHandle {
-  /** Where every row would stand in a fresh sort. */
+  /** The ids of all rows as a fresh sort would order them. */
   order(): string[];
-  /** Rows have come back to their home places, and landed in this order. */
+  /** Call when rows have moved to where a fresh sort puts them. `landedOrder` is the order on the screen by then. */
   commit(returnedIds: readonly string[], landedOrder: readonly string[]): void;
 }
 
@@ -70,10 +70,10 @@ export interface DayListBodyOptions {
   body: RefObject<DayListBodyHandle | null>;
   rowsRef: RefObject<DayRow[]>;
   homeRef: RefObject<DayPageHomeHandle | null>;
-  /** Rows in the middle of a completed exit, still shown. */
+  /** Completed rows that are still shown until their exit has ended. */
   leavingIds?: ReadonlySet<string>;
   completedCollapsing?: boolean;
-  /** Inactive pages take a new filter or sort mode after the active one. */
+  /** Inactive pages apply a new filter or sort mode after the active one. */
   lazy?: boolean;
 }
 
@@ -93,11 +93,11 @@ export interface DayRows {
   isToday: boolean;
   /** A list id, or the id of the All filter. */
   activeFilter: string | number;
-  /** The filtered list's id; null under All. */
+  /** The filtered list's id; null under the All filter. */
   filterListId: string | null;
-  /** The filtered list; null under All and when it is gone. */
+  /** The filtered list; null under the All filter, and when the list is gone. */
   filterList: List | null;
-  /** The lists that All leaves out. */
+  /** The lists that the All filter leaves out. */
   hiddenListIds: ReadonlySet<string>;
   sortMode: string;
   newTaskPosition: NewTaskPosition;
@@ -118,10 +118,10 @@ export interface DayRows {
 
   /** The day's rows of every list, as stored. */
   items: ItemRow[];
-  /** The same in the page's order. */
+  /** `items` in the page's order. */
   orderedRows: ItemRow[];
   listFilteredTasks: ItemRow[];
-  /** What the page shows, with its marker rows. */
+  /** The rows that the page shows, marker rows included. */
   filteredTasks: DayRow[];
   /** `filteredTasks` as of the last render, for callbacks. */
   rowsRef: RefObject<DayRow[]>;
@@ -132,14 +132,14 @@ export interface DayRows {
   newRowIds: ReadonlySet<string>;
   /** The key of this page's sort caches in the registry. */
   sortCacheKey: string;
-  /** Makes the page order its rows anew after a change of its sort caches. */
+  /** Sorts the page's rows again after a change of its sort caches. */
   resortRows(): void;
 
-  /** The block's content while every task is done; null otherwise, also when some row keeps it from standing. */
+  /** The content of the all-clear block while every task of today's page is done; null otherwise. */
   allClear: Pick<AllClearRow, 'hint' | 'token' | 'enters'> | null;
-  /** The marker row, when the block stands below rows. */
+  /** The all-clear block as the last row; null when it is not due, or when the page has no other row to show. */
   allClearItem: AllClearRow | null;
-  /** The next time the block shows it plays its entrance. Call it before the completion that finishes the day. */
+  /** Lets the all-clear block play its entrance when it shows next. Call it before completing the day's last task. */
   armAllClear(): void;
   onAllClearEntered(token: number): void;
 
@@ -154,16 +154,16 @@ export interface DayRows {
   latestScrollOffsetRef: RefObject<number>;
   preFocusScrollOffsetRef: RefObject<number | null>;
   expandScrollPendingRef: RefObject<boolean>;
-  /** The row that a delete has just taken, which must not flash when its edit ends. */
+  /** The row that was just deleted, which must not flash when its edit ends. */
   deletedRowIdRef: RefObject<string | null>;
   bottomChromeHeight: number;
   bottomChromeSV: SharedValue<number>;
 }
 
-/** One shared list for everything empty, so that a page without rows sees no change. */
+/** One shared empty array: a new one each time would count as a change and re-render the page. */
 const EMPTY_ARRAY = Object.freeze([]) as unknown as never[];
 
-/** Whether two lists hold rows of the same ids in the same order, whatever else of them changed. */
+/** Whether both lists hold the same row ids in the same order. The rows themselves may have changed. */
 export function sameRowOrder(
   a: ReadonlyArray<{ id: string }> | null | undefined,
   b: ReadonlyArray<{ id: string }>,
@@ -204,7 +204,7 @@ interface ItemsView {
   sortMode: string;
 }
 
-/** The day's tasks, notes and bookmarks. Bookmarks divide a list that the user orders by hand, and no other. */
+/** The day's tasks, notes and bookmarks. Bookmarks divide a list only when it is sorted by hand. */
 function useDayItems({ taskDate, notesViewActive, separateNotes, sortMode }: ItemsView) {
   const showsBookmarks = sortMode === 'manual' && !notesViewActive;
   const dayTasks = useSelector((state: RootState) => selectTasksByDate(state, taskDate), shallowEqual);
@@ -224,7 +224,7 @@ function useDayItems({ taskDate, notesViewActive, separateNotes, sortMode }: Ite
   return { dayTasks, items };
 }
 
-/** Under All a row shows unless its list is left out; bookmarks of a list show only under that list. */
+/** Under the All filter, rows of hidden lists are left out. Bookmarks of a list show only under that list. */
 function filterByList(rows: ItemRow[], filterListId: string | null, hiddenListIds: ReadonlySet<string>): ItemRow[] {
   const shown = rows.filter(({ _kind, listId }) => {
     if (filterListId !== null) return listId === filterListId;
@@ -233,7 +233,7 @@ function filterByList(rows: ItemRow[], filterListId: string | null, hiddenListId
   return shown.length === rows.length ? rows : shown;
 }
 
-/** What callbacks and the bodies share with a page for its whole life. */
+/** Refs and animated values that callbacks and bodies share. They are the same objects for the page's whole life. */
 function usePageReferences(taskDate: string) {
   return {
     taskDateRef: useRef(taskDate),
@@ -250,7 +250,7 @@ function usePageReferences(taskDate: string) {
   };
 }
 
-/** The composer stands over the last row, and so may the button back to today. What an empty page says stays in the middle. */
+/** The height covered at the bottom. An empty page leaves out the button back to today, so its text stays centred. */
 function useBottomChrome(day: string, hasRows: boolean) {
   const hasButton = useSelector((state: RootState) => hasRows && leadsBackToToday(state, day));
   const dock = useSafeAreaInsets().bottom + COMPOSER_DOCK_CLEARANCE;
@@ -267,7 +267,7 @@ interface ShownInput {
   rowsRevealed: boolean;
   leavingIds: ReadonlySet<string>;
   isToday: boolean;
-  /** The user works on the page: the toggle stays above the row that it stood above. */
+  /** During an edit or in a frozen order, the toggle stays above the same row as before. */
   holdsToggle: boolean;
   /** The rows that have a place in the page's frozen order. */
   frozenIds: readonly string[] | null | undefined;
@@ -307,7 +307,7 @@ function useShownRows(input: ShownInput) {
   return { visibleRows, completedCount, shownRows, anchorRef };
 }
 
-/** Returned rows keep the place where they landed, also in a frozen order. */
+/** Updates the frozen order, so that rows which have moved to their sorted place stay there. */
 function commitLanding(key: string, returnedIds: readonly string[], landedOrder: readonly string[]): void {
   const frozen = refs.frozenOrderIds[key];
   if (!frozen) return;

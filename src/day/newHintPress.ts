@@ -1,4 +1,4 @@
-/** An older press is used up, but lights no row any more. */
+/** A press on the new-rows hint that is older than this no longer highlights a row. */
 const NEW_HINT_PRESS_WINDOW_MS = 2000;
 
 interface HintPress {
@@ -14,7 +14,7 @@ export function noteHintPress(day: string | null): void {
   pending = { day, at: Date.now() };
 }
 
-/** Whether the view was reached through a hint just now. A press is taken by the view that it led to, once. */
+/** Whether a press on the new-rows hint has just led to this view. Each press counts once. */
 export function takeHintPress(view: { day: string; notes: boolean }): boolean {
   if (!pending || (pending.day === null ? !view.notes : view.notes || pending.day !== view.day)) return false;
   const isFresh = Date.now() - pending.at <= NEW_HINT_PRESS_WINDOW_MS;

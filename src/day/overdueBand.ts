@@ -1,9 +1,9 @@
-// The height of the list's window, as the count of overdue rows out of view takes it. It stays what it was before a
-// composer session while the keyboard takes its part.
+// The list height by which overdue rows count as out of view. During a composer session it keeps its earlier value, so
+// that rows behind the keyboard do not count as hidden.
 
 export const OVERDUE_BAND_HOLD_MAX_MS = 1000;
 
-/** How much the list may still lack of its old height and count as back. */
+/** The list counts as restored once its height is within this many points of the old one. */
 const BACK_SLACK = 0.5;
 
 /** `held` is 0 when no height is held. */

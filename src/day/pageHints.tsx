@@ -80,7 +80,7 @@ interface DayCompleteCelebrationProps {
   /** 0 hidden, 1 fully shown. */
   progress: SharedValue<number>;
   bottom?: number;
-  /** The day's own text when left out. */
+  /** Defaults to the text for a finished day. */
   label?: string;
   fill?: string;
   ink?: string;
@@ -117,7 +117,7 @@ export function DayCompleteCelebration({ progress, bottom = 0, label, fill, ink 
 }
 
 interface NewRowsHintProps {
-  /** Without one the hint leaves, still showing the last. */
+  /** Null hides the hint, which shows its last label while it fades out. */
   label: string | null;
   onPress(): void;
   top: number;

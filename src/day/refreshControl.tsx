@@ -8,7 +8,7 @@ import type { DayRows } from './dayRows';
 /** The spinner shows at least this long. */
 const REFRESH_MIN_MS = 600;
 
-/** A pull lets completed rows fall into their zone, and syncs. */
+/** Pull to refresh: syncs, and sorts the page again so that completed rows move to the end. */
 export function useRefreshControl({ theme, listScrollOffsetY }: DayRows, resetSortCaches: () => void) {
   const [refreshing, setRefreshing] = useState(false);
   const [refreshFromPull] = useState(() => async () => {
@@ -16,7 +16,7 @@ export function useRefreshControl({ theme, listScrollOffsetY }: DayRows, resetSo
     setRefreshing(true);
     resetSortCaches();
     const shown = new Promise<void>((resolve) => setTimeout(resolve, REFRESH_MIN_MS));
-    // The sync indicator tells of a failure.
+    // Errors are ignored here, as the sync indicator shows them.
     await Promise.all([syncNow('both').catch(() => {}), shown]);
     setRefreshing(false);
   });

@@ -81,7 +81,7 @@ const shownOrder = () =>
     .orderedRows.map(({ id }) => id)
     .join('');
 
-/** Newest first, as the one live toast has it. */
+/** Presses Undo on the one live toast, which takes back the newest change first. */
 function pressUndo(): void {
   toasts.at(-1)?.action?.onPress();
 }

@@ -7,7 +7,7 @@ import { compareText } from '../lib/sortKeys';
 // The order of a day's rows: pinned, then open, then completed, each zone by the sort mode. Rows that the page already
 // shows keep their places; only rows new to a zone are placed by the mode.
 
-/** What the order reads of a task, note or bookmark. */
+/** The fields of a task, note or bookmark that sorting needs. */
 export interface SortableRow {
   id: string;
   completed?: boolean;
@@ -74,7 +74,7 @@ function compareCarried(todayDate: string | undefined, direction: 1 | -1): Compa
     byId(a, b);
 }
 
-/** All modes but the order that the user gave by hand. */
+/** The comparisons of all sort modes but manual order. */
 const COMPARISONS: Record<Exclude<ListSortMode, 'manual'>, (todayDate: string | undefined) => Compare> = {
   created: () => newestFirst,
   updated: () => (a, b) => byLocale(textOf(b.updatedDate), textOf(a.updatedDate)),
@@ -197,7 +197,7 @@ export function sortTasksByMode<Row extends SortableRow>(
       todayDate,
     });
   });
-  // The rows are copies already: their numbers were those in their zone.
+  // These rows are copies, so they can be changed. Until now they were numbered within their zones.
   const sortedTasksByMode = sorted.map((row, sortOrder) => Object.assign(row, { sortOrder }));
   return {
     sortedTasksByMode,
@@ -206,8 +206,8 @@ export function sortTasksByMode<Row extends SortableRow>(
 }
 
 /**
- * The rows whose keys tell of another place than the page shows or would give them: a key that has changed, and one of a
- * new row that is not of the end where new rows go.
+ * The rows whose sort keys ask for another place than the page would give them: known rows with a changed key, and new
+ * rows whose key is not at the top or the bottom, wherever new rows go.
  */
 export function movedRowIds(
   rows: readonly SortableRow[],
@@ -241,7 +241,7 @@ export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[]
   return [...unnamed, ...[...frozen].flatMap((id) => groups.get(id) ?? [])];
 }
 
-/** The same objects in the same places. */
+/** Whether both hold the same objects in the same order. */
 export function sameRows(a: readonly unknown[] | null | undefined, b: readonly unknown[] | null | undefined): boolean {
   if (a === b) return true;
   return !!a && !!b && a.length === b.length && a.every((row, index) => row === b[index]);

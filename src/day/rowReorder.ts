@@ -2,15 +2,15 @@ import type { ItemRow } from '../daylist/dayRow';
 import { isValidSortKey, keyBetween } from '../lib/sortKeys';
 import { zoneOf } from './rowOrder';
 
-// A drop gives an order of ids. This turns it into the order of all the day's rows, hidden ones included, and into the
-// new sort keys that make it last.
+// A drop gives an order of ids. This turns it into the order of all the day's rows, hidden ones included, and the new
+// sort keys that store it.
 
 export interface Drop {
   /** The ids in their new order. */
   ids: readonly string[];
   /** The rows that the page shows, in their order before the drop. */
   visible: readonly ItemRow[];
-  /** Every row of the page's order: also completed rows that hide, and rows of other lists. */
+  /** Every row of the day in the page's order, including hidden completed rows and rows of other lists. */
   all: readonly ItemRow[];
 }
 
@@ -29,7 +29,7 @@ function mergedOrder({ ids, visible, all }: Drop): ItemRow[] {
   return all.map((row) => (droppedIds.has(row.id) ? dropped[next++] : row));
 }
 
-/** Rows of other zones may stand in between, such as a completed one that is held in its place: they are passed over. */
+/** The sort keys around a row in its own zone. Rows of other zones may stand in between, and are skipped. */
 function neighbourKeys(rows: readonly ItemRow[], index: number): [lower: string | null, upper: string | null] {
   const zone = zoneOf(rows[index]);
   const keyOf = (row: ItemRow) => (zoneOf(row) === zone && isValidSortKey(row.sortKey) ? row.sortKey : null);
@@ -54,7 +54,7 @@ export function planReorder(drop: Drop, mayReorder: (row: ItemRow) => boolean, s
 
     const [lower, upper] = neighbourKeys(rows, index);
     let key = keyBetween(lower, upper);
-    // A row of another zone can hold that key, and would tie with this one when it changes its zone.
+    // A row of another zone may hold this key, and the two would tie if one of them changed its zone.
     while (taken.has(key)) key = keyBetween(lower, key);
     taken.add(key);
     rows[index] = { ...row, sortKey: key, sortKeyUpdatedAt: stamp };

@@ -13,7 +13,7 @@ import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import { type BookmarkSlots, bookmarkInReach, NO_BOOKMARKS } from './bookmarkReach';
 import { OVERDUE_BAND_HOLD_MAX_MS, overdueBandHeight, overdueBandHold } from './overdueBand';
 
-/** No row has this id, so the next reach is always told. */
+/** No bookmark has this id, so whatever is in reach next counts as a change and is reported. */
 const REACH_UNSAID = '\0';
 
 interface PageValues {
@@ -26,7 +26,7 @@ interface PageValues {
 interface Reports {
   setOverdueHiddenCounts(above: number, below: number): void;
   reportNewRowsShown(ids: string[]): void;
-  /** A change that no scrolling caused counts at once. */
+  /** `immediate` is set when no scrolling caused the change, which then applies without a delay. */
   onBookmarkReach(id: string | null, immediate: boolean): void;
 }
 
@@ -74,7 +74,7 @@ export function createScrollWatch(
     scheduleOnRN(setOverdueHiddenCounts, above, below);
   };
 
-  /** The keyboard comes and goes with a session; the rows that it covers are no more hidden than before. */
+  /** Keeps the earlier height while the keyboard comes, stays and goes: rows behind it do not count as hidden. */
   const holdBand = (live: boolean, wasLive: boolean) => {
     'worklet';
     overdueBandHeldSV.set(overdueBandHold(overdueBandHeldSV.get(), containerHeight.get(), live));
@@ -143,14 +143,14 @@ export function createScrollWatch(
     holdBand,
     collectShownNewRows,
     reachBookmark,
-    /** Once the offset has been written. */
+    /** Call after the new scroll offset has been stored. */
     onScroll() {
       'worklet';
       recomputeOverdueHidden();
       collectShownNewRows();
       reachBookmark(false);
     },
-    /** For another day on the same page. */
+    /** Call when the page gets another day. */
     reset() {
       overdueAboveSV.set(0);
       overdueBelowSV.set(0);
@@ -160,7 +160,7 @@ export function createScrollWatch(
   };
 }
 
-/** Looks again when the page's rows or its window change without a scroll. */
+/** Updates the watch when the page's rows or its window change without a scroll. */
 export function useScrollWatch(watch: ScrollWatch, { containerHeight, bottomChromeSV }: PageValues): void {
   const { pageActiveSV, overdueIndicesSV, newRowSlotsSV, newRowsReportedSV, bookmarkSlotsSV } = watch;
   const { recomputeOverdueHidden, holdBand, collectShownNewRows, reachBookmark } = watch;

@@ -4,7 +4,7 @@ import { type DayListBodyOptions, useDayRows } from './dayRows';
 import { useRowActions } from './rowActions';
 import { useViewportTracking } from './viewport';
 
-/** Everything that a body draws and wires. The body calls it first. */
+/** All state and handlers that a body needs to draw a day page. */
 export function useDayListPage(page: PageProps, options: DayListBodyOptions) {
   const rows = useDayRows(page, options);
   const actions = useRowActions(rows);

@@ -4,10 +4,10 @@ import type { ScrollHold } from '../../daylist/scrollHold';
 import { extraStyle } from '../../daylist/styleExtras';
 import type { Surface } from '../../platform/listSurface';
 
-/** The hold of the list that stands in a scroll view. */
+/** Passes the list's `ScrollHold`, which keeps rows in place when others arrive, to the content of the scroll view. */
 export const ScrollHoldContext = createContext<ScrollHold | null>(null);
 
-/** Lets the hold around it scroll the page in which the surface stands, at once and from where it is. */
+/** Lets the hold from the context scroll the page around this surface, without animation. */
 export function ScrollHoldAnchor({ surface }: { surface: () => Surface | null }) {
   const hold = useContext(ScrollHoldContext);
   useLayoutEffect(() => {
@@ -26,11 +26,11 @@ interface ArrivalScrollViewProps extends AnimatedScrollViewProps {
   ref?: Ref<ComponentRef<typeof Animated.ScrollView>>;
 }
 
-/** Only the hold keeps its rows in place: with the browser's own scroll anchoring the page would scroll twice as far. */
+/** Turns off the browser's own scroll anchoring: the hold does the same, and the page would scroll twice as far. */
 export function ArrivalScrollView({ style, ...props }: ArrivalScrollViewProps) {
   return <Animated.ScrollView {...props} style={[style, unanchored]} />;
 }
-/** By which gestures know that it scrolls, and leave the finger to it. */
+/** The gesture package recognises scroll views by this name. */
 ArrivalScrollView.displayName = 'ScrollView';
 
 const unanchored = extraStyle({ overflowAnchor: 'none' });

@@ -31,7 +31,7 @@ export interface DayListItemProps {
   onAllClearEntered(token: number): void;
 }
 
-/** A bookmark tells how large its label is: only there it answers a tap. */
+/** Stores the size of the label for hit testing: a bookmark answers taps on its label only. */
 function MeasuredBookmark(props: FaceProps) {
   const { id } = props.row;
   const size = useRef<{ width: number; height: number } | null>(null);

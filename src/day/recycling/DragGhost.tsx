@@ -10,7 +10,7 @@ import { ROW_HEIGHT } from '../../ui/uiConstants';
 
 export interface DragGhostHandle {
   prepare(row: ShownRow): void;
-  /** Does nothing while another row is shown. */
+  /** Does nothing if the ghost shows another row by now. */
   clear(id: string): void;
 }
 
@@ -26,7 +26,7 @@ interface DragGhostProps {
 /** The copy of a row that follows the finger. It lies over the list, from the top of the viewport. */
 export const DragGhost = memo(function DragGhost(props: DragGhostProps) {
   const { ref, ghostStyle, shadowStyle, readyIdSV, setting } = props;
-  // Asked for anew, the same row is another copy, and told anew.
+  // A new object for each request: when the same row is asked for again, `readyIdSV` must be set again, too.
   const [copy, setCopy] = useState<{ row: ShownRow } | null>(null);
   useImperativeHandle(ref, () => ({
     prepare: (row) => setCopy({ row }),

@@ -20,14 +20,14 @@ export interface DropCoverHandle {
 interface DropCoverProps {
   ref?: Ref<DropCoverHandle>;
   coverStyle: LiveStyle;
-  /** Set to the number of the request once its copies are drawn. */
+  /** Set to the request's nonce once its copies are drawn. */
   readySV: SharedValue<number>;
-  /** Above the first slot. */
+  /** The height above the first slot. */
   headerOffset: number;
   setting: RowSetting;
 }
 
-/** Copies of moved rows at their new slots, while the list below draws its new order. */
+/** Shows copies of moved rows at their new slots, while the list below renders its new order. */
 export const DropCover = memo(function DropCover(props: DropCoverProps) {
   const { ref, coverStyle, readySV, headerOffset, setting } = props;
   const [cover, setCover] = useState<{ nonce: number; rows: readonly CoverRow[] } | null>(null);

@@ -28,28 +28,28 @@ import type { ListCellProps } from './SortableCell';
 
 interface RowDrawing {
   CellRendererComponent: ComponentType<ListCellProps>;
-  /** Another function draws every row anew. */
+  /** A new function re-renders every row. */
   renderItem(row: { item: DayRow; index: number }): ReactNode;
-  /** Another value does so, too. */
+  /** A new value re-renders every row, too. */
   extraData?: unknown;
 }
 
 interface RecyclingListProps extends RowDrawing {
-  /** While the list is there, what scrolls it. */
+  /** Scrolls the list. Null while the list is not mounted. */
   surface: RefObject<Surface | null>;
   data: readonly DayRow[];
-  /** Of all rows. */
+  /** The total height of all rows. */
   height: number;
   keyExtractor(row: DayRow): string;
-  /** A cell is used again only for rows of its own type. */
+  /** Cells are recycled only between rows of the same type. */
   getItemType(row: DayRow): string;
   /** The page is the one that the pager shows. */
   active: boolean;
   touches: SurfaceHandlers & Pick<ListFingers, 'cancel'>;
-  /** A row under a finger keeps its cell, as one with the focus does, also where it is out of view. */
+  /** The row being dragged. Like the row with the focus, it keeps its cell even when it is scrolled out of view. */
   heldId(): string | null;
   onVisibleRange(range: RowRange): void;
-  /** Laid over the rows. */
+  /** Drawn over the rows. */
   children?: ReactNode;
 }
 
@@ -79,7 +79,7 @@ const RowInCell = memo(function RowInCell(props: RowInCellProps) {
   );
 });
 
-/** Rows out of reach are not even looked at: a day may have hundreds. */
+/** The rows in range, and the held ones. All others are skipped, as a day may have hundreds. */
 function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds: ReadonlyArray<string | null>) {
   const { data, keyExtractor, getItemType } = list;
   const indices = data.slice(Math.max(0, first), last + 1).map((_, place) => Math.max(0, first) + place);
@@ -93,8 +93,8 @@ function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds:
 }
 
 /**
- * The rows of a day in cells, one a slot, which are used again as the page scrolls. A page that loses rows at its end closes
- * up in a motion, where the browser would have it jump.
+ * The rows of a day, in cells that are recycled as the page scrolls. When rows at the end go, the list shrinks in an
+ * animation: otherwise the browser would let the page jump.
  */
 export const RecyclingList = memo(function RecyclingList(props: RecyclingListProps) {
   'use no memo';
@@ -115,7 +115,7 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
 
   const heightSV = useMemo(() => makeMutable(0), []);
   const frame = useMemo(() => ({ follows: [heightSV], now: () => ({ height: heightSV.get() }) }), [heightSV]);
-  // Before any layout effect scrolls the page along with new rows: it has to reach that far by then.
+  // An insertion effect: the list has its new height before a layout effect scrolls along with new rows.
   useInsertionEffect(() => {
     if (height > heightSV.get()) heightSV.set(height);
   }, [height, heightSV]);
@@ -167,6 +167,6 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
 
 const styles = StyleSheet.create({
   cell: { position: 'absolute', left: 0, right: 0 },
-  /** Rows on their way change nothing outside: the page is not laid out for them. */
+  /** CSS containment: moving rows cause no layout outside the list. */
   list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
 });

@@ -11,12 +11,12 @@ import type { ListDrag } from './useListDrag';
 
 interface RowGlowProps {
   flashSV: SharedValue<number>;
-  /** Rows have left their cells. */
+  /** Whether rows are being dragged or removed. They have left their cells then, so the glow hides. */
   isBusy(): boolean;
   color: string;
 }
 
-/** Stands in the cell of a row that the user is shown, and travels with it. */
+/** The glow over a highlighted row. It lies in the row's cell, so it moves with the row. */
 export function RowGlow({ flashSV, isBusy, color }: RowGlowProps) {
   const live: LiveStyle = { follows: [flashSV], now: () => ({ opacity: isBusy() ? 0 : flashSV.get() }) };
   return <LiveView live={live} style={[styles.glow, { backgroundColor: color }]} />;
@@ -29,7 +29,7 @@ interface RowCopiesProps {
   setting: RowSetting;
 }
 
-/** The copies of rows that a drag needs. */
+/** The copies of rows that a drag shows: the ghost under the finger, and the cover over moved rows. */
 export function RowCopies({ drag, ghost, cover, setting }: RowCopiesProps) {
   return (
     <View style={styles.copies}>
@@ -53,6 +53,6 @@ export function RowCopies({ drag, ghost, cover, setting }: RowCopiesProps) {
 
 const styles = StyleSheet.create({
   glow: { ...ROW_SURFACE, pointerEvents: 'none' },
-  /** Over the rows, under all else that stands over them. */
+  /** Above the rows, but below everything else that lies over them. */
   copies: { ...StyleSheet.absoluteFill, zIndex: 0, overflow: 'hidden', pointerEvents: 'none' },
 });

@@ -13,7 +13,7 @@ import { ROW_HEIGHT } from '../../ui/uiConstants';
 import { cellArrival, cellSyncArrival, slideIntoSlot, withArrivalFade } from './cellArrivals';
 import type { ExitCell, ExitController } from './completedExit';
 
-/** What a list puts around each of its rows. */
+/** The props of the cell that a list wraps around each row. */
 export interface ListCellProps extends PlainViewProps {
   index: number;
   children: ReactNode;
@@ -21,7 +21,7 @@ export interface ListCellProps extends PlainViewProps {
   onBlur?(): void;
 }
 
-/** The top that counts when styles are merged. */
+/** The `top` that wins when the styles are merged, which is the last one. */
 function topOf(style: unknown): number | undefined {
   if (!Array.isArray(style)) {
     const top = (style as ViewStyle | null | undefined)?.top;
@@ -39,7 +39,7 @@ interface Place {
   top: number | undefined;
 }
 
-/** What one cell keeps while it shows one row after the other. */
+/** The animated values and the last place of a cell. They stay when the cell is recycled for another row. */
 function createCell(id: string | undefined, exit: ExitController | undefined) {
   const isEntering = !!id && !!exit?.entering(id);
   const isArriving = !!id && (arrivalAt()?.id === id || !!syncArrivalAt()?.ids.has(id));
@@ -57,10 +57,10 @@ function createCell(id: string | undefined, exit: ExitController | undefined) {
   };
   const last: Place = { id: undefined, top: undefined };
   let hasArrived = isArriving;
-  /** The row that has come in here. */
+  /** The row whose entrance was played in this cell. */
   let enteredId: string | undefined;
 
-  /** Called for every new place, before it is seen. */
+  /** Call for each new place of the cell, before it is painted. */
   function arrive({ id, top }: Place, isListMoving: boolean, shift: number): void {
     const place = { prevId: last.id, prevTop: last.top, id, top, listMoving: isListMoving, shift };
     const motion =
@@ -85,10 +85,10 @@ function createCell(id: string | undefined, exit: ExitController | undefined) {
   return { leaves, look, arrive, settledTop: undefined as number | undefined };
 }
 
-/** What a page is asked for whenever a cell needs it. */
+/** What cells read from their page. These are functions, so that each cell gets the current value. */
 interface CellPage {
   idAt(index: number): string | undefined;
-  /** The row that the line between the zones hangs under; −1 for none. */
+  /** The index of the last pinned row, which has the dividing line under it; −1 without one. */
   ruleIndex(): number;
   ruleColor(): string;
   exit: ExitController | undefined;
@@ -98,7 +98,7 @@ interface CellPage {
   arrivalShift(): number;
 }
 
-/** Moves and fades its row as that arrives, leaves or makes room for others, and draws the line under the pinned ones. */
+/** Moves and fades its row when rows arrive or leave, and draws the dividing line under the last pinned row. */
 function SortableCell({ page, index, style, children, ...props }: ListCellProps & { page: CellPage }) {
   'use no memo';
   const { exit } = page;
@@ -124,7 +124,7 @@ function SortableCell({ page, index, style, children, ...props }: ListCellProps 
   );
 }
 
-/** What a list is to put around each row. One cell component serves a page for its whole life. */
+/** Creates the cell component of a page. Call it once only: another component type would remount every row. */
 export function makeSortableCellRenderer(
   idAt: CellPage['idAt'],
   ruleIndex: CellPage['ruleIndex'],

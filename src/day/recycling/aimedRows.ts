@@ -7,7 +7,7 @@ import type { VisualState } from './exitTargets';
 
 type Tops = ReadonlyMap<string, number>;
 
-/** Where the rows stand that are there to stay, by id. */
+/** The tops of all rows that are not folding away, by id. */
 function topsOf(rows: readonly DayRow[], { offsets, folding }: VisualState): Tops {
   const staying = rows.flatMap(
     (row, slot): Array<[string, number]> =>
@@ -18,13 +18,13 @@ function topsOf(rows: readonly DayRow[], { offsets, folding }: VisualState): Top
 
 export type AimedRows = ReturnType<typeof createAimedRows>;
 
-/** Remembers for a moment where rows stood before they moved. */
+/** Remembers for a moment where rows were before they moved, for touches that were aimed at the old places. */
 export function createAimedRows(drawn: RefObject<readonly DayRow[]>) {
   const stood = new StoodPlaces();
   return {
-    /** Rows are about to fold, to go home or to close a gap. */
+    /** Call before rows fold away, move to their sorted place or close a gap. */
     beforeFold: (state: VisualState) => stood.remember(topsOf(drawn.current, state)),
-    /** Other rows take the place of these. Those that only trade the offset of a fold for a new slot have not moved. */
+    /** Call when the rows change. Rows that only trade an animated offset for a new slot do not count as moved. */
     onRows(before: readonly DayRow[], after: readonly DayRow[], state: VisualState) {
       const [tops, now] = [topsOf(before, state), topsOf(after, { offsets: new Map(), folding: new Set() })];
       if ([...tops].some(([id, top]) => now.get(id) !== top)) stood.remember(tops);

@@ -1,5 +1,5 @@
 /**
- * What the user has just made of a task, until the page shows it: the row answers the touch by itself, and the page is drawn
+ * Optimistic state of tasks that the user has just ticked or reopened. The row shows it at once, and the page follows
  * in a later frame.
  */
 export class AskedCompletions {
@@ -15,7 +15,7 @@ export class AskedCompletions {
     return this.asked.get(id)?.completed;
   }
 
-  /** Returns what is to be called when the page has been drawn. A later wish for the same task stays. */
+  /** Returns a function to call when the page has re-rendered. It leaves a newer tap on the same task alone. */
   ask(id: string, completed: boolean): () => void {
     const wish = { completed };
     this.asked.set(id, wish);

@@ -10,7 +10,7 @@ interface CellPlace {
   prevTop: number | null | undefined;
   id: string | null | undefined;
   top: number | null | undefined;
-  /** Rows are on their way for another reason. */
+  /** Rows are moving for another reason, such as a drag. */
   listMoving?: boolean;
   /** By how much the page was scrolled to keep the rows in view in their places. */
   shift?: number;
@@ -20,7 +20,7 @@ interface CellPlace {
 const travelOf = ({ prevTop, top, shift = 0 }: CellPlace) =>
   typeof top === 'number' && typeof prevTop === 'number' ? top - prevTop - shift : Number.NaN;
 
-/** For an arrival of the user's own: only rows that moved by exactly one slot made room for it. */
+/** The cell's animation when the user adds a row. Only rows that moved by exactly one slot have made room for it. */
 export function cellArrival(
   cell: CellPlace & { arrival: Pick<Arrival, 'id' | 'slide'> | null; rowHeight: number },
 ): 'enter' | 'slide' | null {
@@ -31,7 +31,7 @@ export function cellArrival(
   return Math.abs(travelOf(cell) - rowHeight) < 0.5 ? 'slide' : null;
 }
 
-/** For what a sync has brought: every row that moved slides. */
+/** The cell's animation after a sync: new rows enter, and every row that moved slides. */
 export function cellSyncArrival(
   cell: CellPlace & { synced: Pick<SyncArrival, 'ids'> | null; entering?: boolean },
 ): 'enter' | 'slide' | null {

@@ -24,7 +24,7 @@ export function collapseOffsets(
   return offsets;
 }
 
-/** How far each row moves to its place in the landed order; rows that do not move are left out. */
+/** How far each row moves to its final place in `landedIds`; rows that do not move are left out. */
 export function landingOffsets(
   rows: readonly Row[],
   landedIds: readonly string[],
@@ -41,7 +41,7 @@ export function landingOffsets(
   return offsets;
 }
 
-/** Where the page has to scroll when rows go and leave it beyond its new end; null when it can stay. */
+/** Where to scroll when removed rows leave the page beyond its new end; null when it can stay. */
 export function collapseScrollTarget(list: {
   offset: number;
   contentHeight: number;

@@ -1,33 +1,33 @@
 import type { SharedValue } from 'react-native-reanimated';
 import type { PositionMap } from '../../daylist/sortable';
 
-// Which view holds which row while one is dragged or goes.
+// Which view shows which row while a row is dragged or removed.
 
 /** How a drag or a removal moves, hides and fades a row's view. */
 export interface DragRowMotion {
   /** How far the view is from its home slot. */
   dragY: SharedValue<number>;
-  /** 1 while a copy stands for the view, which is then hidden. */
+  /** 1 while the view is hidden because a copy of the row is shown instead. */
   lifted: SharedValue<number>;
   /** Its opacity when it is not lifted. */
   shown: SharedValue<number>;
 }
 
-/** The view of a row of a list. It may come to show another row; its key stays. */
+/** The view of a row in the list. It may be recycled for another row, and keeps its key. */
 export interface DragRowEntry extends DragRowMotion {
   key: number;
   id: string;
-  /** The slot that the list has drawn it in. */
+  /** The slot at which the list has last rendered the view. */
   home: number;
   pinned: boolean;
   draggable: boolean;
-  /** It grows faint while its row is edited. */
+  /** Whether the view fades while its row is edited. */
   dims: boolean;
 }
 
 type PlacedView = Pick<DragRowEntry, 'key' | 'id' | 'home'>;
 
-/** The view in a slot, as a drag's map has the rows; one that the map does not name is at home. */
+/** The view in a slot of the drag's position map. Rows that are missing from the map count as in their home slot. */
 export function rowAtSlot<Entry extends PlacedView>(
   rows: readonly Entry[],
   positions: PositionMap,
@@ -52,13 +52,13 @@ export function rowsWithoutKey<Entry extends PlacedView>(rows: readonly Entry[],
   return rows.filter((entry) => entry.key !== key);
 }
 
-/** With one entry for each view: an older one of the same key goes. */
+/** Adds an entry. It replaces the older one with the same key, as each view has only one. */
 export function rowsWithEntry<Entry extends PlacedView>(rows: readonly Entry[], entry: Entry): Entry[] {
   'worklet';
   return [...rowsWithoutKey(rows, entry.key), entry];
 }
 
-/** The map without a row, and the gap that it leaves closed; the very same map when the row is not in it. */
+/** The map without a row, with the gap closed. Returns the same object when the row is not in it. */
 export function positionsWithout(positions: PositionMap, removedId: string): PositionMap {
   'worklet';
   const gap = positions[removedId];

@@ -29,14 +29,14 @@ interface RowTouchQuery<Row extends HitRow> {
   rows: Row[] | null | undefined;
   rowHeight: number;
   checkboxSize: number;
-  /** Where rows are on the move: what is added to the top of a row's slot. */
+  /** What to add to the top of a row's slot while the row moves. */
   offsets?: ReadonlyMap<string, number>;
   /** Rows that fold away; a touch goes through them. */
   folding?: ReadonlySet<string>;
   labelSizeOf?: (id: string) => LabelSize | null | undefined;
 }
 
-/** Whether a point of a bookmark's row is on its label, by the size that this was last measured with. */
+/** Whether a point in a bookmark's row is on the label, whose size was measured last time it was laid out. */
 function isBookmarkLabelHit(
   x: number,
   yInRow: number,
@@ -84,9 +84,7 @@ export function resolveRowTouch<Row extends HitRow>(query: RowTouchQuery<Row>): 
   return null;
 }
 
-/**
- * The rows as a drag's position map has them; unchanged when the map does not give every row a slot of its own.
- */
+/** The rows in the order of a drag's position map; unchanged when the map does not give each row its own slot. */
 export function rowsInSlotOrder<Row extends HitRow>(
   rows: Row[],
   positions: Record<string, number> | null | undefined,

@@ -30,7 +30,7 @@ export function useCollapseGlide(page: DayRows, surface: RefObject<Surface | nul
         }),
       );
     },
-    /** A finger takes the page over. */
+    /** Call when a finger touches the page, which then takes over from the animation. */
     stop() {
       if (!glidingSV.get()) return;
       glidingSV.set(false);

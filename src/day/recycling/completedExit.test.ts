@@ -86,7 +86,7 @@ test('rows completed one after the other keep their places until the last strike
   vi.advanceTimersByTime(1);
   expect(leaving()).toBe('');
 
-  // The row below has its slot now, and drops what it was moved by in the same frame.
+  // The row below has its new slot now, and loses its offset in the same frame.
   rowsRef.current = [row('c')];
   exit.settle('c');
   expect([cells.c.offset, cells.c.offsetY.get()]).toEqual([0, 0]);

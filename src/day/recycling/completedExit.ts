@@ -11,52 +11,52 @@ import { getState } from '../../store/access';
 import { drawLater, isAnswering } from '../../ui/drawingTurns';
 import { AT_REST, type ExitEntry, exitTargets, foldState, landingOf, type VisualState } from './exitTargets';
 
-// A row whose completion changes does not jump. It keeps its slot until its strike is drawn, then folds away, or goes home
-// to its place among the others. The cells move by animated values of their own; the page draws only what joins or leaves.
+// A row whose completion changes keeps its slot until its strike-through is drawn. Then it folds away, or "goes home":
+// it moves to its sorted place. Animated values do this; the page renders only rows that join or leave.
 
-/** A cell of the list. It owns these values; the last targets stand beside them. */
+/** A list cell's animated values, each with the last target that it was given. */
 export interface ExitCell {
-  /** Points from its slot, below 0 upwards. */
+  /** The distance from the cell's slot in points, negative upwards. */
   offsetY: SharedValue<number>;
-  /** How far its row has gone, 0 to 1. */
+  /** How far the exit of its row has come: 0 shown, 1 gone. */
   exit: SharedValue<number>;
   offset: number;
   faded: number;
 }
 
 export interface ExitController {
-  /** A row was completed while completed ones are hidden. */
+  /** Call when a row is completed while completed rows are hidden. */
   begin(id: string): void;
-  /** A row's completion changed while all rows are shown. */
+  /** Call when a row's completion changes while all rows are shown. */
   goHome(id: string, completed?: boolean): void;
-  /** Ends the row's exit where it stands; false when there was none. */
+  /** Calls off the row's exit; false when there was none. */
   cancel(id: string): boolean;
-  /** The completed rows are about to be closed. */
+  /** Call before the completed rows are hidden. */
   collapse(): void;
-  /** The completed rows are about to be opened. */
+  /** Call before the completed rows are revealed. */
   expand(): void;
-  /** Drops every exit at once. */
+  /** Ends every exit at once. */
   flush(): void;
-  /** To be called after every change of the page's rows. Returns how many of them have begun to fold together. */
+  /** Call after every change of the page's rows. Returns how many of them have begun to fold as one group. */
   rowsChanged(): number;
-  /** Gives the cell the values of its row, and what lets it go again. */
+  /** Sets the cell to the current state of its row. Returns a function that detaches it. */
   attach(id: string, cell: ExitCell): () => void;
-  /** The row's cell stands in another slot now. */
+  /** Call when the row's cell has been rendered in another slot. */
   settle(id: string): void;
-  /** Whether a cell that is made for the row now begins faded. */
+  /** Whether a cell that is created for the row now must start invisible, to fade in. */
   entering(id: string): boolean;
   visualState(): VisualState;
-  /** Rows are on their way, or at its end and not yet drawn there. */
+  /** True while rows animate, and until the page has rendered them at their new places. */
   isMoving(): boolean;
 }
 
 interface ExitInputs {
-  /** Told how the rows stand, when they begin to move. */
+  /** Called right before rows begin to move, with their current places. */
   beforeFold?(state: VisualState): void;
   /** The rows as the page shows them, with its marker rows. */
   rowsRef: RefObject<DayRow[]>;
   rowHeight: number;
-  /** While it holds something, no row begins to fold. */
+  /** While this ref holds a value, no row begins to fold. */
   holdRef: RefObject<unknown>;
   homeRef: RefObject<{
     order(): string[];
@@ -64,7 +64,7 @@ interface ExitInputs {
   } | null>;
 }
 
-/** What the page draws by: the rows that it still shows, and whether the completed ones are closing. */
+/** What the page renders by: completed rows that it must still show, and whether the completed section is closing. */
 interface Shown {
   leavingIds: ReadonlySet<string>;
   completedCollapsing: boolean;
@@ -84,7 +84,7 @@ const EXPAND_WINDOW_MS = 300;
 
 const EMPTY_IDS: ReadonlySet<string> = new Set();
 
-/** The same set when none of the ids is in it. */
+/** Returns the same set when none of the ids is in it. */
 function withoutIds(set: ReadonlySet<string>, ids: readonly string[]): ReadonlySet<string> {
   if (!ids.some((id) => set.has(id))) return set;
   const rest = new Set(set);
@@ -101,13 +101,13 @@ function standAtOnce(cell: ExitCell, offset: number, faded: number): void {
 
 export class CompletedExit implements ExitController {
   private shown: Shown = { leavingIds: EMPTY_IDS, completedCollapsing: false };
-  /** What the page has been told of it. */
+  /** The state that the page was last given. It may lag behind `shown`. */
   private told = this.shown;
   private isTellingLater = false;
   private listeners = new Set<() => void>();
   private entries = new Map<string, ExitEntry>();
   private cells = new Map<string, ExitCell>();
-  /** Rows that have just gone home and are not seen yet. */
+  /** Rows that have just reached their sorted place and are about to fade in there. */
   private arrivals = new Map<string, Timer>();
   private offsets: VisualState['offsets'] = AT_REST.offsets;
   private visual = AT_REST;
@@ -131,7 +131,7 @@ export class CompletedExit implements ExitController {
     if (leavingIds === this.shown.leavingIds && completedCollapsing === this.shown.completedCollapsing) return;
     this.shown = { leavingIds, completedCollapsing };
     if (this.isTellingLater) return;
-    // The page hears in a later frame of what a touch has changed in the store. One without the other has its rows jump.
+    // After a touch the page reads the store a frame late. This state must come along with it, or rows would jump.
     this.isTellingLater = isAnswering();
     if (this.isTellingLater) drawLater('page', this.tell);
     else this.tell();
@@ -148,7 +148,7 @@ export class CompletedExit implements ExitController {
     if (!leavingIds.has(id)) this.show({ ...this.shown, leavingIds: new Set([...leavingIds, id]) });
   }
 
-  /** The page may drop these rows, or put them where its order has them. */
+  /** Lets the page drop these rows, or render them at their sorted places. */
   private release(ids: readonly string[], endsCollapse = false): void {
     const { leavingIds, completedCollapsing } = this.shown;
     this.show({
@@ -159,7 +159,7 @@ export class CompletedExit implements ExitController {
 
   begin(id: string): void {
     const entry = this.entries.get(id);
-    // The others that fold with it still need a common timer.
+    // A group that folds together shares one timer, which the other rows still need.
     if (entry && !entry.batch) clearTimeout(entry.timer);
     this.hold(id, {});
   }
@@ -174,7 +174,7 @@ export class CompletedExit implements ExitController {
     this.keep(id);
   }
 
-  /** `stood` is how the rows were before the first of those that go together. */
+  /** `stood` is where all rows were before the first of this group began to fold. */
   private fold(id: string, stood: VisualState): void {
     const entry = this.entries.get(id);
     if (entry?.phase !== 'hold') return;
@@ -219,7 +219,7 @@ export class CompletedExit implements ExitController {
     return landedOrder(this.inputs.rowsRef.current, landingOf(foldState(this.entries), this.homeOrder()));
   }
 
-  /** Sends every cell to where it belongs now. One that is on its way there goes on. */
+  /** Animates every cell to its current target. A cell that is already heading there just goes on. */
   private retarget(): void {
     const { rowsRef, rowHeight } = this.inputs;
     this.visual = exitTargets(rowsRef.current, foldState(this.entries), this.homeOrder, rowHeight);
@@ -239,7 +239,7 @@ export class CompletedExit implements ExitController {
     }
   }
 
-  /** Rows whose folds overlap leave the page together. */
+  /** Rows whose folds overlap leave the page together, once the last fold has ended. */
   private commitIfSettled(): void {
     const entries = [...this.entries];
     if (entries.some(([, { phase }]) => phase === 'folding')) return;
@@ -258,7 +258,7 @@ export class CompletedExit implements ExitController {
     );
   }
 
-  /** The row is seen again when its cell has reached its slot, or soon when that does not move. */
+  /** The row fades in once its cell has reached the new slot, or after a short delay if the cell does not move. */
   private arrive(id: string): void {
     clearTimeout(this.arrivals.get(id));
     const timer = setTimeout(() => {
@@ -353,9 +353,9 @@ export class CompletedExit implements ExitController {
     if (!entry) return false;
     if (!entry.batch) clearTimeout(entry.timer);
     this.entries.delete(id);
-    // The others wait for this strike, too.
+    // The other rows wait until this row's strike-through has been taken back, too.
     this.strikes.add(id);
-    // Where the others land depends on those that still wait.
+    // Where the other rows land depends on which rows still wait.
     if (entry.phase !== 'hold' || (entry.home && this.isFolding())) this.retarget();
     const endsCollapse = !!entry.batch && ![...this.entries.values()].some(({ batch }) => batch);
     this.release([id], endsCollapse);
@@ -377,12 +377,12 @@ export class CompletedExit implements ExitController {
   attach(id: string, cell: ExitCell): () => void {
     const entry = this.entries.get(id);
     const isEntering = this.entering(id);
-    // It may still be on its way with the row that it showed before.
+    // A recycled cell may still be moving with the row that it showed before.
     standAtOnce(cell, this.offsets.get(id) ?? 0, isEntering || (entry && entry.phase !== 'hold') ? 1 : 0);
     if (isEntering) this.land(id, cell);
     this.cells.set(id, cell);
     return () => {
-      // A cell that is used again may have come for the row meanwhile.
+      // Another cell may have been attached for this row meanwhile.
       if (this.cells.get(id) === cell) this.cells.delete(id);
     };
   }
@@ -398,7 +398,7 @@ export class CompletedExit implements ExitController {
     cell.offsetY.set(offset);
   }
 
-  /** What stands below the rows makes room for the opened ones. */
+  /** Slides the all-clear block, which stands below the rows, down to make room for the revealed ones. */
   private slideAllClear(id: string, cell: ExitCell): boolean {
     const { rowsRef, rowHeight } = this.inputs;
     const index = rowsRef.current.findIndex((row) => row.id === id);
@@ -427,7 +427,7 @@ export class CompletedExit implements ExitController {
     return this.visual.folding.size > 0;
   }
 
-  /** The page goes, or is out of reach for a while: nothing runs on, and nothing is held back when it comes again. */
+  /** Runs when the page unmounts or goes to sleep. Stops all timers, and holds back no row when the page wakes. */
   close = (): void => {
     this.strikes.end();
     for (const { timer } of this.entries.values()) clearTimeout(timer);
@@ -444,7 +444,7 @@ export class CompletedExit implements ExitController {
   };
 }
 
-/** The exits of one day page: the rows that it still has to show, what moves them, and whether the completed ones close. */
+/** A day page's exits: completed rows that it must still show, the controller, and whether the section closes. */
 export function useCompletedExit({
   rowsRef,
   rowHeight,

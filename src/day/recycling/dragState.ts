@@ -4,14 +4,14 @@ import { SCROLL_NONE, type ZoneSetback } from '../../daylist/rowDragGeometry';
 import type { PositionMap, SortableList } from '../../daylist/sortable';
 import type { DragRowEntry } from './cellPositions';
 
-/** The row fades. */
+/** The deleted row fades out. */
 export const REMOVAL_FADING = 1;
-/** The rows below it close its gap. */
+/** The rows below close the gap. */
 export const REMOVAL_CLOSING = 2;
-/** The page has been told to delete it. */
+/** The page has been told to delete the row. */
 export const REMOVAL_COMMITTING = 3;
 
-/** A row to be drawn on the cover, and the slot to draw it at. */
+/** A row to copy onto the cover, which hides the list while it renders a new order, and the slot for the copy. */
 export interface CoverEntry {
   id: string;
   slot: number;
@@ -32,49 +32,49 @@ interface LiftedRow {
   top: number;
 }
 
-/** What waits for the copies of a cover to be drawn: a drop, known by its lift's number, or a removal. */
+/** A drop or removal that waits until the copies of its cover are drawn. `owner` is the number of the drop's lift. */
 export type Landing = { id: string; nonce: number; owner: number } | { id: string; nonce: number; removal: true };
 
 interface Removal {
   id: string;
   phase: typeof REMOVAL_FADING | typeof REMOVAL_CLOSING | typeof REMOVAL_COMMITTING;
-  /** Of the cover that its close has asked for; 0 without one. */
+  /** The number of the cover that was requested for closing the gap; 0 without one. */
   nonce: number;
 }
 
 const startState = {
   /** The views that the list has mounted. */
   rows: [] as readonly DragRowEntry[],
-  /** Views stand where the position map has them, not where the list has drawn them. */
+  /** The views stand where the position map has them, not where the list has last rendered them. */
   live: false,
   /** The row under the finger, from the first touch to the drop. */
   grabbedId: null as string | null,
   drag: null as LiftedRow | null,
   moving: false,
-  /** Counts the lifts: a drop is told to the page only while no later one has begun. */
+  /** The number of the current lift. A drop is reported to the page only if no later lift has begun. */
   generation: 0,
   fingerDeltaY: 0,
   autoScrollDirection: SCROLL_NONE as number,
   autoScrollDepth: 0,
   zoneSetback: null as ZoneSetback | null,
-  /** In the viewport; once it lands, in the viewport as that was at the drop. */
+  /** The top of the ghost, the copy under the finger, in the viewport; while it lands, as scrolled at `ghostScroll`. */
   ghostY: 0,
   /** The scroll offset at the drop; null while the ghost follows the finger. */
   ghostScroll: null as number | null,
   /** 0 at rest, 1 lifted. */
   ghostLift: 0,
   ghostShownId: null as string | null,
-  /** The row whose copy has been drawn. */
+  /** The row whose ghost has been drawn. */
   ghostReadyId: null as string | null,
-  /** The cover that was asked for last and not given up; 0 for none. */
+  /** The number of the cover that was requested last; 0 for none, or when the request was given up. */
   coverNonce: 0,
-  /** The cover whose copies have been drawn. */
+  /** The number of the cover whose copies have been drawn. */
   coverReady: 0,
   coverShown: 0,
   coverHidden: null as ReadonlySet<string> | null,
   awaiting: null as Landing | null,
   coverSeq: 0,
-  /** Carries the timers of the cover. */
+  /** Its animations serve as the timers of the cover. */
   coverWatch: 0,
   removal: null as Removal | null,
   /** Runs from 0 to 1 while a gap closes. */
@@ -83,7 +83,7 @@ const startState = {
   leaving: null as ReadonlySet<string> | null,
 };
 
-/** What a page knows of its drag and its removal. It is read and written without any drawing. */
+/** What a page knows of its drag and its removal. These are animated values, so that changes cause no re-render. */
 export type DragState = { [Field in keyof typeof startState]: SharedValue<(typeof startState)[Field]> };
 
 export function createDragState(): DragState {
@@ -93,34 +93,34 @@ export function createDragState(): DragState {
 
 export interface ListDragInputs {
   sortableList: Pick<SortableList, 'positions' | 'isDragging' | 'syncGeneration' | 'itemHeight'>;
-  /** The list that scrolls, which goes to an offset at once. */
+  /** Scrolls the list, without animation. */
   listRef: RefObject<{ scrollTo(offset: number): void } | null>;
   scrollOffsetY: SharedValue<number>;
   /** The heights of the viewport and of all that scrolls in it. */
   containerHeight: SharedValue<number>;
   contentHeight: SharedValue<number>;
   itemCountSV: SharedValue<number>;
-  /** Where a row may be dragged to. It is asked when the row is lifted, with the slots as they are then. */
+  /** The slots that a row may be dragged to. Called when the row is lifted. */
   slotRangeOf(row: DragRowEntry, positions: PositionMap): SlotRange;
-  /** Above the first slot. A lifted row is not drawn over as much of the viewport either. */
+  /** The height above the first slot. A lifted row is never drawn over this part of the viewport. */
   headerOffset: number;
   bottomInsetSV: SharedValue<number>;
-  /** Rows are on their way for another reason: none can be grabbed, and a deleted one goes at once. */
+  /** True while rows move for another reason: none can be grabbed then, and a deleted one goes without animation. */
   heldSV: Pick<SharedValue<boolean>, 'get'>;
   editingIdSV: SharedValue<string | null>;
-  /** A copy of the row is to be drawn. */
+  /** Asks for the ghost, a copy of this row, to be drawn. */
   onGrab(id: string): void;
   onLift(id: string): void;
-  /** The copy is no longer needed. */
+  /** The ghost is no longer needed. */
   onRelease(id: string): void;
-  /** Copies of these rows are to be drawn at their slots. */
+  /** Asks for copies of these rows to be drawn at their slots. */
   onCover(nonce: number, rows: readonly CoverEntry[]): void;
   onUncover(): void;
-  /** The finger has left the row: the order is to be stored, but not to be drawn yet. */
+  /** The row was dropped: the page stores the new order, but does not render it yet. */
   onDrop(positions: PositionMap): void;
-  /** All rows are at their places. The page calls `uncover` once its list has drawn the new order. */
+  /** All rows have reached their places: the page renders the new order, and then calls `uncover`. */
   onReorder(positions: PositionMap): void;
-  /** A row is to be deleted. The page calls `uncover` once its list has drawn the rows without it. */
+  /** The page deletes this row, renders the others without it, and then calls `uncover`. */
   onRemoved(id: string): void;
 }
 
@@ -130,13 +130,13 @@ export interface RowRegistry {
   remove(key: number): void;
 }
 
-/** Told by whatever recognises the touches on the list. */
+/** Drag events, sent by the code that recognises touches on the list. */
 export interface DragTouches {
-  /** `y` is in the viewport. False when the row there cannot be dragged: the touch is for others. */
+  /** `y` is measured from the viewport's top. False when that row cannot be dragged: others may take the touch. */
   onTouchesDown(event: { y: number; touches: number }): boolean;
   /** The finger has been held for `DRAG_HOLD_MS`. */
   onStart(event: { absoluteY: number }): void;
   onUpdate(event: { absoluteY: number }): void;
-  /** The touch has ended in whatever way, also one that never became a drag. One that is taken back stores nothing. */
+  /** Called at the end of every touch, even if it never became a drag. A drag that is taken back stores nothing. */
   onFinalize(isTakenBack?: boolean): void;
 }

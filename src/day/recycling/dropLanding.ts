@@ -13,17 +13,17 @@ import {
 } from './dragState';
 import type { RowFades } from './rowFades';
 
-/** So long a landing waits for the copies of its cover. */
+/** How long a landing waits for its cover to be drawn. */
 const COVER_WAIT_MS = 600;
-/** So long a cover stays when nobody takes it down. */
+/** A cover that nobody takes down disappears after this time. */
 const COVER_MAX_MS = 1500;
 
 /**
- * Brings a dropped row home and tells the page. The list then draws the new order, which takes it several frames: copies of
- * the moved rows, in their new slots, cover it until then.
+ * Animates a dropped row into its slot and tells the page. The list needs several frames to render the new order: until
+ * then a cover shows copies of the moved rows at their new slots.
  */
 export function createDropLanding(state: DragState, inputs: () => ListDragInputs, fades: RowFades) {
-  /** How far a view is from its home while the rows stand where the position map has them. */
+  /** How far the position map has moved a view from the slot where the list has rendered it, in points. */
   const offsetOf = ({ id, home }: DragRowEntry) => {
     'worklet';
     const { positions, itemHeight } = inputs().sortableList;
@@ -31,7 +31,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     return ((positions.get()[id] ?? home) - home) * itemHeight;
   };
 
-  /** A row that has come since the lift has no slot yet: where the list draws it, another one still stands. */
+  /** Whether to hide a view: its row shows as a copy, or was added since the lift and has no slot in the map yet. */
   const isHidden = ({ id }: DragRowEntry) => {
     'worklet';
     if (id === state.ghostShownId.get() || state.coverHidden.get()?.has(id)) return true;
@@ -45,7 +45,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     row.lifted.set(isHidden(row) ? 1 : 0);
   };
 
-  /** Runs in its time unless another timer is set before. */
+  /** Runs `run` after `ms`. There is only one timer: a later call replaces it. */
   const after = (ms: number, run: () => void) => {
     'worklet';
     const timer = { duration: 1, reduceMotion: ReduceMotion.Never };
@@ -62,14 +62,14 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     scheduleOnRN(inputs().onRelease, id);
   };
 
-  /** Where the ghost is in the viewport. It lands in the list, which may scroll meanwhile. */
+  /** The ghost's top in the viewport. While it lands it moves with the list, which may scroll. */
   const ghostTop = () => {
     'worklet';
     const now = inputs().scrollOffsetY.get();
     return state.ghostY.get() + (state.ghostScroll.get() ?? now) - now;
   };
 
-  /** A new touch needs the ghost: its row goes on landing by itself. */
+  /** Frees the ghost for a new touch. The row that it showed goes on landing with its own view. */
   const handGhostBack = () => {
     'worklet';
     const id = state.ghostShownId.get();
@@ -86,7 +86,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     state.ghostLift.set(0);
   };
 
-  /** The moved rows in view, headed by the dropped one; a removed row has no slot. */
+  /** The rows for a cover: the dropped one first, then all moved rows in view. A removed row has no slot. */
   const coverRowsFor = (id: string, slot: number | null): CoverEntry[] => {
     'worklet';
     const { sortableList, headerOffset, scrollOffsetY, containerHeight } = inputs();
@@ -110,7 +110,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     return nonce;
   };
 
-  /** For a cover that was asked for and never raised. */
+  /** Cancels a cover that was requested but not shown yet. */
   const giveUpCover = () => {
     'worklet';
     if (!state.coverNonce.get() || state.coverShown.get()) return;
@@ -130,7 +130,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     scheduleOnRN(inputs().onUncover);
   };
 
-  /** The moved rows go home unseen, so that the list can draw them anew under their copies. */
+  /** Hides the moved rows and resets their offsets, so that the list can render its new order under the copies. */
   const raiseCover = (id: string) => {
     'worklet';
     const positions = inputs().sortableList.positions.get();
@@ -160,7 +160,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     takeGhostDown(id);
   };
 
-  /** A drop counts only while no later one has begun, which then tells of both. */
+  /** Reports the new order, unless another row has been lifted since: the drop of that one then reports both moves. */
   const tryCommit = (owner: number) => {
     'worklet';
     const { positions, isDragging } = inputs().sortableList;
@@ -171,7 +171,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
 
   const commitRemoval = (id: string) => {
     'worklet';
-    // While it only fades, the slots may belong to a drag.
+    // A removal that only fades does not own `isDragging`, which may belong to a drag.
     if (state.removal.get()?.phase === REMOVAL_CLOSING) inputs().sortableList.isDragging.set(false);
     state.removal.set({ id, phase: REMOVAL_COMMITTING, nonce: 0 });
     scheduleOnRN(inputs().onRemoved, id);
@@ -189,7 +189,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     tryCommit(landing.owner);
   };
 
-  /** What has come to its place is committed as soon as its cover can be raised, if it has one. */
+  /** Commits a row that has come to its place: at once without a cover, else as soon as the cover can be shown. */
   const settle = (landing: Landing) => {
     'worklet';
     const { nonce } = landing;
@@ -207,7 +207,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     });
   };
 
-  /** The rows themselves are needed at once: they stand in for their copies, drawn or awaited. */
+  /** Shows the real rows at once, whether their copies are already drawn or still awaited. */
   const endCover = () => {
     'worklet';
     const landing = state.awaiting.get();
@@ -240,7 +240,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     settle,
     endCover,
 
-    /** The dropped row is home. Others may still be making room for it: drawn anew now, they would jump. */
+    /** The dropped row is in its slot. Waits for rows that still make room for it: rendered now, they would jump. */
     landed(id: string, owner: number, nonce: number) {
       'worklet';
       const end = () => {

@@ -2,21 +2,21 @@ import type { DayRow } from '../../daylist/dayRow';
 import { type Landing, landedOrder } from '../../daylist/hideCompleted';
 import { collapseOffsets, landingOffsets } from './cellFolds';
 
-// Where the cells of a list are going while completed rows leave it, or go home among the others.
+// Where the cells of a list move while completed rows leave it, or go home: move to their sorted place.
 
 type Ids = ReadonlySet<string>;
 
 /** A row on its way out of its slot. */
 export interface ExitEntry {
-  /** It waits for its strike, fades, or is gone and waits for the others. */
+  /** Waits for its strike-through, fades out, or has faded and waits for the others. */
   phase: 'hold' | 'folding' | 'folded';
-  /** Of its fade. */
+  /** Ends the fade. */
   timer?: ReturnType<typeof setTimeout>;
-  /** It folds with the whole section. */
+  /** The row folds together with the whole completed section. */
   batch?: boolean;
-  /** It comes back in another slot. */
+  /** The row reappears in another slot instead of leaving the page. */
   home?: boolean;
-  /** What it goes home as. */
+  /** With `home`, the state that the row has changed to. */
   completed?: boolean;
 }
 
@@ -27,7 +27,7 @@ interface FoldState {
   waiting: Ids;
 }
 
-/** Where the cells stand beside their slots, and which of them fade. */
+/** How far cells are from their slots, in points, and which of them fade out. */
 export interface VisualState {
   offsets: ReadonlyMap<string, number>;
   folding: Ids;
@@ -54,7 +54,7 @@ export const landingOf = ({ folding, returning, waiting }: FoldState, homeOrder:
   homeOrder,
 });
 
-/** Rows below a gap move up. One that goes home fades where it stands, and the others slide to their slots without it. */
+/** Rows below a gap move up. A row that goes home fades out in its place, while the others slide to their new slots. */
 export function exitTargets(
   rows: readonly DayRow[],
   state: FoldState,

@@ -15,7 +15,7 @@ const ROW = 60;
 const FRAME = 16;
 const NEVER = Number.POSITIVE_INFINITY;
 
-/** A page that draws its rows, the ghost and the cover in its own time, and notes what the drag tells it. */
+/** A page that draws its rows, the ghost and the cover after given delays, and records what the drag reports. */
 function aPage(order: string, { ghostMs = 30, coverMs = 30, drawMs = 50, uncovers = true } = {}) {
   const state = createDragState();
   const positions: SharedValue<PositionMap> = makeMutable({});
@@ -134,7 +134,7 @@ function aPage(order: string, { ghostMs = 30, coverMs = 30, drawMs = 50, uncover
         .map(({ id }) => id)
         .join(''),
     picture,
-    /** The page gets other rows from elsewhere. */
+    /** A sync gives the page other rows. */
     receive(next: string) {
       rows = [...next];
       drag.endLanding();
@@ -271,7 +271,7 @@ test('a touch that lifts nothing leaves the landing row its way', async () => {
   await dragRow(page, 0, 3);
   page.drag.onFinalize();
   await watch(page, 50);
-  // The very row that is landing.
+  // Touches the row that is still landing.
   page.touch(3);
   await watch(page, 50);
   page.drag.onFinalize();
@@ -383,14 +383,14 @@ test('a removal that is forced under a drag leaves the rows to the finger', asyn
 test('rows that come or are drawn anew during a drag stand where the finger has put them', async () => {
   const page = aPage('abcde');
   await dragRow(page, 0, 3);
-  // One is still on its way, and only its rights have changed.
+  // A row is still moving when the list renders the same rows again.
   const onItsWay = page.picture();
   page.receive('abcde');
   expect(page.picture()).toEqual(onItsWay);
   await watch(page, 1500);
   const before = page.picture();
   page.receive('xabcde');
-  // There is no slot for the new one yet.
+  // The new row has no slot yet.
   expect(page.picture()).toEqual(before);
   page.drag.onFinalize();
   await vi.advanceTimersByTimeAsync(3000);
@@ -454,7 +454,7 @@ test('a touch finds no row that may not be dragged, nor any while rows fold', ()
   expect(page.touch(1)).toBe(false);
 });
 
-/** A user, a sync and a page that are as quick or slow as a seed decides. */
+/** Random drags, removals and syncs on a page with random delays. The seed decides them all. */
 async function playAtRandom(seed: number): Promise<Page> {
   let random = seed;
   const below = (limit: number) => {

@@ -19,15 +19,15 @@ import { createRowFades } from './rowFades';
 import { createRowRemoval } from './rowRemoval';
 
 /**
- * Everything that moves the rows of a page under a finger or after a removal. It changes animated values alone; the page
- * hears of it by the calls of `inputs`, which is asked whenever something of it is needed.
+ * Moves the rows of a page during a drag or after a removal. It changes only animated values, and reports to the page
+ * through the callbacks of `inputs`. That is called anew each time, so that nothing in it is stale.
  */
 export function createListDragHandlers(state: DragState, inputs: () => ListDragInputs) {
   const fades = createRowFades(state, inputs);
   const landing = createDropLanding(state, inputs, fades);
   const removal = createRowRemoval(state, inputs, fades, landing);
 
-  /** The viewport as the scrolling near its edges sees it. */
+  /** The visible part of the list, as the functions for auto-scrolling take it. */
   const bandNow = () => {
     'worklet';
     const { scrollOffsetY, containerHeight, bottomInsetSV } = inputs();
@@ -47,7 +47,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
     }
   };
 
-  /** Puts the row under the finger, as far as the chrome leaves it visible, and the others out of its way. */
+  /** Moves the lifted row to the finger, but never under the chrome, and the other rows out of its way. */
   const follow = () => {
     'worklet';
     const drag = state.drag.get();
@@ -115,7 +115,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       }
       const { id, home } = row;
       const band = bandNow();
-      // Where it is drawn now: it may still be on its way from the drop before.
+      // Where the row is on screen now: it may still be landing from the drop before.
       const top = headerOffset + home * itemHeight + row.dragY.get() - band.scrollY;
       const anchor = positions.get()[id] ?? home;
       const range = slotRangeOf(row, positions.get());
@@ -202,13 +202,13 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       state.rows.set(rowsWithEntry(state.rows.get(), entry));
       const isSameRow = before?.id === entry.id;
       if (!isSameRow) entry.shown.set(fades.shownFor(entry));
-      // Something else of it has changed: whatever moves it goes on.
+      // Neither the row nor its slot has changed, so its animation goes on.
       if (isSameRow && before.home === entry.home) return;
       landing.place(entry);
       if (state.drag.get()?.id === entry.id && !entry.lifted.get()) follow();
     },
 
-    /** The page draws other rows while a dropped one lands: they all stand where they belong. */
+    /** Call when rows come or go while a dropped one lands: it ends the landing, and all rows go to their slots. */
     endLanding() {
       'worklet';
       if (state.moving.get() || state.removal.get()) return;
@@ -217,7 +217,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       inputs().sortableList.isDragging.set(false);
     },
 
-    /** For an app that is being left and may not live to see the landing. */
+    /** Commits a pending drop or removal at once, as an app in the background may be ended before it has landed. */
     commitNow() {
       'worklet';
       const removed = state.removal.get();
@@ -225,7 +225,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       if (!state.moving.get()) landing.tryCommit(state.generation.get());
     },
 
-    /** The view may come to show another row. */
+    /** Resets the view's values, as the view may be recycled for another row. */
     removeRow(key: number) {
       'worklet';
       const row = rowWithKey(state.rows.get(), key);
@@ -235,7 +235,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       row?.shown.set(1);
     },
 
-    /** The list has been drawn in the order that the position map was made of. */
+    /** Call when the list has rendered the order that the position map was made of. */
     onSynced() {
       'worklet';
       if (inputs().sortableList.isDragging.get()) return;

@@ -8,9 +8,9 @@ export interface RecycledCell {
 type Row = Pick<RecycledCell, 'id' | 'kind'>;
 
 /**
- * The cells for the rows that are to be drawn, in their order. A row keeps its cell. A new one takes over a cell of its
- * kind whose row has gone, if it comes after all that stay: to put a cell before others, React takes each of those out of
- * the page for a moment, with its focus.
+ * A cell for each row that is to be drawn, in their order. A row keeps its cell. A new row recycles a free cell of its
+ * kind, but only below all kept rows: to move a cell above others, React takes those out of the page for a moment, and
+ * the one with the focus would lose it.
  */
 export function cellsFor(
   before: readonly RecycledCell[],

@@ -4,10 +4,10 @@ import { EDITING_ROW_OPACITY } from '../../ui/uiConstants';
 import { type DragRowEntry, rowWithId } from './cellPositions';
 import { type DragState, type ListDragInputs, REMOVAL_COMMITTING } from './dragState';
 
-/** A removed row, and one that leaves or stays after all, fades in this time. */
+/** How long rows take to fade out, or to fade back in when a sync has not removed them after all. */
 export const REMOVE_FADE_MS = LEAVE_FADE_MS;
 
-/** How visible the rows of a page are: less while they are edited, not at all once they are on their way out. */
+/** The opacity of a page's rows: reduced for the row being edited, 0 for rows that are being removed. */
 export function createRowFades(state: DragState, inputs: () => Pick<ListDragInputs, 'editingIdSV'>) {
   const isLeaving = (id: string) => {
     'worklet';
@@ -20,7 +20,7 @@ export function createRowFades(state: DragState, inputs: () => Pick<ListDragInpu
     return dims && inputs().editingIdSV.get() === id ? EDITING_ROW_OPACITY : 1;
   };
 
-  /** Also where motions are reduced: a fade says what must be said all the same. */
+  /** Fades run with reduced motion, too: they move nothing, and still show what has changed. */
   const fade = (id: string, duration: number) => {
     'worklet';
     const row = rowWithId(state.rows.get(), id);
@@ -49,14 +49,14 @@ export function createRowFades(state: DragState, inputs: () => Pick<ListDragInpu
       for (const id of ids) fade(id, REMOVE_FADE_MS);
     },
 
-    /** Those that a sync has not taken away after all are there again. */
+    /** Fades those rows back in that a sync has not removed after all. */
     settleLeaving(stayed: readonly string[]) {
       'worklet';
       state.leaving.set(null);
       for (const id of stayed) fade(id, REMOVE_FADE_MS);
     },
 
-    /** The page has been drawn without the removed row; should it still be there, it shows again. */
+    /** Call when the page has rendered without the removed row. If the row is still there, it shows again. */
     endRemoval() {
       'worklet';
       const removal = state.removal.get();

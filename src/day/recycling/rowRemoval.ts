@@ -6,14 +6,14 @@ import { type DragState, type ListDragInputs, REMOVAL_CLOSING, REMOVAL_COMMITTIN
 import type { DropLanding } from './dropLanding';
 import { REMOVE_FADE_MS, type RowFades } from './rowFades';
 
-/** A deleted row fades, those below it close its gap, and only then the page is told to delete it. One goes at a time. */
+/** A deleted row fades, those below it close the gap, then the page is told to delete it. One row at a time. */
 export function createRowRemoval(
   state: DragState,
   inputs: () => ListDragInputs,
   fades: RowFades,
   landing: DropLanding,
 ) {
-  /** Whether rows are away from their homes, or about to be. */
+  /** Whether rows are out of their slots, or about to leave them. */
   const isListMoving = () => {
     'worklet';
     const { sortableList, heldSV } = inputs();
@@ -29,7 +29,7 @@ export function createRowRemoval(
       fades.fade(id, REMOVE_FADE_MS);
     },
 
-    /** Where the list moves for another reason the row is deleted at once. */
+    /** Closes the gap, then deletes the row. While the list moves for another reason, it deletes the row at once. */
     closeRemoval(id: string) {
       'worklet';
       const { sortableList, onRemoved } = inputs();
@@ -62,7 +62,7 @@ export function createRowRemoval(
       );
     },
 
-    /** For a removal that has not come to its end by itself. */
+    /** Deletes a row whose removal has not ended by itself. */
     forceRemoval(id: string) {
       'worklet';
       const removal = state.removal.get();

@@ -22,9 +22,9 @@ export interface ListDrag
   > {
   dragTouches: DragTouches;
   rowRegistry: RowRegistry;
-  /** Rows are away from where the list has drawn them. */
+  /** True while rows are not where the list has rendered them. */
   live: SharedValue<boolean>;
-  /** One of them is under a finger. */
+  /** True while a finger drags a row. */
   moving: SharedValue<boolean>;
   ghostStyle: LiveStyle;
   ghostShadowStyle: LiveStyle;
@@ -53,7 +53,7 @@ function ghostStyleFor(
   };
 }
 
-/** Its copies stand at their slots in the scrolled content. */
+/** The cover scrolls with the list, as its copies stand at the slots of the rows. */
 function coverStyleFor({ coverShown }: DragState, scrollOffsetY: SharedValue<number>): LiveStyle {
   return {
     follows: [coverShown, scrollOffsetY],
@@ -72,7 +72,7 @@ function createListDrag(inputs: () => ListDragInputs) {
   const drag: ListDrag = {
     ...handlers,
     dragTouches: handlers,
-    // At once, so that what is mounted in the middle of a motion is at its place in its first frame.
+    // Runs synchronously, so that a row mounted during an animation is in place in its first frame.
     rowRegistry: { add: handlers.addRow, remove: handlers.removeRow },
     live,
     moving,
@@ -89,7 +89,7 @@ function createListDrag(inputs: () => ListDragInputs) {
   return { state, handlers, drag };
 }
 
-/** At first it calls back, too. */
+/** Calls `onChange` on each change, and once at the start unless the value is null. */
 function useChange<Value>(value: SharedValue<Value>, onChange: (value: Value, previous: Value | null) => void): void {
   useAnimatedReaction(
     () => value.get(),
@@ -99,7 +99,7 @@ function useChange<Value>(value: SharedValue<Value>, onChange: (value: Value, pr
   );
 }
 
-/** Near its edges the list scrolls under the held row, faster the deeper this stands in the edge. */
+/** Auto-scrolls the list while the held row is near its edge, faster the deeper the row is in the edge zone. */
 function useAutoScroll(
   { autoScrollDirection, autoScrollDepth, moving }: DragState,
   inputs: () => ListDragInputs,
@@ -112,11 +112,11 @@ function useAutoScroll(
       const { contentHeight, containerHeight, scrollOffsetY } = inputs();
       const maxScroll = contentHeight.get() - containerHeight.get();
       if (maxScroll <= 0) return;
-      // While it scrolls, what the page says of its offset is a frame old.
+      // During auto-scrolling, the offset that the page reports is a frame old.
       const offset = previous?.dir ? targetScrollY.get() : scrollOffsetY.get();
       targetScrollY.set(offset);
       if (dir === SCROLL_NONE) return;
-      // Linear: an easing would start over with every step of the depth. Reduced motion does not switch it off.
+      // Linear, as an easing would start over with every change of the depth. Must run with reduced motion, too.
       const timing = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
       const duration = autoScrollDuration(dir, depth, offset, maxScroll);
       targetScrollY.set(withTiming(dir === SCROLL_UP ? 0 : maxScroll, { ...timing, duration }));
@@ -130,7 +130,7 @@ function useAutoScroll(
   );
 }
 
-/** The drag and the removal of rows of one page. What it returns stays the same for as long as the page lives. */
+/** The drag and the removal of rows on one page. The returned object stays the same for as long as the page lives. */
 export function useListDrag(given: ListDragInputs): ListDrag {
   const latest = useRef(given);
   useLayoutEffect(() => {

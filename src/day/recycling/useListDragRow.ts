@@ -5,13 +5,13 @@ import type { DragRowEntry, DragRowMotion } from './cellPositions';
 import type { RowRegistry } from './dragState';
 
 export interface ListDragRowInputs extends Pick<DragRowEntry, 'id' | 'pinned' | 'draggable'> {
-  /** Where the list draws the row now. */
+  /** The slot at which the list renders the row now. */
   index: number;
   dims?: boolean;
   rowRegistry: RowRegistry;
 }
 
-/** At rest it says nothing of a transform: that would give the row a compositor layer. */
+/** Sets no transform at rest, as it would give every row a compositor layer. */
 function rowStyle({ dragY, lifted, shown }: DragRowMotion): ReturnType<LiveStyle['now']> {
   'worklet';
   const y = dragY.get();

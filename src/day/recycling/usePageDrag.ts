@@ -34,18 +34,18 @@ interface DraggingInputs {
   aimed: AimedRows;
   sortableList: SortableList;
   surface: RefObject<Surface | null>;
-  /** Also for what has to wait until the rows stand still. */
+  /** Set by this hook. Other code reads it, for example to wait until no row is being dragged. */
   drag: RefObject<ListDrag | null>;
   removal: RefObject<RowRemoval | null>;
   /** Draws a copy of the row that follows the finger. */
   ghost: RefObject<DragGhostHandle | null>;
   /** Draws copies of moved rows until the list has drawn them at their new places. */
   cover: RefObject<DropCoverHandle | null>;
-  /** What the copies are drawn with. */
+  /** Formats the rows for their copies. */
   env: RowEnv;
 }
 
-/** Where a row may be dropped: completed rows that still stand among open ones do not divide these. */
+/** The slots where a row may be dropped: those of its zone, even when completed rows still stand in between. */
 function slotRange(rows: readonly DayRow[], { id, home }: DragRowEntry, positions: PositionMap) {
   const placed = rowsInSlotOrder(
     rows.filter((row) => !isAllClear(row)),
@@ -61,7 +61,7 @@ function slotRange(rows: readonly DayRow[], { id, home }: DragRowEntry, position
   return dropRange(zoned, from);
 }
 
-/** Joins the rows' drag and removal with the page: what is dropped or gone is stored, and then drawn under the cover. */
+/** Connects drag and removal with the page: each drop or delete is stored, and then rendered under the cover. */
 export function usePageDrag(inputs: DraggingInputs) {
   const { page, drawn, exit, sortableList, surface, removal, ghost, cover } = inputs;
   const { currentlyEditingTaskId, commitRowDelete } = page;
@@ -73,7 +73,7 @@ export function usePageDrag(inputs: DraggingInputs) {
     const item = drawn.current.find((row) => row.id === id);
     return item && { item, env: inputs.env, nw: page.newRowIds.has(id) };
   };
-  /** After the page, which draws in a later frame than the touch was answered in. */
+  /** Re-renders the list after the page, which itself renders a frame after the touch. */
   const drawSoon = () => drawLater('list', () => setCommitGeneration((generation) => generation + 1));
   const removals = usePageRemoval({
     ...{ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete },
@@ -128,10 +128,10 @@ export function usePageDrag(inputs: DraggingInputs) {
     if (!sameRowOrder(last.current, drawnRows)) drag.endLanding();
     last.current = drawnRows;
     sortableList.syncPositions(drawnRows);
-    // Before the rows are seen: a reaction to the generation would run a frame later.
+    // Called before the rows are painted: the reaction to `syncGeneration` would run a frame later.
     drag.onSynced();
   }, [sortableList, drag, drawnRows, commitGeneration]);
-  // A page that was out of reach begins at rest.
+  // Forgets the rows when the page goes to sleep, so that any unfinished landing ends when it wakes.
   useLayoutEffect(
     () => () => {
       last.current = null;

@@ -3,7 +3,7 @@ import { findItemRow, type ItemRow } from '../../daylist/dayRow';
 import { getState } from '../../store/access';
 import type { ListDrag } from './useListDrag';
 
-/** A removal whose motion is held up goes through after this time. */
+/** A removal whose animation gets stuck is forced after this time. */
 const REMOVAL_WATCHDOG_MS = 2000;
 
 /** A deleted row on its way out of the page. */
@@ -11,7 +11,7 @@ export interface RowRemoval {
   id: string;
   /** The rows below have been told to close its gap. */
   closing: boolean;
-  /** The store knows. */
+  /** The delete has been dispatched to the store. */
   committed: boolean;
   watchdog: ReturnType<typeof setTimeout>;
 }
@@ -21,11 +21,11 @@ interface RemovalInputs {
   drag: RefObject<ListDrag | null>;
   currentlyEditingTaskId: string | null;
   commitRowDelete(row: ItemRow): void;
-  /** Told while the rows still stand where the list has drawn them. */
+  /** Called before the gap closes, while all rows still stand where the list has rendered them. */
   beforeClose(): void;
 }
 
-/** The one removal of a page that may be under way. Its row is deleted when the motion is done, or when the page goes. */
+/** Removes one row at a time. The row is deleted when its animation has ended, or when the page goes away. */
 export function usePageRemoval(inputs: RemovalInputs) {
   const { removal, drag, currentlyEditingTaskId, commitRowDelete, beforeClose } = inputs;
   const commitDelete = useRef(commitRowDelete);
@@ -38,7 +38,7 @@ export function usePageRemoval(inputs: RemovalInputs) {
       if (!pending || pending.committed) return;
       pending.committed = true;
       clearTimeout(pending.watchdog);
-      // A sync or midnight may have taken it to another day meanwhile.
+      // A sync or midnight may have moved the row to another day meanwhile.
       const row = findItemRow(getState(), pending.id);
       if (row) commitDelete.current(row);
     };
@@ -50,13 +50,13 @@ export function usePageRemoval(inputs: RemovalInputs) {
     return {
       commit,
       close,
-      /** False when another row is just being removed: this one then goes without a motion. */
+      /** False while another row is being removed: the caller then deletes this one without animation. */
       begin({ id }: { id: string }): boolean {
         if (removal.current) return false;
         const watchdog = setTimeout(() => drag.current?.forceRemoval(id), REMOVAL_WATCHDOG_MS);
         removal.current = { id, closing: false, committed: false, watchdog };
         drag.current?.beginRemoval(id);
-        // Nothing moves under an edit: only when that has ended the gap closes.
+        // No row moves during an edit: the gap closes when the edit has ended.
         if (!getState().nonPersistent.currentlyEditingTaskId) close(removal.current);
         return true;
       },
