@@ -22,10 +22,10 @@ import { ROW_SURFACE } from './rowLook';
 import { TolvoDayRow, type TolvoDayRowProps } from './TolvoDayRow';
 import type { ShownRow } from './useRowFragment';
 
-/** A row as the list that asks for the lift draws its own. */
+/** The content of the lifted row, in the form in which the requesting list draws its own rows. */
 type RowPicture = { native: TolvoDayRowProps; item?: undefined } | { item: ShownRow; setting: RowSetting };
 
-/** A row that was added or moved, for a moment in which the page lies in the dark. */
+/** A request to show an added or moved row at full brightness while the page is dimmed. */
 export type AddedRowLiftRequest = RowPicture & {
   pageRef: RefObject<View | null>;
   /** The page's scroll offset. */
@@ -38,9 +38,9 @@ export type AddedRowLiftRequest = RowPicture & {
 
 interface AddedRowLiftProps {
   calendarRef: RefObject<View | null>;
-  /** 0 unfolded, 1 folded. */
+  /** The folding of the calendar: 0 unfolded, 1 folded. */
   collapseProgress: SharedValue<number>;
-  /** 0 when nothing is darkened. */
+  /** The opacity of the layer that dims the screen; 0 when nothing is dimmed. */
   scrimOpacity: SharedValue<number>;
 }
 
@@ -129,7 +129,7 @@ function LiftedRow({ request, rootRef, calendarRef, collapseProgress, scrimOpaci
   );
 }
 
-/** While the screen is still dark from what was written, it shows the row that came of it in full light. */
+/** Shows a row that was just added or moved at full brightness, while the screen around it is still dimmed. */
 export const AddedRowLift = memo(function AddedRowLift(props: AddedRowLiftProps) {
   const rootRef = useRef<View>(null);
   const [lift, setLift] = useState<{ request: AddedRowLiftRequest; nonce: number } | null>(null);

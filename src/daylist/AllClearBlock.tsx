@@ -27,7 +27,7 @@ const SPARK_FROM = 8;
 const SPARK_OPACITY = 0.9;
 const SPARK_SIZE = 4;
 const SPARK_FADE_MS = 250;
-/** After a spark has set out. */
+/** Counted from when the spark sets out. */
 const SPARK_FADE_DELAY_MS = 160;
 const RISE = 10;
 const TITLE_DELAY_MS = 200;
@@ -39,7 +39,7 @@ const SPARKS = [0, 45, 90, 135, 180, 225, 270, 315].map((angle) =>
   angle % 90 ? { angle, delay: 200, reach: 22 } : { angle, delay: 160, reach: 28 },
 );
 
-/** A value that goes from 0 to 1 once, some time after the view has come; at rest it is 1 from the start. */
+/** An animated value that runs from 0 to 1 once, after a delay. Without `plays` it is 1 from the start. */
 function useEntry(plays: boolean, delay: number, motion: { spring: Spring } | { fadeMs: number }): SharedValue<number> {
   const value = useSharedValue(plays ? 0 : 1);
   // biome-ignore lint/correctness/useExhaustiveDependencies: An entrance is fixed when its view comes.
@@ -95,7 +95,7 @@ function useRisingStyle(plays: boolean, delay: number) {
 
 export interface AllClearBlockProps {
   hint: string;
-  /** Names the entrance; callers give each token a block of its own. */
+  /** Identifies the entrance. Callers use it as the key, so that each entrance gets a new block. */
   token: number;
   /** The user's own tap has just cleared the day. */
   enters: boolean;

@@ -8,7 +8,7 @@ import { AVATAR_GLYPH_SHARE, AVATAR_SIZE } from './rowMetrics';
 
 interface AssigneeAvatarsProps {
   people: readonly RowAvatar[];
-  /** How many more there are. */
+  /** The number of further people, shown as "+2". */
   others?: number;
   look: RowLook;
 }

@@ -11,9 +11,9 @@ import { CHECK_VIEWBOX, CHECKBOX_PINNED_STROKE, CHECKBOX_STROKE, TRAILING_FILL_G
 
 export interface TrailingFillProps {
   size: number;
-  /** The ring around the fill. */
+  /** The width of the ring around the fill. */
   strokeWidth: number;
-  /** 0 to 1. */
+  /** How full the pie is, 0 to 1. */
   fraction: number;
   color: string;
   style?: StyleProp<ViewStyle>;
@@ -59,8 +59,8 @@ export function Checkbox({ color, ...props }: CheckboxProps) {
 }
 
 /**
- * The box alone, in a colour that is settled. It takes no touches: a tap replaces what is drawn, and a page does not hear
- * of the end of a touch whose element has gone.
+ * The box alone, in the colour given. It takes no touches: a tap replaces what is drawn, and the browser does not
+ * report the end of a touch whose element has gone.
  */
 export function CheckboxFace({
   isChecked,
@@ -104,7 +104,7 @@ export function CheckboxFace({
 
 const ringStyles = new Map<string, ViewStyle>();
 
-/** The same record for all rings that look alike, so that each look is worked out once. */
+/** Memoized, so that rings which look alike share one style. */
 function ringStyle(borderWidth: number, borderColor: string, isDashed = false): ViewStyle {
   const key = `${borderWidth} ${borderColor} ${isDashed}`;
   let style = ringStyles.get(key);

@@ -21,7 +21,7 @@ export const SWEEP_DURATION = SWEEP_DURATION_MS;
 /** The title is struck through by the time the band begins to fade. */
 export const STRIKE_DRAW_DURATION = strikeDrawMs();
 
-/** The band at a point of its way; it comes in at one edge and leaves at the other. */
+/** The style of the band at a point of its way across the row. It enters at one edge and leaves at the other. */
 function sweepBandStyle(progress: number, width: number, direction: 1 | -1) {
   'worklet';
   const bandWidth = SWEEP_BAND_SCALE * width;
@@ -88,7 +88,7 @@ export const CompletionSweep = memo(function CompletionSweep({
   const { dark, colors } = useTheme();
   const [last, setLast] = useState({ taskId, completed, run: 0, isPlaying: false });
 
-  // A view that was given another task plays nothing.
+  // A recycled view that gets another task plays nothing.
   if (last.taskId !== taskId || last.completed !== completed) {
     setLast({ taskId, completed, run: last.run + 1, isPlaying: last.taskId === taskId });
   }

@@ -6,13 +6,13 @@ import type { RowSetting } from './faceProps';
 interface DragHandleProps {
   setting: RowSetting;
   style: StyleProp<ViewStyle>;
-  /** Comes from the right and leaves there. */
+  /** Slides in from the right, and out again. */
   slides?: boolean;
 }
 
 /**
- * Shows where a drag may begin; the strip itself belongs to the list. The two lines of the drag icon are plain borders:
- * a vector picture in every row would cost more than all else that a page has to move.
+ * Marks where a drag may begin; the list itself handles the touches. The two lines of the drag icon are plain borders:
+ * a vector image in every row would cost more than all else that a page has to move.
  */
 export function DragHandle({ setting, style, slides }: DragHandleProps) {
   const { handleStyle, handleSlide, look } = setting;

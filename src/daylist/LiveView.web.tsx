@@ -8,7 +8,7 @@ interface Styled {
 
 const Frame = PlainView as ComponentType<PlainViewProps & { ref: Ref<Styled> }>;
 
-/** The animation package counts its own listeners from 1 on; a value has one of each number. */
+/** Counts down, as listeners need unique ids and the animation package numbers its own from 1 upwards. */
 let lastFollower = 0;
 
 function write({ style }: Styled, live: LiveStyle): void {
@@ -24,8 +24,8 @@ function write({ style }: Styled, live: LiveStyle): void {
 }
 
 /**
- * An animated view costs much to mount and more in each frame. This one hears of its values itself and then changes
- * nothing but its style, in the very moment: what is mounted in the middle of a motion is at its place at once.
+ * Animated views are costly to mount and in every frame. This one listens to its values, and writes only the element's
+ * style, synchronously: a view that is mounted during an animation is in place at once.
  */
 export function LiveView({ live, ...props }: LiveViewProps) {
   const element = useRef<Styled>(null);

@@ -39,7 +39,7 @@ function startOrRest(): void {
   if (isDue) newRowPulseSV.set(withRepeat(withTiming(1, { duration: PULSE_HALF_MS, easing: PULSE_EASING }), -1, true));
 }
 
-/** Under another screen the dots rest: each frame would be drawn for nobody. */
+/** Stops the pulse while another screen covers the dots, as nobody would see it. */
 export function coverNewRows(covered: boolean): void {
   isCovered = covered;
   startOrRest();
@@ -66,21 +66,21 @@ export function useNewRowPulse(active: boolean) {
   });
 }
 
-/** A list's colour, deepened until it shows on the page and on a pressed row. */
+/** A list's colour, deepened until it has enough contrast with the page and with a pressed row. */
 export function newRowDotInk(color: string | null | undefined, { dark, colors }: Theme): string {
   const pressed = flattenOver(dark ? ROW_PRESS_TINT_DARK : ROW_PRESS_TINT_LIGHT, colors.bgCanvas);
   const backgrounds = [colors.bgCanvas, pressed];
   return deepenToContrast(color || colors.textSecondary, colors.textPrimary, backgrounds, MINIMUM_CONTRAST);
 }
 
-/** `offset` is from the row's outer left edge to the frame that the dot is placed in. */
+/** The dot's `left`. `offset` is the distance from the row's outer left edge to the view that the dot is placed in. */
 export function newRowDotLeft(offset: number): number {
   return NEW_ROW_DOT_CENTRE - offset - NEW_ROW_DOT_SIZE / 2;
 }
 
 interface NewRowDotProps {
   left: number;
-  /** Its ink. */
+  /** Deepened for contrast by `newRowDotInk`. */
   color: string;
   pulseStyle: MovingStyle;
 }

@@ -6,11 +6,11 @@ import { NoteRow } from './NoteRow';
 import { TaskRow } from './TaskRow';
 
 interface RowFaceProps extends FaceProps {
-  /** As the user has just asked for it, which the row itself may not say yet. */
+  /** What the user has just asked for (optimistic update); `row` may not say it yet. */
   completed: boolean;
 }
 
-/** What a row shows, whatever places and moves it. */
+/** The content of a row, the same in every list. The list places and moves it. */
 export function RowFace({ row, setting, editing, completed }: RowFaceProps): ReactElement {
   switch (row.k) {
     case 'task':

@@ -21,7 +21,7 @@ interface RowFlashProps {
   onEnd: () => void;
 }
 
-/** Glows over a row and travels with it. */
+/** Glows over a row, and moves with it. */
 export function RowFlash({ motion, pulses, color, onEnd }: RowFlashProps) {
   const clock = useSharedValue(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: One view is one flash.

@@ -21,22 +21,22 @@ import { type RowSettingInputs, useRowSetting } from './useRowSetting';
 import { useRowWindow } from './useRowWindow';
 
 export interface DayListCommands {
-  /** Drops the touch in progress. */
+  /** Cancels the touch in progress. */
   cancelTouches(): void;
   flashRow(id: string, pulses: number): void;
 }
 
-/** What a list takes beside its rows. */
+/** The props of a list, apart from its rows. */
 export interface RowListSettings extends RowSettingInputs, RowEvents {
   ref?: Ref<DayListCommands>;
   /** The row being edited when it is on this page, else empty. */
   editingId: SharedValue<string>;
   tapCompletes: 'checkbox' | 'surface';
   reduceMotion: boolean;
-  /** What the chrome covers of the page. */
+  /** The heights that the chrome covers at the page's top and bottom. */
   topInset: number;
   bottomInset: number;
-  /** Set to how far what the page draws below the list is from its place. */
+  /** Set by the list: how far the content below it is from its final place, while a gap opens. */
   below: SharedValue<number>;
   onVisibleRange(range: RowRange): void;
   onModelApplied(report: { v: number; ms: number; pool: number; configured: number }): void;
@@ -53,7 +53,7 @@ interface Flash {
   pulses: number;
 }
 
-/** The row being edited, drawn anew only where it changes. */
+/** The row being edited. Re-renders only when it changes. */
 function useEditingId(editingId: SharedValue<string>): string {
   const [id, setId] = useState('');
   useAnimatedReaction(
@@ -65,7 +65,7 @@ function useEditingId(editingId: SharedValue<string>): string {
   return id;
 }
 
-/** Joins stage, touches and scrolling; what they need of the last render they read when they need it. */
+/** Connects stage, touches and scrolling. They read the props through `settings`, so that these are never stale. */
 function createList(feedback: PressFeedback, settings: () => TouchSettings) {
   const stage = new RowStage();
   const hold = makeScrollHold();
@@ -87,7 +87,7 @@ function createList(feedback: PressFeedback, settings: () => TouchSettings) {
     touches,
     scroll: () => surface?.scroll() ?? null,
     rowCount: () => stage.read().rows.filter(({ isLeaving }) => !isLeaving).length,
-    /** Once the list has grown: the page cannot be scrolled to rows that it does not reach yet. */
+    /** Waits until the list has grown: the page cannot be scrolled beyond its present end. */
     reveal: (offset: number) => {
       requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
     },
@@ -116,7 +116,7 @@ export function RowList(props: RowListProps) {
   const editingId = useEditingId(props.editingId);
   const feedback = usePressFeedback();
   const latest = useRef({ ...props, editingId });
-  // The first model is there with the first drawing: a page that is swiped in needs no second one.
+  // Applies the first model while rendering, so that a page which is swiped in need not render twice.
   const [{ list, ...first }] = useState(() => {
     const created = createList(feedback, () => latest.current);
     created.stage.isActive = false;
@@ -207,8 +207,8 @@ export function RowList(props: RowListProps) {
 }
 
 const styles = StyleSheet.create({
-  /** Rows on their way change nothing outside: the page is not laid out for them. */
+  /** CSS containment: moving rows cause no layout outside the list. */
   list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
-  /** Rows that leave below the closing list would hold the page's scroll offset, and let it jump when they are gone. */
+  /** Clips rows that leave below the shrinking list: they would keep the page long, and let it jump when gone. */
   closing: extraStyle({ overflow: 'clip' }),
 });

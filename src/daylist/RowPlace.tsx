@@ -8,7 +8,7 @@ interface RowPlaceProps extends PlainViewProps {
   motion: RowMotion;
 }
 
-/** The frame of a row, which follows its motion. */
+/** The frame of a row, which follows the row's animated values. */
 export function RowPlace({ motion, ...props }: RowPlaceProps) {
   const live = useMemo(
     (): LiveStyle => ({ follows: [motion.y, motion.shown, motion.scale], now: () => rowMotionStyle(motion) }),
@@ -22,7 +22,7 @@ interface RowsFrameProps {
   children: ReactNode;
 }
 
-/** The frame of all rows of a list. It is as high as they need it at once: the page can be scrolled to its new end. */
+/** The frame around all rows. Its height changes synchronously, so the page can scroll to its new end at once. */
 export function RowsFrame({ height, children }: RowsFrameProps) {
   const live = useMemo((): LiveStyle => ({ follows: [height], now: () => ({ height: height.get() }) }), [height]);
   return <LiveView live={live}>{children}</LiveView>;

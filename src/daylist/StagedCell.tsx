@@ -22,17 +22,17 @@ interface StagedCellProps {
   editing: boolean;
   isLifted: boolean;
   isLeaving: boolean;
-  /** The line between the zones hangs under this row. */
+  /** The dividing line between pinned and other rows is drawn under this row. */
   isRuled: boolean;
 }
 
-/** Hides what a lifted row passes over. It comes and goes with the lift. */
+/** An opaque ground that hides the rows below a lifted one. It fades in and out with the lift. */
 function LiftedGround({ motion: { scale }, color }: { motion: RowMotion; color: string }) {
   const shown = useAnimatedStyle(() => ({ opacity: (scale.get() - 1) / DRAG_LIFT_SCALE }));
   return <Animated.View style={[LIFTED_GROUND, styles.ground, { backgroundColor: color }, shown]} />;
 }
 
-/** A row at its place in the list. It is drawn anew only when its own record changes; whatever moves it does not. */
+/** A row at its place in the list. It re-renders only when its own props change, not when it moves. */
 export const StagedCell = memo(function StagedCell({
   row,
   completed,

@@ -16,7 +16,7 @@ import { EDIT_ICON_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';
 
 interface TaskRowProps extends FaceProps {
-  /** As the user has just asked for it, which the row itself may not say yet. */
+  /** What the user has just asked for (optimistic update); `row` may not say it yet. */
   completed: boolean;
 }
 

@@ -2,7 +2,7 @@ import { StyleSheet } from 'react-native';
 import { PlainView } from '../ui/Plain';
 import { ZONE_RULE_INSET } from './rowMetrics';
 
-/** The line between the zones of a page, at the bottom of the row that it hangs under. */
+/** The line that divides pinned rows from the others, drawn at the bottom of the last pinned row. */
 export function ZoneRule({ color }: { color: string }) {
   return <PlainView style={[styles.rule, { backgroundColor: color }]} />;
 }

@@ -15,7 +15,7 @@ export interface AllClearRow {
   completed: false;
   pinned: false;
   hint: string;
-  /** Names the entrance; 0 when none is armed. */
+  /** Identifies the entrance; 0 when none is armed. */
   token: number;
   /** An armed entrance has not been played yet. */
   enters: boolean;
@@ -35,7 +35,7 @@ export function isAllClear<Row extends { _kind?: string }>(row: Row | null | und
   return row?._kind === ALL_CLEAR_KIND;
 }
 
-/** Notes and bookmarks count for neither. */
+/** Counts tasks only, not notes or bookmarks. */
 export function viewTaskCounts(rows: readonly CountedRow[]): { done: number; open: number } {
   const tasks = rows.filter((row) => row._kind === 'task');
   const done = tasks.filter((task) => task.completed).length;
@@ -73,7 +73,7 @@ function allClearTail(hour: number): 'night' | 'morning' | 'afternoon' | 'evenin
 export interface AllClearHint {
   done: number;
   hour: number;
-  /** The filtered list's name; null under All. */
+  /** The filtered list's name; null under the All filter. */
   listName: string | null;
   openElsewhere: number;
 }

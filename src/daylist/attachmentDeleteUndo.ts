@@ -18,11 +18,11 @@ import { findLiveTask } from '../store/rowReveal';
 import type { RootState } from '../store/state';
 import { finishUndos, pushUndo } from './undoStack';
 
-// A deleted attachment leaves the screen at once and the device only with the toast that offers it back.
+// A deleted attachment leaves the screen at once. Its files are deleted only when the undo toast has gone.
 
 interface Owner {
   taskId?: string | null;
-  /** Wins over the task. */
+  /** Takes precedence over `taskId`. */
   draftId?: string | null;
 }
 
@@ -50,10 +50,10 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
   const snapshot = { ...attachment };
   if (draftId) store.dispatch(deleteDraftAttachment({ draftId, id }));
   else if (taskId) store.dispatch(deleteAttachment({ taskId, id }));
-  // Refused, and the user was told: the task's list may only be viewed.
+  // Still shown: the delete was refused and the user told, as the task's list may only be viewed.
   if (isShown(store.getState(), owner, id)) return;
 
-  // The device may end the app while it is put aside, and the attachment would be back at the next start.
+  // An app in the background may be ended at any time, and the attachment would be back at the next start.
   const leaving = device().lifecycle.onChange((state) => {
     if (state === 'background') finishUndos();
   });
@@ -72,7 +72,7 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
   });
 }
 
-/** As the row has it by now; the draft may have become a task. */
+/** Restores the attachment as its database row is by now. The draft may have become a task meanwhile. */
 async function putBackAttachment(
   snapshot: AttachmentRecord,
   { draftId = null }: Pick<Owner, 'draftId'> = {},
@@ -102,7 +102,7 @@ async function putBackAttachment(
   if (!backToDraft && row.status === 'ready') enqueue(id, { quiet: true });
 }
 
-/** Once no undo can come any more. Never fails. */
+/** Deletes the attachment for good, once it can no longer be undone. Never rejects. */
 export async function finishAttachmentDelete(id: string, { draft = false } = {}): Promise<void> {
   try {
     await deleteForGood(id, { isDraft: draft });

@@ -6,7 +6,7 @@ const TRAILING_FULL_DAYS = 14;
 const DAY_MS = 86400000;
 const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
 
-// Noon keeps a day whole whatever the clocks do.
+// Both days are taken at noon UTC, so a change of the clocks cannot alter how many lie between them.
 const noonOf = (day: string | null | undefined) =>
   day && DAY_KEY.test(day) ? Date.parse(`${day}T12:00:00Z`) : Number.NaN;
 
@@ -48,7 +48,7 @@ export function trailingFillPath(pie: { size: number; inset?: number; fraction: 
 
 type MarkSettings = Partial<Pick<AppSettings, 'showTrailingDays' | 'highlightTrailing'>>;
 
-/** The fill never shows without the number. */
+/** The number also shows whenever the checkbox fill does. */
 export function showsTrailingBadge(settings: MarkSettings): boolean {
   return !!(settings.showTrailingDays || settings.highlightTrailing);
 }
@@ -57,7 +57,7 @@ export function showsTrailingFill(settings: MarkSettings): boolean {
   return !!settings.highlightTrailing;
 }
 
-/** A mark is drawn while it is on, and after that until it has left. */
+/** A mark is drawn while it is on, and after that until it has animated out. */
 export interface TrailingMarks {
   badgeOn: boolean;
   fillOn: boolean;

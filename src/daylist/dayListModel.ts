@@ -32,7 +32,7 @@ export interface RowChip {
   s?: 'u' | 'f';
 }
 
-/** Empty for a person that the device does not know. */
+/** Empty for a person whom the device does not know. */
 export interface RowAvatar {
   /** The picture's address on the device. */
   u?: string;
@@ -43,10 +43,10 @@ export interface RowAvatar {
 export interface RowFragment {
   id: string;
   k: FragmentKind;
-  /** Changes exactly when the row was formatted anew; 0 in a row that stands alone. */
+  /** A serial number that changes whenever the row is formatted again; 0 for a row outside a list. */
   r: number;
   t: string;
-  /** `t` stands in for a text that the row lacks. */
+  /** `t` is a placeholder, as the row has no text. */
   h?: Flag;
   /** Links in `t`: start and end in UTF-16 code units, end exclusive. */
   ln?: Array<[start: number, end: number]>;
@@ -65,7 +65,7 @@ export interface RowFragment {
   /** Days carried over, and the share of the checkbox that they fill. */
   td?: number;
   tf?: number;
-  /** The mark of a task that was planned for today. */
+  /** The text of the mark on a task that was planned for today. */
   pl?: string;
   ch?: RowChip;
   av?: RowAvatar[];
@@ -76,19 +76,19 @@ export interface RowFragment {
   /** The user may drag the row. */
   dr?: Flag;
   ar?: Flag;
-  /** The completed rows are open. */
+  /** The completed rows are shown below the toggle. */
   o?: Flag;
 }
 
 export interface DayListModel {
   v: number;
-  /** The highest event number that the page has answered. */
+  /** The highest event number that the page has handled. */
   ack?: number;
-  /** The row under which the zones are divided by a line. */
+  /** The index of the last pinned row, which has the dividing line under it. */
   rule?: number;
-  /** How to get here from the model before; absent means in place. */
+  /** How to animate from the previous model. Without it, rows are updated in place. */
   transition?: 'swap' | 'arrival' | 'sync' | 'collapse' | 'expand';
-  /** With "swap", the row that comes in. */
+  /** With "swap", the one row that is animated in. */
   enter?: string;
   /** Rows that fold away, no longer among `rows`. */
   fold?: string[];
@@ -97,16 +97,16 @@ export interface DayListModel {
   rows: RowFragment[];
 }
 
-/** @offered For a reader of the text elsewhere. */
+/** @offered All keys of a row, for other code that reads the text. */
 export const ROW_KEYS = [
   ...(['id', 'k', 'r', 't', 'h', 'ln', 'c', 'p', 'col', 'ro', 'tm', 'od'] as const),
   ...(['a', 'ta', 'td', 'tf', 'pl', 'ch', 'av', 'avo', 'nw', 'dr', 'ar', 'o'] as const),
 ] satisfies Array<keyof RowFragment>;
-/** @offered Those of a row's `ch`. */
+/** @offered All keys of a row's `ch`. */
 export const CHIP_KEYS = ['n', 'u', 'fl', 'fc', 'v', 's'] satisfies Array<keyof RowChip>;
-/** @offered Those of each in a row's `av`. */
+/** @offered All keys of an entry in a row's `av`. */
 export const AVATAR_KEYS = ['u', 'i'] satisfies Array<keyof RowAvatar>;
-/** @offered In the order in which they are written. */
+/** @offered All keys of a model, in the order in which they are written. */
 export const MODEL_KEYS = ['v', 'ack', 'rule', 'transition', 'enter', 'fold', 'reveal', 'rows'] satisfies Array<
   keyof DayListModel
 >;
@@ -123,7 +123,7 @@ export interface ModelChange {
 export interface ModelOptions extends ModelChange {
   nowMs: number;
   isNew(id: string): boolean;
-  /** Always the same list for a task without attachments. */
+  /** Returns the same array until something changes, also an empty one: the cache compares by identity. */
   attachmentsOf(taskId: string): RowState['attachments'];
   thumbOf: RowState['thumbOf'];
   avatarOf: RowState['avatarOf'];
@@ -147,7 +147,7 @@ interface FragmentCacheEntry {
   json: string;
 }
 
-// A row record never changes, so its text holds as long as the record does. All pages share the texts and the serials.
+// Row records are immutable, so a cached text stays valid as long as its record lives. All pages share the cache.
 const fragments = new WeakMap<object, FragmentCacheEntry>();
 let lastSerial = 0;
 
@@ -194,7 +194,7 @@ function fragmentOf(row: DayRow, env: RowEnv, state: RowState): RowFragment {
   }
 }
 
-/** One row that stands alone. */
+/** Formats a single row outside a list, without the cache. */
 export function buildRow(row: DayRow, env: RowEnv, options: ModelOptions): RowFragment {
   return fragmentOf(row, env, stateOf(row, options, dueMsOf(row), env));
 }
@@ -206,7 +206,7 @@ interface FormattedRow {
   wakeAtMs: number;
 }
 
-/** The same fragment comes back while nothing that it shows has changed. */
+/** Memoized: returns the same fragment until something that it shows has changed. */
 export function formatRow(row: DayRow, env: RowEnv, options: ModelOptions): FormattedRow {
   const cached = fragments.get(row);
   const dueMs = cached ? cached.dueMs : dueMsOf(row);
@@ -232,13 +232,13 @@ export function formatRow(row: DayRow, env: RowEnv, options: ModelOptions): Form
   return { fragment, json, wakeAtMs };
 }
 
-/** The row under which the pinned rows end; −1 when nothing follows them, or the toggle does. */
+/** The index of the last pinned row, for the dividing line under it; −1 when nothing follows it, or the toggle does. */
 export function zoneRuleIndexFor(rows: readonly DayRow[]): number {
   const pinned = rows.filter((row) => !isCompletedToggle(row) && !row.completed && row.pinned).length;
   return !pinned || pinned >= rows.length || isCompletedToggle(rows[pinned]) ? -1 : pinned - 1;
 }
 
-/** What a model says beside its rows. */
+/** The model without its rows. */
 function modelEnvelope(rows: readonly DayRow[], change: ModelChange): Omit<DayListModel, 'rows'> {
   const { v = 0, ack = 0, transition, fold, reveal } = change;
   const rule = zoneRuleIndexFor(rows);

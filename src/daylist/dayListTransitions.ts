@@ -20,7 +20,7 @@ const TRANSITIONS = [
 
 export interface ModelTransition {
   kind: (typeof TRANSITIONS)[number];
-  /** The row that comes in with a swap. */
+  /** With a swap, the one row that is animated in. */
   enter: string | null;
 }
 
@@ -53,7 +53,7 @@ export function transitionFor(
   return of(syncArrival ? TRANSITION_SYNC : TRANSITION_UPDATE);
 }
 
-/** Completed rows that have just been hidden: the view folds them away rather than drop them. */
+/** Completed rows that have just been hidden. The view folds them away in an animation instead of dropping them. */
 export function foldsFor(previous: Previous, next: ModelFrame, hiddenIds: ReadonlySet<string> | undefined): string[] {
   if (!previous || !hiddenIds?.size || previous.viewKey !== next.viewKey || previous.rows === next.rows) return [];
   const shown = new Set(next.rows.map(({ id }) => id));
@@ -71,7 +71,7 @@ export function editedRow(
   return row ?? null;
 }
 
-/** The same list when the edited row is not in it. */
+/** Returns the same array when the edited row is not in it. */
 export function withEditedRow(rows: readonly DayRow[], edited: DayRow | null): readonly DayRow[] {
   const index = edited ? rows.findIndex(({ id }) => id === edited.id) : -1;
   return edited && index >= 0 ? rows.with(index, edited) : rows;

@@ -12,7 +12,7 @@ export type ItemRow = TaggedTask | TaggedNote | TaggedBookmark;
 
 export type DayRow = ItemRow | CompletedToggleRow | AllClearRow;
 
-/** Gives a stored record the fields of a row; the same record always gives the same row. */
+/** Gives a stored record the fields of a row. Memoized: the same record always gives the same row. */
 function tagging<Stored extends object, Row>(tag: (record: Stored) => Row): (record: Stored) => Row {
   const rows = new WeakMap<Stored, Row>();
   return (record) => {

@@ -3,7 +3,6 @@ import type Animated from 'react-native-reanimated';
 import type { RowFragment } from './dayListModel';
 import type { RowLook } from './rowLook';
 
-/** What an animated view takes. */
 export type MovingStyle = ComponentProps<typeof Animated.View>['style'];
 
 /** What all rows of a list share: its look, the marks that are on, and styles that move in all rows at once. */
@@ -15,9 +14,9 @@ export interface RowSetting {
   trailingFill: boolean;
   badgeStyle?: MovingStyle;
   fillStyle?: MovingStyle;
-  /** While the handles come to rest; then their ink alone is faint. */
+  /** Set only while the handles fade to their faint look, which at rest needs no animated style. */
   handleStyle?: MovingStyle;
-  /** While the handles of tasks and notes come or go. */
+  /** Set only while the handles of tasks and notes slide in or out. */
   handleSlide?: MovingStyle;
   newDotStyle?: MovingStyle;
   toggleStyle?: MovingStyle;

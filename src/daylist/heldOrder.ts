@@ -18,7 +18,7 @@ export function heldOrder(order: readonly string[], ids: readonly string[]): str
   return [...atTop, ...known.flatMap((id) => [id, ...(followers.get(id) ?? [])])];
 }
 
-/** Those of the rows that would have to pass others on the way from the shown order to the next one. */
+/** Which of `ids` would pass over other rows on the way from the shown order to the next one. */
 export function passingIds(
   ids: ReadonlySet<string>,
   shown: readonly string[],

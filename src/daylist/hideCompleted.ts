@@ -1,6 +1,6 @@
 import { type PageGeometry, revealOffsetFor } from './rowGeometry';
 
-// From today on a page can keep its completed rows behind one marker row, which counts them and opens them.
+// Pages of today and later can hide completed rows behind one marker row, the toggle, which counts and opens them.
 
 export const COMPLETED_TOGGLE_ID = 'completed-toggle';
 export const COMPLETED_TOGGLE_KIND = 'completedToggle';
@@ -28,7 +28,7 @@ export function isCompletedToggle(row: { _kind?: string } | null | undefined): r
   return row?._kind === COMPLETED_TOGGLE_KIND;
 }
 
-/** Gives back the very same list when there is nothing to hide. Rows that are still leaving stay. */
+/** Leaves out completed rows, but not those that still animate out. Returns the same array when nothing is hidden. */
 export function applyHideCompleted<R extends Row>(
   rows: R[],
   { revealed, leavingIds }: { revealed: boolean; leavingIds: Ids },
@@ -40,8 +40,8 @@ export function applyHideCompleted<R extends Row>(
 }
 
 /**
- * The row that the toggle stands above; null for the end of the list. A held toggle moves only for an open row that has
- * come below it since.
+ * The row that the toggle stands above; null for the end of the list. A toggle with a `heldAnchor` stays there, unless
+ * an open row has come below it since.
  */
 export function completedToggleAnchor(
   rows: readonly Row[],
@@ -65,7 +65,7 @@ export function withCompletedToggle<R extends Row, T extends Row>(
   return [...rows.slice(0, at), toggle, ...rows.slice(at)];
 }
 
-/** Puts ids that come back where the home order has them: after their nearest neighbour there that may be relied on. */
+/** Moves the returning ids to their places in the home order: below the nearest id above that `isAnchor` accepts. */
 export function placeReturned(
   ids: readonly string[],
   returningIds: Ids,
@@ -99,7 +99,7 @@ function underToggle(ids: string[], toggleId: string, completedReturners: Ids): 
 export interface Landing {
   foldingIds: Ids;
   returningIds: Ids;
-  /** Returning rows that still hold before they move. */
+  /** Returning rows that still wait in their old slots. */
   waitingIds: Ids;
   /** Where a fresh sort puts the day's rows. */
   homeOrder: readonly string[];
@@ -118,7 +118,7 @@ export function landedOrder(rows: readonly Row[], landing: Landing): string[] {
   return underToggle(landed, toggleId, new Set(completedReturners.map(({ id }) => id)));
 }
 
-/** Scrolls down to the last revealed row, but never so far that the toggle leaves the top. Null when it can stay. */
+/** Where to scroll to show the last revealed row, with the toggle still in view. Null when the page can stay. */
 export function expandScrollTarget(page: PageGeometry & { toggleSlot: number; lastSlot: number }): number | null {
   const { toggleSlot, lastSlot, rowHeight, offset } = page;
   if (toggleSlot < 0 || lastSlot <= toggleSlot) return null;

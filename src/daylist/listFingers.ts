@@ -4,10 +4,10 @@ import { dayPagesWaySV } from '../ui/uiSharedValues';
 import { DRAG_HANDLE_STRIP_WIDTH } from './rowHitTest';
 import { DRAG_HOLD_MS, LONG_PRESS_MS, TAP_MAX_MS, TAP_MAX_TRAVEL } from './rowMetrics';
 
-/** A row that cannot be lifted yet is asked for again after this time. */
+/** How long to wait before trying again to lift a row that cannot be lifted yet. */
 const LIFT_AGAIN_MS = 50;
 
-/** A finger on a row, as the row stood when it was touched: it may be on its way. */
+/** A finger on a row. `row` describes it as it was when touched, as it may be moving. */
 export interface Press<Row> {
   row: Row;
   start: SurfaceTouch;
@@ -17,18 +17,18 @@ export interface Press<Row> {
 export interface FingerAnswers<Row extends { id: string }> {
   surface(): Surface | null;
   rowAt(touch: SurfaceTouch): Row | null;
-  /** For as long as the press may still become a tap. */
+  /** Highlights the row while the press may still become a tap. */
   showPress(row: Row): void;
   hidePress(): void;
-  /** Asked in the strip along the edge, where a hold can lift the row. */
+  /** Called for touches in the strip along the right edge. True when a hold there can lift the row. */
   grab(press: Press<Row>): boolean;
-  /** A grabbed row was not lifted after all. */
+  /** Called when a grabbed row was not lifted after all. */
   letGo?(): void;
   /** False when the row cannot be lifted now, and "later" while others still move out of its way. */
   lift(press: Press<Row>): boolean | 'later';
   dragTo(touch: SurfaceTouch): void;
   drop(): void;
-  /** Takes a drag back. */
+  /** Cancels a drag, so that nothing is stored. */
   abandonDrag(): void;
   canBeHeld(row: Row): boolean;
   tap(press: Press<Row>): void;
@@ -36,24 +36,24 @@ export interface FingerAnswers<Row extends { id: string }> {
 }
 
 export interface ListFingers extends Pick<SurfaceHandlers, 'onDown' | 'onMove' | 'onUp' | 'onCancel'> {
-  /** Drops the touch in progress and what it had begun, without an event. */
+  /** Cancels the touch in progress and whatever it had begun. */
   cancel(): void;
 }
 
 const isFar = (touch: SurfaceTouch, start: SurfaceTouch) =>
   Math.abs(touch.windowX - start.windowX) > TAP_MAX_TRAVEL || Math.abs(touch.windowY - start.windowY) > TAP_MAX_TRAVEL;
 
-/** Fingers on a list of rows: taps, or a hold or drag of one that is alone. */
+/** Recognises touches on a list of rows: taps of several fingers, but a long press or a drag of only one. */
 export function createListFingers<Row extends { id: string }>(answers: FingerAnswers<Row>): ListFingers {
-  /** By finger: two thumbs may tap two rows at a time. */
+  /** Keyed by finger, as two thumbs may tap two rows at a time. */
   const presses = new Map<number, Press<Row>>();
-  /** What becomes a hold unless its finger moves or leaves. */
+  /** The press that becomes a long press, unless its finger moves or lifts. */
   let waiting: Press<Row> | null = null;
-  /** A hold has already answered this one. */
+  /** The press that was already handled as a long press. */
   let spent: Press<Row> | null = null;
   let isGrabbed = false;
   let isDragging = false;
-  /** What the finger does while its row cannot be lifted yet: the row follows once it can. */
+  /** What the finger has done while its row could not be lifted yet. The row catches up once it can. */
   let ahead: { last: SurfaceTouch; isUp: boolean } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -64,7 +64,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     waiting = null;
   }
 
-  /** Of one finger, or of all. */
+  /** Ends the press of one finger, or of all when none is given. */
   function letGo(finger?: number): void {
     endHold();
     if (!presses.size) return;
@@ -104,7 +104,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
   const fingers: ListFingers = {
     onDown(seen, seenParts) {
-      // A finger aims at where the rows will rest. The parts that lie there meanwhile are another row's.
+      // While the page moves, a finger aims at where rows will come to rest. The parts under it belong to other rows.
       const way = dayPagesWaySV.get();
       const isAside = Math.abs(way) > NEAR_PLACE;
       const touch = isAside ? { ...seen, y: seen.y + way } : seen;
@@ -129,14 +129,14 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     onMove(touch) {
       const press = presses.get(touch.finger);
       const isAway = !!press && isFar(touch, press.start);
-      // A busy page hears late of a finger, and then of all that it has done since.
+      // A busy page hears of touches late: the finger may have held long enough before the timer has run.
       if (isAway && isGrabbed && !ahead && touch.time - press.start.time >= DRAG_HOLD_MS) {
         clearTimeout(timer);
         beginDrag(press);
       }
       if (isDragging) answers.dragTo(touch);
       else if (ahead) ahead.last = touch;
-      // Two that move scroll or pinch, and neither taps.
+      // A finger that moves is scrolling or pinching, so none of the presses is a tap.
       else if (isAway) letGo();
     },
     onUp(touch) {
@@ -154,10 +154,10 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
       if (!press || press === spent || isFar(touch, press.start)) return;
       const heldFor = touch.time - press.start.time;
       if (heldFor <= TAP_MAX_MS) answers.tap(press);
-      // A busy page hears of the finger's leaving before it comes to answer the hold.
+      // A busy page can hear that the finger has lifted before its long-press timer has run.
       else if (wasWaiting && heldFor >= LONG_PRESS_MS) hold(press);
     },
-    // The device has taken the finger away: a dragged row stays where it had been brought.
+    // The system has cancelled the touch: a dragged row stays where it was brought.
     onCancel() {
       if (isDragging) drop();
       if (ahead) ahead.isUp = true;

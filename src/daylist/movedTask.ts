@@ -6,7 +6,7 @@ import type { TolvoStore } from '../store/state';
 import { formatMovedTitle } from '../ui/movedTitle';
 import { pushUndo } from './undoStack';
 
-/** Shows the day on which a task now lies, and offers the way back. */
+/** Shows the day to which a task was moved, and offers an undo. */
 export function showMovedTask(store: TolvoStore, id: string, move: TaskMove): void {
   const { dispatch, getState } = store;
   const { from, to } = move;

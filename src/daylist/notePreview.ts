@@ -1,7 +1,7 @@
 const LINE_BREAK = /<br\s*\/?>/gi;
 const BLOCK_END = /<\/(?:p|div|li|h[1-6]|blockquote|pre)>/gi;
 
-/** In one pass: a body of nothing but "<" must not hold the day up. */
+/** Runs in linear time: a body of nothing but "<" must not block the page. */
 function withoutTags(html: string): string {
   const parts = html.split('>');
   const rest = parts.pop();

@@ -19,7 +19,7 @@ export interface RowAttachmentTap {
   pageColor: string;
 }
 
-/** Opens what the chip of a task's row stands for: the task's last attachment. */
+/** Opens the attachment that the chip in a task's row shows, which is the task's last one. */
 export function openRowAttachment({ taskId, attachments, box, thumbUri = null, pageColor }: RowAttachmentTap): void {
   const attachment = attachments[attachments.length - 1];
   if (!attachment || attachment.status === 'pending') return;

@@ -4,7 +4,7 @@ import { ARRIVAL_RISE } from './rowMetrics';
 
 const FADE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
-/** `rest` is the offset at which the row stands in its slot. */
+/** Animates a new row into its slot. `rest` is the offset at which it stands there. */
 export function enterSlot(
   offset: SharedValue<number>,
   fade: SharedValue<number>,
@@ -15,7 +15,7 @@ export function enterSlot(
   fade.set(0);
   if (reduceMotion) {
     offset.set(rest);
-    // A fade is no motion, so it also plays for those who asked for less of it.
+    // A fade moves nothing, so it plays with reduced motion, too.
     fade.set(withTiming(1, SHORT_FADE));
     return;
   }

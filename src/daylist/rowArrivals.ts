@@ -1,18 +1,18 @@
 import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
 import { ARRIVAL_BAND_SLACK } from './rowMetrics';
 
-// What is arriving on the day pages and leaving them at this moment. One arrival of the user's own, one of a sync and
-// one leave at a time, for the whole app.
+// Rows that are arriving on the day pages, or leaving them, at this moment. The whole app has at most one arrival by
+// the user, one by a sync, and one group that leaves.
 
-/** How long the user's own arrival lasts, and what remains of a sync's once its rows are there. */
+/** How long the user's own arrival lasts. A sync's arrival lasts this much longer once its rows are on the screen. */
 const ARRIVAL_WINDOW_MS = 350;
 const SYNC_ARRIVAL_MS = 2000;
-/** A leave that nobody settles ends by itself. */
+/** A fade-out that is never settled ends after this time. */
 const SYNC_LEAVE_MAX_MS = 2000;
 
 export interface Arrival {
   id: string;
-  /** The rows below make room in a motion. */
+  /** The rows below slide to make room. */
   slide: boolean;
   until: number;
 }
@@ -42,7 +42,7 @@ export function announceSyncArrival(ids: ReadonlySet<string> | null | undefined,
   return true;
 }
 
-/** The rows are on screen: what remains of the arrival is short. */
+/** Call when the rows of a sync are on the screen. Their arrival then ends after a short time. */
 export function landSyncArrival(now = Date.now()): void {
   if (syncArrival) syncArrival = { ...syncArrival, until: Math.min(syncArrival.until, now + ARRIVAL_WINDOW_MS) };
 }
@@ -76,7 +76,7 @@ const CLOCKS = [
   'archivedUpdatedAt',
 ] as const;
 
-/** Whether nothing with a stamp, of its own or the row's, was changed between two versions of a row. */
+/** Whether all timestamps of two versions of a row are equal, so that no stamped field has changed. */
 export const hasSameClocks = (a: Partial<Task & Note>, b: Partial<Task & Note>): boolean =>
   CLOCKS.every((clock) => (a[clock] ?? null) === (b[clock] ?? null));
 
@@ -98,7 +98,7 @@ export function syncedRowChanges(before: RowSlices, after: RowSlices): { ids: Se
   rowMapsOf(after).forEach((buckets, slice) => {
     if (!buckets) return;
     const known = old[slice] ?? {};
-    // Most days are the very same ones.
+    // Most days have not changed: their arrays are the same, and are skipped.
     const rowsOf = (days: DayBuckets<AnyRow>, others: DayBuckets<AnyRow>) =>
       Object.keys(days).flatMap((day) => (days[day] === others[day] ? [] : days[day]));
     const gone = new Map(rowsOf(known, buckets).map((row) => [row.id, row]));
@@ -115,7 +115,7 @@ export function syncedRowChanges(before: RowSlices, after: RowSlices): { ids: Se
   return { ids, removed };
 }
 
-/** The visible list's way of fading rows out before the data without them is shown. */
+/** How the list on the screen fades rows out, before the store loses them. */
 export interface LeavePlayer {
   fade(removed: ReadonlySet<string>): { ids: readonly string[]; ms: number } | null;
   unfade(ids: readonly string[]): void;
@@ -123,14 +123,14 @@ export interface LeavePlayer {
 
 interface Leave {
   ids: ReadonlySet<string>;
-  /** Ends the leave when nobody settles it. */
+  /** Ends the fade-out if `settle` is never called. */
   watchdog: ReturnType<typeof setTimeout>;
 }
 
 let player: LeavePlayer | null = null;
 let leave: Leave | null = null;
 
-/** The returned function takes the player away while it is still this one. */
+/** Registers how the list on the screen fades rows out. The returned function ends this, unless replaced already. */
 export function setSyncLeave(registered: LeavePlayer): () => void {
   player = registered;
   return () => {
@@ -138,7 +138,7 @@ export function setSyncLeave(registered: LeavePlayer): () => void {
   };
 }
 
-/** Null when nothing fades. `settle` ends the leave and shows every row again that is not to be kept hidden. */
+/** Fades out rows that a sync removes; null when none is in view. `settle` shows all rows but `kept` again. */
 export function playSyncLeave(
   removed: ReadonlySet<string> | null | undefined,
 ): { ms: number; settle(kept?: ReadonlySet<string>): void } | null {
@@ -194,7 +194,7 @@ export function arrivalScrollShift(lists: {
   const { before, after, offset, rowHeight, changed, maxOffset } = lists;
   if (!before.length || !after.length || !(rowHeight > 0)) return 0;
   const slots = new Map(after.map(({ id }, index) => [id, index]));
-  // The lowest row that begins above the visible band, and then the ones above it.
+  // Starts at the lowest row that begins above the visible band, and then tries those above it.
   const lowest = Math.min(before.length - 1, Math.ceil((offset - ARRIVAL_BAND_SLACK) / rowHeight) - 1);
   for (let index = lowest; index >= 0; index--) {
     const { id } = before[index];

@@ -14,9 +14,9 @@ const LISTING_PAUSE_MS = 300_000;
 const listedAt = new Map<string, number>();
 const views = new Set<() => void>();
 
-/** Asks for the attachments of the tasks in view, each at most every five minutes. */
+/** Fetches the attachments of the tasks in view, each task's at most every five minutes. */
 export function listRowAttachments(taskIds: readonly string[], now = Date.now()): void {
-  // Without an account nobody has any, and each question would open the keychain while the page turns.
+  // Without an account nobody has any, and each request would open the keychain while the user swipes to a page.
   if (!getState().auth.isAuthenticated) return;
   for (const id of taskIds) {
     const last = listedAt.get(id);
@@ -28,26 +28,26 @@ export function listRowAttachments(taskIds: readonly string[], now = Date.now())
   }
 }
 
-/** For who has tasks on the screen: `list` asks for those in view, now and whenever their files may have changed elsewhere. */
+/** Calls `list` now, and whenever attachments may have changed elsewhere. It fetches those of the tasks in view. */
 export function followRowAttachments(list: () => void): () => void {
   views.add(list);
   list();
   return () => views.delete(list);
 }
 
-/** For when the service can be asked again: the tasks in view catch up on lists and pictures that could not be had. */
+/** Call when requests may succeed again. The tasks in view retry lists and thumbnails that could not be fetched. */
 export function retryRowAttachments(): void {
   forgetMissingThumbs();
   for (const list of [...views]) list();
 }
 
-/** Without ids the files of any task may have changed. Those out of view are asked for when they come into it. */
+/** Call when files have changed elsewhere; without ids, those of any task. Tasks out of view are fetched once seen. */
 export function noteChangedFiles(taskIds: readonly string[] = [...listedAt.keys()]): void {
   for (const id of taskIds) listedAt.delete(id);
   retryRowAttachments();
 }
 
-/** For a sign-out: the next account's tasks can be the same ones. */
+/** Call on sign-out, as the next account may have the same tasks. */
 export function forgetListedRows(): void {
   listedAt.clear();
 }

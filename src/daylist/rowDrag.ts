@@ -16,13 +16,13 @@ interface LiveDrag {
   startY: number;
   fingerDeltaY: number;
   zoneSetback: ZoneSetback;
-  /** The offset that the scroll has reached; the view's own may be rounded. */
+  /** The offset that auto-scrolling has reached; the view's own may be rounded. */
   offset: number;
   lastFrame: number;
 }
 
 export interface RowDrag {
-  /** The page has scrolled, or has another size. */
+  /** Call when the page has scrolled or changed its size. */
   remeasure(): void;
   /** False when the row cannot be lifted now. */
   begin(id: string, touch: SurfaceTouch): boolean;
@@ -31,19 +31,19 @@ export interface RowDrag {
   abandon(): void;
 }
 
-/** A row that follows the finger, and the page that scrolls under it near its edges. */
+/** Moves a lifted row with the finger, and scrolls the page when the row is near its edges. */
 export function createRowDrag(stage: RowStage, surface: () => Surface | null, insets: () => PageInsets): RowDrag {
   let drag: LiveDrag | null = null;
   let frame = 0;
   let measured: SurfaceScroll | null = null;
 
-  /** Asked anew in every frame, the page would be laid out twice in each. */
+  /** Cached: reading the scroll position in every frame would cost another layout of the page in each. */
   const scrollNow = () => {
     measured ??= surface()?.scroll() ?? null;
     return measured;
   };
 
-  /** Puts the row under the finger, as far as the chrome leaves it visible. */
+  /** Moves the row to the finger, but never under the chrome. */
   function follow(): void {
     const scroll = scrollNow();
     if (!drag) return;

@@ -11,7 +11,7 @@ const SCROLL_DOWN = 1;
 export interface VisibleBand {
   scrollY: number;
   viewport: number;
-  /** What the chrome covers at the bottom. */
+  /** The height that the chrome covers at the bottom. */
   bottomInset: number;
 }
 
@@ -30,7 +30,7 @@ export interface ZoneSetback {
 interface LiftedRow {
   top: number;
   rowHeight: number;
-  /** What the chrome covers at the top. */
+  /** The height that the chrome covers at the top. */
   bandTop: number;
   viewport: number;
   bottomInset: number;
@@ -43,7 +43,7 @@ export function liftedRowTop({ top, rowHeight, bandTop, viewport, bottomInset }:
   return Math.min(Math.max(top, bandTop), lowest);
 }
 
-/** The slots on screen, one more above among them. The list may have fewer rows. */
+/** The slots on screen, and one more above them. `last` may lie beyond the last row of the list. */
 export function visibleSlots(scrollY: number, rowHeight: number, bandTop: number, viewport: number) {
   'worklet';
   const top = scrollY - bandTop;
@@ -94,7 +94,7 @@ const zoneDepth = (rowHeight: number) => {
   return rowHeight * AUTO_SCROLL_ZONE_ROWS;
 };
 
-/** Without `held` the row is being lifted; afterwards a setback only ever ends, once the row is well clear of the zone. */
+/** Leave out `held` when the row is lifted. After that, a setback only ends: once the row is well clear of the zone. */
 export function autoScrollSetback(
   rowTop: number,
   rowHeight: number,
@@ -132,7 +132,7 @@ export function autoScrollIntent(
   return { dir: SCROLL_NONE, depth: 0 };
 }
 
-/** Milliseconds until the scroll reaches its end; only asked while there is something to scroll. */
+/** Milliseconds until the scroll reaches its end. Call it only while there is something to scroll. */
 export function autoScrollDuration(dir: number, depth: number, scrollY: number, maxScroll: number): number {
   'worklet';
   const remaining = dir === SCROLL_UP ? scrollY : maxScroll - scrollY;
@@ -145,7 +145,7 @@ const zoneOf = (row: ZonedRow) => (row.c ? 'completed' : row.p ? 'pinned' : 'ope
 
 /**
  * The slots that a row may be dragged to: from the first to the last row of its own zone, never past the row that folds
- * the completed ones away. Counts would not do for a day: a completed row that still stands among open ones does not
+ * the completed ones away. It looks at every row, since completed rows may still stand among open ones and do not
  * divide them.
  */
 export function dropRange(rows: readonly ZonedRow[], from: number): { first: number; last: number } {

@@ -11,7 +11,7 @@ export interface RowEnvInputs {
   t: RowEnv['t'];
   language: string;
   todayDate: string;
-  /** The rows name times of day. */
+  /** A new time zone needs a new environment, as rows show times of day. */
   timeZone: string;
   theme: Theme;
   lists: RootState['lists']['lists'];
@@ -49,7 +49,7 @@ function makeRowEnv(inputs: RowEnvInputs): RowEnv {
 
 let last: { inputs: RowEnvInputs; env: RowEnv } | null = null;
 
-/** One environment for all pages: they share the formatted rows, which are made anew for each environment. */
+/** One environment for all pages. They share the cached rows, which each new environment makes obsolete. */
 export function rowEnvFor(inputs: RowEnvInputs): RowEnv {
   const names = Object.keys(inputs) as Array<keyof RowEnvInputs>;
   if (!last || names.some((name) => last?.inputs[name] !== inputs[name])) last = { inputs, env: makeRowEnv(inputs) };

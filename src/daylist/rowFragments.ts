@@ -16,12 +16,12 @@ import { isPlannedForToday } from './plannedForToday';
 import { AVATAR_MAX } from './rowMetrics';
 import { findLinks } from './textLinks';
 
-// How each kind of row becomes the record that the list view draws.
+// How each kind of row becomes the record (`RowFragment`) that the list draws.
 
 /** The same in every language. */
 const EMPTY_NOTE_TEXT = 'Empty note';
 
-/** What all rows of a model share. A new record makes every row be formatted anew. */
+/** What all rows of a model share. When it is replaced, every row is formatted again. */
 export interface RowEnv {
   t(key: string, parameters?: Record<string, unknown>): string;
   language: string;
@@ -31,12 +31,12 @@ export interface RowEnv {
   canReorder(row: ItemRow): boolean;
   /** The ink of the new-row dot for a list's colour. */
   dotInkOf(color: string | null): string;
-  /** Empty when there is nothing to show. */
+  /** An empty string when the time cannot be read. */
   formatTime(time: string): string;
   userOf(userId: string): ResolvedUser | null;
 }
 
-/** What a row shows beside its own record. */
+/** What a row shows that is not in its own record. */
 export interface RowState {
   isNew: boolean;
   attachments: AttachmentRecord[];
@@ -57,7 +57,7 @@ const AGE_KEYS = {
 
 const titleLabel = (title: string, isNew: boolean, { t }: RowEnv) => (isNew ? t('newRow.a11y', { title }) : title);
 
-/** Fills in the time and gives what is said of it. */
+/** Sets the fragment's time and returns what a screen reader says of it. */
 function addTime(fragment: RowFragment, task: TaggedTask, { t, formatTime }: RowEnv, { age }: RowState): string {
   const time = task.time ? formatTime(task.time) : '';
   if (!time || !age) {
@@ -108,7 +108,7 @@ function avatarFor(user: ResolvedUser | null, { avatarOf }: RowState): RowAvatar
   return avatar;
 }
 
-/** Fills in the people and gives what is said of them. */
+/** Sets the fragment's avatars and returns what a screen reader says of them. */
 function addAssignees(fragment: RowFragment, task: TaggedTask, { t, userOf }: RowEnv, state: RowState): string {
   const ids = normalizeAssigneeIds(task.assigneeUserIds);
   if (!ids.length) return '';

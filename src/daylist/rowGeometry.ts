@@ -9,7 +9,7 @@ export interface PageGeometry {
   offset: number;
   /** The height of the list's window. */
   viewport: number;
-  /** The height of what stands over its bottom. */
+  /** The height of the chrome that covers its bottom. */
   bottomInset: number;
 }
 

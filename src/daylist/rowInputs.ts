@@ -19,18 +19,18 @@ import { rowPaletteFor } from './rowPalette';
 import type { RowRange } from './rowWindow';
 import type { RowSettingInputs } from './useRowSetting';
 
-// What a list of rows needs of the app, whichever way it draws them.
+// What a list of rows reads from the app, whichever way it draws them.
 
-/** Before the list has said what is in view. */
+/** Used until the list reports which rows are in view. */
 const FIRST_RANGE: RowRange = { first: 0, last: 12 };
-/** Attachments are asked for this far beyond the rows in view. */
+/** Attachments are fetched for this many more rows above and below those in view. */
 const LISTING_MARGIN = 4;
 
 /** What the rows of every page are formatted with. */
 export function useRowEnv(): RowEnv {
   const { i18n } = useTranslation();
   return rowEnvFor({
-    // The hook's own function is another one on every page.
+    // The hook's own `t` is another function on every page, and each would need its own environment.
     t: i18n.t as RowEnv['t'],
     language: i18n.language,
     todayDate: useSelector((state: RootState) => state.app.todayDate),
@@ -53,7 +53,7 @@ export function useLookInputs(dragEnabled: boolean): Omit<RowSettingInputs, 'act
   };
 }
 
-/** Asks for the attachments of the rows in view. The list tells the returned function which these are. */
+/** Fetches the attachments of the rows in view. The list calls the returned function whenever these change. */
 export function useAttachmentsInView(rows: readonly DayRow[], isActive: boolean): (range: RowRange) => void {
   const range = useRef(FIRST_RANGE);
   const latest = useRef(rows);
@@ -67,7 +67,7 @@ export function useAttachmentsInView(rows: readonly DayRow[], isActive: boolean)
     latest.current = rows;
     listInView();
   }, [listInView, rows]);
-  // The pages beside the shown one ask again when their turn comes.
+  // Pages beside the shown one fetch again once they are shown.
   useEffect(() => (isActive ? followRowAttachments(listInView) : undefined), [listInView, isActive]);
 
   const [onVisibleRange] = useState(() => (next: RowRange) => {
@@ -77,7 +77,7 @@ export function useAttachmentsInView(rows: readonly DayRow[], isActive: boolean)
   return onVisibleRange;
 }
 
-/** Opens what the chip of a task stands for. */
+/** Opens the attachment that the chip of a task shows. */
 export function openChip(taskId: string, box: Rect, pageColor: string) {
   const attachments = getState().attachments.byTaskId[taskId] ?? [];
   const shown = attachments.at(-1);

@@ -32,9 +32,9 @@ export function rowLookFor(palette: RowPalette, fontScale: number): RowLook {
 const boxed = (side: number) =>
   ({ width: side, height: side, alignItems: 'center', justifyContent: 'center' }) as const;
 
-/** A word without a break is broken rather than pushing the handle out. */
+/** Without `minWidth`, a long word would push the handle out instead of being broken. */
 const TITLE_BOX = { flex: 1, minWidth: 0 };
-/** Of what lies over or under a whole row. */
+/** The position and shape of anything that covers or underlies a whole row. */
 export const ROW_SURFACE: ViewStyle = {
   position: 'absolute',
   top: 0,
@@ -43,7 +43,7 @@ export const ROW_SURFACE: ViewStyle = {
   height: ROW_HEIGHT,
   borderRadius: ROW_HEIGHT / 2,
 };
-/** Hides what a lifted row passes over. It takes the page's colour. */
+/** The ground of a lifted row, which hides the rows below. Callers add the page's colour. */
 export const LIFTED_GROUND: ViewStyle = {
   ...ROW_SURFACE,
   boxShadow: `0 0 ${m.DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${m.DRAG_LIFT_SHADOW_OPACITY})`,
@@ -82,7 +82,7 @@ function stylesFor(palette: RowPalette, scale: number) {
     overdueTime: digits(m.TIME_FONT_SIZE, palette.overdueInkColor, '600'),
 
     title: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.inkColor, ...TITLE_BOX }),
-    // The dots of a cut title keep the colour that they were laid out in, so another colour comes with another layout.
+    // The ellipsis of a cut title keeps its old colour until the next layout, so `relaid` forces one.
     doneTitle: userText(m.TITLE_FONT_SIZE * scale, {}, { color: palette.doneInkColor, ...TITLE_BOX, ...relaid }),
     emptyTitle: userText(m.TITLE_FONT_SIZE * scale, { italic: true }, { color: palette.hintInkColor, ...TITLE_BOX }),
     link: { color: palette.linkInkColor, textDecorationLine: 'underline' },

@@ -4,20 +4,20 @@ import { MAX_FONT_MULTIPLIER } from '../ui/typography';
 import { CHECKBOX_SIZE, ROW_HEIGHT } from '../ui/uiConstants';
 import { DRAG_HANDLE_EDGE_INSET, DRAG_HANDLE_SIZE, ROW_BORDER_WIDTH, ROW_CONTENT_INSET } from './rowHitTest';
 
-// How large a day-list row is, where its parts sit and how long its motions last, for everything that draws one.
-// Lengths are points, times milliseconds, opacities and shares 0 to 1.
+// The sizes of a day-list row and its parts, and how long its motions last, for all code that draws one. Lengths are
+// points, times milliseconds, opacities and shares 0 to 1.
 
 // Tasks and notes
 
-/** After the checkbox or a note's icon. */
+/** The space after the checkbox or a note's icon. */
 export const CHECKBOX_GAP = 14;
 export const CHECKBOX_STROKE = 2.5;
 export const CHECKBOX_PINNED_STROKE = 6.5;
-/** @offered The dashes of the ring that may not be touched. */
+/** @offered The dashes of a read-only task's ring. */
 export const CHECKBOX_DASH_STROKES = 3;
 /** The side of the box in which the check mark is drawn. */
 export const CHECK_VIEWBOX = 28;
-/** Between the ring and the days-carried-over fill inside it. */
+/** The space between the ring and the fill for days carried over. */
 export const TRAILING_FILL_GAP = 1.5;
 export const EDIT_ICON_SIZE = 20;
 export const NOTE_DOT_SIZE = 10;
@@ -28,14 +28,14 @@ export const NOTE_DIM_OPACITY = 0.7;
 export const TITLE_FONT_SIZE = 15;
 export const TITLE_MAX_LINES = 2;
 export const STRIKE_HEIGHT = 1;
-/** Below the middle of its text line. */
+/** How far the strike-through lies below the middle of its text line. */
 export const STRIKE_OFFSET = 0.5;
 export const TIME_FONT_SIZE = 13;
 export const TIME_GAP = 8;
 export const OVERDUE_PAD_X = 6;
 export const OVERDUE_PAD_Y = 2;
 export const OVERDUE_RADIUS = 10;
-/** Before each trailing mark: chip, avatars, days badge, planned mark. */
+/** The space before each trailing mark: chip, avatars, days badge, planned mark. */
 export const TRAILING_GAP = 8;
 export const BADGE_FONT_SIZE = 13;
 
@@ -74,7 +74,7 @@ export const AVATAR_OVERFLOW_FONT_SIZE = 12;
 
 // Handle, bookmarks, completed toggle, new-row dot and zone rule
 
-/** @offered For a handle that is drawn as a picture. */
+/** @offered For a handle that is drawn as an image. */
 export const DRAG_HANDLE_ICON_SIZE = 18;
 export const DIVIDER_HANDLE_EDGE_INSET = 8;
 export const DIVIDER_FONT_SIZE = 12;
@@ -105,7 +105,7 @@ export const PRESS_TINT_OUT_MS = 200;
 export const TOGGLE_PRESS_OPACITY = 0.5;
 export const TOGGLE_PRESS_MS = 100;
 export const EDIT_FADE_MS = 150;
-/** The handles come to rest when the page turns to manual sorting. */
+/** How long the handles take to fade to their faint look after a switch to manual sorting. */
 export const HANDLE_FADE_MS = 800;
 
 // Completion
@@ -138,7 +138,7 @@ export const ARRIVAL_BAND_SLACK = 1;
 const FOLD_HOLD_EXTRA_MS = 80;
 export const FOLD_FADE_MS = 220;
 export const FOLD_GAP_MS = 300;
-/** Until the last frame of a fold has been seen. */
+/** A fold and two more frames, so that its last frame has been painted. */
 export const FOLD_MS = FOLD_GAP_MS + 34;
 export const FOLD_SCALE = 0.92;
 /** The row is gone before the fold's end: its opacity at progress p is 1 − 1.4 p. */
@@ -151,10 +151,10 @@ export const DRAG_LIFT_SCALE = 0.03;
 export const DRAG_LIFT_FADE = 0.1;
 export const DRAG_LIFT_SHADOW_OPACITY = 0.15;
 export const DRAG_LIFT_SHADOW_RADIUS = 8;
-/** @offered The finger's last way, by which its speed is measured. */
+/** @offered The span of recent finger movement over which a drag's speed is measured. */
 export const DRAG_VELOCITY_WINDOW_MS = 100;
 export const AUTO_SCROLL_ZONE_ROWS = 1.5;
-/** For the whole scrollable length, at full depth. */
+/** The time to scroll through the whole list, with the row at full depth in the edge zone. */
 export const AUTO_SCROLL_MS = 1500;
 export const AUTO_SCROLL_MIN_DEPTH = 0.1;
 export const AUTO_SCROLL_PUSH = 10;
@@ -246,7 +246,7 @@ export function badgeRoomShare(progress: number, reduceMotion: boolean): number 
   return reduceMotion ? 1 : clamp01(progress);
 }
 
-/** @offered The badge shows only once its room is open far enough for it, less the way it slides. */
+/** @offered The opacity of the badge, which stays invisible until the gap that opens for it is nearly wide enough. */
 export function badgeInkShare(progress: number, reduceMotion: boolean, badgeWidth: number): number {
   'worklet';
   if (reduceMotion) return clamp01(progress);

@@ -27,7 +27,7 @@ import {
 export interface RowMotion {
   /** Its top, from the top of the first slot. */
   y: SharedValue<number>;
-  /** Its opacity; below 0 it is as gone as at 0. */
+  /** The row's opacity. Values below 0 count as 0. */
   shown: SharedValue<number>;
   scale: SharedValue<number>;
 }
@@ -53,7 +53,7 @@ export function rowMotionStyle({ y, shown, scale }: RowMotion) {
   return { top: y.get(), opacity: Math.max(0, shown.get()), transform: size === 1 ? [] : [{ scale: size }] };
 }
 
-/** A fade says what a reduced motion must still say, so it runs whatever the system asks for. */
+/** Fades run with reduced motion, too: they move nothing, and still show what has changed. */
 const fadeTo = (opacity: number, duration: number, reduceMotion: boolean) =>
   withTiming(opacity, { duration: reduceMotion ? SHORT_FADE.duration : duration, reduceMotion: ReduceMotion.Never });
 
@@ -84,7 +84,7 @@ export function enterAt(motion: RowMotion, slot: number, entrance: Entrance, red
   motion.shown.set(fadeTo(1, FOLD_GAP_MS, reduceMotion));
 }
 
-/** A row that had begun to leave stays after all: it comes back from as far as it was gone. */
+/** For a leaving row that stays after all. It fades back in from its present opacity. */
 export function comeBack(motion: RowMotion, slot: number, travel: Travel, reduceMotion: boolean): void {
   travelTo(motion, slot, reduceMotion ? 'still' : travel);
   motion.shown.set(fadeTo(1, LEAVE_FADE_MS, reduceMotion));
@@ -117,7 +117,7 @@ export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boo
   }
 }
 
-/** How a row shows that has gone this far of its way out, 0 to 1; it cannot be seen from 0.72 on. */
+/** The style of a row that has come this far in its exit, 0 to 1. From 0.72 on it is invisible. */
 export function exitCellStyle(offsetY: number, progress: number) {
   'worklet';
   return {

@@ -10,13 +10,13 @@ export const ON_MEDIA_INK = '#FFFFFF';
 const CHIP_BADGE_FILL = '#0086FF';
 const CHIP_UPLOAD_SCRIM = 'rgba(0,0,0,0.35)';
 const CHIP_FAILED_SCRIM = 'rgba(220,53,69,0.7)';
-/** How strong the band is that crosses a row on its completion. */
+/** The peak opacity of the band that crosses a row on its completion. */
 export const SWEEP_PEAK_LIGHT = 0.3;
 export const SWEEP_PEAK_DARK = 0.42;
-/** How strong a row flashes. */
+/** The opacity of a row's flash. */
 const ROW_HIGHLIGHT_STRENGTH = 0.15;
 
-/** The names under which the list views take the colours, in their order. */
+/** The props by which the list views take their colours, in order. */
 const ROW_PALETTE_PROPS = [
   'inkColor',
   'doneInkColor',
@@ -45,7 +45,7 @@ export type RowPalette = Record<(typeof ROW_PALETTE_PROPS)[number], string>;
 
 const palettes = new WeakMap<Theme, RowPalette>();
 
-/** The same one for all pages. */
+/** Cached, so that all pages share one palette for a theme. */
 export function rowPaletteFor(theme: Theme): RowPalette {
   let palette = palettes.get(theme);
   if (!palette) palettes.set(theme, (palette = paletteFor(theme)));

@@ -1,11 +1,11 @@
-// Native identifiers of the parts of a row that answer a touch of their own, so that a touch leads back to row and part.
-// Links have theirs from textLinks.
+// Native ids for the parts of a row that handle taps themselves, by which a touch is traced back to its row and part.
+// Links have ids from textLinks.
 
 export type RowPart = 'row' | 'check' | 'chip' | 'label';
 
 const PREFIX = 'tolvo-';
 
-/** The copy of a row has no identifier, and its parts have none either. */
+/** Empty for a copy of a row, whose id is empty: no touch may lead to it or its parts. */
 export function rowPartId(part: RowPart, rowId: string): string {
   return rowId && `${PREFIX}${part}:${rowId}`;
 }

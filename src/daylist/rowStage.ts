@@ -26,10 +26,10 @@ import { Strikes } from './strikes';
 /** A row as the list shows it, which runs ahead of the model or lags behind it for a moment. */
 export interface DrawnRow {
   row: RowFragment;
-  /** As the user has asked for it. */
+  /** The state that the user has asked for, which the page may not have confirmed yet. */
   completed: boolean;
   slot: number;
-  /** The slot it comes from: until the move ends it is seen there too. */
+  /** The slot that the row comes from. Until its move has ended, the row may be seen at either slot. */
   from: number;
   isLeaving: boolean;
   motion: RowMotion;
@@ -37,7 +37,7 @@ export interface DrawnRow {
 
 export interface Stage {
   rows: readonly DrawnRow[];
-  /** The row that the line between the zones hangs under. */
+  /** The last pinned row, which has the dividing line under it. */
   ruledId: string | null;
   /** The row under the dragging finger, also while it lands. */
   liftedId: string | null;
@@ -61,7 +61,7 @@ const SCENES: Record<string, Scene> = {
   collapse: { travel: 'close', entrance: 'fade', exit: 'fade' },
   expand: { travel: 'close', entrance: 'fade', exit: 'fade' },
 };
-/** After a completion: the row folds, or goes home, and the others close up. */
+/** After a completion: the row folds away, or moves to its sorted place, and the others close up. */
 const RELEASE: Scene = { travel: 'close', entrance: 'rise', exit: 'fold' };
 const REMOVAL: Scene = { travel: 'close', entrance: 'still', exit: 'leave' };
 
@@ -69,7 +69,7 @@ const NO_ROWS: ReadonlySet<string> = new Set();
 
 export interface TouchedRow {
   drawn: DrawnRow;
-  /** Where it is, or was when the finger set out. */
+  /** The row's top, or where that was when the finger was aimed. */
   top: number;
   hasMoved: boolean;
 }
@@ -86,15 +86,15 @@ interface Drag {
  */
 export class RowStage {
   readonly height: SharedValue<number> = makeMutable(0);
-  /** How far what stands below the list is from its place there. */
+  /** How far the content below the list is from its final place. */
   below: SharedValue<number> = makeMutable(0);
   stage: Stage = { rows: [], ruledId: null, liftedId: null };
   reduceMotion = false;
   /** A page out of view takes every change at once. */
   isActive = true;
-  /** The slots that the list draws: where nobody looks, rows change their places at once. */
+  /** The slots that the list renders. Rows outside them move without animation. */
   drawnRange: RowRange = { first: 0, last: Number.POSITIVE_INFINITY };
-  /** Scrolls the page by as much as the rows in view are about to be pushed, and gives this distance. */
+  /** Scroll anchoring: scrolls by as much as the rows in view are about to be pushed, and returns that distance. */
   keepInView: (before: readonly RowFragment[], after: readonly RowFragment[]) => number = () => 0;
 
   private model: DayListModel | null = null;
@@ -155,7 +155,7 @@ export class RowStage {
     const announced = transition && SCENES[transition];
     if (announced) return announced;
     if (fold?.length) return RELEASE;
-    // A refused drop goes home, it does not jump.
+    // The row of a refused drop slides back, instead of jumping.
     if (isDropAnswered) return SETTLING;
     return this.stage.rows.some(({ row, isLeaving }) => !isLeaving && !this.known.has(row.id)) ? REMOVAL : AT_ONCE;
   }
@@ -164,12 +164,12 @@ export class RowStage {
     return this.asked.get(row.id)?.completed ?? !!row.c;
   }
 
-  /** New contents in the old places. */
+  /** Updates the contents of the rows, but not their places. */
   private refresh(): void {
     const rows = this.stage.rows.map((drawn) => {
       const row = this.known.get(drawn.row.id);
       if (!row) return this.refreshGone(drawn);
-      // It counts the completed rows once they have folded into it.
+      // The toggle's count changes only once the completed rows have folded away.
       if (row.k === 'toggle' && this.strikes.ids.size) return drawn;
       const completed = this.isCompleted(row);
       return row === drawn.row && completed === drawn.completed ? drawn : { ...drawn, row, completed };
@@ -185,7 +185,7 @@ export class RowStage {
     return { ...drawn, isLeaving: true };
   }
 
-  /** Every row to the place that the newest model gives it. */
+  /** Takes every row to the place that the newest model gives it. */
   private lay(scene: Scene, struck: ReadonlySet<string> = NO_ROWS): void {
     if (!this.model) return;
     const { reduceMotion } = this;
@@ -219,7 +219,7 @@ export class RowStage {
       if (travel === 'still') standAt(motion, slot);
       else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
       else if (known.slot !== slot || scrolled) {
-        // It may still be on its way from the slot before.
+        // The row may still be moving from an earlier slot.
         const isDrawn = isInWindow(known, this.drawnRange) || isInWindow({ slot, from: slot }, this.drawnRange);
         travelTo(motion, slot, isDrawn && !reduceMotion ? travel : 'still');
       }
@@ -228,7 +228,7 @@ export class RowStage {
 
     const leaving = exit ? [...before.values()] : [];
     for (const { row, slot, isLeaving } of leaving) if (!isLeaving) tops.set(row.id, slot * ROW_HEIGHT);
-    // Where the page scrolls along, rows stay under the finger.
+    // If the page has scrolled along, the rows have not moved away from under the finger.
     if (tops.size && travel !== 'still' && !scrolled) this.stood.remember(tops);
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
     this.setHeight(height, travel === 'close' && !reduceMotion);
@@ -241,9 +241,9 @@ export class RowStage {
     if (leaving.length) this.sweepTimer = setTimeout(this.sweep, FOLD_GAP_MS);
   }
 
-  /** The page scrolls along with the rows in view: they seem to stand while others come or go above them. */
+  /** Scroll anchoring: rows in view stay in place on the screen while others come or go above them. */
   private scrollAlong(height: number): number {
-    // Those at its end can only stand when the page reaches further already.
+    // Grows the list first: near its end, the page could not scroll far enough otherwise.
     if (height > this.height.get()) this.height.set(height);
     const { rows } = this.stage;
     const standing = rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row);
@@ -255,7 +255,7 @@ export class RowStage {
   /** Takes out the rows that have left. */
   private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
 
-  /** What stands below the list follows when a gap closes or opens. The page can be scrolled to opened rows at once. */
+  /** Content below the list moves along when a gap closes or opens. A list that grows has its new height at once. */
   private setHeight(height: number, closes: boolean): void {
     const growth = height - this.height.get();
     if (closes && growth > 0) {
@@ -270,7 +270,7 @@ export class RowStage {
     for (const listener of this.listeners) listener();
   }
 
-  /** The row that a finger means by a point of the list: the one that stood there when it set out, which may have left. */
+  /** Hit testing: finds the row that stood at this point when the finger was aimed, unless that row has left. */
   rowAt(y: number): TouchedRow | null {
     const isHit = (top: number) => top <= y && y < top + ROW_HEIGHT;
     const moved = this.stood.at(y);
@@ -284,10 +284,10 @@ export class RowStage {
     return this.stage.rows.find(({ row }) => row.id === id);
   }
 
-  /** Shows a task in the state that the user asked for. All rows keep their places until the strike is drawn. */
+  /** Optimistic update: the task shows as the user asked. All rows keep their places until the strike is drawn. */
   ask(row: RowFragment, completed: boolean): number {
     const seq = ++this.lastSeq;
-    // The page answers this one with a notice.
+    // A read-only row keeps its state. The page answers the event with a notice.
     if (row.ro) return seq;
 
     this.asked.set(row.id, { completed, seq });
@@ -301,7 +301,7 @@ export class RowStage {
     const rows = this.stage.rows.filter(({ isLeaving }) => !isLeaving);
     const from = rows.findIndex(({ row }) => row.id === id);
     const drawn = rows[from];
-    // A completed row that is about to fold stands on a slot that the model no longer has.
+    // A completed row that is about to fold is no longer in the model.
     if (!drawn || !this.known.has(id)) return null;
 
     const zoned = rows.map(({ row, completed }) => ({ k: row.k, p: row.p, c: completed ? (1 as const) : undefined }));
@@ -341,7 +341,7 @@ export class RowStage {
     }, DRAG_LIFT_MS);
   }
 
-  /** Lets the row go where it aims. */
+  /** Drops the row into the slot that it is over. Returns the event for the page. */
   drop(): { order: string[]; movedId: string; seq: number } | null {
     const { drag } = this;
     const drawn = drag && this.find(drag.id);
@@ -357,7 +357,7 @@ export class RowStage {
     return { order, movedId: drag.id, seq };
   }
 
-  /** Takes a drag back, without an event. */
+  /** Cancels a drag, without an event for the page. */
   abandonDrag(): void {
     const drawn = this.drag && this.find(this.drag.id);
     this.drag = null;
@@ -366,7 +366,7 @@ export class RowStage {
     this.lay(SETTLING);
   }
 
-  /** Ends what runs by the clock. */
+  /** Stops all timers. */
   close(): void {
     this.strikes.end();
     this.stood.forget();

@@ -13,7 +13,7 @@ export interface RowRange {
 const WINDOW_STEP = 6;
 const WINDOW_MARGIN = 6;
 
-/** Until the list knows how much of it shows. */
+/** Rendered until the list knows which rows are in view. */
 export const FIRST_ROWS: RowRange = { first: 0, last: Math.ceil(SCREEN_HEIGHT / ROW_HEIGHT) };
 
 export function visibleRange({ offset, viewport, top }: SurfaceScroll, count: number): RowRange {
@@ -22,7 +22,7 @@ export function visibleRange({ offset, viewport, top }: SurfaceScroll, count: nu
   return last < first ? { first: -1, last: -1 } : { first, last };
 }
 
-/** A page that cannot be scrolled yet needs no more than what is in view. */
+/** The slots to render. A page that cannot be scrolled yet needs only those in view. */
 export function windowAround({ offset, viewport, top }: SurfaceScroll, isScrollable: boolean): RowRange {
   if (!isScrollable) return visibleSlots(offset, ROW_HEIGHT, top, viewport);
   const step = (slot: number, round: (value: number) => number) => round(slot / WINDOW_STEP) * WINDOW_STEP;

@@ -27,7 +27,7 @@ interface ModelReport {
   at: number;
 }
 
-/** Kept for a look with a debugger; nothing in the app reads it. */
+/** Collects timings for debugging. Nothing in the app reads them. */
 function onModelApplied({ v, ms, pool, configured }: Omit<ModelReport, 'at'>): void {
   const root = globalThis as { __dayListSpike?: { applied: ModelReport[] } };
   root.__dayListSpike ??= { applied: [] };
@@ -44,7 +44,7 @@ function shownEditingIdFor(id: string | null, pageIds: Readonly<Record<string, t
 
 export interface DayListRowsHandle {
   flashRow(id: string, pulses: number): void;
-  /** What draws the row a second time, elsewhere; null when it is not on the page. */
+  /** The props for drawing the row a second time, elsewhere; null when it is not on the page. */
   rowProps(id: string): TolvoDayRowProps | null;
 }
 
@@ -84,7 +84,7 @@ const sourcesNow = () => {
   };
 };
 
-/** Between a day page and the list of its rows: what the list is drawn with, and how it reaches the page. */
+/** Connects a day page with the list of its rows: builds the list's props, and passes its events to the page. */
 export function useRowsBridge(props: DayListRowsProps) {
   const { ref, rows, viewKey = '', completedShown = false, hiddenIds = EMPTY_ROW_IDS, revealTo = null } = props;
   const { newRowIds, isActive = true, editOnTap = false, sessionLive = false, topInset = 0, bottomInset = 0 } = props;
@@ -106,7 +106,7 @@ export function useRowsBridge(props: DayListRowsProps) {
   });
 
   const [events] = useState(() => {
-    /** The page has answered by the time that the next model is built, also when it refused or failed. */
+    /** Lets the page handle an event, and then confirms it in the next model, even if the page refused or failed. */
     const answer = (seq: number, handle: () => void) => {
       try {
         answerTouch(handle);

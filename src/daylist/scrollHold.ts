@@ -1,7 +1,7 @@
 // Scroll anchoring: rows that come or go above those in view would push them away, so the page scrolls along at once.
 
 export interface ScrollHold {
-  /** Moves the scrolled page, from where it stands; null while there is none. */
+  /** Scrolls the page to the offset that `next` makes of the present one; null while there is no page. */
   setAnchorY: ((next: (top: number) => number) => void) | null;
   shiftBy(distance: number): void;
 }

@@ -23,8 +23,8 @@ import {
   DRAG_LIFT_SHADOW_RADIUS,
 } from './rowMetrics';
 
-// A list that is reordered by dragging keeps the slot of every item in one map, which gesture code changes at once; the
-// new order is read from it when the drag has ended.
+// A list that is sorted by dragging keeps the slot of each item in one map. Gesture code changes the map at once, and
+// the new order is read from it when the drag has ended.
 
 /** From an item's id to its slot; every slot from 0 on is used once. */
 export type PositionMap = Record<string, number>;
@@ -32,7 +32,7 @@ export type PositionMap = Record<string, number>;
 const SPRING_CONFIG = { damping: 20, stiffness: 200, mass: 0.5 };
 const GRAB_TRAVEL = 6;
 
-/** The map with one item taken to another slot and those in between moved up. */
+/** The map with one item moved to another slot, and those in between shifted. */
 export function objectMove(map: PositionMap, from: number, to: number): PositionMap {
   'worklet';
   const result: PositionMap = {};
@@ -58,7 +58,7 @@ const positionsOf = (items: Items): PositionMap => Object.fromEntries(items.map(
 
 export interface SortableList {
   positions: SharedValue<PositionMap>;
-  /** While a drag is under way the map belongs to the finger. */
+  /** While this is true, only the drag may change `positions`. */
   isDragging: SharedValue<boolean>;
   /** The item whose drag owns `isDragging`. */
   activeDragId: SharedValue<string | null>;
@@ -78,7 +78,7 @@ export function useSortableList(items: Items, itemHeight: number): SortableList 
   const syncPositions = useCallback(
     (next: Items) => {
       const draggedId = activeDragId.get();
-      // An item that went away under the finger takes its drag along.
+      // If the dragged item was removed, its drag ends.
       if (draggedId !== null && !next.some(({ id }) => id === draggedId)) {
         activeDragId.set(null);
         isDragging.set(false);
@@ -107,11 +107,11 @@ export interface SortableItemOptions extends Omit<SortableList, 'syncPositions'>
   /** The heights of the viewport and of all that scrolls in it. */
   containerHeight: SharedValue<number>;
   contentHeight: SharedValue<number>;
-  /** Above the first slot. */
+  /** The height above the first slot. */
   headerOffset?: number;
-  /** What covers the viewport at its bottom. */
+  /** The height of what covers the viewport's bottom. */
   bottomInset?: number;
-  /** Without it the list never scrolls by itself. */
+  /** Needed for auto-scrolling near the edges. */
   listRef?: AnimatedRef<Component>;
   onReorder(positions: PositionMap): void;
   /** The row lifts when its handle is touched and moves with the finger, without a hold. */
@@ -150,7 +150,7 @@ export function useSortableItem(options: SortableItemOptions) {
   const renderedPosition = useSharedValue(positionAtRender);
   useEffect(() => renderedPosition.set(positionAtRender), [renderedPosition, positionAtRender]);
 
-  // A landing reports to whoever owns the list by then.
+  // A ref, so that a drop which lands later calls the current `onReorder`.
   const report = useRef(onReorder);
   useEffect(() => {
     report.current = onReorder;
@@ -256,7 +256,7 @@ export function useSortableItem(options: SortableItemOptions) {
     },
   });
 
-  // The others make room.
+  // Moves this row aside when another one is dragged past it.
   useAnimatedReaction(
     () => positions.get()[id],
     (slot, previous) => {
@@ -266,7 +266,7 @@ export function useSortableItem(options: SortableItemOptions) {
     },
   );
 
-  // The list was rendered in the new order, so every row stands in its slot.
+  // The list has rendered the new order, so no row needs an offset any more.
   useAnimatedReaction(
     () => syncGeneration.get(),
     (generation, previous) => {

@@ -1,13 +1,13 @@
 import { ROW_HEIGHT } from '../ui/uiConstants';
 
-/** Reaction time: a touch so soon after a row began to move was aimed before. By then a closing gap has closed. */
+/** Reaction time: a touch this soon after rows moved was aimed before they did. A gap takes as long to close. */
 const AIMED_BEFORE_MS = 300;
 
 type Tops = ReadonlyMap<string, number>;
 
 const NOWHERE: Tops = new Map();
 
-/** Where rows stood that have just moved or left, by id: a finger that comes down there had set out before. */
+/** Where rows were before they moved or left, for touches that were aimed at them there. */
 export class StoodPlaces {
   private tops = NOWHERE;
   private timer: ReturnType<typeof setTimeout> | undefined;

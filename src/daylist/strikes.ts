@@ -1,19 +1,19 @@
 import { foldHoldMs } from './rowMetrics';
 
-/** A struck row keeps its place for so long. */
+/** How long a row keeps its place after it was completed or reopened. */
 const EXIT_HOLD_MS = foldHoldMs();
 
 const NO_IDS: ReadonlySet<string> = new Set();
 
 /**
- * Tasks that have just been completed or reopened. Until the strike of the last one is drawn all rows keep their places:
- * whoever ticks one after the other finds each where it was.
+ * Tasks that have just been completed or reopened. No row moves until the strike-through of the last one is drawn, so
+ * that the user can tick several rows one after the other.
  */
 export class Strikes {
   ids = NO_IDS;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** `onDrawn` is given all that have waited. */
+  /** `onDrawn` gets the ids of all tasks that have waited. */
   constructor(private readonly onDrawn: (ids: ReadonlySet<string>) => void) {}
 
   add(id: string): void {

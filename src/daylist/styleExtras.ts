@@ -1,6 +1,6 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 
-// Properties that views here understand and the types of React Native do not name yet.
+// Style properties that work here, but that React Native's types do not have yet.
 
 interface StyleExtras {
   backgroundImage?: string;

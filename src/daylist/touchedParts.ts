@@ -2,7 +2,7 @@ import type { TouchedPart } from '../platform/listSurface';
 import { rowPartFromId } from './rowParts';
 import { linkTargetFromId } from './textLinks';
 
-/** The innermost part of the row that answers by itself. */
+/** The innermost touched part of the row that handles taps itself. */
 export function touchedPart(
   rowId: string,
   parts: TouchedPart[],

@@ -26,7 +26,7 @@ import { BADGE_SLIDE, badgeRoomShare, TRAILING_GAP } from './rowMetrics';
 type Mark = 'badge' | 'fill';
 
 export interface TrailingMarksValue {
-  /** Rows draw the mark; also while it leaves. */
+  /** Whether rows draw the badge, which they also do while it animates out. */
   showBadge: boolean;
   showFill: boolean;
   badgeStyle: AnimatedStyle<ViewStyle> | null;
@@ -70,10 +70,10 @@ function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
 
 // At rest the marks have no transform: it would give each of them a compositor layer.
 
-/** No badge is wider. */
+/** Wider than any badge, so that it never cuts one off. */
 const BADGE_MAX_WIDTH = 48;
 
-/** The marks before the badge make room as it comes. */
+/** The badge's margin and width grow with it, so that the marks before it make room gradually. */
 function badgeMarkStyle(value: number, reduceMotion: boolean) {
   'worklet';
   const slide = reduceMotion ? 0 : (1 - value) * BADGE_SLIDE;
@@ -93,7 +93,7 @@ function fillMarkStyle(value: number, reduceMotion: boolean) {
     : { opacity: 1, transform: value === 1 ? [] : [{ scale: Math.max(0.001, value) }] };
 }
 
-/** Stands once, around the whole app. */
+/** Mounted once, around the whole app. */
 export function TrailingMarksProvider({ children }: { children: ReactNode }) {
   const badgeOn = useSelector((state: RootState) => showsTrailingBadge(state.settings));
   const fillOn = useSelector((state: RootState) => showsTrailingFill(state.settings));

@@ -17,7 +17,7 @@ import { darkTheme } from '../ui/colorThemes';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
 
-// What was done at once is offered back through one toast. While it shows, every further undo joins it.
+// Changes are made at once, and one toast offers to undo them. While it shows, further changes join it.
 
 const UNDO_TOAST_DURATION = 5000;
 
@@ -76,7 +76,7 @@ function undoNewest(group: UndoGroup): 'keep' | undefined {
   return undefined;
 }
 
-/** Whether the toast is on its way. */
+/** Shows the newest entry in the group's toast. False when no toast can be shown. */
 function present(group: UndoGroup): boolean {
   const newest = group.entries[group.entries.length - 1];
   const older = group.entries.length - 1;
@@ -103,7 +103,7 @@ export function pushUndo(entry: UndoEntry): void {
   if (!present(group)) finishAll(group);
 }
 
-/** Makes all that could still be undone final, and takes the offer away. */
+/** Makes everything that could still be undone final, and hides the toast. */
 export function finishUndos(): void {
   if (!current) return;
   const { id } = current;
@@ -111,7 +111,7 @@ export function finishUndos(): void {
   toast.dismiss(id);
 }
 
-/** Withdraws an entry without finishing it. */
+/** Withdraws the offer to undo an entry, without calling its `finish`. */
 export function dropUndo(key: string | null | undefined): void {
   forgetEndedGroup();
   if (!current || !key) return;
@@ -133,8 +133,8 @@ export function scheduleReminderAgain(task: Pick<Task, 'id' | 'text' | 'time' | 
     scheduleTaskNotification(task.id, task.text, task.time);
 }
 
-// A sync may have brought a deleted row back before its undo, since somebody else was still writing in it. Their text stays
-// then: the copy's is older.
+// A sync may have brought a deleted row back before its undo, as somebody else was still writing in it. Their text is
+// newer than the copy's, so it stays.
 
 function restoreTaskCopy(copy: Task): void {
   const store = getStore();
@@ -183,7 +183,7 @@ export function showNoteDeleteUndoToast(note: Note): void {
 
 export interface ListDeleteSnapshot {
   list: List;
-  /** As the store held them; a later change makes records of its own. */
+  /** The store's own records. They are immutable, so no copies are needed. */
   tasks: Task[];
   noteIds: string[];
   bookmarkIds: string[];
@@ -208,7 +208,7 @@ export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | 
   };
 }
 
-/** A few steps, however many rows the list had. `left` are the tasks as the deletion had left them. */
+/** Takes a few actions, however many rows the list had. `left` are the tasks as they were right after the deletion. */
 function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean, left: DayBuckets<Task>): void {
   const store = getStore();
   if (!store) return;
@@ -259,7 +259,7 @@ export function showCompletedUndoToast(task: Pick<Task, 'id' | 'text'>, undo: ()
   });
 }
 
-/** For a task that was reopened by other means. */
+/** Withdraws the offer for a task that was reopened in another way. */
 export function dismissCompletedUndoToast(taskId: string | null | undefined): void {
   if (taskId) dropUndo(completedKey(taskId));
 }

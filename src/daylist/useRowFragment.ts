@@ -14,7 +14,7 @@ import { useUnknownPeople } from './useDayListModel';
 export interface ShownRow {
   item: DayRow;
   env: RowEnv;
-  /** It is new to the user. */
+  /** The row is new to the user. */
   nw?: unknown;
 }
 

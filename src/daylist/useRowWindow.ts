@@ -5,7 +5,7 @@ import { FIRST_ROWS, type RowRange, sameRange, visibleRange, windowAround } from
 
 /** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
 const REST_MS = 600;
-/** What the last page that was swiped in had in view: the next one draws just as much. */
+/** How much the page that was last swiped in had in view. The next page renders just as many rows at first. */
 let rowsInView = FIRST_ROWS;
 
 export interface WindowedList {
@@ -13,7 +13,7 @@ export interface WindowedList {
   rowCount(): number;
 }
 
-/** Virtualizes a list: gives the slots that it draws, and what tells it that the page was scrolled or laid out. */
+/** Virtualizes a list. Returns the slots to render, and a function to call when the page was scrolled or laid out. */
 export function useRowWindow(
   list: WindowedList,
   active: boolean,
