@@ -22,17 +22,17 @@ const FILL_ALPHA = 0.14;
 interface BookmarkChipProps {
   dress: SharedValue<PillDress | null>;
   shown: boolean;
-  /** Null keeps the last label, for the chip's way out. */
+  /** Null keeps the last label, which still shows while the chip fades out. */
   label: string | null;
   accessibilityLabel?: string;
   color: string;
   height: number;
-  /** Without its name. */
+  /** Shows the icon alone, without the bookmark's name. */
   isShort: boolean;
   onPress?(): void;
 }
 
-/** Offers a bookmark of the day, under which the next task goes. */
+/** Offers a bookmark of the day. Once it is pressed, the next task is filed under that bookmark. */
 export function BookmarkChip(props: BookmarkChipProps) {
   const { dress, shown, label, accessibilityLabel, color, height, isShort, onPress } = props;
   const [keptLabel, setKeptLabel] = useState('');

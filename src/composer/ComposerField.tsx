@@ -39,7 +39,7 @@ export interface ComposerFieldProps {
   /** Kept equal to the field's text. */
   textRef: { current: string };
   pill: PillPlace;
-  /** The field's tag as it comes, and 0 with the former one as it goes. */
+  /** Called with the field's tag when it mounts, and with 0 and that tag when it unmounts. */
   onTag(tag: number, previous: number): void;
   onFocus(): void;
   onBlur(text: string): void;
@@ -50,11 +50,11 @@ export interface ComposerFieldProps {
   onSize(height: number, lines: number, fitsInline: boolean): void;
   submitBehavior: SubmitBehavior;
   sizeSV: SharedValue<number>;
-  /** 1 while the text needs the row to itself. */
+  /** 1 while the text does not fit beside the controls, which then get a row of their own. */
   rowSV: SharedValue<number>;
-  /** 1 while the field rests with one line of its text. */
+  /** 1 while the field shows only one line of its text. */
   restSV: SharedValue<number>;
-  /** In place of `ink` and `placeholderInk`, changed by the UI thread. */
+  /** Overrides `ink` and `placeholderInk` from the UI thread, without a render. */
   inks?: SharedValue<FieldInks | null>;
   ink: string;
   placeholderInk: string;
@@ -206,10 +206,10 @@ function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isPr
   );
 }
 
-/** One warning will do for both fields. */
+/** Shared, so that the two fields warn only once. */
 let hasWarned = false;
 
-/** Where the installed app lacks the field or has an older one. */
+/** Shown in place of the text field when the installed app lacks the native one or has an older version of it. */
 function BehindField({ fieldRef, textRef, placeholderInk, onLockedPress }: ComposerFieldProps) {
   useLayoutEffect(() => {
     textRef.current = '';

@@ -43,7 +43,7 @@ import { useTaskPaste } from './useTaskPaste';
 const session = () => getState().nonPersistent;
 const editLives = () => editSessionOf(session());
 
-/** What the quick action is judged by before the first edit. */
+/** Stands in for the edited row until the first edit, to decide whether the quick action shows. */
 const SOME_TASK: ActionContext = {
   isViewerRow: false,
   hasId: true,
@@ -61,7 +61,7 @@ function onFieldTag(tag: number, previous: number): void {
   else if (flapInputTagSV.get() === previous) flapInputTagSV.set(0);
 }
 
-/** The keyboard fell, or another field took it. */
+/** Ends the edit after its field has lost the focus: the keyboard was closed, or another field took it. */
 function endEdit(edit: EditSession): void {
   fieldLosesFocus();
   edit.endedEditRef.current = true;
@@ -126,7 +126,7 @@ function handlersFor(edit: EditSession, mention: MentionTrigger, setHasText: (ha
   };
 }
 
-/** Lets everything follow the keyboard from its first frame, before the store knows of the edit. */
+/** Starts the edit's animations with the keyboard's first frame, before the store knows of the edit. */
 function useKeyboardStart({ armedEdit }: EditSession): void {
   useEffect(() => {
     const motion = device().keyboard?.follow({
@@ -136,7 +136,7 @@ function useKeyboardStart({ armedEdit }: EditSession): void {
         if (!(height > 0 && tag > 0 && target === tag)) return;
         const armedId = armedEdit.get();
         if (armedId === null) {
-          // Back from the action sheet.
+          // No edit waits to start: the keyboard returns to the current one from the action sheet.
           if (currentlyEditingTaskIdSV.get() !== null) fieldTakesFocus(COMPOSER_FIELD_FLAP);
           return;
         }
@@ -150,7 +150,7 @@ function useKeyboardStart({ armedEdit }: EditSession): void {
   }, [armedEdit]);
 }
 
-/** The dress of this render, and the same for the UI thread; after an edit that one stays until the flap has left. */
+/** Returns the flap's dress and copies it to `flapDressSV`, which keeps it after an edit until the flap has left. */
 function useFlapDress(situation: { kind: RowKind | null; hasText: boolean; edited: boolean }) {
   const { kind, hasText, edited } = situation;
   const editing = kind !== null;
@@ -214,7 +214,7 @@ interface FlapComposerProps {
   grabberScrollGesture?: AnyGesture;
 }
 
-/** The composer pill of a row's edit. It rides on the action sheet; the row itself stays where it is. */
+/** The text bar for editing a row. It sits on the action sheet's top edge; the row itself stays in its list. */
 export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProps) {
   const { t } = useTranslation();
   const { accent } = useTheme().colors;
@@ -240,7 +240,7 @@ export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProp
     onHoldReleased: () => edit.onMentionHoldReleased(),
   });
   useEffect(() => {
-    // The field took the focus before the edit was on screen.
+    // The field took the focus before this edit was rendered, when mentions were still off.
     if (kind === 'task' && flapField.current?.isFocused()) mention.onFocus();
   }, [kind, mention.onFocus]);
 

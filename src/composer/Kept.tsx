@@ -10,7 +10,7 @@ import Animated, {
 import { Unhurried } from '../ui/Unhurried';
 import type { PillDress } from './pillDress';
 
-// Controls that stay mounted while hidden, so that they can show in the very frame in which the dress changes.
+// Controls that stay mounted while hidden, so that they appear in the same frame in which the pill's dress changes.
 
 const KEPT_FADE_MS = 300;
 
@@ -23,7 +23,7 @@ interface KeptProps {
 
 interface KeptByProps extends KeptProps {
   dress: SharedValue<PillDress | null>;
-  /** The dress's field that shows the control. */
+  /** The field of the dress that says whether the control shows. */
   field: keyof PillDress;
 }
 
@@ -33,7 +33,7 @@ const touches = (shown: boolean) =>
     'aria-hidden': !shown,
   }) as const;
 
-/** @offered Shows and hides with its host's drawing. */
+/** @offered Shows and hides when its parent renders. */
 export function Kept({ shown, style, children }: KeptProps) {
   return (
     <View {...touches(shown)} style={[style, !shown && { opacity: 0 }]}>
@@ -42,7 +42,7 @@ export function Kept({ shown, style, children }: KeptProps) {
   );
 }
 
-/** @offered Fades with its host's drawing. */
+/** @offered Fades in and out when its parent renders. */
 export function KeptFade({ shown, duration = KEPT_FADE_MS, style, children }: KeptProps & { duration?: number }) {
   const fade = useSharedValue(shown ? 1 : 0);
   useEffect(() => fade.set(withTiming(shown ? 1 : 0, { duration })), [shown, duration, fade]);
@@ -54,7 +54,7 @@ export function KeptFade({ shown, duration = KEPT_FADE_MS, style, children }: Ke
   );
 }
 
-/** Shows and hides at once. */
+/** Follows the dress on the UI thread, ahead of any render, and without a fade. */
 export function KeptBy({ dress, field, shown, style, children }: KeptByProps) {
   const visibility = useAnimatedStyle(() => ({ opacity: dress.get()?.[field] === 1 ? 1 : 0 }));
   return (
@@ -66,18 +66,18 @@ export function KeptBy({ dress, field, shown, style, children }: KeptByProps) {
 
 interface Reading {
   on: number;
-  /** The control's host stands there, so that a change of the control alone may fade. */
+  /** Whether the pill itself shows. The control fades only while it does. */
   seen: boolean;
 }
 
-/** Null: no change. */
+/** Null when the control does not change. */
 function keptFadeStep(now: Reading, before: Reading | null): { to: number; fades: boolean } | null {
   'worklet';
   if (before && before.on === now.on) return null;
   return { to: now.on, fades: !!before && before.seen && now.seen };
 }
 
-/** Fades, except together with its host: `arrives` names the field that tells that the host stands, null for always. */
+/** Fades, unless its pill appears with it: `arrives` is the dress's field for that, null if the pill always shows. */
 export function KeptFadeBy({
   dress,
   field,

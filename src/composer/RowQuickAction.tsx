@@ -38,7 +38,7 @@ const GLYPHS: Record<string, ComponentType<IconProps>> = {
   assign: PersonIcon,
 };
 const GLYPH_SIZE = 22;
-/** How far the turning position glyph swings out, halfway. */
+/** How far the arrow of the new-task position moves off its centre halfway through its flip, in points. */
 const FLIP_SWING = 2;
 
 /** `flip` runs from 0, pointing up, to 1, pointing down. */
@@ -52,7 +52,7 @@ interface RowQuickActionProps {
   color?: string;
   /** Stays mounted while the action is not available. */
   keepMounted?: boolean;
-  /** The slot around it shows and hides it. */
+  /** The view around this button shows and hides it, so it stays opaque itself. */
   seenBySlot?: boolean;
 }
 
@@ -94,7 +94,7 @@ export function RowQuickAction({ color, keepMounted = false, seenBySlot = false 
       accessibilityLabel={t(slotActionLabelKey(action))}
       aria-hidden={!available}
       disabled={!available}
-      // Said only for itself: "auto" would take touches also while the slot around it takes none.
+      // No `pointerEvents` while available: "auto" would take touches even where the view around it takes none.
       style={[styles.box, !available && styles.takesNoTouch, { opacity: available || seenBySlot ? 1 : 0 }]}
     >
       <Animated.View style={motion}>

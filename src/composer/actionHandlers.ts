@@ -34,7 +34,7 @@ import { makeNote } from './noteFromItem';
 export type ComposerAction = Exclude<SlotAction, 'newTaskPosition' | 'none'>;
 export type ComposerActionHandlers = Record<ComposerAction, () => void>;
 
-/** Set once the work of a session has been committed, so that a closing sheet does not take it back. */
+/** True once the session's changes are kept, so that the closing action sheet does not revert them. */
 export interface CommittedRef {
   current: boolean;
 }
@@ -94,7 +94,7 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
         return;
       }
       hapticImpact('light');
-      // Over the open sheet the draft's session goes on.
+      // With the action sheet open, the draft's session goes on without the keyboard.
       const { scheduleMenuVisible } = store.getState().nonPersistent;
       refs.draftAwaitsMedia = owner.type === 'draft' && !scheduleMenuVisible;
       dismissKeyboard();

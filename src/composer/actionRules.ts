@@ -9,7 +9,7 @@ import { selectIsResourceShared, selectIsViewerForItem } from '../store/sharingR
 import type { RootState } from '../store/state';
 import { MAX_LISTS } from '../ui/uiConstants';
 
-/** Whether there is something that carries the action out. */
+/** False for the camera while no part of the app provides one. */
 export const canCarryOut = (action: string) => action !== 'camera' || !!attachmentsSeam.call.openCamera;
 
 /** What decides whether an action is offered for an item. */
@@ -19,7 +19,7 @@ export interface ActionContext {
   atAttachmentCap: boolean;
   isNote: boolean;
   isBookmark: boolean;
-  /** A draft, and the rows are in the user's own order. */
+  /** True for a draft while the rows are in the user's own order. */
   draftInManualSort: boolean;
   isDraftContext: boolean;
   listCount: number;
@@ -75,7 +75,7 @@ export function sessionActionContext(state: RootState): ActionContext {
   };
 }
 
-/** Ahead of the draft's session, which gives it an id. */
+/** Answers before the draft's session begins, when the draft may not have an id yet. */
 export function actionEnabledForDraft(state: RootState, draft: TempTask | undefined, action: SlotAction): boolean {
   const staged = draft?.id ? selectDraftAttachments(state, draft.id).length : 0;
   return (

@@ -44,11 +44,11 @@ export function useComposerActions({
 export interface QuickActionAvailability {
   action: SlotAction;
   available: boolean;
-  /** Whether it will be there once a draft's session begins. */
+  /** Whether the action will be available once a draft's session begins. */
   ahead: boolean;
 }
 
-/** `draftOnly`: for the dock composer, which does not follow a row's edit. */
+/** With `draftOnly`, for the dock composer, the answer stays the same while a row is edited. */
 export function useQuickActionAvailability({ draftOnly = false } = {}): QuickActionAvailability {
   const action = useSelector((state: RootState) => normalizeSlotAction(state.settings.composerSlotRight, SLOT_NONE));
   const manual = useSelector((state: RootState) => selectActiveSortMode(state) === 'manual');

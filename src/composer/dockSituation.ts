@@ -9,7 +9,7 @@ import { draftOf, draftSessionOf, writtenListId } from '../store/sessionSelector
 import { selectIsViewerForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 
-/** The list that is written in when the user may only view it. That can change while a draft is open. */
+/** The list that the composer writes in, if the user may only view it. That right can change while a draft is open. */
 function selectLockedList(state: RootState): string | null {
   const listId = writtenListId(state.nonPersistent);
   return selectIsViewerForResource(state, listId) ? listId : null;
@@ -31,7 +31,7 @@ function selectDraftBookmark(state: RootState) {
 
 const selectInbox = (state: RootState) => !state.settings.separateNotes && bellWaiting(selectWaiting(state));
 
-/** What the store tells the dock composer. */
+/** All that the dock composer reads from the store. */
 export function useDockSituation() {
   const live = useSelector((state: RootState) => draftSessionOf(state.nonPersistent));
   const sheetOpen = useSelector((state: RootState) => state.nonPersistent.scheduleMenuVisible);
@@ -55,7 +55,7 @@ export function useDockSituation() {
     locked: useSelector((state: RootState) => !!selectLockedList(state)),
     ownerName: useSelector(selectOwnerName),
     reminder,
-    /** Null: none is offered. */
+    /** Null when no bookmark is offered. */
     offerLabel: offer && dividerLabelOf(offer),
     draftBookmarkId: draftBookmark?.id ?? null,
     draftBookmarkLabel: draftBookmark && dividerLabelOf(draftBookmark),

@@ -1,6 +1,7 @@
 import { daysFrom, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
 
-// The composer's placeholder says where a new task will go. When that changes, only the words that differ roll.
+// The composer's placeholder says where a new task will go. When that changes, only the words that differ are animated:
+// they roll in like those of a counter.
 
 type Translate = (key: string, values?: Record<string, string>) => string;
 type Day = string | null | undefined;
@@ -8,7 +9,7 @@ type Day = string | null | undefined;
 export interface PlaceholderRecord {
   text: string;
   day: string;
-  /** The armed draft bookmark's id. */
+  /** The id of the bookmark under which the draft will be filed. */
   bookmark: string | null;
 }
 
@@ -31,7 +32,7 @@ function draftDayWhen(day: Day, today: Day): { key: string; params?: { date: str
   return { key: 'composer.day.date', params: { date: formatShortMonthDay(date.getTime()) } };
 }
 
-/** `bookmarkLabel` is null without an armed bookmark; an empty label is one without a name. */
+/** `bookmarkLabel` is null when the draft goes under no bookmark, and empty when that bookmark has no name. */
 export function draftPlaceholder(t: Translate, day: Day, today: Day, bookmarkLabel: string | null = null): string {
   if (bookmarkLabel !== null)
     return t('composer.placeholderBookmark', { label: bookmarkLabel || t('bookmarkRow.untitled') });
@@ -44,7 +45,7 @@ function rollDirection(a: Day, b: Day): PlaceholderRoll['roll'] {
   return Math.sign(daysFrom(a, b)) as PlaceholderRoll['roll'];
 }
 
-/** Whole words stay; the word in which the texts part rolls whole. */
+/** Counts whole words only: the first word that differs rolls in as a whole. */
 function rollStay(before: string, after: string): number {
   const shorter = Math.min(before.length, after.length);
   const longer = before.length >= after.length ? before : after;

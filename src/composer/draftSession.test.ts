@@ -48,7 +48,7 @@ const session = () => app.getState().nonPersistent;
 const carry = (fields: Partial<TempTask>) =>
   app.dispatch(setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value }))));
 
-/** Writes one task as the user does, and gives its id. */
+/** Submits a task in the composer and returns its id. */
 function write(text: string, fields: Partial<TempTask> = {}): string {
   draft.beginComposerSession();
   carry(fields);

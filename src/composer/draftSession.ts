@@ -38,9 +38,9 @@ export interface DraftSession {
   beginComposerSession(): void;
   /** Files the draft as a new task and ends the session. */
   submit(text: string | null | undefined): void;
-  /** Ends the session. A draft closed with text keeps what it carries for the next time. */
+  /** Ends the session. A draft that still has text also keeps what was chosen for it. */
   close(text: string | null | undefined): void;
-  /** The text went somewhere else: the draft loses what belonged to it. */
+  /** To be called when the text has become something else, such as a note: empties the draft. */
   textTaken(): void;
 }
 
@@ -56,7 +56,7 @@ const NO_REMINDER: Partial<TempTask> = { scheduleOptionId: null, time: null };
 /** An unreadable time counts as past. */
 const liesAhead = (time: string) => Date.parse(time) > Date.now();
 
-/** Goes on with the draft as it was left; a new one takes the list of the filter. */
+/** Continues the draft as it was left; a new one goes into the list that the filter shows. */
 function begin({ dispatch }: TolvoStore): void {
   const state = getState();
   const { tempTask, activeFilterId } = state.nonPersistent;
@@ -69,7 +69,7 @@ function begin({ dispatch }: TolvoStore): void {
       id: tempTask.id || newId(),
       type: 'draft',
       listId,
-      // They were members of a list that is gone.
+      // The people assigned were members of a list that is gone.
       ...(hasAssignees(tempTask) && listId !== tempTask.listId && { assigneeUserIds: NO_PEOPLE }),
       ...(tempTask.time && !liesAhead(tempTask.time) && NO_REMINDER),
     }),
@@ -77,7 +77,7 @@ function begin({ dispatch }: TolvoStore): void {
   dispatch(setComposerMenuVisible(true));
 }
 
-/** The reminder as the task gets it: on the task's day, and an offset counts from now. */
+/** The new task's reminder time, on the task's day. A preset such as "in an hour" counts from now. */
 function reminderTimeOf(draft: TempTask, shown: RootState): string | null {
   const day = shown.app.selectedDate;
   const preset = shown.schedule.scheduleOptions.find(({ id }) => id === draft.scheduleOptionId);
@@ -87,7 +87,7 @@ function reminderTimeOf(draft: TempTask, shown: RootState): string | null {
   return onDraftDay(picked, day).toISOString();
 }
 
-/** Null without an armed bookmark, and when the keys around it leave no room. */
+/** The sort key of a task under the draft's bookmark; null without one, or when the keys there leave no room. */
 function keyUnderBookmark(state: RootState, listId: string | null, day: string, position: NewTaskPosition) {
   const bookmark = draftBookmarkOf(state, { listId, day });
   if (!bookmark) return null;
@@ -95,7 +95,7 @@ function keyUnderBookmark(state: RootState, listId: string | null, day: string, 
   try {
     return sectionSortKey(bookmark, rows, bookmarks, position);
   } catch {
-    // The task then goes where new tasks go.
+    // The task then goes where new tasks usually go.
     return null;
   }
 }
@@ -126,19 +126,19 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
       id,
       text,
       dateString: day,
-      // Written on a past day, the task counts its days carried over from there.
+      // A task written on a past day goes to today, but counts as carried over since that day.
       firstDueDate: selectedDate,
       listId,
       newTaskPosition: position,
       sortKey: sectionKey ?? newRowSortKey(state, { kind: 'task', dateString: day }, position),
       time,
       scheduleOptionId: draft.scheduleOptionId,
-      // The people were members of the chosen list.
+      // The people assigned were members of the chosen list, which is gone.
       assigneeUserIds: draft.listId && listId !== draft.listId ? NO_PEOPLE : draft.assigneeUserIds,
     }),
   );
   if (!added) {
-    // The user may only view this list by now. The text and all that it carries stay in the composer.
+    // By now the user may only view this list. The text, its photos and its reminder stay in the composer.
     refs.addedRowId = earlierAddedRowId;
     return;
   }
@@ -150,7 +150,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
     for (const attachment of attachments) enqueue(attachment.id, { quiet: true });
   }
   if (!sectionKey) dispatch(setActiveFilter(listId));
-  // It was picked for this task, also when the return key came before the session had opened.
+  // The bookmark was for this task alone, even if the return key came before the session had begun.
   if (state.nonPersistent.draftBookmarkId) dispatch(armDraftBookmark(null));
   if (time) scheduleTaskNotification(id, text, time);
 
@@ -163,13 +163,13 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
   dispatch(setScheduleMenuVisible(false));
 }
 
-/** The draft's text went into something else, and with it what was chosen for it. Photos stay for the next task. */
+/** Empties the draft after its text has become something else. Its photos stay for the next task. */
 export function draftTextTaken(store: TolvoStore): void {
   refs.clearComposerText?.();
   store.dispatch(dropDraftChoices());
 }
 
-/** Ends a draft's session. Only one without text and attachments loses what was chosen for it. */
+/** Ends a draft's session. What was chosen for it is dropped only if it has neither text nor attachments. */
 export function closeDraft(store: TolvoStore, text: string | null | undefined): void {
   store.dispatch(setComposerMenuVisible(false));
   store.dispatch(setScheduleMenuVisible(false));
@@ -197,7 +197,7 @@ export function createDraftSession(host: DraftSessionHost): DraftSession {
   };
 }
 
-/** The dock composer's draft session. Both members of the host must stay the same functions for its life. */
+/** The dock composer's draft session. Both members of the host must be stable, or each render makes a new session. */
 export function useDraftSession({ mention, clearComposerText }: DraftSessionHost) {
   const draftAttachments = useSelector((state: RootState) =>
     selectDraftAttachments(state, draftOf(state.nonPersistent)?.id ?? ''),

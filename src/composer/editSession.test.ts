@@ -125,7 +125,7 @@ test('what others changed during the edit stays, and the row is found on the day
   const { text, listId } = stored('milk');
   app.dispatch(setTaskCompleted({ id: 'milk', dateString: DAY, completed: true }));
   app.dispatch(updateTask({ id: 'milk', dateString: DAY, newDateString: '2026-03-11', text, listId, time: NOW }));
-  // A list that the gate would refuse.
+  // The edit's copy now names another list. Saving the text must not move the row there.
   app.dispatch(setTempTaskProps([{ key: 'listId', value: 'elsewhere' }]));
   type('oat milk');
   app.dispatch(endSession());
@@ -204,7 +204,7 @@ test('the trash drops the unsaved text and leaves the deletion to the day page',
   expect(stored('milk').text).toBe('milk');
 });
 
-/** Somebody else's delete, as a sync brings it. */
+/** Applies a delete that was made on another phone. */
 async function deleteElsewhere(entityType: EntityType, entityId: string): Promise<void> {
   vi.useRealTimers();
   await whenWritesSettled();
@@ -256,7 +256,7 @@ describe('a row that somebody deletes while it is edited', () => {
     expect(stored('milk')?.text ?? null).toBe(expected);
     const { text, deletedAt, listId } = await app.row('tasks', 'milk');
     expect({ text: deletedAt ? null : text, listId }).toEqual({ text: expected, listId: 'home' });
-    // The service has it as deleted, and needs all of it.
+    // The service holds the row as deleted, so the change must carry all of its fields.
     const sent = (await getPendingChanges()).find(({ entityId }) => entityId === 'milk');
     const parts = sent && Object.assign({}, ...(sent.earlier ?? []), sent.payload);
     expect(parts ?? null).toEqual(expected && expect.objectContaining({ text: expected, dateString: DAY }));

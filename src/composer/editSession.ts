@@ -52,7 +52,7 @@ export interface EditSessionHost {
   setInputText(text: string): void;
   /** Whether the field's text differs from the row's text before the edit. */
   setEdited(edited: boolean): void;
-  /** Dresses the flap for a row before its edit begins. */
+  /** Gives the flap the controls that fit a row, before its edit begins. */
   dressAhead(state: RootState, row: SessionRow): void;
   composerHoldsKeyboard(): boolean;
 }
@@ -62,22 +62,22 @@ function capitalizeFor(kind: RowKind): Capitalize {
 }
 
 /**
- * The editing of one row's text in place. It follows the store itself rather than what the screens show, which may
- * lag behind while the keyboard moves, so that no end of an edit finds it with unsaved text.
+ * Edits one row's text in place. It follows the store itself: the screens may lag behind while the keyboard moves, and
+ * an edit could then end without its last words being saved.
  */
 export function createEditSession(host: () => EditSessionHost) {
-  /** The row whose start is armed and not yet committed; read and cleared on the UI thread as well. */
+  /** The row whose edit waits for the keyboard to begin. The UI thread reads and clears it, too. */
   const armedEdit = makeMutable<string | null>(null);
-  /** Set once the edit is ending: what the field reports from then on is late. */
+  /** True once the edit is ending: text changes that the field reports after that are ignored. */
   const endedEditRef = { current: false };
-  /** Stays after the edit, for a save that comes late. */
+  /** The edited row, as the session holds it. It outlives the edit, for a save that comes late. */
   let copy: TempTask | null = null;
   let editingId: string | null = null;
   let armedAheadId: string | null = null;
   let pending: string | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** While the next row's start is armed, the field already holds that row's text. */
+  /** False while the next row's edit is about to begin: the field already holds that row's text. */
   const sessionIsLive = () => !!editingId && !armedAheadId;
 
   function drop(): void {
@@ -97,7 +97,7 @@ export function createEditSession(host: () => EditSessionHost) {
     const edited = copy;
     const { id } = edited;
     ownSessionDispatches(() => {
-      // Without a change of the user's own, a text that came from elsewhere meanwhile stays.
+      // Unless the user has changed the text, one that came from elsewhere meanwhile stays.
       if (saved !== known) saveWords(store, edited, saved);
       if (store.getState().nonPersistent.currentlyEditingTaskId === id)
         store.dispatch(setTempTaskProps([{ key: field, value: saved }]));
@@ -127,7 +127,7 @@ export function createEditSession(host: () => EditSessionHost) {
   const surfacesOf = (state: RootState, item: SessionRow) =>
     editSurfacesFor({ state, item, fallbackList: selectFallbackList(state), accent: host().accent });
 
-  /** The edit was begun by somebody else, so the field still has to be prepared. */
+  /** Prepares the field for an edit that was not begun by `startEditNow`. */
   function takeUp(state: RootState): void {
     const row = state.nonPersistent.tempTask as TempTask & { id: string };
     const text = row.originalText ?? '';
@@ -136,7 +136,7 @@ export function createEditSession(host: () => EditSessionHost) {
     if (host().fieldRef.current) host().setInputText(text);
   }
 
-  /** Null when the user has left the text as it was: saved all the same, it would overwrite a change from elsewhere. */
+  /** What the user has written; null if nothing changed, since saving that could overwrite a change from elsewhere. */
   function writtenText(): string | null {
     const text = copy?.[EDIT_TEXT_FIELD[editKindOf(copy)]] ?? null;
     return text === copy?.originalText ? null : text;
@@ -160,7 +160,7 @@ export function createEditSession(host: () => EditSessionHost) {
     const { currentlyEditingTaskId, tempTask } = store.getState().nonPersistent;
     if (currentlyEditingTaskId === editingId) {
       if (!editingId) return;
-      // What was written in it has gone with the row. The end of the edit saves it once more.
+      // The row was deleted elsewhere, with the text saved so far. The end of the edit saves that text again.
       if (tempTask.gone && !copy?.gone) pending ??= writtenText();
       copy = tempTask;
       followText(store);
@@ -186,7 +186,7 @@ export function createEditSession(host: () => EditSessionHost) {
     if (cause === EDIT_BEGUN_BY_WAIT) flapRestsOn(FLAP_LEADS);
     sessionEdge(begin, cause === EDIT_BEGUN_BY_KEYBOARD ? { expects: 'up' } : undefined);
     if (armedAheadId === item.id) armedAheadId = null;
-    // Typed while the keyboard was still on its way.
+    // The user may have typed while the keyboard was still rising.
     const text = host().textRef.current ?? earlier;
     if (text !== earlier) saveSoon(text);
     whenSessionRenders(() => {
@@ -210,7 +210,7 @@ export function createEditSession(host: () => EditSessionHost) {
     if (state.nonPersistent.currentlyEditingTaskId === item.id || host().composerHoldsKeyboard()) return false;
 
     const earlier = originalTextOf(item);
-    // A start that still waits runs now, and what was typed for its row is saved with that row.
+    // An edit that still waited to begin does so now, so that text typed for its row is saved there.
     armEditStart((cause) => beginArmed(item, earlier, begin, cause), { wait: EDIT_FOCUS_WAIT_MS });
     flush();
     armedAheadId = item.id;
@@ -234,7 +234,7 @@ export function createEditSession(host: () => EditSessionHost) {
     flush,
     changeIsLate: () => endedEditRef.current,
 
-    /** To be called while the flap is mounted; gives what ends it. */
+    /** Keeps the session in step with the store while the flap is mounted. Returns the function that ends it. */
     follow(store: TolvoStore): () => void {
       const unsubscribe = store.subscribe(() => followStore(store));
       return () => {
@@ -297,7 +297,7 @@ export function createEditSession(host: () => EditSessionHost) {
       dismissKeyboard();
     },
 
-    /** The return key. */
+    /** Handles the return key. */
     submit(text: string): void {
       countGesture(GESTURE.closeReturnKey);
       save(text);
@@ -323,7 +323,7 @@ export function useEditSession(given: Omit<EditSessionHost, 'setEdited'>) {
     const unfollow = store && session.follow(store);
     const start = session.startEditNow;
     refs.startComposerEdit = start;
-    // A hidden app may never come back.
+    // The system may end a hidden app at any time, so the text is saved now.
     const lifecycle = device().lifecycle.onChange((state) => {
       if (state !== 'active') session.flush();
     });

@@ -1,19 +1,19 @@
-// A draft or a row's edit begins when the keyboard begins to rise, so that the screens change together with it. One
-// start at most waits here for that moment, or for the time after which the keyboard will not come.
+// A draft or a row's edit begins when the keyboard begins to rise, so that the screens change together with it. At most
+// one start waits here, until that moment or until a time limit has passed.
 
 /** The keyboard announced itself for the field. */
 export const EDIT_BEGUN_BY_KEYBOARD = 'keyboard';
 /** The keyboard did not come in time. */
 export const EDIT_BEGUN_BY_WAIT = 'wait';
-/** Until an edit's field has the focus and its keyboard announces itself. */
+/** How long an edit waits for its field to take the focus and for the keyboard to announce itself. */
 export const EDIT_FOCUS_WAIT_MS = 700;
-/** What is left to a start once its field has the focus. */
+/** How much longer a start waits for the keyboard once its field has the focus. */
 export const EDIT_KEYBOARD_GRACE_MS = 150;
 
 export type StartCause = typeof EDIT_BEGUN_BY_KEYBOARD | typeof EDIT_BEGUN_BY_WAIT;
 /** Called without a cause when a newer start took its place. */
 type Start = (cause?: StartCause) => void;
-/** Gives back what cancels the run. */
+/** Returns the function that cancels the run. */
 type Schedule = (run: () => void, ms: number) => () => void;
 
 interface Options {
@@ -42,7 +42,7 @@ function take(): Start | null {
   return taken?.start ?? null;
 }
 
-/** The gate is empty before the start runs, which may arm the next one. */
+/** Empties the gate first, because the start may arm the next one. */
 function run(cause?: StartCause): boolean {
   const start = take();
   start?.(cause);
@@ -62,12 +62,12 @@ export function armEditStart(start: Start, { wait = 0, schedule = onTimer }: Opt
   arm('edit', start, wait, schedule);
 }
 
-/** Leaves a pending edit alone; true when a draft's start ran. */
+/** Begins a waiting draft, but not a waiting edit. True when a draft began. */
 export function commitDraftStart(): boolean {
   return pending?.kind === 'draft' && run(EDIT_BEGUN_BY_KEYBOARD);
 }
 
-/** Runs whatever waits; true when something did. */
+/** Runs the waiting start, be it an edit's or a draft's. True when there was one. */
 export function commitEditStart(cause: StartCause): boolean {
   return run(cause);
 }
@@ -77,7 +77,7 @@ export function dropDraftStart(): boolean {
   return pending?.kind === 'draft' && !!take();
 }
 
-/** Waits anew, for as long as given; false when nothing waits. */
+/** Gives the waiting start a new time limit of `wait` milliseconds. False when none waits. */
 export function hurryEditStart(wait: number): boolean {
   if (!pending) return false;
   pending.cancelWait();
@@ -85,7 +85,7 @@ export function hurryEditStart(wait: number): boolean {
   return true;
 }
 
-/** @offered Whether anything waits here. */
+/** @offered Whether a start waits, be it an edit's or a draft's. */
 export function editStartPending(): boolean {
   return !!pending;
 }

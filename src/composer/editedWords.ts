@@ -9,8 +9,8 @@ import type { TolvoStore } from '../store/state';
 import { keepOwnWords } from '../sync/ownWords';
 
 /**
- * What is written in an edit stays with its writer, also when others have taken the row away meanwhile, or the right to write
- * there.
+ * Saves the text of an edit without ever losing it: a row that others have deleted comes back, and where the user may
+ * no longer write, the text goes into a row of the user's own.
  */
 export function saveWords(store: TolvoStore, copy: TempTask, text: string): void {
   const { dispatch, getState } = store;
@@ -19,7 +19,7 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   const stored = findEditedRow(getState(), copy);
   const theirs = stored ?? gone;
   const isReadOnly = !!theirs && selectIsViewerForItem(getState(), { ...theirs, _kind: kind });
-  // Where it has been taken away twice, it is not for the user to bring back.
+  // A row of the user's own (`ownId`) already holds the text, so the deleted one is not brought back.
   if (theirs && (isReadOnly || (!stored && findEditedRow(getState(), { ...copy, id: ownId }))))
     return void keepOwnWords(store, kind, theirs, ownId, { [EDIT_TEXT_FIELD[kind]]: text });
 

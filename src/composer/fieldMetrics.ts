@@ -6,7 +6,7 @@ import {
   MAX_WRAPPER_HEIGHT,
 } from './growthMetrics';
 
-// The measures of the composer's text field, for the app and for what draws the field.
+// The measures of the composer's text field, shared by the app and the device's view that draws the field.
 
 export const FIELD_FONT_SIZE = 16;
 export const FIELD_LINE_HEIGHT = COMPOSER_LINE_HEIGHT;
@@ -15,7 +15,7 @@ export const FIELD_PADDING_VERTICAL = COMPOSER_CONTENT_PADDING;
 export const FIELD_MAX_LINES = COMPOSER_MAX_LINES;
 const FIELD_MAX_FONT_SCALE = MAX_FONT_MULTIPLIER;
 export const FIELD_FRAME_HEIGHT = MAX_WRAPPER_HEIGHT;
-/** How many lines a changed placeholder rolls. */
+/** How far a changed placeholder rolls, in lines. */
 export const FIELD_ROLL_TRAVEL = 1;
 export const FIELD_ROLL_FADE_MS = 150;
 
@@ -29,17 +29,17 @@ export function fieldHeightFor(lines: number, scale = 1): number {
   return lines * FIELD_LINE_HEIGHT * scale + 2 * FIELD_PADDING_VERTICAL;
 }
 
-/** A larger font does not raise it: fewer lines fit. */
+/** The same for every font size: with a larger font, fewer lines fit. */
 export function fieldMaxHeight(lines = FIELD_MAX_LINES): number {
   return fieldHeightFor(lines);
 }
 
-/** Whether a text of this height is higher than the field gets. */
+/** Whether a text of this height is taller than the field can grow, and so scrolls. */
 export function fieldScrollsAt(height: number, lines = FIELD_MAX_LINES): boolean {
   return height > fieldMaxHeight(lines) + HEIGHT_SLACK;
 }
 
-/** `height` is that of the text alone. */
+/** `height` is that of the text without the padding. */
 export function fieldLinesFor(height: number, lineHeight: number): number {
   return lineHeight > 0 ? Math.max(1, Math.round(height / lineHeight)) : 1;
 }

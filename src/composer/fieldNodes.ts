@@ -8,7 +8,7 @@ interface FieldNode {
   ref: RefObject<ComposerFieldCommands | null>;
 }
 
-// Here the UI thread finds the fields without a hop.
+// The mounted fields, as animated values so that the UI thread can reach them without a hop to the logic thread.
 const dockNodeSV = makeMutable<FieldNode | null>(null);
 const flapNodeSV = makeMutable<FieldNode | null>(null);
 

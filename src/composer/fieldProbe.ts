@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from 'react';
 import { device } from '../platform/device';
 
-// Records what the composer's fields and the keyboard did, for a developer who follows a fault on a phone. Off until the
-// debug menu turns it on; from then on it writes what it holds into a file that is pulled from the device. Nothing of it
-// is shown or sent, and none of its failures may disturb the typing.
+// Records what the composer's fields and the keyboard do, for a developer who looks into a fault on a phone. Off until
+// the debug menu turns it on; from then on it writes its entries to a file that is pulled from the device. None of it
+// is shown or sent, and its own failures must never disturb the typing.
 
 const MAX_ENTRIES = 900;
 const FLUSH_DELAY_MS = 700;
@@ -31,7 +31,7 @@ async function flush(): Promise<void> {
   }
 }
 
-/** The fields keep their order in the file. */
+/** Adds an entry to the file, with the keys of `record` in the order given. */
 export function noteFieldHand(kind: string, record: object): void {
   if (!isOn) return;
   ring.push({ at: Date.now(), e: kind, ...record });
@@ -41,7 +41,7 @@ export function noteFieldHand(kind: string, record: object): void {
   setTimeout(() => void flush(), FLUSH_DELAY_MS);
 }
 
-/** Who called the caller of this, innermost first. */
+/** The call stack above the caller, innermost first. */
 function callPath(): string {
   const frames = (new Error().stack ?? '').split('\n').slice(3, 3 + MAX_CALLERS);
   return frames.map((frame) => frame.trim().replace(/\s*\(https?:[^)]*\)/, '')).join(' < ');
@@ -57,14 +57,14 @@ function noteDismissals(): void {
   };
 }
 
-/** On until the process ends. */
+/** Turns the probe on; it stays on until the process ends. */
 export function startFieldProbe(): void {
   if (isOn) return;
   isOn = true;
   try {
     noteDismissals();
   } catch {
-    // The fields are recorded all the same.
+    // Only the dismissals are missing from the file then.
   }
   for (const listener of [...listeners]) listener();
 }

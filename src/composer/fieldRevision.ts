@@ -1,6 +1,6 @@
 let revision = 0;
 
-/** Every text that the app puts into a field takes a new one; the fields draw from the same count. */
+/** Numbers each text that the app puts into a field. Dock and flap share one count. */
 export function nextRevision(): number {
   return ++revision;
 }

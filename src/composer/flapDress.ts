@@ -5,7 +5,7 @@ import type { RootState } from '../store/state';
 import { actionEnabledForRow } from './actionRules';
 import { flapEditDress, type PillDress } from './pillDress';
 
-/** The edit flap's dress as the UI thread sees it; it keeps the last edit's while the flap leaves. */
+/** Which controls the edit flap shows, for the UI thread. They stay those of the last edit while the flap leaves. */
 export const flapDressSV = makeMutable<PillDress | null>(null);
 /** 1 from the end of an edit until the flap has left. */
 export const flapLeavingSV = makeMutable(0);
@@ -22,7 +22,7 @@ function rowDressFor(state: RootState, row: SessionRow): PillDress {
   });
 }
 
-/** Dresses the flap for a row before its edit reaches the store. */
+/** Gives the flap the controls that fit a row, before its edit reaches the store. */
 export function dressFlapFor(state: RootState, row: SessionRow): void {
   flapLeavingSV.set(0);
   flapDressSV.set(rowDressFor(state, row));

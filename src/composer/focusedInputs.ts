@@ -2,7 +2,7 @@ import { device } from '../platform/device';
 
 const inputs = () => device().keyboard?.inputs;
 
-/** Tells the keyboard of the app's own text fields, on a device whose keyboard knows only those that it is told of. */
+/** Registers the app's own text fields with the keyboard, on devices where it does not find them by itself. */
 export const focusedInputs = {
   register(field: object | null): void {
     if (field) inputs()?.register(field);

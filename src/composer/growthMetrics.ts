@@ -6,19 +6,19 @@ import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
 export const COMPOSER_LINE_HEIGHT = 20;
 /** Above and below the field's text. */
 export const COMPOSER_CONTENT_PADDING = 15;
-/** On the lowest screens a line less, or the photos of a draft would reach out of the screen. */
+/** One line fewer on very low screens, where a draft's photos would otherwise not fit. */
 export const COMPOSER_MAX_LINES = SCREEN_HEIGHT > 0 && SCREEN_HEIGHT < 600 ? 3 : 4;
 export const MAX_WRAPPER_HEIGHT = 2 * COMPOSER_CONTENT_PADDING + COMPOSER_MAX_LINES * COMPOSER_LINE_HEIGHT;
 export const COMPOSER_CONTROL_BOX = 32;
 const CONTROLS_TEXT_GAP = 8;
-/** Kept free above the pill, so that its growth never changes the layout of what holds it. */
+/** The room kept free above the pill, so that it can grow without changing the layout around it. */
 export const COMPOSER_GROWTH_ROOM = 104;
 
 export function inputScrollsAt(height: number): boolean {
   return height >= MAX_WRAPPER_HEIGHT - 0.5;
 }
 
-/** Null when the share of one line cannot be told. */
+/** The height of the field with one line, from its height with `lines`. Null when it scrolls and hides that. */
 export function oneLineHeightFor(height: number, lines: number): number | null {
   if (!(height > 0) || !(lines >= 1) || (lines > 1 && inputScrollsAt(height))) return null;
   const padding = 2 * COMPOSER_CONTENT_PADDING;
@@ -36,7 +36,7 @@ function pillGrowthFor(inputHeight: number): number {
   return Math.min(MAX_WRAPPER_HEIGHT, Math.max(MIN_WRAPPER_HEIGHT, Math.round(inputHeight))) - MIN_WRAPPER_HEIGHT;
 }
 
-/** At rest only an enlarged font makes the pill higher. */
+/** How much taller than its minimum the pill should be. At rest only an enlarged font makes it taller. */
 export function pillGrowthTarget(
   sessionLive: boolean,
   inputHeight: number,

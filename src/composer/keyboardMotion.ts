@@ -4,19 +4,19 @@ import { keyboardSettledHeightSV, keyboardTargetSV, liveKeyboardHeightSV } from 
 // The one model of the keyboard's motion that everything at the bottom of the screen follows. Read and written on the
 // UI thread.
 
-/** Points within which a height has arrived at its target. */
+/** A height this close to its target, in points, counts as arrived. */
 export const KEYBOARD_ARRIVED_PT = 0.5;
 
-/** A start this soon after a release announces the same keyboard again. */
+/** A keyboard that starts to move this soon after the release is the falling one, not a new one. */
 const REANNOUNCE_MS = 50;
 export const RELEASED_FALL_MS = 280;
 export const RELEASED_NONE = 0;
-/** Its fall is the app's own, and what it tells of itself is not followed. */
+/** The app animates the keyboard's fall itself, and ignores the heights that the device reports. */
 export const RELEASED_FALLING = 1;
-/** The app's fall is over, the keyboard's own is not. */
+/** The app's animation has ended, but the device's keyboard has not settled yet. */
 export const RELEASED_LANDED = 2;
 
-/** 1 while followers stick to the keyboard without animating. */
+/** 1 while the views that follow the keyboard stick to it without animating. */
 export const keyboardInPlaceSV = makeMutable(0);
 export const keyboardRestHeightSV = makeMutable(0);
 /** The highest height, besides the target, that the current move may report. */
@@ -41,7 +41,7 @@ export function keyboardCeilingFor({
   return Math.max(rest, live, inFlight ? target : 0);
 }
 
-/** A frame that stands out above both target and ceiling is a stale one. */
+/** False for a stale frame: one whose height exceeds both the target and the ceiling. */
 export function plausibleKeyboardHeight(height: number, target: number, ceiling: number): boolean {
   'worklet';
   return height <= Math.max(target, ceiling) + 1;

@@ -1,6 +1,6 @@
 import { PILL_DOCK, PILL_FLAP } from './pillDress';
 
-// What the field probe keeps of a keyboard's moves. Each function gives a new record: the UI thread hands them on.
+// What the field probe records of a keyboard's moves. Each function returns a new record, to go into an animated value.
 
 const MAX_SAMPLES = 90;
 const ARRIVED_PT = 0.5;
@@ -9,12 +9,12 @@ type Sample = [after: number, height: number, live: number];
 
 export interface KeyboardRecord {
   target: number;
-  /** The keyboard serves one of the composer's fields. */
+  /** Whether the keyboard serves one of the composer's fields. */
   mine: boolean;
   pill: string | null;
   announced: number;
   from: number;
-  /** Here the device moves every keyboard, so the clock of a fall that the app drives is always null. */
+  /** Always null: only a keyboard that the app moves by itself would have a clock. */
   fromClock: null;
   startedAt: number;
   moves: number;

@@ -9,7 +9,7 @@ import {
   NO_CANDIDATES,
 } from './mentionTokens';
 
-/** The dock composer's field and the edit flap's. */
+/** The text fields that take mentions: the dock composer's and the edit flap's. */
 export type MentionOwner = 'composer' | 'row';
 
 export interface MentionModel {
@@ -41,7 +41,7 @@ const sameCandidates = (a: MentionModel['candidates'], b: MentionModel['candidat
 const sameModel = (a: MentionModel, b: MentionModel) =>
   a.mode === b.mode && a.owner === b.owner && sameToken(a.token, b.token) && sameCandidates(a.candidates, b.candidates);
 
-/** Follows text, caret and focus of both fields and tells what the strip above them shows. */
+/** Tracks the text, caret and focus of both fields, and works out what the strip above them shows. */
 function createMentionStore() {
   const fields = { composer: emptyField(), row: emptyField() };
   const writers: Partial<Record<MentionOwner, Writer>> = {};
@@ -94,7 +94,7 @@ function createMentionStore() {
     inputText: (owner: MentionOwner, text: string) =>
       reset(owner, text, fields[owner] && caretAfterEdit(fields[owner].text, typeof text === 'string' ? text : '')),
 
-    /** A selection beyond the text belongs to an older one. */
+    /** Ignores a selection beyond the end: it belongs to an older text. */
     inputSelection(owner: MentionOwner, start: number, end = start): void {
       const field = fields[owner];
       if (!field || start > field.text.length || end > field.text.length) return;
@@ -112,7 +112,7 @@ function createMentionStore() {
     reset,
     isArmed: (owner: MentionOwner) => model.mode === 'candidates' && model.owner === owner,
     getText: (owner: MentionOwner) => fields[owner]?.text ?? '',
-    /** True for listeners that hear of a change made by `write`. */
+    /** True while `write` changes a field, so that listeners can tell that from typing. */
     isWriting: () => writing,
 
     registerWriter(owner: MentionOwner, writer: Writer): () => void {
@@ -122,7 +122,7 @@ function createMentionStore() {
       };
     },
 
-    /** Puts text and caret into the owner's field; false when it has no field now. */
+    /** Puts text and caret into the owner's field; false when that field is not mounted. */
     write(owner: MentionOwner, text: string, caret: number): boolean {
       const writer = writers[owner];
       if (!writer) return false;

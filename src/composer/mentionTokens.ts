@@ -21,7 +21,7 @@ export interface MentionContext {
   eligible: boolean;
   /** Whether the list could be shared. */
   canShare: boolean;
-  /** The word by which users name themselves. */
+  /** The word for the user, such as "Me", by which they can mention themselves. */
   selfAlias: string;
 }
 
@@ -43,7 +43,7 @@ export function findMentionToken(text: unknown, start: number, end = start): Men
 
   let at = start - 1;
   while (at >= 0 && text[at] !== '@' && !isSpace(text[at])) at--;
-  // An "@" inside a word belongs to an address.
+  // An "@" inside a word belongs to an e-mail address.
   if (text[at] !== '@' || (at > 0 && !isSpace(text[at - 1]))) return null;
 
   let wordEnd = start;
@@ -89,7 +89,7 @@ const fold = (text: string | null | undefined) => foldLetters(text).trim();
 
 const hasWordFrom = (folded: string, query: string) => folded.split(/\s+/).some((word) => word.startsWith(query));
 
-/** The people whose username, a word of whose name, or whose own alias begins with the query. */
+/** People whose username, or a word of whose name, begins with the query. The user is also found by `selfAlias`. */
 export function matchMentionCandidates(
   roster: readonly RosterMember[] | null | undefined,
   query: string,

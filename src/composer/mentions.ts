@@ -12,7 +12,7 @@ import { toast } from '../ui/toast';
 import { type MentionOwner, mentionStore } from './mentionStore';
 import { removeMentionToken } from './mentionTokens';
 
-/** A draft keeps its people until it is filed; an edited task gets them at once. */
+/** Sets who the session's task is assigned to: a draft keeps it until it is filed, an edited task changes at once. */
 export function applyAssigneeSet(
   dispatch: TolvoStore['dispatch'],
   task: TempTask,
@@ -61,7 +61,7 @@ export interface MentionHost {
   /** The field's live text. */
   getText(): string;
   writeText(text: string, caret: number): void;
-  /** The candidates went away by something other than typing or a pick. */
+  /** Called when the candidates disappear for any other reason than typing or a pick. */
   onHoldReleased?(): void;
 }
 
@@ -76,12 +76,12 @@ function handleReturn(owner: MentionOwner, shownArmed: boolean): boolean {
   return true;
 }
 
-/** Binds one field to the mention store. The members but `submitBehavior` stay the same while owner and `enabled` do. */
+/** Connects a field to the mention store. All members but `submitBehavior` are stable while owner and `enabled` are. */
 export function useMentionTrigger(host: MentionHost) {
   const { owner, enabled } = host;
   const latest = useRef(host);
   const shownArmed = useRef(false);
-  /** Set while the field's own typing reaches the store, whose text is then saved by the field's owner. */
+  /** True while typing in the field updates the mention store. The field's owner saves typed text by itself. */
   const typing = useRef(false);
 
   const armed = useSyncExternalStore(mentionStore.subscribe, () => enabled && mentionStore.isArmed(owner));
@@ -129,9 +129,9 @@ export function useMentionTrigger(host: MentionHost) {
         whenEnabled(() => mentionStore.inputSelection(owner, selection.start, selection.end)),
       onFocus: () => whenEnabled(() => mentionStore.focus(owner, true)),
       onBlur: () => whenEnabled(() => mentionStore.focus(owner, false)),
-      /** While candidates show, an edit does not save the half-typed mention. */
+      /** True while candidates show: an edit must not save the half-typed mention. */
       holdsSave: () => enabled && mentionStore.isArmed(owner),
-      /** True when the return key was for the candidates. */
+      /** True when the return key was meant for the candidates, not for the text. */
       handleReturn: () => enabled && handleReturn(owner, shownArmed.current),
     };
   }, [owner, enabled]);

@@ -1,16 +1,16 @@
 import { withDelay, withSpring } from 'react-native-reanimated';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 
-// The disc beside the dock's pill leans towards the pill as a session begins, then leaves past the screen's edge.
+// The round button beside the dock's pill leans towards the pill as a session begins, then leaves the screen.
 
 const MODE_DISC_LEAN_KICK = 200;
 const MODE_DISC_LEAN_SPRING = { ...SPRING_SETTLE, velocity: -MODE_DISC_LEAN_KICK };
-/** Bare, a spring to the value that is already there would be dropped, and its kick with it. */
+/** Wrapped in `withDelay`, since a bare spring to the current value is skipped, and its initial kick with it. */
 export const modeDiscLeans = () => {
   'worklet';
   return withDelay(0, withSpring(0, MODE_DISC_LEAN_SPRING));
 };
-/** From the lean to the exit. */
+/** The time from the start of the lean to the start of the exit. */
 export const MODE_DISC_LEAN_MS = 70;
 export const MODE_DISC_OVERRUN = 30;
 export const MODE_DISC_EXIT_SPRING = SPRING_SETTLE;
@@ -19,7 +19,7 @@ export const MODE_DISC_RETURN_SPRING = { ...SPRING_SNAPPY, overshootClamping: tr
 interface ModeDisc {
   out: number;
   lean: number;
-  /** 0 to 1: how far the pill has widened over the seat. */
+  /** 0 to 1: how far the pill has widened over the button's place. */
   layout: number;
   seatWidth: number;
   reduceMotion: boolean;

@@ -3,14 +3,14 @@ import { clamp } from '../lib/rubberBand';
 // The two glyphs of the mode disc lie on a drum that turns by a quarter.
 
 const QUARTER_TURN = 90;
-/** A part of the disc's size. */
+/** As a fraction of the disc's size. */
 const DRUM_RADIUS = 0.5;
 export const DRUM_PERSPECTIVE = 240;
-/** Without motion the arriving glyph fades in from this part of the way on. */
+/** With reduced motion, the new glyph starts to fade in at this fraction of the transition. */
 const CROSSFADE_FROM = 0.55;
 const AT_REST = 0.001;
 
-/** The side from which a roll starts; one that turns back on its way keeps its own. */
+/** The side from which a roll starts. One that is reversed on its way keeps the side it came from. */
 export function rollOrigin(progress: number, restingAt: number, origin: number): number {
   'worklet';
   return Math.abs(progress - restingAt) < AT_REST ? restingAt : origin;

@@ -32,7 +32,7 @@ beforeEach(async () => {
   situation = { target: { id: 'd', isDraft: true }, isViewer: false, room: 5, recover };
 });
 
-/** Files by their content; a picture begins with its size. */
+/** Puts files with these contents on the clipboard. A picture's content begins with its size. */
 function copied(...contents: string[]): void {
   const items = contents.map((text, index) => {
     const path = `/files/attachments/_pending/copy${index}`;
@@ -77,7 +77,7 @@ test.each([
   situation.room = room;
   await paste();
   expect([added(), told()]).toEqual([adds, says]);
-  // A picture that could not be read keeps its staged source, as its failed row does.
+  // A picture that could not be read leaves its source file behind, and a row that is marked as failed.
   expect(pendingFiles()).toHaveLength(contents.includes('broken') ? 1 : 0);
 });
 

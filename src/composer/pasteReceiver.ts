@@ -33,7 +33,7 @@ const drop = ({ path }: ClipboardMediaItem) =>
   device()
     .utils.fsDeleteFile(path)
     .catch(() => {
-      // What stays is removed at the next start.
+      // A file that is left behind is deleted at the next start.
     });
 
 function tellFailure(error: unknown): void {
@@ -55,7 +55,7 @@ async function readItems(): Promise<ClipboardMediaItem[]> {
   }
 }
 
-/** Whether the item became an attachment; if not, nothing of it stays. */
+/** Attaches a pasted item. False when that fails; nothing of it is left behind then. */
 async function attach(item: ClipboardMediaItem, { id, isDraft }: PasteTarget): Promise<boolean> {
   const store = getStore();
   if (!id || !store) {
@@ -79,7 +79,7 @@ async function attach(item: ClipboardMediaItem, { id, isDraft }: PasteTarget): P
   }
 }
 
-/** The field may write another task by now: the paste stays with its own, and with a draft while that is written. */
+/** By now the field may show another task. The paste still goes to its own one, or to a draft that is still open. */
 const isStillWanted = ({ id }: PasteTarget, now: PasteTarget | null) =>
   now?.id === id || !!findLiveTask(getState(), id ?? '');
 

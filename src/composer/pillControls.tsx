@@ -23,7 +23,7 @@ const CLEAR_PRESS = { duration: 100 };
 const REST_DISC_ALPHA = 0.14;
 const BADGE_MOVE_MS = 160;
 
-/** The fill that a control's glyph stands on while the pill has the session's colour. */
+/** The disc behind a control's glyph while the pill has the session's colour. */
 export function ControlDisc({ washProgress }: { washProgress: SharedValue<number> }) {
   const wash = useAnimatedStyle(() => ({
     backgroundColor: pillWashSV.get()?.disc ?? 'transparent',
@@ -68,7 +68,7 @@ export function UndoButton({ color, ...control }: Glyph) {
   );
 }
 
-/** `glyph` is one of the dress's glyph codes. */
+/** `glyph` is one of the `GLYPH_` codes. */
 export function PlusButton({ color, glyph, ...control }: Glyph & { glyph: number }) {
   const shown = (code: number) => ({ opacity: glyph === code ? 1 : 0 });
   return (
@@ -89,7 +89,7 @@ interface ClearButtonProps {
   washProgress: SharedValue<number>;
   isFlap: boolean;
   color: string;
-  /** Under the cross while the pill rests. */
+  /** The colour of the disc behind the cross while no session is open; null for a tint of `color`. */
   restFill: string | null;
   label: string;
   onPress(): void;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { dockSeenDress, flapRestDress, type PillDress, type PillDressInputs, pillDressFor } from './pillDress';
 
-/** Only what is not 0. */
+/** The dress without the fields that are 0. */
 const worn = (dress: PillDress) => Object.fromEntries(Object.entries(dress).filter(([, value]) => value !== 0));
 const ones = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, 1]));
 

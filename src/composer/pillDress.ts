@@ -1,11 +1,11 @@
 import { COMPOSER_PANEL_ENABLED } from '../ui/sessionSurfaces';
 
-// Which controls a composer pill shows, decided in one place. Both threads read a dress by field name, so every field
-// is a plain number: 0 or 1, but for `badge` and `glyph`.
+// A composer pill's dress says which controls it shows; it is worked out here for dock and flap. Both threads read it
+// by field name, so every field is a plain number: 0 or 1, except for `badge` and `glyph`.
 
-/** At the bottom of the home screen. */
+/** The pill for new tasks, at the bottom of the home screen. */
 export const PILL_DOCK = 'dock';
-/** Seated on the action sheet while a row is edited. */
+/** The pill for a row's edit, on the action sheet's top edge. */
 export const PILL_FLAP = 'flap';
 export type PillPlace = typeof PILL_DOCK | typeof PILL_FLAP;
 
@@ -15,7 +15,7 @@ export const GLYPH_LOCK = 2;
 
 export interface PillDressInputs {
   place: PillPlace;
-  /** The dock is the only pill, and carries row edits too. */
+  /** Whether the dock is the only pill and also serves to edit rows. */
   sole?: boolean;
   live?: boolean;
   editing?: boolean;
@@ -29,7 +29,7 @@ export interface PillDressInputs {
   reminder?: boolean;
   attachments?: number;
   quickAvailable?: boolean;
-  /** The quick action is the new-task position, which sits in the leading seat. */
+  /** The quick action is the new-task position, which stands at the pill's start instead of its end. */
   quickLeads?: boolean;
   /** Notes have a view of their own. */
   split?: boolean;
@@ -44,7 +44,7 @@ export interface PillDress {
   edit: number;
   panel: number;
   grabber: number;
-  /** The field spans the pill, under the controls. */
+  /** The field spans the pill's full width, behind the controls. */
   spans: number;
   trash: number;
   toggleSeat: number;
@@ -53,7 +53,7 @@ export interface PillDress {
   clear: number;
   clearFollowed: number;
   undo: number;
-  /** A count. */
+  /** The number of attachments. */
   badge: number;
   quickSeat: number;
   quick: number;
@@ -77,7 +77,7 @@ export function pillDressFor(inputs: PillDressInputs): PillDress {
   'worklet';
   const flag = (on: unknown) => (on ? 1 : 0);
   const dock = inputs.place !== PILL_FLAP;
-  // While a row is edited elsewhere, the situation is not the dock's.
+  // While a row is edited, the session belongs to the flap, unless the dock is the only pill.
   const mine = dock ? inputs.sole || !inputs.editing : inputs.editing;
   const on = mine && inputs.live;
   const edit = mine && inputs.editing;
@@ -133,7 +133,7 @@ export function pillDressFor(inputs: PillDressInputs): PillDress {
 
 type EditInputs = Pick<PillDressInputs, 'kind' | 'hasText' | 'reminder' | 'quickAvailable' | 'quickLeads'>;
 
-/** For the flap before the edit's first render. */
+/** The flap's dress before the edit's first render. */
 export function flapEditDress(inputs: EditInputs): PillDress {
   'worklet';
   return pillDressFor({ ...inputs, place: PILL_FLAP, live: true, editing: true });
@@ -145,7 +145,7 @@ export function flapRestDress(inputs: Pick<EditInputs, 'kind' | 'quickAvailable'
   return { ...flapEditDress({ ...inputs, hasText: true }), live: 0, edit: 0 };
 }
 
-/** `ahead`: the session has begun, but the render that shows it has not come yet. */
+/** `ahead`: the session has begun, but has not been rendered yet. */
 export function dockSeenDress({
   rendered,
   session,

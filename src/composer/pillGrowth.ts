@@ -28,7 +28,7 @@ export function usePillGrowth(isFlap: boolean) {
   const controlsRowSV = useSharedValue(0);
   const lineBoxSV = useSharedValue(MIN_WRAPPER_HEIGHT);
 
-  // Animated values must stand in the functions that follow them: what a helper reads is not followed.
+  // A derived value follows only the animated values that its own function names, not those that a helper reads.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
   const dockIsLive = useDerivedValue(() => pillsSessionLive(sessionMotion));
   const hasSettled = useDerivedValue(() => composerGrowthSV.get() === composerGrowthTargetSV.get());
@@ -36,7 +36,7 @@ export function usePillGrowth(isFlap: boolean) {
   const wantedGrowth = useDerivedValue(() =>
     pillGrowthTarget(isFlap || dockIsLive.get(), inputHeightSV.get(), controlsRowSV.get() === 1, lineBoxSV.get()),
   );
-  /** The text has no room above the open sheet, and shows one line of itself. */
+  /** True when the text has no room above the open sheet, and so shrinks to one line. */
   const givesWaySV = useDerivedValue(
     () => scheduleSheetOpenSV.get() === 1 && wantedGrowth.get() > Math.max(menuTextRoomSV.get(), 0),
   );

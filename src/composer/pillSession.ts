@@ -19,7 +19,7 @@ import type { FieldInks } from './ComposerField';
 import { dockSeenDress, type PillDress } from './pillDress';
 import { ENTRANCE_LAYOUT_MS, flapShown, washCapFor, washProgressFor } from './sessionEntrance';
 
-/** From this much of the wash on, text is written in the inks that read well on it. */
+/** From this share of the session's colour on, the text changes to the colours that are legible on it. */
 const WASH_TAKES_INKS = 0.5;
 
 interface PillSession {
@@ -32,13 +32,13 @@ interface PillSession {
   restInk: string;
 }
 
-/** What the pill wears and how far it has the session's colour, followed frame by frame ahead of any render. */
+/** The pill's current dress, and how far it has taken the session's colour. Both change ahead of any render. */
 export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, restInk }: PillSession) {
   const focusProgress = useSharedValue(0);
   const { live } = dress;
   useEffect(() => focusProgress.set(withTiming(live, { duration: ENTRANCE_LAYOUT_MS })), [live, focusProgress]);
 
-  // Animated values must stand in the functions that follow them: what a helper reads is not followed.
+  // A derived value follows only the animated values that its own function names, not those that a helper reads.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
   const dockSession = useDerivedValue(
     () => composerMenuVisibleSV.get() === 1 && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,

@@ -14,7 +14,7 @@ const GONE = 0.001;
 const DOWN = 0.5;
 
 export interface FlapPlace {
-  /** The height of the action sheet, which the keyboard or the sheet fills. */
+  /** The action sheet's height. */
   seat: number;
   keyboard: number;
   /** 0 to 1: how far the sheet stands in for the keyboard. */
@@ -29,7 +29,7 @@ const baseOf = (keyboard: number, standIn: number, seat: number) => {
   return Math.max(keyboard, standIn * seat);
 };
 
-/** How much of the flap shows, 0 to 1: it grows in while something rises through the bottom inset. */
+/** How much of the flap shows, 0 to 1. It appears while the keyboard or the sheet rises through the bottom inset. */
 export function flapShown({ seat, keyboard, standIn, flap, flapBase, inset = 0 }: FlapPlace): number {
   'worklet';
   let reach = 1;
@@ -59,7 +59,7 @@ export interface Handover {
   glued: boolean;
 }
 
-/** How far the sheet goes on standing in after it closed; null leaves it as it is. */
+/** How far a closed sheet still stands in for the keyboard, 0 to 1; null leaves the value as it is. */
 export function standInHandover({ open, session, seat, kb, settled, standIn, glued }: Handover): number | null {
   'worklet';
   if (open || !session || standIn <= 0) return null;
@@ -111,7 +111,7 @@ export function flapEasesIn({ leads, inset }: { leads: boolean; inset: number })
   return leads || inset <= 0;
 }
 
-/** 1 above the sheet, 0 below it, -1 when the previous answer stands. */
+/** The dock's z-order: 1 above the sheet, 0 below it, -1 to leave it as it is. */
 export function dockAboveSheet({
   flapHolds,
   session,
@@ -145,7 +145,7 @@ export function washProgressFor({ session, flap, focus, ready, held = 0 }: Wash)
   return Math.min(flap, session ? (ready ? 1 : focus) : held);
 }
 
-/** The cap that the wash keeps while it follows the flap down after a session. */
+/** The upper limit of the pill's colour, which it keeps while it fades with the flap after a session. */
 export function washCapFor({
   session,
   flapHolds,

@@ -8,11 +8,11 @@ export interface ComposerFieldHandle {
   focus(): void;
   blur(): void;
   isFocused(): boolean;
-  /** Shows another item's text; without an ink the field keeps its own. */
+  /** Shows another item's text. Without `ink` the field keeps its text colour. */
   present(content: { text: string; ink?: string; capitalize?: string; focus?: boolean }): void;
   write(text: string, options?: { caret?: number }): void;
   clear(): void;
-  /** Changes the text around the caret as little as it takes. */
+  /** Replaces only the part of the text that differs. */
   edit(text: string, caret?: number): void;
   recoverSuppressedPaste(): void;
 }

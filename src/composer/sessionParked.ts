@@ -1,12 +1,12 @@
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/uiSharedValues';
 
-/** A reaction that calls `sessionHasParked` has to name this record itself, or it does not follow the values. */
+/** What `sessionHasParked` reads. A reaction that calls it must name this record itself, or it does not wake. */
 export const sessionTraces = {
   session: sessionMotion,
   keyboard: liveKeyboardHeightSV,
   standIn: sheetStandInSV,
-  // Without a keyboard the sheet slides by this alone.
+  // Without an on-screen keyboard, only this value moves the sheet.
   flap: flapProgressSV,
 };
 

@@ -6,11 +6,11 @@ import type { RootState } from '../store/state';
 import { createPasteReceiver, type PasteTarget } from './pasteReceiver';
 
 interface TaskPasteOptions {
-  /** Nothing receives media without one that has an id. */
+  /** The task or draft that gets the pasted media. None is accepted while it is null or has no id. */
   target: PasteTarget | null;
   isViewer?: boolean;
   enabled?: boolean;
-  /** Puts the text that the field held back into it. */
+  /** Inserts the text of a paste that the field has held back. */
   recover(): void;
 }
 
@@ -18,7 +18,7 @@ interface TaskPasteOptions {
 export function useTaskPaste({ target, isViewer = false, enabled = true, recover }: TaskPasteOptions) {
   const count = useSelector((state: RootState) => (target?.id ? selectAttachmentCount(state, target.id) : 0));
   const room = Math.max(0, MAX_ATTACHMENTS_PER_TASK - count);
-  // A paste in progress sees the session as it is by then.
+  // A ref, so that a paste in progress sees the current values and not those of its start.
   const latest = useRef({ target, isViewer, room, recover });
   useLayoutEffect(() => {
     latest.current = { target, isViewer, room, recover };
