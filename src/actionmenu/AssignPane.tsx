@@ -21,7 +21,7 @@ const CHECK_OFF_SCALE = 0.5;
 const AVATAR_SIZE = 36;
 const ROW_PADDING = 10;
 
-/** 1 while `isOn`, 0 otherwise, and on its way after a change. */
+/** An animated value that moves to 1 when `isOn` becomes true, and back to 0 when it becomes false. */
 function useShown(isOn: boolean, spring: typeof SPRING_SNAPPY) {
   const reduceMotion = useReduceMotion();
   const shown = useSharedValue(isOn ? 1 : 0);
@@ -121,7 +121,7 @@ function UnassignRow({ isShown, tokens, onClear }: { isShown: boolean; tokens: M
 
 export interface AssignPaneProps {
   people: readonly RosterMember[];
-  /** In their normal form. */
+  /** As `normalizeAssigneeIds` returns them. */
   selectedIds: readonly string[];
   tokens: MenuSurfaceTokens;
   sideMargin: number;
@@ -132,7 +132,7 @@ export interface AssignPaneProps {
   onDone(): void;
 }
 
-/** Whom the task is for. Each tap counts at once. */
+/** Where the user chooses who the task is assigned to. Each tap takes effect at once. */
 export function AssignPane(props: AssignPaneProps) {
   const { people, selectedIds, tokens, sideMargin, bottomInset } = props;
   const { t } = useTranslation();

@@ -38,7 +38,7 @@ import { useMenuRoomShows } from './useMenuRoom';
 import { useStripDismissTap } from './useStripDismissTap';
 
 const FADE_MS = 150;
-/** From the begin of the fade until nothing of it can be seen. */
+/** How long after the start of its fade-out the strip's content is unmounted. */
 const GONE_MS = 300;
 const FADE = { duration: FADE_MS, easing: Easing.out(Easing.cubic) };
 
@@ -50,13 +50,13 @@ interface Shown {
 
 const NOTHING: Shown = { model: HIDDEN_MODEL, assigneeIds: EMPTY_ASSIGNEES, listId: null };
 
-/** Moves what stands above the strip out of its way. */
+/** Moves the attachments above this strip up to make room for it, and down again. */
 function useLift(isShown: boolean, arrivedTogether: { current: boolean }): void {
   useEffect(() => {
     const height = isShown ? ASSIGNEE_STRIP_HEIGHT : 0;
     if (isShown && arrivedTogether.current) assigneeStripLiftSV.set(height);
     else if (isShown || pillsSessionLive(sessionMotion)) assigneeStripLiftSV.set(withTiming(height, FADE));
-    // After a session both leave together, each in its place.
+    // At the end of a session both strips fade out in place, so the attachments move down only when they are gone.
     else assigneeStripLiftSV.set(withDelay(FADE_MS, withTiming(0, { duration: 0 })));
   }, [isShown, arrivedTogether]);
 }
@@ -68,8 +68,8 @@ interface AssigneeStripProps {
 }
 
 /**
- * One row above the list pills of a session: the people whom a typed mention can mean, or those whom the task is
- * assigned to.
+ * A row above the list pills during a session. It shows the people who match a typed mention, or else those whom the
+ * task is assigned to.
  */
 export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) {
   const { t } = useTranslation();
@@ -84,7 +84,7 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
     assigneeStripOffersSV.set(isOffering ? 1 : 0);
   }, [isWanted, isOffering]);
 
-  // While it fades out the strip goes on showing what it showed.
+  // While it fades out, the strip keeps its last content.
   const [shown, setShown] = useState(NOTHING);
   if (isShown && (shown.model !== model || shown.assigneeIds !== assigneeIds || shown.listId !== listId))
     setShown({ model, assigneeIds, listId });
@@ -117,7 +117,7 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
   );
 
   const dismissTap = useStripDismissTap(tapGesture, onDismissTap);
-  // A relation needs no more than the gestures' tags, and those stay.
+  // Those of the first render will do: a gesture relation needs only the gestures' tags, which never change.
   const [blockGestures] = useState(() => [dismissTap, tapGesture]);
 
   const motion = useAnimatedStyle(() => ({

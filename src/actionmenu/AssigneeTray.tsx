@@ -17,7 +17,7 @@ import type { ChipSetting } from './StripChip';
 import { TrayChip } from './TrayChip';
 import { traySettleLeft } from './trayChips';
 
-/** Takes a person off the session's task; `onRemoved` hears how many are left. */
+/** Unassigns a person from the session's task. `onRemoved` gets the number of people left. */
 function unassign(userId: string, onRemoved: (left: number) => void): void {
   const task = sessionItem(getState());
   const dispatch = getStore()?.dispatch;
@@ -62,7 +62,7 @@ export function AssigneeTray({
       fullWidths.current.set(id, width);
     },
     onRemove(id: string) {
-      // The last cell leaves open, with the strip.
+      // The last cell stays open while it fades out with the strip.
       unassign(id, (left) => {
         if (left && openSV.get() === id) openSV.set(null);
       });

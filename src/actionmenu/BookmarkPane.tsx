@@ -14,7 +14,7 @@ interface BookmarkPaneProps extends FormPaneProps {
   onAdd(label: string, options: { keepDraft: boolean }): void;
 }
 
-/** A line typed as a task can become the label of a bookmark instead. */
+/** The form for a new bookmark. Its label begins with the text typed in the composer. */
 export function BookmarkPane({ tokens, sideMargin, bottomInset, onBack, onAdd }: BookmarkPaneProps) {
   const { t } = useTranslation();
   const prefill = useBarPrefill(LABEL_LIMIT);

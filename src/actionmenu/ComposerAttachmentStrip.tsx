@@ -55,10 +55,10 @@ import { useStripDismissTap } from './useStripDismissTap';
 
 const FADE_IN = { duration: 180 };
 const FADE_OUT = { duration: 120 };
-/** From the begin of the fade until nothing of it can be seen. */
+/** How long after the start of its fade-out the strip is unmounted. */
 const GONE_MS = 200;
 
-/** Whose attachments the strip shows: the edited task's, else the draft's. */
+/** The item whose attachments the strip shows: the edited task, or else the draft. */
 interface StripOwner {
   key: string;
   taskId: string | null;
@@ -72,18 +72,18 @@ function useOwner(): StripOwner {
   return { key: taskId ? `task:${taskId}` : `draft:${draftId}`, taskId, draftId };
 }
 
-/** Brings the keyboard back that the lightbox was given the room of. */
+/** Brings back the keyboard that was closed for the lightbox. */
 function giveKeyboardBack(): void {
   if (!refs.lightboxHoldsSession) return;
   refs.lightboxHoldsSession = false;
   if (getState().nonPersistent.composerMenuVisible) refs.composerInput?.focus();
 }
 
-/** The keyboard goes down while the session stays open. Tells whether there was one to lend. */
+/** Keeps the session open while the keyboard is closed for the lightbox. False when there was no keyboard. */
 function lendKeyboard(): boolean {
   if (!refs.composerInput?.isFocused()) return false;
   refs.lightboxHoldsSession = true;
-  // Followers read it in the frame in which the keyboard begins to fall.
+  // Set before the keyboard closes: the views that follow it read this in its first frame.
   keyboardLentSV.set(1);
   return true;
 }
@@ -102,7 +102,7 @@ interface ComposerAttachmentStripProps {
   onDismissTap(): void;
 }
 
-/** The photos, videos and files of what is being written, above the list pills of its session. */
+/** The photos, videos and files of the draft or the edited task, in a row above the list pills. */
 export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
   tapGesture,
   pagerGesture,
@@ -120,7 +120,7 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
   const isShown = isWanted && hasRoom;
   useEffect(() => attachmentStripWantedSV.set(isWanted ? 1 : 0), [isWanted]);
 
-  // While it fades out the strip goes on showing what it showed.
+  // While it fades out, the strip keeps its last content.
   const [shown, setShown] = useState<{ owner: StripOwner; attachments: AttachmentRecord[] } | null>(null);
   if (isShown && (shown?.attachments !== attachments || shown.owner.key !== key)) setShown({ owner, attachments });
   useEffect(() => {
@@ -141,7 +141,7 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
 
   const stripY = useDerivedValue(() => {
     const below = assigneeStripLiftSV.get() + composerGrowthSV.get() - sheetDragSV.get();
-    // On the lowest screens it comes closer to the pills rather than reach out of the screen.
+    // On very low screens the strip moves closer to the pills, or its top would be off the screen.
     return Math.max(0, filterPillsYSV.get() - ATTACHMENT_STRIP_HEIGHT - below);
   });
   const motion = useAnimatedStyle(() => ({
@@ -150,7 +150,7 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
   }));
 
   const dismissTap = useStripDismissTap(tapGesture, onDismissTap);
-  // A relation needs no more than the gestures' tags, and those stay.
+  // Those of the first render will do: a gesture relation needs only the gestures' tags, which never change.
   const [blockGestures] = useState(() => [dismissTap, tapGesture, ...(pagerGesture ? [pagerGesture] : [])]);
 
   const latest = useRef(attachments);

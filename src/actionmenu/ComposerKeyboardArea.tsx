@@ -12,7 +12,7 @@ function KeyboardDragView({ view: View }: { view: TolvoKeyboardDrag }) {
   return <View ref={node} fallMs={RELEASED_FALL_MS} reduceMotion={reduceMotion} />;
 }
 
-/** Lets a finger pull the keyboard down, where the device can. */
+/** Lets a finger pull the keyboard down, on devices that support it. */
 export function ComposerKeyboardArea() {
   const { keyboardDrag } = device();
   return keyboardDrag ? <KeyboardDragView view={keyboardDrag} /> : null;

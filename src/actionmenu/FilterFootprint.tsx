@@ -29,12 +29,12 @@ const NO_TASKS: RootState['tasks']['tasks'][string] = [];
 interface GhostPillProps {
   isAll?: boolean;
   label: string;
-  /** Empty for none. */
+  /** The number of open tasks; empty when there are none. */
   count: string;
   ghostBorder: string;
 }
 
-/** The outline of a pill, as wide as the real one. */
+/** The outline of a list pill, as wide as the real one. */
 const GhostPill = memo(function GhostPill({ isAll, label, count, ghostBorder }: GhostPillProps) {
   return (
     <View style={[styles.pill, { borderColor: ghostBorder }]}>
@@ -47,12 +47,12 @@ const GhostPill = memo(function GhostPill({ isAll, label, count, ghostBorder }: 
   );
 });
 
-/** Stands where the pills were while they are with the composer. */
+/** Outlines of the list pills, shown in their place while the pills themselves are at the composer. */
 export const FilterFootprint = memo(function FilterFootprint() {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const lists = useSelector((state: RootState) => state.lists.lists);
-  // Out of a session nothing of it shows, so it need not follow the days.
+  // Outside a session the outlines are hidden, and need not render again with each day.
   const tasks = useSelector((state: RootState) =>
     composerSessionOf(state.nonPersistent) ? (state.tasks.tasks[state.app.selectedDate] ?? NO_TASKS) : NO_TASKS,
   );

@@ -17,7 +17,7 @@ interface LiftedBlockProps {
   onTilesLayout: ViewProps['onLayout'];
 }
 
-/** What comes into view as the sheet is pulled up: the other tiles, and the row's details. */
+/** The part of the sheet that appears when it is pulled up: the remaining tiles, and the row's details. */
 export function LiftedBlock({ tiles, details, tokens, expanded, onTilesLayout }: LiftedBlockProps) {
   const shown = useAnimatedStyle(() => {
     const expand = sheetExpandHeightSV.get();

@@ -16,7 +16,7 @@ interface CandidatesProps {
   chip: ChipSetting;
 }
 
-/** The people whom the mention being typed can mean. */
+/** The people who match the mention being typed. */
 export function Candidates({ candidates, assigneeIds, selfId, chip }: CandidatesProps) {
   const { t } = useTranslation();
   return candidates.map((person, index) => {
@@ -46,7 +46,7 @@ interface ShareHintProps {
   onDismissTap(): void;
 }
 
-/** In place of people on a list that has nobody else yet. */
+/** Shown in place of people while the list is not shared. A press opens the list's sharing page. */
 export function ShareHint({ listId, chip, onDismissTap }: ShareHintProps) {
   const { t } = useTranslation();
   const navigation = useNavigation<NavigationProp<RootRoutes>>();

@@ -19,14 +19,14 @@ import { usePaneSlide } from './usePaneSlide';
 
 const IDLE_WAIT_MS = 3000;
 
-/** True once the app has had a moment to spare since its start. */
+/** Becomes true at the first idle moment after the app's start. */
 function useIdleOnce(): boolean {
   const [idle, setIdle] = useState(false);
   useEffect(() => whenStill(() => setIdle(true), { within: IDLE_WAIT_MS }), []);
   return idle;
 }
 
-/** Goes on showing what it showed while it is held. */
+/** Does not render its children again while `held` is true. */
 class Still extends Component<{ held: boolean; children: ReactNode }> {
   override shouldComponentUpdate({ held }: { held: boolean }): boolean {
     return !held;
@@ -36,7 +36,7 @@ class Still extends Component<{ held: boolean; children: ReactNode }> {
   }
 }
 
-/** Back, and Escape at a desk: from a pane to the grid, and from there to the keyboard. */
+/** Makes the back button and Escape lead from a pane to the grid, and from the grid to the keyboard. */
 function useBackOut(menu: MenuSession, open: boolean, showsPane: boolean): void {
   useLayer(open, menu.leave);
   useLayer(open && showsPane, () => {
@@ -51,7 +51,7 @@ interface MenuBodyProps extends Pick<MenuGridProps, 'onTilesHeight'> {
   bottomInset: number;
 }
 
-/** What the sheet holds: the grid of actions, and the pane that is pushed over it. */
+/** The content of the sheet: the grid of actions, and the pane that slides over it. */
 export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   'use no memo';
   const menu = useMenuSession();
@@ -59,7 +59,7 @@ export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   useBackOut(menu, open, !!pushedPane && !isLeaving);
 
   const tiles = useMenuTiles(menu);
-  // Nobody sees the closed sheet in the app's first picture.
+  // Deferred until after the app's first picture, in which the sheet is closed.
   const hasGrid = useDeferredValue(true, open);
   const isIdle = useIdleOnce();
   const showsReminder = useSelector((state: RootState) => {
@@ -78,7 +78,7 @@ export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   return (
     <>
       <Animated.View style={[styles.grid, gridStyle]} aria-hidden={!open || (!!pushedPane && !isLeaving)}>
-        {/* A sheet that moves with the keyboard never changes its face on the way. */}
+        {/* A closed sheet that still moves with the keyboard must not change its content on the way. */}
         <Still held={!open && sheetBodyHeld()}>
           {hasGrid && (
             <MenuGrid

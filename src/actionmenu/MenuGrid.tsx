@@ -20,7 +20,7 @@ const ARMING = { duration: 150, easing: Easing.out(Easing.quad) };
 
 const DoneIcon = (look: IconProps) => <CheckmarkStrokeIcon strokeWidth={2} {...look} />;
 
-/** Lights up once the sheet has something to keep. */
+/** Closes the sheet. It is highlighted once there are changes to keep. */
 function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceTokens }) {
   const { t } = useTranslation();
   const dirty = useSelector(selectActionMenuDirty);
@@ -41,17 +41,17 @@ function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceToke
 export interface MenuGridProps {
   menu: MenuSession;
   tiles: readonly ActionMenuTile[];
-  /** Null for an item that cannot have one. */
+  /** Null for an item that cannot have a reminder. */
   reminder: { date: Date; isSet: boolean } | null;
   tokens: MenuSurfaceTokens;
   /** The sheet's height at rest. */
   seat: number;
   bottomInset: number;
-  /** Told how high the sheet must be above its foot for all tiles that show at rest. */
+  /** Called with the height that the tiles shown at rest need, without the room below them. */
   onTilesHeight(height: number): void;
 }
 
-/** The reminder and the actions that fit the item. What finds no place at rest shows once the sheet is pulled up. */
+/** The reminder and the actions that fit the item. Tiles without room here show once the sheet is pulled up. */
 export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset, onTilesHeight }: MenuGridProps) {
   const details = useSheetDetails();
   const hasDetails = details.length > 0;

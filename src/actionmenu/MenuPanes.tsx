@@ -83,7 +83,7 @@ function NewBookmark({ menu, ...look }: PaneProps) {
 
 const PANES = { reminder: Reminder, assign: Assign, newList: NewList, bookmark: NewBookmark };
 
-/** What lies over the grid. */
+/** The pane that covers the grid. */
 export function MenuPane({ pane, ...props }: PaneProps & { pane: Exclude<ActionMenuPane, 'actions'> }) {
   const Pane = PANES[pane];
   return <Pane {...props} />;

@@ -6,7 +6,7 @@ import { useMenuPress } from './useMenuPress';
 
 interface MenuPressProps extends Omit<PressableProps, 'onPress' | 'onPressIn' | 'onPressOut' | 'children'> {
   onPress(): void;
-  /** Of the part that shrinks and dims. */
+  /** The style of the part that shrinks and dims under the finger. */
   faceStyle?: StyleProp<ViewStyle>;
   pressedScale?: number;
   dim?: number;

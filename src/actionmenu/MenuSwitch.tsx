@@ -14,7 +14,7 @@ interface MenuSwitchProps extends Pick<MenuSurfaceTokens, 'inkMuted' | 'accent' 
   accessibilityLabel: string;
 }
 
-/** An outline while off; on, it is filled and its knob has its full size. */
+/** A switch that is an outline with a small knob while off, and filled with a large knob while on. */
 export function MenuSwitch({ value, onValueChange, inkMuted, accent, onAccent, accessibilityLabel }: MenuSwitchProps) {
   const progress = useSharedValue(value ? 1 : 0);
   useEffect(() => progress.set(withTiming(value ? 1 : 0, TIMING)), [value, progress]);

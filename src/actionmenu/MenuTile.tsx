@@ -15,13 +15,13 @@ import type { ActionMenuTile } from './menuTiles';
 import { useMenuPress } from './useMenuPress';
 
 const GLYPH_BOX = 52;
-/** On a narrow phone the longest labels just fit a tile in texts of this size. */
+/** The largest text size at which the longest labels still fit a tile on a narrow phone. */
 const MAX_LABEL_MULTIPLIER = 1.2;
 
 interface MenuTileProps {
   tile: ActionMenuTile;
   tokens: MenuSurfaceTokens;
-  /** Fades in a second face, for a press that will change something. */
+  /** Fades in a highlighted second face, which says that a press will change something. */
   armedStyle?: StyleProp<AnimatedStyle<ViewStyle>>;
 }
 
@@ -74,6 +74,6 @@ const styles = StyleSheet.create({
   card: { alignItems: 'center', justifyContent: 'center', gap: 8, paddingVertical: 7, paddingHorizontal: 4 },
   armed: { flex: 1, borderRadius: 16, borderWidth: 1.5, paddingVertical: 5.5, paddingHorizontal: 2.5 },
   glyph: { width: GLYPH_BOX, height: GLYPH_BOX, alignItems: 'center', justifyContent: 'center' },
-  // Up to the card's edges: on a narrow phone the longest ones need that.
+  // Reaches to the card's edges, which the longest labels need on a narrow phone.
   label: { lineHeight: 16, textAlign: 'center', marginHorizontal: -3, maxWidth: '112%' },
 });

@@ -64,7 +64,7 @@ interface SwatchesProps {
   onChoose(color: string): void;
 }
 
-/** The colours with a ring around the chosen one, which goes from one to the next. */
+/** The colours to choose from. A ring marks the chosen one and slides to the next. */
 function Swatches({ chosen, tokens, onChoose }: SwatchesProps) {
   const reduceMotion = useReduceMotion();
   const [width, setWidth] = useState(0);
@@ -100,7 +100,7 @@ interface NewListPaneProps extends FormPaneProps {
   onCreate(list: List, options: { keepDraft: boolean }): void;
 }
 
-/** A line typed as a task can become a list's name instead. */
+/** The form for a new list. Its name begins with the text typed in the composer. */
 export function NewListPane({ tokens, sideMargin, bottomInset, onBack, onCreate }: NewListPaneProps) {
   const { t } = useTranslation();
   const prefill = useBarPrefill(NAME_LIMIT);

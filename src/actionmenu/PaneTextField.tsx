@@ -28,7 +28,7 @@ interface PaneTextFieldProps {
   placeholder: string;
   maxLength: number;
   tokens: MenuSurfaceTokens;
-  /** Before the text. */
+  /** Shown before the text. */
   leading?: ReactNode;
   /** The view that fills the sheet. */
   paneRootRef: RefObject<View | null>;
@@ -37,7 +37,7 @@ interface PaneTextFieldProps {
 /** Tells the sheet which input this is and where it ends, so that the sheet keeps it above the keyboard. */
 function useSheetPlace(input: RefObject<TextInput | null>, paneRootRef: RefObject<View | null>) {
   const box = useRef<View>(null);
-  // Who types at once has a keyboard before the field is laid out, and the sheet would make way for an unknown one.
+  // Before `onLayout`: the keyboard may come first, and if it served a field unknown to the sheet, that would close.
   useLayoutEffect(() => {
     paneInputTagSV.set(device().keyboard?.tagOf(input.current) ?? 0);
     return () => {

@@ -26,7 +26,7 @@ interface ReminderPaneProps {
   onSet(): void;
 }
 
-/** The time of the reminder, for a sheet that opens for nothing else. */
+/** A pane for the reminder's time alone, for when the sheet is opened only to set that. */
 export function ReminderPane(props: ReminderPaneProps) {
   const { date, dayLabel, canRemove, tokens } = props;
   const { t, i18n } = useTranslation();

@@ -8,7 +8,7 @@ import { MenuSwitch } from './MenuSwitch';
 import { setSheetScrollerRect } from './sheetDrag';
 import { TIME_WHEEL_ROW_HEIGHT, TimeWheel } from './TimeWheel';
 
-/** The middle row whole, and a part of its neighbours. */
+/** Shows the middle row in full, and a part of the rows next to it. */
 const WHEEL_HEIGHT = TIME_WHEEL_ROW_HEIGHT + 40;
 
 interface ReminderStripProps {
@@ -21,7 +21,7 @@ interface ReminderStripProps {
   contentRef: RefObject<View | null>;
 }
 
-/** A finger on the wheel turns it, and never drags the sheet. */
+/** Tells the sheet where the wheel is, so that a finger there turns the wheel and does not drag the sheet. */
 function useWheelPlace(contentRef: RefObject<View | null>) {
   const wheel = useRef<View>(null);
   useEffect(() => () => setSheetScrollerRect(null), []);

@@ -29,7 +29,7 @@ function Bar({ side }: { side: 'left' | 'right' }) {
     backgroundColor: sheetFillSV.get()?.grabber ?? 'transparent',
     transform: [{ rotate: `${turn * chevronBendFor(sheetDragSV.get(), sheetExpandHeightSV.get())}deg` }],
   }));
-  // Both turn about the middle of the chevron.
+  // Both bars turn about the middle of the chevron.
   const inner = SHEET_CHEVRON_HEIGHT / 2;
   const origin = side === 'left' ? BAR_WIDTH - inner : inner;
   return <Animated.View style={[styles.bar, { [side]: 0, transformOrigin: [origin, '50%', 0] }, motion]} />;
@@ -37,8 +37,8 @@ function Bar({ side }: { side: 'left' | 'right' }) {
 
 interface SheetChevronProps {
   /**
-   * Without room under the tiles it keeps its place, but cannot be seen or touched. Who cannot pull the sheet up still
-   * finds it by key or by ear: some of the actions show only then.
+   * False without room under the tiles: the chevron is then invisible and takes no touches. Keyboards and screen
+   * readers still reach it, since some actions show only once the sheet is pulled up.
    */
   fits: boolean;
   expanded: boolean;

@@ -11,11 +11,11 @@ import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useStripItemArrival } from './stripFade';
 
 export interface StripChipProps {
-  /** The place among the chips, in which order they arrive. */
+  /** The chip's position among the others. They appear in this order. */
   index: number;
   arrival: SharedValue<number>;
   tokens: MenuSurfaceTokens;
-  /** What a press on the chip must not set off. */
+  /** Gestures that a press on the chip must not trigger. */
   blockGestures: AnyGesture[];
   onPress(): void;
   accessibilityLabel: string;
@@ -27,10 +27,10 @@ export interface StripChipProps {
   wide?: boolean;
 }
 
-/** What all chips of the strip get. */
+/** The props that all chips of the strip share. */
 export type ChipSetting = Pick<StripChipProps, 'tokens' | 'arrival' | 'blockGestures'>;
 
-/** A capsule of the strip above the list pills. */
+/** A rounded button in the strip above the list pills. */
 export function StripChip(props: StripChipProps) {
   const { tokens, label, handle, emphasized, wide } = props;
   const arriving = useStripItemArrival(props.arrival, props.index);

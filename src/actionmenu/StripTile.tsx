@@ -37,16 +37,16 @@ const MOVED = LinearTransition.duration(180);
 export interface StripTileProps {
   attachment: AttachmentRecord;
   index: number;
-  /** Of the thumbnail. */
+  /** The thumbnail's width. */
   width: number;
-  /** Empty for a draft's. */
+  /** Empty for an attachment of a draft. */
   taskId: string;
   emptyColor: string;
   arrival: SharedValue<number>;
-  /** The attachment whose tile is covered by its own picture in the lightbox. */
+  /** The id of the attachment open in the lightbox, whose tile is hidden meanwhile. */
   hiddenId: SharedValue<string | null>;
   stripY: SharedValue<number>;
-  /** What a touch on the tile must not set off. */
+  /** Gestures that a touch on the tile must not trigger. */
   blockGestures: AnyGesture[];
   onOpen(id: string, stripY: number): void;
   onRemove(attachment: AttachmentRecord): void;

@@ -25,7 +25,7 @@ import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_WIDTH } from '../ui/uiConstants';
 import { composerGrowthSV, dayPagesWaySV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
 import { usePillsSeat } from './usePillsSeat';
 
-/** How long the pills need to be gone from their place in the page. */
+/** How long the pills take to leave their place in the page. */
 export const PILLS_LEAVE_MS = 300;
 const MEASURE_DELAY_MS = 50;
 
@@ -52,11 +52,11 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
-      // Narrower while another screen covers it, and measured again once that has gone; or while the year pushes it back,
-      // and the place measured before holds. Half a point is what rounding makes of a width.
+      // A narrower width means that another screen or the year view covers the page and shrinks it: the place measured
+      // before still holds. Half a point allows for rounding.
       if (width < SCREEN_WIDTH - 0.5) return;
       const fold = collapseProgress?.get() ?? 0;
-      // In the middle of a fold the measured place belongs to no fold value that is known.
+      // While the calendar is folding, the measured place does not match the value read here.
       if (fold !== 0 && fold !== 1) return;
       expandedY.set(y + fold * CALENDAR_COLLAPSE_DISTANCE);
       if (isMeasured.current) return;
@@ -94,11 +94,11 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     opacity: hasMeasuredSV.get(),
     transform: [{ translateY: shownY.get() }],
   }));
-  /** Their place in the page once the calendar has its own fold again. */
+  /** Where the pills come to rest in the page after a session, once the calendar is as open or folded as before it. */
   const homeY = useDerivedValue(() => {
     const fold = Math.min(1, collapseProgress?.get() ?? 0);
     const way = dayPagesWaySV.get() / CALENDAR_COLLAPSE_DISTANCE;
-    // It may be that of the frame before, but it always ends at an open or a folded calendar.
+    // `way` may be a frame old. Rounding makes up for that, as the calendar always ends up fully open or folded.
     return expandedY.get() - (way ? Math.round(fold + way) : fold) * CALENDAR_COLLAPSE_DISTANCE;
   });
   const landing = useAnimatedStyle(() =>

@@ -21,7 +21,7 @@ const MINUTE_ROWS = MINUTES.map(pad2);
 
 type Part = 'hour' | 'minute' | 'period';
 
-/** The date with the part of its time that was picked, on the clock that the wheel shows. */
+/** Replaces the picked part of a date's time, counted in the 12-hour or 24-hour clock that the wheel shows. */
 export function withPickedPart(value: Date, part: Part, index: number, force24?: boolean): Date {
   const { hour, period, is24 } = getTimeParts(value, force24);
   const date = new Date(value);
@@ -75,20 +75,20 @@ interface TimeWheelProps extends Pick<MenuSurfaceTokens, 'ink'> {
   value: Date;
   onChange(date: Date): void;
   bandColor: string;
-  /** Whether the band is highlighted. */
+  /** Whether the band behind the middle row is highlighted. */
   active?: boolean;
   activeInk: string;
   activeFill: string;
-  /** Overrides the clock that the device prefers. */
+  /** Overrides the device's choice of a 12-hour or 24-hour clock. */
   force24?: boolean;
   visibleRows?: number;
-  /** Cuts the outer rows. */
+  /** The wheel's height, when it is to cut off the outer rows. */
   height?: number;
-  /** With a band that reaches beyond the columns. */
+  /** Draws the band rounder, and wider than the columns. */
   chip?: boolean;
 }
 
-/** Shows the time of `value` and reports each pick; it turns to another time only when that comes back as `value`. */
+/** A controlled component: it reports each pick, but keeps to the time of `value` until that changes. */
 export function TimeWheel({
   value,
   onChange,

@@ -57,7 +57,7 @@ export interface TrayChipProps {
   reduceMotion: boolean;
   onToggle(id: string): void;
   onRemove(id: string): void;
-  /** The width of the face when it is open. */
+  /** Reports the width of the cell's face when it is open. */
   onFull(id: string, width: number): void;
 }
 
@@ -98,7 +98,7 @@ function useOpenMotion(props: OpenMotionProps) {
     },
     [id, reduceMotion],
   );
-  // The labels fade in as the cell opens, and go on where that is done at once: only a cell that is wide can be scrolled to.
+  // With reduced motion `open` jumps to 1 before the cell is laid out that wide, so the scrolling follows `fade`.
   useAnimatedReaction(
     () => fade.get(),
     (now, before) => {
@@ -111,7 +111,7 @@ function useOpenMotion(props: OpenMotionProps) {
   return { open, fade, full };
 }
 
-/** Somebody who is assigned: an avatar that opens sideways to the name and a button that takes the person off. */
+/** An assigned person: an avatar that widens to show the name, and a button to unassign the person. */
 export const TrayChip = memo(function TrayChip(props: TrayChipProps) {
   const { id, person, name, detail, tokens } = props;
   const { open, fade, full } = useOpenMotion(props);
@@ -170,7 +170,7 @@ export const TrayChip = memo(function TrayChip(props: TrayChipProps) {
                 )}
               </Animated.View>
               <Animated.View style={info}>
-                {/* Out of the tab order: the focus would scroll a shut face to it. */}
+                {/* Out of the tab order: the browser would scroll a closed face sideways to show this button. */}
                 <Pressable
                   role="button"
                   aria-label={props.removeLabel}

@@ -6,7 +6,7 @@ const HIGH_SURROGATE = /[\uD800-\uDBFF]$/;
 export interface BarPrefill {
   /** The composer's text as far as it fits. */
   text: string;
-  /** The composer held more than that. */
+  /** Whether the composer's text had to be cut to fit. */
   isCut: boolean;
 }
 
@@ -16,7 +16,7 @@ export function barPrefillOf(composerText: string, max: number): BarPrefill {
   return { text: whole.slice(0, max).replace(HIGH_SURROGATE, ''), isCut: whole.length > max };
 }
 
-/** Read once, when the pane opens. */
+/** Reads the composer's text once, when the pane opens. */
 export function useBarPrefill(max: number): BarPrefill {
   const [prefill] = useState(() => barPrefillOf(refs.composerInputText?.current ?? '', max));
   return prefill;

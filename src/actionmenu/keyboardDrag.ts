@@ -10,19 +10,19 @@ import {
 
 export interface KeyboardCatch {
   lineY: number;
-  /** A finger that landed below it does not catch the keyboard. */
+  /** A finger that lands below this y does not catch the keyboard. */
   landingLimit: number;
   landingY: number;
   activationY: number;
 }
 
-/** Here the UI thread finds the view that moves the keyboard. */
+/** The view that moves the keyboard, in an animated value so that the UI thread can reach it. */
 const dragNodeSV = makeMutable<{ ref: RefObject<KeyboardDragCommands | null> } | null>(null);
 const holdingSV = makeMutable(0);
 const catchYSV = makeMutable(0);
 const catchFromSV = makeMutable(0);
 
-/** A keyboard in a move of its own cannot be caught. */
+/** False while the keyboard moves by itself: it cannot be caught then. */
 function keyboardDragCanTake({ settled, interactive }: { settled: number; interactive: number }): boolean {
   'worklet';
   return settled >= 0 || interactive === 1;

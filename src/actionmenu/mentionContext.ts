@@ -14,12 +14,12 @@ export function selectTakesAssignees(state: RootState): boolean {
   const isEditing = editSessionOf(state.nonPersistent);
   if (!isEditing && !composerMenuVisible) return false;
   if (!tempTask?.listId || tempTask._kind === 'note' || tempTask._kind === 'bookmark') return false;
-  // A draft becomes a note there.
+  // In the notes view a draft becomes a note, which has no assignees.
   if (!isEditing && state.settings.separateNotes && viewMode === 'notes') return false;
   return !selectIsViewerForResource(state, tempTask.listId);
 }
 
-/** Tells the mention store of the session's task and its people, and gives the same to the strip. */
+/** Passes the session's task and its people to the mention store, and returns them for the strip. */
 export function useMentionContext() {
   const { t } = useTranslation();
   const listId = useSelector((state: RootState) => state.nonPersistent.tempTask?.listId ?? null);

@@ -58,8 +58,8 @@ import {
 import { paneLiftFor, paneLiftOffset } from './paneLift';
 import { sheetSeatFor } from './sheetTiles';
 
-// The action sheet lies where the keyboard is. It rises with the keyboard, bears the composer's panel on its top edge,
-// stands in for the keyboard while it is open, and hands its place back.
+// The action sheet lies where the keyboard is. It rises with the keyboard, carries the composer's panel on its top
+// edge, stands in for the keyboard while it is open, and then makes way for it again.
 
 const DOWN = 0.5;
 const GONE = 0.001;
@@ -83,7 +83,7 @@ function beginPaneKeyboard(height: number, target: number): void {
   paneKeyboardSV.set(1);
   paneKeyboardFullSV.set(height);
   paneLiftSV.set(lift);
-  // From one field of the pane to the next the keyboard reports no frames.
+  // When the focus moves between two fields of a pane, the keyboard stays up and reports no frames.
   if (staysUp) sheetDragSV.set(-lift);
 }
 
@@ -117,7 +117,7 @@ function useKeyboardUnderSheet(): void {
   }, []);
 }
 
-/** The flap's rise and fall: with the keyboard it simply is there, ahead of it or without it it glides. */
+/** Shows and hides the flap: at once when it moves with the keyboard, otherwise with an animation of its own. */
 function useFlapProgress(inset: number, flapArmed: SharedValue<number>): void {
   useAnimatedReaction(
     () => ({
@@ -150,7 +150,7 @@ function useFlapProgress(inset: number, flapArmed: SharedValue<number>): void {
   );
 }
 
-/** How far the sheet stands in for the keyboard, from its opening to the hand-over. */
+/** Animates how far the sheet stands in for the keyboard, from its opening until the keyboard takes over again. */
 function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed: SharedValue<number>): void {
   useAnimatedReaction(
     () => scheduleSheetOpenSV.get() === 1,
@@ -162,7 +162,7 @@ function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed
         return;
       }
       const keyboard = liveKeyboardHeightSV.get();
-      // From a low keyboard it rises in step with the composer and the pills on top of it.
+      // If the keyboard is lower than the sheet, the sheet rises together with the composer and the pills on top of it.
       const from = Math.max(sheetStandInSV.get(), Math.max(keyboard, inset) / sheetHeightSV.get());
       sheetStandInSV.set(Math.min(from, 1));
       if (from < 1) sheetStandInSV.set(withTiming(1, GLIDE));
@@ -196,7 +196,7 @@ function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed
   );
 }
 
-/** The sheet's height, and the motion of the whole sheet with the flap on its top edge. `tiles` is what its grid needs. */
+/** The sheet's height at rest, and the motion of sheet and flap together. `tiles` is the height that the grid needs. */
 export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   const known = useSelector((state: RootState) => state.nonPersistent.lastKeyboardHeight);
   const seat = sheetSeatFor({ keyboard: known || ESTIMATED_KEYBOARD_HEIGHT, tiles, bottomInset: inset });
@@ -231,7 +231,7 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
     }),
   );
   const motion = useAnimatedStyle(() => ({ transform: [{ translateY: shownY.get() }] }));
-  /** It leaves as soon as the session has ended, which is drawn later. */
+  /** Marks where the sheet will come to rest: off the screen as soon as the session ends, ahead of the next render. */
   const landing = useAnimatedStyle(() =>
     landingStyle({ y: sessionLive(sessionMotion) ? 0 : sheetHeightSV.get() + flapHeight.get() - shownY.get() }),
   );

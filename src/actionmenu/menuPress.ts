@@ -2,7 +2,7 @@ import { ReduceMotion } from 'react-native-reanimated';
 import { clamp } from '../lib/rubberBand';
 import { SPRING_SNAPPY } from '../ui/motion';
 
-// Everything that can be pressed in the action sheet answers alike. The press value is 0 at rest and 1 when fully
+// The press animation that all buttons of the action sheet share. The press value is 0 at rest and 1 when fully
 // pressed; on release its spring swings a little below 0.
 
 export const MENU_PRESS_SCALE = 0.96;
@@ -16,7 +16,7 @@ const TILE_PRESSED_LIFT = 0.3;
 const WASH_FULL_AT = 0.5;
 
 const PRESS_FADE_MS = 150;
-/** Stands in for the springs where less motion is wanted, so it runs in full there. */
+/** Replaces the springs for users who want reduced motion, so it must run in spite of that setting. */
 export const PRESS_FADE = { duration: PRESS_FADE_MS, reduceMotion: ReduceMotion.Never };
 export const PRESS_IN = { ...SPRING_SNAPPY, overshootClamping: true };
 export const PRESS_OUT = SPRING_SNAPPY;

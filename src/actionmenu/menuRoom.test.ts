@@ -8,11 +8,11 @@ test.each([
   { room: 140, growth: 0, photos: true, folds: false, fit: [true, false], lift: 251 },
   { room: -80, growth: 0, photos: true, folds: true, fit: [true, false], lift: 31 },
   { room: -20, growth: 100, photos: true, folds: true, fit: [false, true], lift: 34 },
-  // Only the pills: over the month's last weeks, right below them, and with a text that pushes them there.
+  // Without photos: the pills cover the month's last weeks, end right below them, or are pushed over them by the text.
   { room: -20, growth: 0, photos: false, folds: true, fit: [true, true], lift: 134 },
   { room: -9, growth: 0, photos: false, folds: false, fit: [true, false], lift: 202 },
   { room: 30, growth: 40, photos: false, folds: true, fit: [true, true], lift: 144 },
-  // A window so low that not even the week is free: the rest of the month would help nobody.
+  // In a window so low that even the week is covered, the month folds as well: showing it would not help.
   { room: -230, growth: 0, photos: true, folds: true, fit: [false, false], lift: -19 },
 ])('room $room with growth $growth, photos $photos', ({ room, growth, photos, folds, fit: [a, b], lift }) => {
   const space = { room, fold: 202, textGrowth: growth, photos };

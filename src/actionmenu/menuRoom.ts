@@ -4,7 +4,7 @@ import { clamp } from '../lib/rubberBand';
 
 export const ASSIGNEE_STRIP_HEIGHT = 56;
 export const ATTACHMENT_STRIP_HEIGHT = 91;
-/** From the top of a strip's box to its first visible ink. */
+/** The empty space between the top of a view's box and what it shows; here and in the next two lines. */
 const ATTACHMENT_INK_INSET = 0;
 const ASSIGNEE_INK_INSET = 8;
 const PILLS_INK_INSET = 9;
@@ -29,7 +29,7 @@ export function menuRoomFor(of: {
   return of.screenHeight - of.seat - of.composerHeight - of.pillsHeight - of.calendarBottom;
 }
 
-/** `shown` names the strips that are counted. */
+/** How much height a grown text and the strips in `shown` take up above the pills. */
 function inkAbovePills(textGrowth: number, shown: MenuFit): number {
   'worklet';
   const { photos, people } = shown;
@@ -39,13 +39,13 @@ function inkAbovePills(textGrowth: number, shown: MenuFit): number {
 
 export interface MenuSpace {
   room: number;
-  /** What folding the month grid to its week row frees. */
+  /** The height gained by folding the month grid to one week. */
   fold: number;
   textGrowth: number;
   photos: boolean;
 }
 
-/** The photos, wherever they can show, or the month's last weeks would lie under the pills. */
+/** Whether the month must fold to one week: to make room for photos, or because the pills would cover its end. */
 export function menuFoldsGrid({ room, fold, textGrowth, photos }: MenuSpace): boolean {
   'worklet';
   if (fold <= 0) return false;
@@ -65,8 +65,8 @@ export function menuRoomFit(space: MenuSpace & { menuOpen: boolean }): MenuFit {
 }
 
 /**
- * How far the text may grow on an open sheet. It gives way to the week and to the photos: above the keyboard all of it can
- * be read.
+ * How far the text may grow while the sheet is open. The week and the photos come first, since the whole text can be
+ * read once the keyboard is back.
  */
 export function menuTextRoomFor({ room, fold, photos }: Omit<MenuSpace, 'textGrowth'>): number {
   'worklet';
@@ -90,7 +90,7 @@ export function menuLiftRoomFor({
   );
 }
 
-/** How far the sheet goes down for the month, of which `folded` is folded away. It can't go further than it is high. */
+/** How far the sheet moves down to uncover the month grid, of which the share `folded` is folded away. */
 export function sheetWayFor(of: { liftRoom: number; fold: number; folded: number; seat: number }): number {
   'worklet';
   return clamp(of.fold - of.liftRoom, 0, of.seat) * (1 - clamp(of.folded, 0, 1));

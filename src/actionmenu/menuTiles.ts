@@ -5,7 +5,7 @@ import type { RowKind } from '../store/sessionSelectors';
 export interface ActionMenuTile {
   key: string;
   label: string;
-  /** Spoken in place of the label. */
+  /** Read out by screen readers in place of the label. */
   accessibilityLabel?: string;
   glyph(color: string): ReactNode;
   onPress(): void;
@@ -30,9 +30,9 @@ export type TileKey =
 export interface TileFacts {
   isDraft: boolean;
   kind: RowKind;
-  /** Whether the user may only view it. */
+  /** Whether the user may only view the item. */
   isViewer: boolean;
-  /** Somebody can be assigned. */
+  /** Whether there is anybody to assign. */
   hasPeople: boolean;
   canMoveToTop: boolean;
   canMoveToBottom: boolean;
@@ -41,7 +41,7 @@ export interface TileFacts {
   enabledFor(action: string): boolean;
 }
 
-/** In the order of the grid. What is not offered leaves no gap. */
+/** The tiles that an item gets, in the order of the grid. */
 export function offeredTiles(facts: TileFacts): TileKey[] {
   const { isDraft, kind, enabledFor } = facts;
   const isNote = kind === 'note';

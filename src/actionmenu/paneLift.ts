@@ -3,7 +3,7 @@ import { SHEET_EXPAND_MAX } from './sheetDragRules';
 
 // The sheet rises when a pane's text field takes the keyboard, so that the field stays in sight.
 
-/** The room between the field and the keyboard over it. */
+/** The gap between the field and the keyboard below it. */
 const PANE_LIFT_MARGIN = 12;
 
 /** How far the sheet must rise. `inputBottom` is the field's lower edge, from the top of the sheet. */

@@ -1,10 +1,10 @@
 import { clamp } from '../lib/rubberBand';
 
-// A pane comes in from the right over the grid, which goes a shorter way to the left and fades. The progress is 0 while
-// the grid shows and 1 while a pane does; the spring takes it a little beyond either end.
+// A pane slides in from the right over the grid, which moves a shorter way to the left and fades out. The progress is 0
+// while the grid shows and 1 while a pane does; the spring takes it a little beyond either end.
 
 const PANE_PARALLAX = 0.3;
-/** The part of the way after which the grid cannot be seen any more. */
+/** The progress at which the grid has faded out. */
 const PANE_EXIT_SHARE = 0.7;
 export const PANE_FADE_MS = 150;
 const PANE_DAMPING_RATIO = 0.8;

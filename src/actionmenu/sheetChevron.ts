@@ -7,7 +7,7 @@ export const SHEET_CHEVRON_HEIGHT = 3;
 /** Degrees by which each of its bars leans at rest. */
 const SHEET_CHEVRON_BEND = 24;
 export const SHEET_CHEVRON_SLOT = 16;
-/** How far it may sink into the bottom inset. */
+/** How far the chevron may reach into the bottom inset. */
 const SHEET_CHEVRON_DIP = 14;
 const SHEET_CHEVRON_EDGE_MIN = 4;
 const SHEET_CHEVRON_CLEARANCE = 6;
@@ -18,7 +18,7 @@ function chevronBottomFor(bottomInset: number): number {
   return Math.max(SHEET_CHEVRON_EDGE_MIN, bottomInset - SHEET_CHEVRON_DIP);
 }
 
-/** `room` is what the sheet leaves under its tiles. */
+/** `room` is the free height under the sheet's tiles. */
 export function chevronFits(room: number, bottomInset: number): boolean {
   return room >= chevronBottomFor(bottomInset) + SHEET_CHEVRON_SLOT + SHEET_CHEVRON_CLEARANCE;
 }
@@ -27,14 +27,14 @@ export function chevronTouchHeightFor(bottomInset: number): number {
   return chevronBottomFor(bottomInset) + SHEET_CHEVRON_SLOT + SHEET_CHEVRON_TOUCH_ABOVE;
 }
 
-/** It points up at rest, lies level half way, and points down on the sheet that is pulled up. */
+/** The slant of its bars, in degrees. The chevron points up at rest, is flat halfway, and points down when raised. */
 export function chevronBendFor(drag: number, expand: number): number {
   'worklet';
   if (expand <= 0) return SHEET_CHEVRON_BEND;
   return SHEET_CHEVRON_BEND * (1 - 2 * clamp(-drag / expand, 0, 1));
 }
 
-/** Keeps it in its place on the screen while the sheet rises. */
+/** How far the chevron moves down within the rising sheet, so that it stays in place on the screen. */
 export function chevronLiftFor(drag: number): number {
   'worklet';
   return Math.max(0, -drag);

@@ -49,7 +49,7 @@ test('a shared row tells who made and changed it', () => {
   const item = { authorUserId: 'me', lastEditedByUserId: 'ona', updatedDate: CHANGED };
   expect(told(item, { shared: true })).toEqual(['created: 2026-12-01 · you', 'edited: 2026-12-05 · Ona']);
   expect(told(item)).toEqual(['created: 2026-12-01', 'edited: 2026-12-05']);
-  // Somebody else's row without an author is not the user's own.
+  // A row of somebody else's that names no author is not taken for the user's own.
   expect(told({ ownerId: 'ona' }, { shared: true })).toEqual(['created: 2026-12-01']);
 });
 

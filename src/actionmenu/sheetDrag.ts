@@ -31,8 +31,8 @@ import {
   shouldDismiss,
 } from './sheetDragRules';
 
-// One machine for all surfaces that a vertical drag can catch during a session: it moves the action sheet, pulls the
-// keyboard down, or pulls down the keyboard of a pane. At most one drag is engaged at a time.
+// One state machine for all vertical drags during a session. A drag moves the action sheet, pulls the keyboard down, or
+// pulls down the keyboard of a pane. At most one drag is engaged at a time.
 
 const MODE_NONE = 0;
 const MODE_SHEET = 1;
@@ -48,7 +48,7 @@ const RETURN_SPRING = {
   restSpeedThreshold: 0.2,
 };
 
-/** How far the sheet shows above its expansion limit; bends the grabber. */
+/** How far the sheet is pulled up beyond its expansion limit. This bends the grabber. */
 export const sheetOverpullSV = makeMutable(0);
 export const sheetGrabSV = makeMutable(0);
 
@@ -56,7 +56,7 @@ const engagedSV = makeMutable(MODE_NONE);
 const fromContentSV = makeMutable(0);
 const catchOffsetSV = makeMutable(0);
 const originSV = makeMutable(0);
-/** How low the sheet lay for the month; the way to its dismissal begins there. */
+/** How far the sheet was already lowered to uncover the month. The distance to dismiss it counts from there. */
 const loweredSV = makeMutable(0);
 const zoneSV = makeMutable(0);
 const crossedSV = makeMutable(0);
@@ -66,7 +66,7 @@ const heldSV = makeMutable(0);
 const grabShownSV = makeMutable(0);
 const touchStartYSV = makeMutable(0);
 const touchHadStackSV = makeMutable(0);
-/** 0 when a touch is not for the sheet: in a browser its gesture begins all the same. */
+/** 0 when a touch is not for the sheet. In a browser the sheet's gesture begins all the same, and has to ask this. */
 const contentTakesSV = makeMutable(1);
 const sheetBodyDragsSV = makeMutable(1);
 const scrollerRectSV = makeMutable<ScrollerRect | null>(null);
@@ -187,7 +187,7 @@ function pickUpSheet(catchOffset: number, fromContent: boolean): void {
   catchOffsetSV.set(catchOffset);
   loweredSV.set(sheetLoweredSV.get());
   setGrabbed(catchOffset <= 0);
-  // Caught in flight, it stays where it is.
+  // A sheet that is caught during an animation stops where it is.
   cancelAnimation(sheetDragSV);
   cancelAnimation(sheetOverpullSV);
   deadEndFiredSV.set(0);
@@ -220,11 +220,11 @@ export interface SheetDragOptions {
   onDeadEnd: () => void;
   onHold?: () => void;
   composerHeightSV?: SharedValue<number>;
-  /** The band of filter pills above the composer. */
+  /** The height of the list pills above the composer. */
   pillsHeight?: number;
 }
 
-/** The handlers that every surface shares. They run on the UI thread; the callbacks are scheduled on the logic thread. */
+/** The handlers that all gestures share. They run on the UI thread, and schedule the callbacks on the logic thread. */
 export function createSheetDragHandlers(options: SheetDragOptions) {
   const { onDismiss, onExpand, onThresholdCross, onDeadEnd, onHold, composerHeightSV, pillsHeight = 0 } = options;
 
@@ -262,7 +262,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
       return;
     }
     const line = handleY();
-    // The composer's panel, with the session's list pills on it.
+    // A touch from here down drags the sheet at once; one from above must first come down to the grabber.
     const handleBandTop = line - GRABBER_CENTER - pillsHeight;
     pickUpSheet(touchStartYSV.get() >= handleBandTop ? 0 : Math.max(0, line - startY), false);
   };
@@ -346,7 +346,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
       canDismiss: fromContentSV.get() === 0,
     });
     if (target === SHEET_RELEASE_DISMISS) {
-      // The end of the session brings the sheet's offset back.
+      // The sheet stays where it was released: the end of the session resets its offset.
       scheduleOnRN(onDismiss);
       return;
     }
@@ -371,7 +371,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
     if (dismisses) scheduleOnRN(mode === MODE_KEYBOARD ? onDismiss : dismissKeyboard);
   };
 
-  /** A drag cut off without an end: everything returns to the rest that it had. */
+  /** Handles a drag that was cut off without an end: everything returns to where it rested before. */
   const onFinalize = () => {
     'worklet';
     if (engagedSV.get() === MODE_NONE) return;
@@ -433,7 +433,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
 
 export type SheetDragHandlers = ReturnType<typeof createSheetDragHandlers>;
 
-/** Has a pan tell the machine. `activeState` is the pan's own: one that never became active has nothing to end. */
+/** Connects a pan gesture to the handlers. `activeState`, one for each pan, says whether there is a drag to end. */
 export function attachSheetDrag<Pan extends object>(
   pan: Pan,
   handlers: Pick<SheetDragHandlers, 'onBegin' | 'onStart' | 'onUpdate' | 'onEnd' | 'onFinalize'>,

@@ -10,7 +10,7 @@ const SHEET_DRAG_FLING_VELOCITY = 800;
 /** Moving up this fast, a release is never a dismissal. */
 const SHEET_DRAG_RETURN_VELOCITY = -300;
 const BAND_RESISTANCE = 1.2;
-/** Finger travel past the expansion limit at which the pull reaches its dead end, and what shows of it. */
+/** How far past the expansion limit a finger meets the dead end, and how far the sheet itself has moved by then. */
 const SHEET_DEAD_END_TRAVEL = 32;
 export const DEAD_END_BAND = Math.sqrt(SHEET_DEAD_END_TRAVEL) * BAND_RESISTANCE;
 export const CROSS_HYSTERESIS = 10;
@@ -60,7 +60,7 @@ export function sheetDragOffset({
   return raw > bottom ? bottom + Math.sqrt(raw - bottom) * BAND_RESISTANCE : raw;
 }
 
-/** -1 toward expanded, 0 neutral, 1 toward dismissal; a line counts as crossed a little past it, each way. */
+/** -1 toward expanded, 0 neutral, 1 toward dismissal. Hysteresis keeps the zone from flickering at its edges. */
 export function sheetDragZone(y: number, expand: number, dismissDistance: number, zone: number): number {
   'worklet';
   const expandLine = -expand / 2;
@@ -124,7 +124,7 @@ export function grabberScaleFor(grab: number): number {
   return 1 + (GRABBER_GRAB_SCALE - 1) * grab;
 }
 
-/** Keeps an anchor close behind the finger, so that only the last stretch of its way counts. */
+/** Drags an anchor point along behind the finger, to tell the direction of the finger's last stretch alone. */
 export function trailAnchor(
   anchorX: number,
   anchorY: number,
@@ -163,16 +163,16 @@ export function flapHoldTakes({
 }
 
 export interface ExpandedContent {
-  /** How far the start of the details, with the sheet's bottom padding, lies below the seated sheet's edge. */
+  /** The height that the sheet lacks at rest for all its tiles and its bottom padding, before any details. */
   baseOverflow: number;
   rowCount: number;
   rowHeight: number;
-  /** What the details add around their rows. */
+  /** The height of the space and the line around the rows of details. */
   chrome: number;
   maxLift: number;
 }
 
-/** How many of the details fit above the seat, and how far the sheet rises for them. */
+/** How many details fit, and how far the sheet must rise above its place at rest to show them. */
 export function expandedRestFor({ baseOverflow, rowCount, rowHeight, chrome, maxLift }: ExpandedContent) {
   const cap = Math.max(SHEET_EXPAND_MIN, maxLift);
   const needFor = (count: number) => baseOverflow + (count > 0 ? chrome + count * rowHeight : 0);

@@ -1,6 +1,6 @@
 const TILES_PER_LINE = 4;
 const SEATED_TILE_LINES = 2;
-/** The last seat is the Done tile's. */
+/** One fewer, since the last place belongs to the Done tile. */
 const SEATED_TILES = TILES_PER_LINE * SEATED_TILE_LINES - 1;
 
 /** The tiles of the sheet at rest, and those that show once it is pulled up. */
@@ -10,7 +10,7 @@ export function splitTiles<T>(tiles: readonly T[], { hasDetails }: { hasDetails:
     seated,
     lifted: tiles.slice(SEATED_TILES),
     canExpand: hasDetails || tiles.length > SEATED_TILES,
-    /** The seats left empty. */
+    /** How many places stay empty at rest. */
     gap: SEATED_TILES - seated.length,
   };
 }
@@ -18,7 +18,7 @@ export function splitTiles<T>(tiles: readonly T[], { hasDetails }: { hasDetails:
 /** The least room under the tiles of the sheet at rest. */
 const TILES_FOOT = 10;
 
-/** The sheet's height at rest is the keyboard's, whose place it takes. On a low one the last tiles would lose their names. */
+/** The sheet's height at rest: the keyboard's, or more where that would cut off the labels of the last tiles. */
 export function sheetSeatFor({
   keyboard,
   tiles,

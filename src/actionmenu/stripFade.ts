@@ -15,9 +15,10 @@ import { SPRING_SETTLE, springFromRest, springSettleMs } from '../ui/motion';
 import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
-// The strips above the composer come and go with its session. Those that open with it let their items arrive one by one.
+// The strips above the composer appear and disappear with its session. In a strip that opens together with the session,
+// the items arrive one by one.
 
-/** Until then the composer itself is on its way. */
+/** For this long after the start of a session, the composer itself is still moving. */
 const STRIP_FADE_IN_DELAY_MS = 200;
 const STRIP_OPEN_WINDOW_MS = 1200;
 const STRIP_ARRIVAL_STAGGER_MS = 30;
@@ -39,7 +40,7 @@ function stripOpensStaggered(of: { reduceMotion: boolean; hidden: boolean; since
   return !reduceMotion && hidden && sinceSessionStart >= 0 && sinceSessionStart < STRIP_OPEN_WINDOW_MS;
 }
 
-/** How much of its way an item has gone, 0 to about 1. */
+/** How far an item has arrived, from 0 to about 1: the spring overshoots. */
 export function stripItemArrival(clock: number, index: number): number {
   'worklet';
   const ms = clock - clamp(index, 0, STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS;
@@ -56,7 +57,7 @@ export function stripItemRise(arrived: number): number {
   return (1 - arrived) * STRIP_ARRIVAL_RISE;
 }
 
-/** The clock, in milliseconds, by which the items of a strip arrive. At 0, where it rests, none of them can be seen. */
+/** The clock, in milliseconds, that drives the arrival of a strip's items. At 0, all of them are invisible. */
 export const useStripArrival = () => useSharedValue(0);
 
 export function useStripItemArrival(arrival: SharedValue<number>, index: number) {
@@ -66,7 +67,7 @@ export function useStripItemArrival(arrival: SharedValue<number>, index: number)
   }, [arrival, index]);
 }
 
-/** The items of the next appearance are drawn once before the clock reaches them, so it must stand at 0 by then. */
+/** Fades the strip out, then resets the clock: otherwise the next items would flash up before they arrive. */
 function fadeAway(fadeSV: SharedValue<number>, timing: WithTimingConfig, arrival: SharedValue<number> | null): void {
   'worklet';
   const rest = (finished?: boolean) => {
@@ -77,8 +78,8 @@ function fadeAway(fadeSV: SharedValue<number>, timing: WithTimingConfig, arrival
 }
 
 /**
- * How far the strip is shown, 0 to 1. `arrivedTogether` tells whether it last appeared at once, with its items arriving
- * one by one.
+ * The strip's opacity, 0 to 1. `arrivedTogether` is set to true when the strip opens together with the session, in
+ * which case it shows at once and its items arrive one by one.
  */
 export function useStripFade(
   shown: boolean,
@@ -90,7 +91,7 @@ export function useStripFade(
   const reduceMotion = useReduceMotion();
   const fadeSV = useSharedValue(0);
   const sessionStartSV = useSharedValue(0);
-  // A strip may come to a session that has begun before it.
+  // Read from the session, which may have begun before this strip was mounted.
   const leavingSV = useSharedValue(!pillsSessionLive(sessionMotion));
 
   useAnimatedReaction(
@@ -107,7 +108,7 @@ export function useStripFade(
     if (arrivedTogether) arrivedTogether.current = false;
     const live = pillsSessionLive(sessionMotion);
     if (!shown) {
-      // With the session gone the strip is on its way out already.
+      // If the session has ended, the strip is already fading out.
       if (live || !leavingSV.get()) fadeAway(fadeSV, fadeOut, arrival);
       return;
     }

@@ -1,7 +1,7 @@
 import type { Attachment } from '../db/records';
 import { ATTACHMENT_STRIP_HEIGHT } from './menuRoom';
 
-// Where the thumbnails of the attachment strip stand. The cells follow from the attachments alone, so nothing is measured.
+// The places of the thumbnails in the attachment strip, worked out from the attachments alone without measuring views.
 
 export const STRIP_THUMB_SIZE = 76;
 export const STRIP_THUMB_RADIUS = 8;
@@ -14,7 +14,7 @@ export const STRIP_CELL_GAP = 10;
 const MIN_ASPECT = 9 / 16;
 const MAX_ASPECT = 16 / 9;
 
-/** As wide as the picture's proportions ask for, within limits. */
+/** The width that suits the picture's proportions, within limits. */
 export function thumbTileWidth({ width, height }: Pick<Attachment, 'width' | 'height'>, size: number): number {
   if (!width || !height || width < 0 || height < 0) return size;
   return Math.round(size * Math.min(MAX_ASPECT, Math.max(MIN_ASPECT, width / height)));
@@ -49,7 +49,7 @@ export interface StripTileRect {
   radius: number;
 }
 
-/** A thumbnail's place on the screen; null when it is scrolled out of it. */
+/** A thumbnail's place on the screen; null when it is scrolled out of view. */
 export function stripTileRect(of: {
   layout: StripCell | null | undefined;
   scrollX?: number;

@@ -1,14 +1,14 @@
 import { clamp01 } from '../lib/rubberBand';
 import { ASSIGNEE_STRIP_HEIGHT } from './menuRoom';
 
-// The cells of the people assigned: a shut one shows the avatar alone, an open one widens to the name and what removes it.
+// The cells of the people assigned. A closed one shows the avatar alone, an open one also the name and a remove button.
 
 export const TRAY_FACE = 40;
 export const TRAY_AVATAR = 32;
 export const TRAY_CELL_PAD = 4;
 const TRAY_CELL_SHUT = TRAY_FACE + 2 * TRAY_CELL_PAD;
 export const TRAY_CONTENT_PAD = 12;
-/** Between an open face and the strip's ends. */
+/** The space between an open face and the strip's ends. */
 const TRAY_EDGE = TRAY_CONTENT_PAD + TRAY_CELL_PAD;
 export const TRAY_FACE_TOP = (ASSIGNEE_STRIP_HEIGHT - TRAY_FACE) / 2;
 export const TRAY_PRESS_SCALE = 0.9;
@@ -19,13 +19,13 @@ export function trayCellWidth(full: number, open: number): number {
   return full > TRAY_FACE ? Math.max(TRAY_CELL_SHUT, TRAY_CELL_SHUT + (full - TRAY_FACE) * open) : TRAY_CELL_SHUT;
 }
 
-/** The name comes in only once there is some room for it. */
+/** The name fades in only once there is some room for it. */
 export function trayInfoOpacity(fade: number): number {
   'worklet';
   return clamp01((fade - 0.3) / 0.7);
 }
 
-/** Where a face begins while the cells before it are shut. */
+/** A face's left edge while the cells before it are closed. */
 function trayFaceLeft(index: number): number {
   'worklet';
   return TRAY_EDGE + index * TRAY_CELL_SHUT;
@@ -38,7 +38,7 @@ interface OpeningCell {
   viewport: number;
 }
 
-/** The least scroll offset that shows an opening face to its right end, as far as its left one stays in view. */
+/** The smallest scroll offset that shows an opening face to its right end, or as much of it as keeps its left end. */
 export function trayRevealRight({ index, full, open, viewport }: OpeningCell): number {
   'worklet';
   if (viewport <= 0 || full <= TRAY_FACE) return 0;
@@ -48,7 +48,7 @@ export function trayRevealRight({ index, full, open, viewport }: OpeningCell): n
 }
 
 interface SettlingTray {
-  /** The opening cell, or −1 when all shut. */
+  /** The opening cell, or −1 when all are closing. */
   index: number;
   count: number;
   full: number;
@@ -56,7 +56,7 @@ interface SettlingTray {
   viewport: number;
 }
 
-/** The offset to scroll back to once another cell has shut, or null when the strip can stay where it is. */
+/** The offset to scroll back to once another cell has closed, or null when the strip can stay where it is. */
 export function traySettleLeft({ index, count, full, scrollX, viewport }: SettlingTray): number | null {
   if (viewport <= 0 || scrollX <= 0) return null;
   const isOpening = index >= 0;

@@ -29,14 +29,14 @@ function handlersFor(press: SharedValue<number>, latest: { current: Latest }) {
       press.set(up());
     },
     onPress() {
-      // The finger has left by now: however short the touch was, the whole dip is seen.
+      // The finger has already lifted. Even after a very short touch, the whole press animation should be seen.
       if (isReleased) press.set(withSequence(ReduceMotion.Never, down(), up()));
       latest.current.onPress?.();
     },
   };
 }
 
-/** The press value of one touchable, and its handlers, which stay the same for its life. */
+/** The press value of one button, and its handlers, which are stable. */
 export function useMenuPress(onPress?: () => void) {
   const reduceMotion = useReduceMotion();
   const press = useSharedValue(0);

@@ -36,7 +36,7 @@ import {
   menuTextRoomFor,
 } from './menuRoom';
 
-/** What the calendar's fold above the keyboard follows. A reaction that names it follows all of its values. */
+/** What decides if the calendar folds above the keyboard. A reaction must name this record to follow its values. */
 export const keyboardRoom = { lastKeyboardHeightSV, composerSessionHeightSV, pickCalendarBottomSV };
 
 function roomAboveKeyboard(values: typeof keyboardRoom): number {
@@ -50,7 +50,7 @@ function roomAboveKeyboard(values: typeof keyboardRoom): number {
   });
 }
 
-/** Open, unless the pills would lie over the month. */
+/** 1 to fold the calendar to one week, when the pills would cover the month; otherwise 0. */
 export function foldAboveKeyboard(values: typeof keyboardRoom): 0 | 1 {
   'worklet';
   if (!values.lastKeyboardHeightSV.get()) return 0;
@@ -74,12 +74,12 @@ function measure() {
     photos: attachmentStripWantedSV.get() === 1,
   };
   const fit = menuRoomFit({ ...space, menuOpen: true });
-  // While something is typed the calendar is dark and may be covered, but nothing may reach out of the screen.
+  // While the user types, the calendar is dimmed and may be covered, but nothing may reach beyond the screen.
   const header = CALENDAR_CLIP_HEIGHT + HOME_HEADER_HEIGHT;
   const typing = { ...space, menuOpen: true, room: roomAboveKeyboard(keyboardRoom) + header, fold: 0 };
   const lifted = { ...typing, room: space.room + header - (paneKeyboardSV.get() === 1 ? paneLiftSV.get() : 0) };
   let typingFit = menuRoomFit(typing);
-  // Somebody is just being chosen: for that moment the photos give way.
+  // While the user is picking a person, the photos make room for the people.
   if (assigneeStripOffersSV.get() === 1 && !typingFit.people) typingFit = { photos: false, people: true };
   const people = assigneeStripWantedSV.get() === 1;
   return {
@@ -90,7 +90,7 @@ function measure() {
   };
 }
 
-/** Keeps the room above the sheet current. The returned handler belongs to the view that holds the calendar's header. */
+/** Keeps the room above the sheet up to date. Returns the `onLayout` handler of the view with the calendar's header. */
 export function useMenuRoom(): (event: LayoutChangeEvent) => void {
   useAnimatedReaction(measure, ({ fit, gridFold, textRoom, liftRoom }) => {
     if (menuRoomChanged(menuRoomSV.get(), fit)) menuRoomSV.set(fit);

@@ -45,8 +45,8 @@ const GLYPHS: Record<TileKey, (color: string) => ReactNode> = {
 const DRAFT_ACTIONS = ['camera', 'gallery', 'attach', 'newNote', 'addBookmark', 'newList', 'assign'] as const;
 
 /**
- * Between two sessions the closed sheet holds what a new task will be offered: the composer then comes up without a tile
- * to draw. Null during a session.
+ * The actions that a new task will be offered. Between two sessions the closed sheet already holds their tiles, so that
+ * none has to be rendered while the composer opens. Null during a session.
  */
 function selectOffersAhead(state: RootState): readonly string[] | null {
   const { nonPersistent } = state;
@@ -55,7 +55,7 @@ function selectOffersAhead(state: RootState): readonly string[] | null {
   return DRAFT_ACTIONS.filter((action) => actionEnabledForDraft(state, draft, action));
 }
 
-/** Flat, so that a change of the store that leaves all of it equal draws nothing. */
+/** A flat record, so that `shallowEqual` avoids a render when nothing in it has changed. */
 function selectRowFacts(state: RootState) {
   const item = state.nonPersistent.tempTask;
   const row = editedRow(state);

@@ -13,26 +13,26 @@ import { setSheetBodyDrags } from './sheetDrag';
 
 const GONE = 0.001;
 
-/** Neither shows while the sheet is away. */
+/** Hides both grid and pane while the sheet is closed. */
 function styleOf({ translateX, opacity }: PaneFrame, standIn: number) {
   'worklet';
   return { opacity: standIn > GONE ? opacity : 0, transform: [{ translateX }] };
 }
 
-/** The pane over the grid. It slides when it is turned to in the open sheet, and otherwise is simply there. */
+/** The pane over the grid. It slides in when it is opened from within the sheet, and otherwise appears at once. */
 export function usePaneSlide(menu: MenuSession) {
   const reduceMotion = useReduceMotion();
   const open = useSelector((state: RootState) => state.nonPersistent.scheduleMenuVisible);
   const pane = useSelector((state: RootState) => state.nonPersistent.actionMenuPane) || 'actions';
   const [pushedPane, setPushedPane] = useState<Exclude<ActionMenuPane, 'actions'> | null>(null);
-  // Mounted before it slides, and as long as it can be seen.
+  // The pane is mounted before it slides in, and stays mounted until it has slid out.
   if (pane !== 'actions' && pane !== pushedPane) setPushedPane(pane);
 
   const paneProgressSV = useSharedValue(0);
   useLayoutEffect(() => {
     const target = pane === 'actions' ? 0 : 1;
     const slides = menu.takeSlide();
-    // The sheet leaves showing what it showed.
+    // A closing sheet keeps its last content.
     if (!open) return;
     const unmount = () => setPushedPane(null);
     if (!slides) {
@@ -48,7 +48,7 @@ export function usePaneSlide(menu: MenuSession) {
       reduceMotion ? withTiming(target, { duration: PANE_FADE_MS }, arrived) : withSpring(target, PANE_SPRING, arrived),
     );
   }, [pane, open, reduceMotion, menu, paneProgressSV]);
-  // A form's own controls lie where a drag would begin.
+  // Only the grid lets a finger drag the sheet: a pane has controls of its own where the drag would begin.
   useLayoutEffect(() => setSheetBodyDrags(pane === 'actions'), [pane]);
 
   const gridStyle = useAnimatedStyle(

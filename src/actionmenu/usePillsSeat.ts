@@ -27,7 +27,7 @@ import {
 
 const EXIT_TIMING = { duration: PILLS_EXIT_MS, easing: Easing.out(Easing.cubic) };
 const LATCH_TIMING = { duration: FLAP_MS, easing: FLAP_EASING };
-/** A height this little above the announced one belongs to the glide that is under way. */
+/** A keyboard height no further than this above the announced one belongs to the animation that is running. */
 const GLIDE_SLACK = 0.5;
 
 interface Input {
@@ -65,8 +65,8 @@ const seatOf = (base: number, { composerH }: Input) => {
 
 /**
  * Moves the list pills between their place under the calendar and their seat on the composer: up with the keyboard when
- * a session begins, down with it when the session ends. `expandedY` is their place with the month grid open. Gives how far
- * they still have to go to their seat.
+ * a session begins, down with it when the session ends. `expandedY` is their place with the month grid open. Returns
+ * how far they still have to go to their seat.
  */
 export function usePillsSeat(
   expandedY: SharedValue<number>,
@@ -75,11 +75,11 @@ export function usePillsSeat(
 ): SharedValue<number> {
   const wasSessionActive = useSharedValue(0);
   const seated = useSharedValue(0);
-  /** A ceiling in time on the rise, which otherwise follows the keyboard. */
+  /** Limits the speed of the rise: the pills follow the keyboard, but are never ahead of this animation. */
   const riseLatch = useSharedValue(0);
   const riseProgress = useSharedValue(0);
   const riseSeat = useSharedValue(0);
-  /** The keyboard height that stands for "seated" while the pills leave with it; 0 for none. */
+  /** While the pills go down with the keyboard: the keyboard height at which they were at their seat. Otherwise 0. */
   const exitRef = useSharedValue(0);
   const exitSeat = useSharedValue(0);
   const exitProgress = useSharedValue(0);
@@ -99,7 +99,7 @@ export function usePillsSeat(
       put(seatOf(height, input));
     };
 
-    /** True once the pills have arrived at their seat. */
+    /** Moves the pills up. True once they have arrived at their seat. */
     const rise = (input: Input, latch: number) => {
       'worklet';
       const { kbLive, kbTarget, kbSettled, seatH, sheetStandsIn, interactive } = input;
@@ -132,7 +132,7 @@ export function usePillsSeat(
       'worklet';
       const { kbLive, kbAnnounced, kbTarget, kbSettled, lent, seatH, standIn, interactive } = input;
       if (standIn > 0) {
-        // With the composer on the sheet's edge, whichever way that moves.
+        // The pills stay on the composer at the sheet's top edge, whichever way the sheet moves.
         follow(Math.max(kbLive, standIn * seatH), input);
         return;
       }

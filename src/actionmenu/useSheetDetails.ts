@@ -13,13 +13,13 @@ import type { RootState } from '../store/state';
 import { formatDetailDay, formatDetailStamp, type SheetDetail, sheetDetailRows } from './sheetDetails';
 import { useMenuRoomShows } from './useMenuRoom';
 
-/** The item without what is typed, which changes too often and is no detail. */
+/** The item without its texts, which are not among the details and would cause a render at every key. */
 function selectItem({ nonPersistent }: RootState): TempTask {
   const { text: _text, title: _title, label: _label, body: _body, bodyCrdt: _crdt, ...item } = nonPersistent.tempTask;
   return item;
 }
 
-/** What the sheet tells of the edited row. The strips above the composer tell of people and files when they show. */
+/** The edited row's details. People and files are left out while the strips above the composer show them. */
 export function useSheetDetails(): SheetDetail[] {
   const { t, i18n } = useTranslation();
   const item = useSelector(selectItem, shallowEqual);

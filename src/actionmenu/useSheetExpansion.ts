@@ -11,7 +11,7 @@ import { expandedRestFor, SHEET_EXPAND_MAX } from './sheetDragRules';
 import { useMenuLiftRoom } from './useMenuRoom';
 
 export const DETAIL_ROW_HEIGHT = 30;
-/** Above the first detail: space, a line, and space again. */
+/** The space above and below the line that separates the details from the tiles. */
 export const DETAILS_SPACE = 8;
 const DETAILS_CHROME = 2 * DETAILS_SPACE + StyleSheet.hairlineWidth;
 /** Around the face of a tile. */
@@ -28,7 +28,7 @@ interface Expansion {
   onTilesHeight(height: number): void;
 }
 
-/** A measured height. Heights and not places, since only a change of size is reported. */
+/** A view's measured height. Its position would go stale, since `onLayout` reports only changes of size. */
 function useHeight() {
   const [height, setHeight] = useState<number | null>(null);
   return [height, ({ nativeEvent: { layout } }: LayoutChangeEvent) => setHeight(layout.height)] as const;

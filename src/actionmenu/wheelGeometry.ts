@@ -1,4 +1,4 @@
-/** Half way between two rows counts as the next one. */
+/** An offset halfway between two rows counts as the next row. */
 export function indexForOffset(offset: number, rowHeight: number, count: number): number {
   if (!rowHeight || count <= 0) return 0;
   return Math.min(count - 1, Math.max(0, Math.floor(offset / rowHeight + 0.5)));
@@ -8,7 +8,7 @@ export function offsetForIndex(index: number, rowHeight: number): number {
   return index * rowHeight;
 }
 
-/** In rows; negative above the middle. */
+/** A row's distance from the middle, counted in rows; negative above it. */
 export function rowDistanceFromCenter(index: number, offset: number, rowHeight: number): number {
   return rowHeight ? index - offset / rowHeight : 0;
 }
