@@ -30,7 +30,7 @@ interface PaneTextFieldProps {
   tokens: MenuSurfaceTokens;
   /** Shown before the text. */
   leading?: ReactNode;
-  /** The view that fills the sheet. */
+  /** The view that fills the sheet, from which the field's place is measured. */
   paneRootRef: RefObject<View | null>;
 }
 

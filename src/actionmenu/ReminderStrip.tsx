@@ -17,7 +17,7 @@ interface ReminderStripProps {
   tokens: MenuSurfaceTokens;
   onToggle(on: boolean): void;
   onPick(date: Date): void;
-  /** The view that fills the sheet. */
+  /** The view that fills the sheet, from which the wheel's place is measured. */
   contentRef: RefObject<View | null>;
 }
 

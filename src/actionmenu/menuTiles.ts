@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import type { RowKind } from '../store/sessionSelectors';
 
-/** One action as the grid shows it. */
 export interface ActionMenuTile {
   key: string;
   label: string;

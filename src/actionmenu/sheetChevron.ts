@@ -4,7 +4,7 @@ import { clamp } from '../lib/rubberBand';
 
 export const SHEET_CHEVRON_WIDTH = 20;
 export const SHEET_CHEVRON_HEIGHT = 3;
-/** Degrees by which each of its bars leans at rest. */
+/** How far each of the chevron's two bars slants at rest, in degrees. */
 const SHEET_CHEVRON_BEND = 24;
 export const SHEET_CHEVRON_SLOT = 16;
 /** How far the chevron may reach into the bottom inset. */

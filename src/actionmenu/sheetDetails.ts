@@ -10,7 +10,7 @@ import { formatTimeOfDay } from '../ui/timeOfDay';
 // The details of a row on the pulled-up sheet: who it is assigned to, and when it was created, changed and completed.
 
 const SHEET_DETAIL_MAX_ROWS = 6;
-/** Stamps closer than this belong to one change. */
+/** Timestamps closer together than this belong to one change. */
 const SAME_CHANGE_MS = 1000;
 
 export interface SheetDetail {

@@ -19,7 +19,7 @@ const GRABBER_GRAB_SCALE = 1.2;
 const CATCH_TRAIL = 12;
 const CATCH_MIN_SLOPE = 1;
 
-/** The least and the most that the sheet rises above its seat. */
+/** The least and the most that the sheet rises above its seat when it is expanded. */
 const SHEET_EXPAND_MIN = 64;
 export const SHEET_EXPAND_MAX = 200;
 

@@ -14,7 +14,7 @@ export const DETAIL_ROW_HEIGHT = 30;
 /** The space above and below the line that separates the details from the tiles. */
 export const DETAILS_SPACE = 8;
 const DETAILS_CHROME = 2 * DETAILS_SPACE + StyleSheet.hairlineWidth;
-/** Around the face of a tile. */
+/** The space around the face of a tile. */
 const TILE_MARGIN = 3;
 
 interface Expansion {

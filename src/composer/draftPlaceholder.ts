@@ -21,7 +21,7 @@ export interface PlaceholderRoll {
 
 const NO_ROLL: PlaceholderRoll = Object.freeze({ roll: 0, stay: 0 });
 
-/** Null for today. */
+/** The words for the draft's day, as the key of a translation and its values; null for today. */
 function draftDayWhen(day: Day, today: Day): { key: string; params?: { date: string } } | null {
   if (!day || !today || day === today) return null;
   const days = daysFrom(today, day);

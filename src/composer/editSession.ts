@@ -35,7 +35,7 @@ const SAVE_DELAY_MS = 300;
 
 export type Capitalize = 'characters' | 'sentences';
 
-/** What the edit session asks of the flap's text field. */
+/** What the edit session needs from the flap's text field. */
 export interface EditField {
   present(text: { text: string; ink: string; capitalize: Capitalize; focus: boolean }): void;
   write(text: string): void;
@@ -309,7 +309,7 @@ export function createEditSession(host: () => EditSessionHost) {
 
 export type EditSession = ReturnType<typeof createEditSession>;
 
-/** Bound to the edit flap, which is mounted once for the home screen's life. */
+/** Connects an edit session to the edit flap, which stays mounted as long as the home screen. */
 export function useEditSession(given: Omit<EditSessionHost, 'setEdited'>) {
   const [edited, setEdited] = useState(false);
   const host = useRef<EditSessionHost>({ ...given, setEdited });

@@ -10,7 +10,7 @@ import {
 
 export const FIELD_FONT_SIZE = 16;
 export const FIELD_LINE_HEIGHT = COMPOSER_LINE_HEIGHT;
-/** Above and below the text. */
+/** The space above and below the text. */
 export const FIELD_PADDING_VERTICAL = COMPOSER_CONTENT_PADDING;
 export const FIELD_MAX_LINES = COMPOSER_MAX_LINES;
 const FIELD_MAX_FONT_SCALE = MAX_FONT_MULTIPLIER;

@@ -4,7 +4,7 @@ import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
 // room. A line box is the height of the field with one line at the current font size.
 
 export const COMPOSER_LINE_HEIGHT = 20;
-/** Above and below the field's text. */
+/** The space above and below the field's text. */
 export const COMPOSER_CONTENT_PADDING = 15;
 /** One line fewer on very low screens, where a draft's photos would otherwise not fit. */
 export const COMPOSER_MAX_LINES = SCREEN_HEIGHT > 0 && SCREEN_HEIGHT < 600 ? 3 : 4;

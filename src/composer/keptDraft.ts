@@ -64,7 +64,7 @@ function keepDraft(): void {
   const draft = state ? draftToKeep(state) : null;
   if (!draft && !isKept) return;
   isKept = !!draft;
-  // Nothing is lost while the app runs: only its next start would not find the draft.
+  // If this fails, nothing is lost while the app runs: only its next start would not find the draft.
   setFeedMeta(KEPT_DRAFT, draft && JSON.stringify(draft)).catch((error) => console.warn('[draft] not kept', error));
 }
 

@@ -17,7 +17,7 @@ export interface MentionContext {
   /** The people who can be assigned on the task's list. */
   roster: readonly RosterMember[];
   assigneeIds: readonly string[];
-  /** Whether mentions apply to what is being written. */
+  /** Whether the item being written can have assignees. */
   eligible: boolean;
   /** Whether the list could be shared. */
   canShare: boolean;
@@ -79,7 +79,7 @@ export function removeMentionToken(
   return { text: before + after, caret: before.length };
 }
 
-/** Accents and letter case do not count. */
+/** Removes accents and letter case, so that they do not count in a comparison. */
 const foldLetters = (text: string | null | undefined) =>
   (text ?? '')
     .normalize('NFD')

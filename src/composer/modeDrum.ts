@@ -1,6 +1,7 @@
 import { clamp } from '../lib/rubberBand';
 
-// The two glyphs of the mode disc lie on a drum that turns by a quarter.
+// The round button beside the composer has a glyph for tasks and one for notes. They lie on a drum that rolls by a
+// quarter turn from one to the other.
 
 const QUARTER_TURN = 90;
 /** As a fraction of the disc's size. */
