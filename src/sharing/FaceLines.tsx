@@ -5,11 +5,11 @@ import { useTheme } from '../ui/useTheme';
 import type { Person } from './records';
 import { UserAvatar } from './UserAvatar';
 
-/** People beside the signed-in user are drawn in blue. */
+/** A person's avatar. Its blue sets other people apart from the signed-in user. */
 export function PersonFace({ person, size }: { person: Person | null | undefined; size: number }) {
   const { colors } = useTheme();
   return (
-    // The name beside it says who this is.
+    // Hidden from screen readers: the name beside it says who this is.
     <View aria-hidden>
       <UserAvatar
         uri={person?.avatarUrl}
@@ -27,11 +27,11 @@ interface FaceLinesProps {
   face: ReactNode;
   title: string;
   detail?: string;
-  /** What follows at the right edge. */
+  /** Shown at the right edge, after the texts. */
   children?: ReactNode;
 }
 
-/** The inside of a row about somebody: a face, one line, and one more below it. */
+/** The content of a row about a person: the avatar, a title, and an optional second line. */
 export function FaceLines({ face, title, detail, children }: FaceLinesProps) {
   const { colors } = useTheme();
   return (
@@ -55,6 +55,6 @@ export function FaceLines({ face, title, detail, children }: FaceLinesProps) {
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   lines: { flex: 1, gap: 2 },
-  /** Beside the face, also for a name that is read from right to left. */
+  /** Keeps the text next to the avatar, even a name that is written from right to left. */
   line: { textAlign: 'left' },
 });

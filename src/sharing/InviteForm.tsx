@@ -20,11 +20,11 @@ import { isSearchableQuery, searchUsers } from './userSearch';
 const NO_MEMBERS: ShareMember[] = [];
 
 interface InviteFormProps {
-  /** Tells whether the invitation went out. */
+  /** Resolves to true when the invitation has been sent. */
   onSubmit(target: InviteTarget, role: Role): Promise<boolean>;
   submitting: boolean;
   submitLabel?: string;
-  /** Who is in the share already is not offered. */
+  /** The people who are in the share already, and so are not offered. */
   members?: readonly ShareMember[];
 }
 
@@ -34,7 +34,7 @@ function textFor(person: PersonHit): string {
   return person.username ? `@${person.username}` : displayLabel(person);
 }
 
-/** Where the user picks one person to invite, and what that person may do. The holder sends the invitation. */
+/** The form to choose a person to invite and what they may do. `onSubmit` sends the invitation. */
 export function InviteForm({ onSubmit, submitting, submitLabel, members = NO_MEMBERS }: InviteFormProps) {
   const { t } = useTranslation();
   const [text, setText] = useState('');

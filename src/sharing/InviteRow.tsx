@@ -11,17 +11,17 @@ import type { ShareInvite } from './records';
 
 interface InviteRowProps {
   invite: ShareInvite;
-  /** Of the list or note, where it is known. */
+  /** The name of the list or note, if known. */
   name?: string | null;
-  /** This invitation is being answered. */
+  /** Whether this invitation is being answered. */
   busy: boolean;
-  /** Some invitation is being answered. */
+  /** Whether any invitation is being answered. */
   disabled: boolean;
   onAccept(invite: ShareInvite): void;
   onDecline(invite: ShareInvite): void;
 }
 
-/** An invitation with its two answers. */
+/** An invitation with the buttons to accept or decline it. */
 export function InviteRow({ invite, name, busy, disabled, onAccept, onDecline }: InviteRowProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();

@@ -23,10 +23,10 @@ import { refetchSharingState } from './sharingState';
 import { useScreenTitle } from './useScreenTitle';
 import { useShareOperations } from './useShareOperations';
 
-/** Room for the people found, which stand between the field and the keyboard. */
+/** The room kept between the field and the keyboard, for the people found. */
 const BELOW_FIELD = 160;
 
-/** Where a list or a note is shared, its people are managed, or its share is left. */
+/** The page to share a list or a note, to manage its people, or to leave somebody else's share. */
 export function ManageShareSettings() {
   const { t } = useTranslation();
   const { colors } = useTheme();

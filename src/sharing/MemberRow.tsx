@@ -12,21 +12,21 @@ import type { Role, ShareMember } from './records';
 interface MemberRowProps {
   member: ShareMember;
   disabled: boolean;
-  /** Null for who gets no switch. */
+  /** Whether the member may reorder the list. Null shows no switch for that. */
   canReorder: boolean | null;
   onChangeRole(role: Role): void;
   onRemove(): void;
   onCanReorder(value: boolean): void;
 }
 
-/** Where the invitation stands, unless it was accepted, and who this is. */
+/** The status of the invitation, unless it was accepted, and the member's username or address. */
 function detailOf(member: ShareMember, t: TFunction): string {
   const { status } = member;
   const standing = status === 'accepted' ? '' : t(`sharing.status.${status}`, { defaultValue: status });
   return [standing, displaySecondary(member)].filter(Boolean).join(' · ');
 }
 
-/** One person in the user's share. */
+/** One member of a share that the user owns. */
 export function MemberRow(props: MemberRowProps) {
   const { member, disabled, canReorder, onChangeRole, onRemove, onCanReorder } = props;
   const { t } = useTranslation();
@@ -85,6 +85,6 @@ const styles = StyleSheet.create({
   member: { paddingHorizontal: SETTINGS.SIZE.SETTINGS_ROW_PADDING, paddingVertical: 10 },
   role: { paddingHorizontal: 12, height: 32, borderRadius: 16, justifyContent: 'center' },
   dim: { opacity: 0.5 },
-  /** Under the name. */
+  /** Aligned with the name above. */
   switchText: { fontSize: 15, paddingLeft: 48 },
 });

@@ -17,7 +17,7 @@ interface OwnerViewProps {
   setMessage(text: string): void;
 }
 
-/** The people of an own share, what each may do, and who comes next. */
+/** The management of a share that the user owns: its people, what each may do, and a form to invite more. */
 export function OwnerView({ share, operations, setMessage }: OwnerViewProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();

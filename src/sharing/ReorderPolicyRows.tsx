@@ -23,7 +23,7 @@ interface ReorderPolicyRowsProps {
   onPick(policy: ReorderPolicy): void;
 }
 
-/** Who may change the order of the shared list. One mark moves between the rows. */
+/** The choice of who may reorder the shared list. A single check mark slides between the rows. */
 export function ReorderPolicyRows({ policy, onPick }: ReorderPolicyRowsProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();

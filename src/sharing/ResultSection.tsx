@@ -11,13 +11,13 @@ const SCROLLED_HEIGHT = 280;
 interface ResultSectionProps {
   title: string;
   people: readonly PersonHit[];
-  /** Long lists scroll in a room of their own, so that what follows stays near. */
+  /** Lets a long list scroll within a box of its own, so that the rest of the form stays near. */
   isScrolled?: boolean;
   onPick(person: PersonHit): void;
   onHold?(person: PersonHit): void;
 }
 
-/** A key cannot hold a button for long, since it presses it at once: to take somebody out there is the key for it. */
+/** Delete and Backspace stand in for a long press, which the keyboard lacks: holding Enter presses at once. */
 const heldByKey = (hold: () => void) =>
   ({
     onKeyDown: ({ key }: { key: string }) => {

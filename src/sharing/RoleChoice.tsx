@@ -10,7 +10,7 @@ interface RoleChoiceProps {
   onChange(role: Role): void;
 }
 
-/** What an invited person may do. */
+/** The choice of what an invited person may do. */
 export function RoleChoice({ role, onChange }: RoleChoiceProps) {
   const { t } = useTranslation();
   return (

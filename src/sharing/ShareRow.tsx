@@ -15,7 +15,7 @@ interface ShareRowProps {
   detail: string;
 }
 
-/** One share in an overview; it leads to where it is managed. */
+/** One share in an overview. A press opens the page that manages it. */
 export function ShareRow({ share: { resourceType, resourceId }, ...lines }: ShareRowProps) {
   const navigation = useNavigation<NavigationProp<RootRoutes>>();
   const { colors } = useTheme();

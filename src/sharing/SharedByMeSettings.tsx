@@ -10,7 +10,7 @@ import { ShareRow } from './ShareRow';
 import { SharingPage } from './SharingPage';
 import { useResourceNames } from './useResourceNames';
 
-/** How many have joined, and how many have yet to answer. */
+/** How many people have joined the share, and how many have yet to answer. */
 function peopleIn({ members }: OwnedShare, t: TFunction): string {
   const count = (status: MemberStatus) => members.filter((member) => member.status === status).length;
   const [joined, asked] = [count('accepted'), count('pending')];

@@ -8,13 +8,13 @@ import { useScreenTitle } from './useScreenTitle';
 
 interface SharingPageProps {
   title: string;
-  /** Stands in place of the card while there are no rows. */
+  /** Shown in place of the card while there are no rows. */
   emptyText: string;
-  /** The rows of its one card. */
+  /** The rows of the page's only card. */
   children: ReactNode;
 }
 
-/** A page that lists what the store knows of the user's shares, brought up to date when it opens. */
+/** A page that lists shares or invitations from the store. It fetches them anew when it opens. */
 export function SharingPage({ title, emptyText, children }: SharingPageProps) {
   const { colors } = useTheme();
   useScreenTitle(title);

@@ -16,7 +16,7 @@ export interface UserAvatarProps {
   username?: string | null;
   email?: string | null;
   size?: number;
-  /** Behind an initial or the glyph; the theme's red when none is given. */
+  /** The background of the initial or the icon; the theme's red by default. */
   color?: string;
 }
 
@@ -31,7 +31,7 @@ function useAvatarPicture(uri: string | null | undefined): string | null {
         (picture) => {
           if (isCurrent && picture) setResolved({ of: uri, picture });
         },
-        // Without a picture the person's initial stands.
+        // Without a picture, the person's initial is shown.
         () => {},
       );
     return () => {
@@ -41,7 +41,7 @@ function useAvatarPicture(uri: string | null | undefined): string | null {
   return resolved && resolved.of === uri ? resolved.picture : null;
 }
 
-/** A person's picture in a circle, or the initial of the name, or a glyph for somebody without one. */
+/** A person's picture in a circle; without one the initial of the name, and without a name an icon. */
 export function UserAvatar({ uri, displayName, username, email, size = 32, color }: UserAvatarProps) {
   const { colors } = useTheme();
   const picture = useAvatarPicture(uri);

@@ -20,12 +20,12 @@ async function answer(send: () => Promise<void>, onAnsweredBefore: () => void): 
       onAnsweredBefore();
     } else toast.error(refusalText(error));
   } finally {
-    // The invitation's notification changes with it; the next refetch brings what this one misses.
+    // The invitation's notification has changed as well. If this fetch fails, the next one brings it.
     notificationsSeam.call.refetchNotifications().catch(() => {});
   }
 }
 
-/** Joins the share and brings its rows here. */
+/** Accepts the invitation and fetches the rows of the share. */
 export async function acceptShare({ memberId }: ShareInvite): Promise<void> {
   hapticImpact('medium');
   await answer(

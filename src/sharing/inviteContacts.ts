@@ -2,30 +2,30 @@ import { canonicalizeUsername } from '../lib/usernames';
 import type { ShareMember } from './records';
 import type { InviteTarget, PersonHit } from './sharesApi';
 
-// The people whom the invite form offers: whom the user invited before, and whom the service finds.
+// The people that the invite form offers: those the user has invited before, and those the service finds.
 
 const emailOf = ({ email }: { email?: string | null }) => email?.trim().toLowerCase() ?? '';
 
 const isActive = ({ status }: ShareMember) => status === 'pending' || status === 'accepted';
 
-/** What is looked for, without the "@" of a username. */
+/** The text to search for, without the "@" of a username. */
 function bareQuery(text: string): string {
   return text.trim().replace(/^@+/, '').trim();
 }
 
-/** Names one contact across fetches. */
+/** Identifies a contact across fetches. */
 export function contactKey(person: PersonHit): string {
   return person.userId ? `user:${person.userId}` : `email:${emailOf(person)}`;
 }
 
-/** Null for somebody who cannot be invited. */
+/** How the service identifies a person to invite; null for one who cannot be invited. */
 export function contactTarget({ userId, email }: PersonHit): InviteTarget | null {
   if (userId) return { userId };
   const address = email?.trim();
   return address ? { email: address } : null;
 }
 
-/** Leaves out who is in the share or has been asked. */
+/** Leaves out the people who are in the share or have been invited to it. */
 export function excludeMembers(people: readonly PersonHit[], members: readonly ShareMember[]): readonly PersonHit[] {
   const active = members.filter(isActive);
   const ids = new Set(active.map(({ userId }) => userId).filter(Boolean));
@@ -33,7 +33,7 @@ export function excludeMembers(people: readonly PersonHit[], members: readonly S
   return people.filter((person) => !ids.has(person.userId) && !addresses.has(emailOf(person)));
 }
 
-/** 0 is the best match; null is none. */
+/** How well a person matches the query: 0 is best, null is no match. */
 function rankOf(person: PersonHit, query: string, canonical: string): number | null {
   const username = canonical && person.username ? canonicalizeUsername(person.username) : '';
   const name = person.displayName?.trim().toLowerCase() ?? '';
@@ -61,7 +61,7 @@ export function matchContacts(people: readonly PersonHit[], text: string): reado
     .map(({ person }) => person);
 }
 
-/** Whom the service found beyond the contacts on show. */
+/** The people found by the service, without the contacts already shown and the share's members. */
 export function unlistedSearchHits(
   hits: readonly PersonHit[],
   contacts: readonly PersonHit[],
@@ -71,7 +71,7 @@ export function unlistedSearchHits(
   return hits.filter(({ userId }) => !listed.has(userId));
 }
 
-/** One "@", and a dot with something on both sides after it. */
+/** A rough check for an e-mail address: one "@", and after it a dot with something on both sides. */
 export function isAddress(text: string): boolean {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 }

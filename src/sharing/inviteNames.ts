@@ -5,8 +5,8 @@ type WaitingInvite = Pick<ShareInvite, 'shareId' | 'resourceName'>;
 type NamingItem = Pick<NotificationItem, 'type' | 'body' | 'data'>;
 
 /**
- * The names of what is shared, by share id. An invitation that tells a name, even an empty one, is the only source for its
- * share; for the others the notification of the invitation serves.
+ * The names of shared lists and notes, by share id. If an invitation itself has a name, even an empty one, that counts;
+ * otherwise the name comes from the invitation's notification.
  */
 export function inviteNames(
   items: readonly NamingItem[],

@@ -21,12 +21,12 @@ let running = false;
 let again = false;
 let refetch: () => Promise<void> = async () => {};
 
-/** The refetch pushes preferences first, so it joins itself on instead of being imported here. */
+/** Sets the refetch to run after a refusal. It pushes preferences itself, so importing it would make a cycle. */
 export function onPrefsRefused(refetchSharing: () => Promise<void>): void {
   refetch = refetchSharing;
 }
 
-/** Counts one local write of the user's own list preferences and pushes them once the burst is over. */
+/** Counts a local change of the user's own list preferences, and pushes them with a debounce. */
 export function noteLocalListPrefWrite(): void {
   localWrites++;
   if (pushTimer) clearTimeout(pushTimer);
@@ -67,7 +67,7 @@ async function pushOne(listId: string, patch: ListUserPrefs): Promise<Outcome> {
   return 'settled';
 }
 
-/** Sends each list's changed preferences. A call during a running push makes it pass once more. */
+/** Sends each list's changed preferences. A call while a push is running makes it run once more. */
 export async function pushDirtyListPrefs(): Promise<void> {
   if (running) {
     again = true;
@@ -94,7 +94,7 @@ export async function pushDirtyListPrefs(): Promise<void> {
 /** Null when the service's answer held no usable preferences. */
 export async function mergeFetchedListPrefs(listPrefs: unknown): Promise<Record<string, ListUserPrefs> | null> {
   const fetched = parseFetchedListPrefs(listPrefs);
-  // The merge would have them all read at once, amid the first touches after a start.
+  // Done in small pieces here, as the merge would read all days at once, amid the first touches after a start.
   await readRemainingDays();
   return fetched && mergeFetchedListUserPrefs(fetched);
 }

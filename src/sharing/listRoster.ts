@@ -6,7 +6,7 @@ import type { OwnedShare, Person, SharedWithMeEntry } from './records';
 // The people whom a task of a list can be assigned to: those who may edit the list, the signed-in user first.
 
 export interface RosterMember {
-  /** As the service gives it; assignee ids are lower case. */
+  /** As the service sends it, unlike assignee ids, which are in lower case. */
   userId: string;
   displayName: string | null;
   username: string | null;
@@ -17,7 +17,7 @@ export interface RosterMember {
   isOwner: boolean;
 }
 
-/** One shared list for all without people, so that a selector sees no change where there is none. */
+/** Always the same empty list, so that selectors that return it cause no render. */
 export const EMPTY_ROSTER = Object.freeze([]) as unknown as RosterMember[];
 
 type Me = RootState['auth']['user'];
@@ -92,7 +92,7 @@ export function rosterForList(
   return buildRoster({ me, ...findListShare(ownedShares, sharedWithMe, listId) });
 }
 
-/** The same list while its sources stay the same: what compares people by identity relies on it. */
+/** Memoized, since callers compare the people by reference. */
 const selectAssignableMembers: (state: RootState, listId: Id) => RosterMember[] = createSelector(
   [
     (state: RootState) => state.auth?.user,

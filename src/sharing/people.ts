@@ -2,7 +2,7 @@ import type { Person } from './records';
 
 type Named = Pick<Person, 'displayName' | 'username' | 'email'> | null | undefined;
 
-/** More people than these show as "+N" beside a row's discs. */
+/** How many avatars a row shows. Further people are summed up as "+N". */
 export const MAX_AVATAR_DISCS = 3;
 
 const trimmed = (text: string | null | undefined) => text?.trim() ?? '';
@@ -12,7 +12,7 @@ export function displayLabel(person: Named): string {
   return trimmed(person?.displayName) || trimmed(person?.username) || trimmed(person?.email);
 }
 
-/** The line under that name; it may be empty. */
+/** The second line about a person, below the name; may be empty. */
 export function displaySecondary(person: Named): string {
   const username = trimmed(person?.username);
   if (username) return `@${username}`;
@@ -20,7 +20,7 @@ export function displaySecondary(person: Named): string {
   return email === displayLabel(person) ? '' : email;
 }
 
-/** The whole first character, also when it is an emoji. */
+/** The first character of the name, which may be an emoji of two code units. */
 export function initialOf(person: Named): string {
   const [first = ''] = displayLabel(person);
   return first.toUpperCase();

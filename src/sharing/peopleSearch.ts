@@ -5,15 +5,15 @@ export const SEARCH_DELAY_MS = 400;
 
 export interface PeopleFound {
   hits: readonly PersonHit[];
-  /** An answer is waited for. */
+  /** Whether an answer is still to come. */
   isSearching: boolean;
 }
 
 export const NOBODY_FOUND: PeopleFound = { hits: [], isSearching: false };
 
 /**
- * Searches while somebody types. What comes too late, because the text has moved on to where it cannot be searched or a
- * person was picked, shows nothing any more.
+ * Searches for people while the user types, with a debounce. An answer is dropped if a newer search has begun, the text
+ * has become too short to search for, or a person was picked.
  */
 export function createPeopleSearch(
   search: (text: string) => Promise<PersonHit[]>,

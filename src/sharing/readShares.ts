@@ -1,10 +1,10 @@
 import { isRecord } from '../lib/keyed';
 import type { OwnedShare, SharedWithMeEntry, ShareInvite, ShareMember } from './records';
 
-// Shares as the service sends them, and as the phone keeps them for its next start. What the screens count on is there
-// afterwards: a single damaged entry would otherwise keep the app from starting ever again.
+// Checks shares from the service, and those that the phone has stored for its next start. Fields of a wrong type are
+// left out, and people are always a list: a single damaged entry could otherwise make the app crash at every start.
 
-/** Of a share or a person: all of them text, save one. */
+/** The fields of a share or a person that have the right type: text, except for `canReorder`. */
 function fieldsOf(record: unknown): any {
   if (!isRecord(record)) return {};
   const fits = ([name, value]: [string, unknown]) =>

@@ -36,7 +36,7 @@ export interface SharedWithMeEntry {
   resourceId: string;
   owner: Person;
   role: Role;
-  /** False: the owner keeps the order. */
+  /** False when only the owner may change the order. */
   canReorder?: boolean | null;
   members: Array<Person & { role: Role }>;
 }

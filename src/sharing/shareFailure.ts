@@ -4,7 +4,7 @@ import { refusalText } from './refusalText';
 
 export type ShareOperation = 'start' | 'invite' | 'change';
 
-/** Refusals that mean something of their own, by code or status, in the order in which they are looked for. */
+/** Texts for particular refusals, by error code or HTTP status. The first match counts. */
 const MEANINGS: Record<ShareOperation, Array<[refusal: string | number, text: TextKey]>> = {
   start: [
     ['share_limit_reached', 'sharing.manage.limitReached'],

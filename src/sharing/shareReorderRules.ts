@@ -1,6 +1,6 @@
 import type { OwnedShare, ReorderPolicy, ShareMember } from './records';
 
-// Who may change the manual order of a shared list: the owner sets a policy, and an exception for single editors.
+// Who may change the manual order of a shared list: the owner sets a policy, and exceptions for single editors.
 
 type Policy = ReorderPolicy | null;
 
@@ -16,7 +16,7 @@ export function canReorderFor(
   return member?.role === 'editor' && (member.canReorder ?? policy === 'everyone');
 }
 
-/** What to store for a member who should, or should not, reorder. Never the policy's own default. */
+/** The exception to store so that a member may, or may not, reorder; null where the policy says the same. */
 export function reorderOverrideFor(value: boolean, policy: Policy): boolean | null {
   return value === (policy === 'everyone') ? null : value;
 }

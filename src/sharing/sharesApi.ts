@@ -16,7 +16,7 @@ import type {
 /** Somebody who can be invited; a recent invitee may be known by address alone. */
 export type PersonHit = Person;
 
-/** A target that has the field `userId` is named by it, any other by its address. */
+/** Identifies the person to invite, by user id if the service knows them, otherwise by e-mail address. */
 export type InviteTarget = { userId: string } | { email: string };
 
 export type ListPrefsPatch = Partial<{
@@ -37,7 +37,7 @@ export async function getInvites(): Promise<ShareInvite[]> {
   return completeList((await api.get('/shares/invites')).data);
 }
 
-/** The user's own list preferences come beside the shares, not among them. */
+/** Also returns the user's own list preferences, which the service sends in the same answer. */
 export async function getSharedWithMe(): Promise<{ sharedWithMe: SharedWithMeEntry[]; listPrefs: unknown }> {
   const { data, listPrefs } = await api.get('/shares/shared-with-me');
   return { sharedWithMe: completeList(data), listPrefs };

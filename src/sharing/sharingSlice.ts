@@ -29,7 +29,7 @@ const initialState: SharingState = {
 const withResource = (entries: unknown[]) =>
   entries.filter(isRecord).filter(({ resourceId }) => typeof resourceId === 'string');
 
-/** The state that a stored or fetched record stands for; the initial one when the record is not what it should be. */
+/** Builds the state from a stored or fetched record. A malformed record gives the initial state. */
 export function sharingStateFromSnapshot(snapshot: unknown): SharingState {
   const record = (snapshot ?? {}) as Partial<SharingState>;
   const { ownedShares, invites, sharedWithMe, lastFetchedAt } = record;

@@ -26,8 +26,8 @@ async function mergePrefs(
 }
 
 /**
- * Brings the rows of shares that the user has joined, and takes those of shares that have ended. The first shares that a
- * phone hears of can be newer than its first pull, which else brought everything.
+ * Brings the rows of shares that the user has joined, and drops those of shares that have ended. Where pulls leave such
+ * rows out, everything is pulled again, except for the first shares: the phone has only just pulled everything then.
  */
 async function pullSharedRows(areFirst: boolean): Promise<void> {
   await pullNews();
@@ -53,7 +53,7 @@ async function fetchAndStore(store: TolvoStore, isCurrent: () => boolean): Promi
   const fetched = { ownedShares, invites, sharedWithMe, lastFetchedAt: Date.now() };
   const before = store.getState().sharing;
   store.dispatch(setSharingState(fetched));
-  // Invitations, answers of others and changed rights bring and take no rows.
+  // Invitations, other people's answers and changed rights neither add nor remove rows.
   if (joinedIds(before) !== joinedIds(store.getState().sharing))
     pullSharedRows(!before.lastFetchedAt).catch((error) =>
       console.warn('[sharingState] pulling shared rows failed', error),
@@ -68,18 +68,18 @@ async function fetchAndStore(store: TolvoStore, isCurrent: () => boolean): Promi
 
 const sharing = new StoreRefetch({ name: 'sharingState', setStatus: setSharingStatus, load: fetchAndStore });
 
-/** Brings the store's copy of the user's shares up to date; one refetch at a time, others are dropped. */
+/** Brings the store's copy of the user's shares up to date. Does nothing while a refetch is running. */
 export const refetchSharingState = (): Promise<void> => sharing.start();
 
 /**
- * For who knows that a share has just changed: what is on its way at that moment may be older than the change, and would
- * stay on the screen. Resolves once the store has the change.
+ * For callers that know of a change: always fetches anew, since the answer to a running refetch may be older than the
+ * change. Resolves once the store has the change.
  */
 export const refetchChangedSharing = (): Promise<void> => sharing.startSince();
 
 onPrefsRefused(refetchSharingState);
 
-/** Forgets everything at a sign-out, in a way that a refetch under way cannot undo. */
+/** Clears all sharing data at a sign-out. A refetch that is still running stores nothing any more. */
 export function clearSharing(): void {
   sharing.forget();
   getStore()?.dispatch(clearSharingState());

@@ -4,7 +4,7 @@ import { inviteNames } from './inviteNames';
 import type { ShareInvite } from './records';
 import { useInviteAnswers } from './useInviteAnswers';
 
-/** A row for each invitation; the user answers one at a time. The feed names what older invitations are about. */
+/** One row for each invitation. The notifications in `feed` supply the names that invitations lack. */
 export function useInviteRows(invites: readonly ShareInvite[], feed: Parameters<typeof inviteNames>[0]) {
   const names = useMemo(() => inviteNames(feed, invites), [feed, invites]);
   const { busyId, accept, decline } = useInviteAnswers();

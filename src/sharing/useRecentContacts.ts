@@ -8,7 +8,7 @@ import { getRecentInvitees, hideRecentInvitee, type PersonHit } from './sharesAp
 /** The people whom the user has invited before. */
 export function useRecentContacts() {
   const [contacts, setContacts] = useState<readonly PersonHit[]>([]);
-  /** On their way out, so no answer brings them back meanwhile. */
+  /** The keys of contacts that are being removed. Until that is done, no fetch may bring them back. */
   const leaving = useRef(new Set<string>());
   const loads = useRef(0);
 

@@ -10,15 +10,15 @@ import { refetchChangedSharing } from './sharingState';
 
 interface Pending {
   policy: ReorderPolicy | null;
-  /** By member id: what was chosen here and the service has not confirmed. */
+  /** Exceptions by member id, chosen here and not yet confirmed by the service. */
   overrides: ReadonlyMap<string, boolean | null>;
 }
 
 const NOTHING: Pending = { policy: null, overrides: new Map() };
 
 /**
- * Who may reorder a list, as the owner changes it. The updates are optimistic: each choice shows at once, the writes go out
- * one after another in the order of the taps, and what failed is undone when the last one is through.
+ * Lets the owner change who may reorder a list. The updates are optimistic: each choice shows at once, the requests go
+ * out one after another in the order of the taps, and after the last one those that failed are rolled back.
  */
 export function useReorderWrites(share: OwnedShare | undefined, setMessage: (text: string) => void) {
   const { dispatch } = useTolvoStore();
@@ -61,7 +61,7 @@ export function useReorderWrites(share: OwnedShare | undefined, setMessage: (tex
     });
   };
 
-  /** Null for who gets no switch. */
+  /** Whether a member may reorder the list; null for a member who gets no switch for that. */
   const canReorder = (member: ShareMember): boolean | null => {
     if (!showsReorderControls(share) || member.role !== 'editor') return null;
     const override = pending.overrides.get(member.id);

@@ -3,7 +3,7 @@ import { useSelector } from 'react-redux';
 import { listDisplayName } from '../store/listNames';
 import type { RootState } from '../store/state';
 
-/** What lists and notes are called on this phone; empty for what is not here. */
+/** The names of lists and notes; empty for those that are not on this phone. */
 export function useResourceNames() {
   const { t } = useTranslation();
   const lists = useSelector((state: RootState) => state.lists.lists);

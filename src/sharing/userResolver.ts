@@ -9,7 +9,6 @@ export interface ResolvedUser {
   username: string | null;
   email: string | null;
   avatarUrl: string | null;
-  /** The signed-in user. */
   isSelf: boolean;
 }
 
@@ -27,7 +26,7 @@ function toResolved({ displayName, username, email, avatarUrl }: Person, isSelf 
   };
 }
 
-/** Owners are known with their address, members of somebody else's share without: the fuller record wins. */
+/** Members of somebody else's share come without an e-mail address, so any other record of a person wins. */
 export function buildUserLookup(
   me: Me,
   ownedShares: readonly OwnedShare[],
@@ -45,7 +44,7 @@ export function buildUserLookup(
   return (userId) => (userId && users.get(userId)) || null;
 }
 
-/** The same function while nobody changed. */
+/** Memoized, so that the function changes only when the people do. */
 const selectUserLookup: (state: RootState) => UserLookup = createSelector(
   [
     (state: RootState) => state.auth.user,

@@ -4,7 +4,7 @@ import type { PersonHit } from './sharesApi';
 
 const USER_SEARCH_MIN_CHARS = 3;
 
-/** A name may be typed as people write it, "@anna". */
+/** The text to search for, without the "@" of a username such as "@anna". */
 const searched = (text: string) => text.trim().replace(/^@+/, '');
 
 export function isSearchableQuery(text: string): boolean {
