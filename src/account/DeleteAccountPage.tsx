@@ -38,7 +38,7 @@ export function DeleteAccountPage() {
     const { code } = failure as { code?: string };
     if (code === 'INVALID_CREDENTIALS') setPasswordError(t('deleteAccount.passwordIncorrect'));
     else if (code === 'CURRENT_PASSWORD_REQUIRED') {
-      // The password was set on another device; the fresh account brings its field.
+      // The password was set on another device. Once the account is fetched, the page shows a field for it.
       await dispatch(fetchAccount());
       setError(t('deleteAccount.passwordRequired'));
     } else if (code === LOCAL_WIPE_FAILED) setError(t('deleteAccount.wipeFailed'));

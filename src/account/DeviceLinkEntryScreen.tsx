@@ -19,7 +19,7 @@ import { readScan } from './scannedCodes';
 
 const warn = (error: unknown) => console.warn('[device-link] scanner error', error);
 
-/** Hands over the first link of ours that comes into sight, once. */
+/** Reports the first Tolvo link that the camera sees, and only that one. */
 function useCodeReader(onLinkCode: (linkCode: string) => void) {
   const isRead = useRef(false);
   const lastRefused = useRef('');
@@ -38,7 +38,7 @@ function useCodeReader(onLinkCode: (linkCode: string) => void) {
   useEffect(() => {
     latestRead.current = read;
   });
-  // The preview begins anew with each other list of outputs.
+  // Created only once, since a new list of outputs would restart the preview.
   const [outputs] = useState(() => {
     const output = device().camera?.createCodeOutput({ onCodes: (codes) => latestRead.current(codes), onError: warn });
     return output ? [output] : [];
@@ -134,13 +134,13 @@ function CameraFace({ camera, isActive, onLinkCode, enterManually, cancel }: Cam
   );
 }
 
-/** Reads the code that another device shows. */
+/** Scans the QR code that another device shows to be signed in. */
 export function DeviceLinkEntryScreen() {
   const navigation = useNavigation<NavigationProp<RootRoutes>>();
   const { status, isAsking } = useAskedCameraPermission(warn);
   const camera = useCameraDevice('back');
   const isAppActive = useAppIsActive();
-  // Beneath the typed entry the camera rests, or what it saw there would take the typed code's place.
+  // The camera pauses under the screen for typed codes, or a code that it sees there would take the typed one's place.
   const isOnTop = useIsFocused();
   const [isLeaving, setLeaving] = useState(false);
 

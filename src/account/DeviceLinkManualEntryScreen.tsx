@@ -10,7 +10,7 @@ import { FormLink } from './FormPage';
 import { LinkWords } from './LinkWords';
 import { editLinkCode, isWholeLinkCode } from './linkCodes';
 
-/** For a code that cannot be scanned. */
+/** Where the user types a link code that cannot be scanned. */
 export function DeviceLinkManualEntryScreen() {
   const navigation = useNavigation();
   const { colors } = useTheme();

@@ -69,7 +69,7 @@ function Fact({ label, value, look }: { label: string; value: string; look?: Tex
   );
 }
 
-/** Asks whether another device may sign in to this account. Only a press on its button ever approves. */
+/** Asks whether another device may sign in to this account. Only a press on the button approves it, never the link. */
 export function DeviceLinkScreen() {
   const navigation = useNavigation<NavigationProp<RootRoutes>>();
   const params = useRoute<RouteProp<RootRoutes, 'DeviceLink'>>().params;
@@ -90,7 +90,7 @@ export function DeviceLinkScreen() {
     if (isShown.current && navigation.canGoBack()) navigation.goBack();
   }, [navigation]);
 
-  // A link may open the app, and who is signed in is known a moment later.
+  // When a link has opened the app, it takes a moment until `isInitialized` says that the sign-in is known.
   const lacksSignIn = isInitialized && !isAuthenticated;
   useEffect(() => {
     if (!lacksSignIn) return;
@@ -123,7 +123,7 @@ export function DeviceLinkScreen() {
   const deny = async (linkCode: string) => {
     hapticImpact('light');
     setBusy(true);
-    // Without an answer the link runs out, and nobody is signed in by it.
+    // If this fails, the link expires without signing anybody in.
     await approveLink(linkCode, true).catch(() => {});
     leave();
   };

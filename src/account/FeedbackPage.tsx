@@ -148,7 +148,7 @@ export function FeedbackPage() {
   useEffect(
     () => () => {
       const drop = () => dropFeedbackImages(kept.current.map(({ localUri }) => localUri));
-      // What is on its way still needs its files.
+      // An upload that is still running needs its files.
       Promise.resolve(sending.current).then(drop, drop);
     },
     [],

@@ -7,7 +7,7 @@ import { hapticImpact } from '../ui/haptics';
 import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
 
-// What the sign-in and the sign-up have beside the parts of every form.
+// The parts that the sign-in and sign-up forms share, beside those of every form.
 
 interface FormPageProps extends Pick<KeyboardAvoidingScreenProps, 'bottomOffset' | 'children'> {
   title: string;
@@ -17,7 +17,7 @@ interface FormPageProps extends Pick<KeyboardAvoidingScreenProps, 'bottomOffset'
 export function FormPage({ title, subtitle, bottomOffset, children }: FormPageProps) {
   const { colors } = useTheme();
   const { error, isLoading } = useSelector((state: RootState) => state.auth);
-  // The same refusal again is seen and read out again.
+  // Counts the attempts, so that the same error after another attempt is shown and read out again.
   const [attempt, setAttempt] = useState({ isLoading, count: 0 });
   if (attempt.isLoading !== isLoading) setAttempt({ isLoading, count: attempt.count + (isLoading ? 0 : 1) });
   return (

@@ -5,11 +5,11 @@ import { useTheme } from '../ui/useTheme';
 interface LinkWordsProps {
   title: string;
   text?: string;
-  /** The text tells of a failure. */
+  /** Whether the text reports a failure. */
   isAlert?: boolean;
 }
 
-/** What a page of the device link says first. */
+/** The title and the first text of a page about linking a device. */
 export function LinkWords({ title, text, isAlert = false }: LinkWordsProps) {
   const { colors } = useTheme();
   return (

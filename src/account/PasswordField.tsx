@@ -31,7 +31,7 @@ export interface PasswordFieldHandle {
 interface PasswordFieldProps
   extends Pick<TextInputProps, 'value' | 'autoFocus' | 'autoComplete' | 'enterKeyHint' | 'onSubmitEditing'> {
   ref?: Ref<PasswordFieldHandle>;
-  /** Also what a screen reader calls the field. */
+  /** Also the field's name for screen readers. */
   placeholder: string;
   onChangeText(text: string): void;
   error?: string;
@@ -51,7 +51,7 @@ export function PasswordField(props: PasswordFieldProps) {
   const { line2, accentInk, listGreen, red } = colors;
   const field = useRef<TextInput>(null);
   const [isRevealed, setRevealed] = useState(false);
-  // A cleared error fades out with its text.
+  // Kept so that a cleared error still has its text while it fades out.
   const [lastError, setLastError] = useState(error);
   if (error && error !== lastError) setLastError(error);
 
@@ -176,7 +176,7 @@ const styles = StyleSheet.create({
   },
   input: { ...userText(17), flex: 1, minWidth: 0, height: '100%', paddingLeft: 16, ...NO_OUTLINE },
   badge: { pointerEvents: 'none' },
-  /** In its place beside the eye, but taking none from the field. */
+  /** The hidden badge waits in its place beside the eye, without taking room from the field. */
   away: { position: 'absolute', right: 46 },
   line: { minHeight: 18, marginTop: 4, paddingHorizontal: 4 },
   lineText: sans(13),

@@ -19,9 +19,9 @@ import { FlowButton, PasswordRequirement, PasswordStepLayout } from './PasswordS
 import { newPasswordChecks, PASSWORD_MIN_LENGTH } from './passwordRules';
 import { logRefusal } from './profileFailure';
 
-/** After the page's entry. */
+/** Delays the shake until the page has slid in. */
 const LATE_SHAKE_MS = 380;
-/** The check mark is seen before the page goes. */
+/** How long the check mark shows before the page closes. */
 const LEAVE_MS = 700;
 
 type Navigation = NavigationProp<SettingsRoutes>;
@@ -34,7 +34,7 @@ export function CurrentPasswordPage() {
   const [error, setError] = useState(reason === 'incorrect' ? t('password.errors.incorrect') : '');
   const field = useRef<PasswordFieldHandle>(null);
   useEffect(() => {
-    // The page that this one replaces has put the keyboard away.
+    // The page that this one replaces has closed the keyboard.
     if (reason) field.current?.focus();
     if (reason === 'incorrect') field.current?.shake(LATE_SHAKE_MS);
   }, [reason]);
@@ -141,7 +141,7 @@ export function NewPasswordPage() {
       toast.error(t('password.toast.failedTitle'), { message });
     } else if (code === 'INVALID_CREDENTIALS') askAgain('incorrect');
     else if (code === 'CURRENT_PASSWORD_REQUIRED') {
-      // A failure shows when the next page's answer is refused.
+      // If this fails, the user learns of it when the service refuses the next page's request.
       await dispatch(fetchAccount());
       if (isShown.current) askAgain('alreadySet');
     } else {
@@ -192,7 +192,7 @@ export function NewPasswordPage() {
         />
       }
     >
-      {/* The same refusal again is seen again. */}
+      {/* A new key for each refusal, so that the same one is animated again. */}
       <View key={ruleRefusals} style={{ gap: 8 }}>
         <PasswordRequirement label={lengthRule} met={longEnough} error={ruleRefusals > 0} />
         {isChange && <PasswordRequirement label={differentRule} met={differsFromCurrent} error={ruleRefusals > 0} />}

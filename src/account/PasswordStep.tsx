@@ -19,9 +19,9 @@ import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useSheetKeyboard } from '../ui/useSheetKeyboard';
 import { useTheme } from '../ui/useTheme';
 
-// What the steps of the password flow are made of.
+// The parts that the steps of the password flow share.
 
-/** Between a field and the footer, for two lines that say what is wrong with it. */
+/** The room kept between a field and the footer, for two lines of error text. */
 const FIELD_CLEARANCE = 44;
 const FOOTER_GAP = 12;
 
@@ -75,7 +75,7 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
           {title}
         </Text>
         <Text style={[styles.subtitle, { color: colors.textDim }]}>{subtitle}</Text>
-        {/* Password managers read here whose password it is. */}
+        {/* Tells password managers whose password this is. */}
         <TextInput value={email ?? ''} autoComplete="email" readOnly style={styles.owner} />
         <FormRoom value={room}>{children}</FormRoom>
       </ScrollView>
@@ -88,7 +88,7 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
 
 interface FlowButtonProps {
   label: string;
-  /** A press is reported either way: the page says what is missing. */
+  /** An inactive button still calls `onPress`, so that the page can say what is missing. */
   active: boolean;
   loading?: boolean;
   success?: boolean;

@@ -8,7 +8,7 @@ const PRESS_SCALE = 0.96;
 
 interface PressButtonProps {
   onPress(): void;
-  /** The main action springs back with a swing. */
+  /** Marks the main action, which bounces when it is released. */
   confirm?: boolean;
   style?: StyleProp<ViewStyle>;
   accessibilityLabel?: string;
@@ -16,7 +16,7 @@ interface PressButtonProps {
   children: ReactNode;
 }
 
-/** Gives way under the finger. It is never disabled: whoever uses it guards against repeated presses. */
+/** A button that shrinks under the finger. It is never disabled: callers must guard against repeated presses. */
 export function PressButton({ onPress, confirm = false, style, accessibilityLabel, busy, children }: PressButtonProps) {
   const reduceMotion = useReduceMotion();
   const press = useSharedValue(0);

@@ -23,7 +23,7 @@ const ERROR_KEYS = new Map([
 
 type KnownCode = Parameters<typeof ERROR_KEYS.get>[0];
 
-/** The user's picture, and the ways to another one or to none. */
+/** The user's picture, with buttons to change and to remove it. */
 export function ProfileAvatar({ onError }: { onError(text: string): void }) {
   const { t } = useTranslation();
   const { dispatch } = useTolvoStore();

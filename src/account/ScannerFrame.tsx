@@ -5,12 +5,12 @@ import { useTheme } from '../ui/useTheme';
 const DIM = 'rgba(0, 0, 0, 0.55)';
 const SIDE = 260;
 const RADIUS = 28;
-/** Above the middle of the screen: hint and button stand below. */
+/** How far the window lies above the middle of the screen, to leave room for the hint and the button. */
 const LIFT = 90;
 const MARK_LENGTH = 34;
 const MARK_WIDTH = 3;
 
-/** The rounded square, clockwise. */
+/** The SVG path of the rounded square, clockwise. */
 const windowAt = (x: number, y: number) => {
   const straight = SIDE - 2 * RADIUS;
   const turn = (dx: number, dy: number) => `a${RADIUS} ${RADIUS} 0 0 1 ${dx} ${dy}`;
@@ -33,7 +33,7 @@ function cornerAt(cornerX: number, cornerY: number, right: number, down: number)
   return `M${x} ${y + end * down}V${y + radius * down}A${radius} ${radius} 0 0 ${sweep} ${x + radius * right} ${y}H${x + end * right}`;
 }
 
-/** Shows where to hold the code. It only guides: codes are read wherever they are in sight. */
+/** Shows where to hold the code. This is only a guide: codes are read anywhere in the camera's picture. */
 export function ScannerFrame() {
   const { colors } = useTheme();
   const { width, height } = useWindowDimensions();

@@ -39,7 +39,7 @@ function useStatus() {
   return { status, shakeX, show, showFailure };
 }
 
-/** All that is shown while the address awaits its confirmation. Once the account is confirmed the root takes it away. */
+/** The only screen until the user's address is confirmed. The app's root then takes it away. */
 export function VerifyEmailScreen() {
   const { dispatch } = useTolvoStore();
   const { t } = useTranslation();

@@ -16,10 +16,10 @@ export interface PreparedAvatar {
   mimeType: 'image/jpeg';
 }
 
-/** One file: each preparation writes over the last. */
+/** Always the same file, so that each new picture overwrites the last. */
 const stagingPath = () => joinPath(getAttachmentsRoot(), 'avatar-staging.jpg');
 
-/** The size that a photo is brought to, and the square in its middle. A small photo is not enlarged. */
+/** The size to scale a photo to, and the edges of the square in its middle. A small photo is not enlarged. */
 export function avatarCut(photo: { width: number; height: number }): { width: number; height: number } & PictureEdges {
   const scale = Math.min(1, AVATAR_EDGE / Math.min(photo.width, photo.height));
   const width = Math.round(photo.width * scale);
@@ -33,7 +33,7 @@ export function avatarCut(photo: { width: number; height: number }): { width: nu
 async function prepareAvatarFromPath(filePath: string): Promise<PreparedAvatar> {
   const path = stagingPath();
   let cut: PictureEdges | undefined;
-  // The full photo goes as soon as its small copy is there.
+  // `using` releases the full-size photo as soon as the small copy exists.
   const scaled = using(device().pictures.load(filePath), (photo) => {
     const { width, height, ...edges } = avatarCut(photo);
     cut = edges;
@@ -57,14 +57,14 @@ export async function pickAndPrepareAvatar(): Promise<PreparedAvatar | null> {
   try {
     return await prepareAvatarFromPath(path);
   } finally {
-    // The picker's copy; its folder is emptied by a later pick.
+    // Deletes the picker's copy. If that fails, a later pick empties its folder.
     void device()
       .utils.fsDeleteFile(path)
       .catch(() => {});
   }
 }
 
-/** To a presigned URL of the storage, which is given no token. */
+/** Uploads to a presigned URL of the file storage, which must not get the user's token. */
 export async function uploadPreparedAvatar({ path, sizeBytes, mimeType }: PreparedAvatar): Promise<void> {
   const { uploadUrl } = await requestAvatarUploadUrl(mimeType, sizeBytes);
   const status = await device().putFile({ url: uploadUrl, fileUri: fileUri(path), contentType: mimeType });
@@ -73,7 +73,7 @@ export async function uploadPreparedAvatar({ path, sizeBytes, mimeType }: Prepar
 }
 
 export async function cleanupAvatarStaging(): Promise<void> {
-  // The next preparation writes over what stays.
+  // If this fails, the next picture overwrites the file.
   await device()
     .utils.fsDeleteFile(stagingPath())
     .catch(() => {});

@@ -1,7 +1,7 @@
 import { api } from '../sync/apiClient';
 import { complete } from '../sync/completeAnswer';
 
-/** A sign-in that waits for an answer. What it tells of its device is the word of that device alone. */
+/** A sign-in that waits for approval. `requesterInfo` is what the other device says of itself, and may be false. */
 export interface DeviceLinkDetails {
   linkCode: string;
   requesterInfo?: { userAgent?: unknown; ipHint?: unknown } | null;

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { ApiError } from '../sync/apiError';
 
-/** Stands in for the address while the text around it is cut out; no translation holds it. */
+/** A placeholder for the address, by which the translated text is split. It occurs in no translation. */
 const EMAIL_MARK = '\u2063@\u2063';
 
 export function bodyAround(t: TFunction): { before: string; after: string } {

@@ -30,8 +30,8 @@ function readFrame(data: unknown): { type?: unknown; reason?: unknown } {
 }
 
 /**
- * Calls `onSignal` whenever the address may have been confirmed: on the service's word, when the app comes to the front
- * and by polling. The signal proves nothing; only the account tells. Returns what ends the watch.
+ * Calls `onSignal` whenever the address may have been confirmed: when the service says so, when the app comes to the
+ * front, and by polling. It is only a hint to fetch the account, which tells for sure. Returns the function to stop.
  */
 export function watchForEmailVerified(onSignal: () => void): () => void {
   const { lifecycle } = device();
@@ -58,7 +58,7 @@ export function watchForEmailVerified(onSignal: () => void): () => void {
     try {
       closing.close(1000, 'verified or left');
     } catch {
-      // It is gone either way.
+      // The socket is closed either way.
     }
   };
 

@@ -55,7 +55,7 @@ export async function presignFeedbackAttachments(attachments: ImageFacts[]): Pro
   return data?.slots ?? [];
 }
 
-/** To a presigned URL of the storage, which is given no token. */
+/** Uploads to a presigned URL of the file storage, which must not get the user's token. */
 export async function uploadFeedbackAttachment(url: string, localUri: string, mimeType: string): Promise<void> {
   const status = await device().putFile({ url, fileUri: localUri, contentType: mimeType });
   if (status < 200 || status >= 300) throw new Error(`Upload failed (${status})`);

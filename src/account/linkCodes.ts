@@ -1,6 +1,6 @@
-// The code by which another device's sign-in is approved here. It comes from a picture, a keyboard or a link, so from anybody.
+// The code by which another device's sign-in is approved. It is scanned, typed or part of a link, so it is not trusted.
 
-/** The link that a device shows is far shorter; a picture may hold thousands of characters. */
+/** A real link is far shorter, but a QR code can hold thousands of characters. */
 const LONGEST_LINK = 500;
 const SCHEME = 'tolvo://';
 const CODE_LENGTH = 8;
@@ -22,18 +22,18 @@ export function parseTolvoLink(scanned: unknown): string | null {
     );
     return parameters.get('code')?.trim() || null;
   } catch {
-    // A damaged escape says nothing about what was meant.
+    // A malformed percent escape makes the whole link unreadable.
     return null;
   }
 }
 
-/** What may stand in the service's address as one segment of its path; "." and ".." would be a path traversal. */
+/** Whether the code can be a segment of a URL's path. An empty one cannot; "." and ".." would be a path traversal. */
 export const isLinkCode = (code: unknown): code is string =>
   typeof code === 'string' && code.length <= LONGEST_LINK && !/^\s*\.{0,2}\s*$/.test(code);
 
 const lettersAndDigits = (text: string) => text.toUpperCase().replace(/[^A-Z0-9]/g, '');
 
-/** Typed text as the other device shows its code: "ABCD-EFGH". */
+/** Formats typed text as the other device shows its code: "ABCD-EFGH". */
 export function formatLinkCode(text: string): string {
   const code = lettersAndDigits(text).slice(0, CODE_LENGTH);
   return code.length <= GROUP_LENGTH ? code : `${code.slice(0, GROUP_LENGTH)}-${code.slice(GROUP_LENGTH)}`;
@@ -41,7 +41,7 @@ export function formatLinkCode(text: string): string {
 
 export const isWholeLinkCode = (text: string): boolean => lettersAndDigits(text).length === CODE_LENGTH;
 
-/** The code after an edit. A whole one takes no further letter: in its middle that would push out the last. */
+/** The code after an edit. A complete code ignores further letters: one typed in its middle would push out the last. */
 export const editLinkCode = (code: string, typed: string): string =>
   isWholeLinkCode(code) && lettersAndDigits(typed).length > CODE_LENGTH ? code : formatLinkCode(typed);
 
@@ -52,7 +52,7 @@ const BROWSERS = [
   ['Firefox/', 'Firefox'],
 ];
 
-/** Phones name the system that theirs descends from as well, so they come first. */
+/** Phones come first, since their user agents also name the system that theirs is based on. */
 const SYSTEMS = [
   ['iPhone', 'iOS'],
   ['iPad', 'iOS'],
@@ -62,7 +62,7 @@ const SYSTEMS = [
   ['Linux', 'Linux'],
 ];
 
-/** Names the device that asks. Its own text is never shown: a stranger may have written it. */
+/** Names the requesting device. Its user agent itself is never shown, as a stranger may have written it. */
 export function requesterLabel(userAgent: unknown): string {
   if (typeof userAgent !== 'string' || !userAgent) return 'Unknown device';
   const named = (names: string[][]) => names.find(([mark]) => userAgent.includes(mark))?.[1];

@@ -2,7 +2,7 @@
 export const PASSWORD_MIN_LENGTH = 8;
 export const PASSWORD_MAX_LENGTH = 128;
 
-/** "typing": what stands there is the beginning of the password, so it need not be wrong yet. */
+/** "typing" means that the confirmation so far is the beginning of the password, and so is not wrong yet. */
 export type ConfirmStatus = 'empty' | 'match' | 'typing' | 'mismatch';
 
 export function confirmStatus(password: string, confirmation: string): ConfirmStatus {

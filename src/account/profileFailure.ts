@@ -4,7 +4,7 @@ import { ApiError } from '../sync/apiError';
 
 const COOLDOWN_DAYS = 30;
 
-/** What a refused save says, and where: under the username, or above the form. */
+/** The text for a refused save, and where it shows: under the username, or above the form when `field` is null. */
 export function profileFailure(failure: unknown, t: TFunction): { field: 'username' | null; text: string } {
   if (!(failure instanceof ApiError)) return { field: null, text: t('profile.errors.network') };
   const { code, message, reason, retryAfterDays } = failure;
@@ -18,7 +18,7 @@ export function profileFailure(failure: unknown, t: TFunction): { field: 'userna
   return { field: null, text: message || t('profile.errors.network') };
 }
 
-/** A refusal as the log may have it: no text that the user typed. */
+/** Logs a refusal without its message, which may contain text that the user typed. */
 export function logRefusal(what: string, failure: unknown): void {
   if (!(failure instanceof ApiError)) return;
   const { status, code, requestId } = failure;

@@ -5,11 +5,11 @@ const textOf = ({ rawValue, displayValue }: ScannedCode) => rawValue || displayV
 
 export interface Scan {
   linkCode: string | null;
-  /** What the first code says when none is a link of ours; empty when there is nothing to say. */
+  /** The text of the first code when none is a Tolvo link; otherwise empty. */
   foreign: string;
 }
 
-/** Of several codes in sight, the first link of ours counts. */
+/** When the camera sees several codes, the first Tolvo link counts. */
 export function readScan(codes: readonly ScannedCode[]): Scan {
   const linkCode = codes.map((code) => parseTolvoLink(textOf(code))).find(Boolean) ?? null;
   return { linkCode, foreign: linkCode || !codes.length ? '' : textOf(codes[0]) };

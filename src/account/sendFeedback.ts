@@ -18,7 +18,7 @@ import { logRefusal } from './profileFailure';
 
 export interface Feedback {
   category: FeedbackCategory;
-  /** 0: none. */
+  /** 0 when the user gave none. */
   rating: number;
   message: string;
   images: FeedbackImage[];
@@ -60,12 +60,12 @@ export async function pickFeedbackImage(): Promise<FeedbackImage | PickRefusal |
   }
 }
 
-/** Picked images are copies of the app's own. */
+/** Deletes picked images, which are the app's own copies. */
 export function dropFeedbackImages(uris: string[]): void {
   for (const uri of uris)
     device()
       .utils.fsDeleteFile(posixPath(uri))
-      // The next pick empties their folder.
+      // If this fails, the next pick empties their folder.
       .catch(() => {});
 }
 
@@ -101,7 +101,7 @@ export async function sendFeedback({ category, rating, message, images }: Feedba
   });
 }
 
-/** A catalogue key, or words that are the same in every language. */
+/** What to tell the user: the key of a translation, or a text that is shown as it is. */
 export function feedbackFailure(failure: unknown, hasImages: boolean) {
   if (failure instanceof ApiError) {
     logRefusal('[feedback] submit', failure);

@@ -17,7 +17,7 @@ type Dispatch = ThunkDispatch<RootState, undefined, UnknownAction>;
 
 const readMeta = () => getSyncMeta().catch(() => null);
 
-/** What tasks and notes have attached on this phone only. */
+/** How many attachments of tasks and notes exist on this phone only. */
 interface UnsentFiles {
   photo: number;
   video: number;
@@ -30,16 +30,16 @@ async function countUnsentFiles(): Promise<UnsentFiles> {
   return { photo, video, file: files.length - photo - video };
 }
 
-/** What the service has yet to hear of; other phones show deleted files until it does. */
+/** Changes not sent to the service yet. Deleted files count too: other phones show them until it hears of that. */
 const countUnsentWork = async () => (await countUnsyncedWork()) + (await countUnsentDeletions());
 
 const signedInAs = (email: string | null | undefined) => `Signed in as ${email ?? ''}`;
 
-/** What never went up as a whole stays on the phone, so nothing of it can be lost. */
+/** For a phone whose data never reached the account completely: it keeps all of it at a sign-out. */
 const keptMessage = (email: string | null | undefined) =>
   `${signedInAs(email)}\n\nThis phone’s tasks and lists haven’t all reached your account. They stay on this phone, also for whoever signs in next.`;
 
-/** What the user loses if it cannot be sent at last; null: the changes could not be counted. */
+/** Says what would be lost if the last sync fails. `changes` is null when they could not be counted. */
 export function signOutMessage(
   email: string | null | undefined,
   changes: number | null,
@@ -70,14 +70,14 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** True from the user's yes until the phone is signed out, which large files can hold up for minutes. */
+/** True from the user's confirmation until the phone is signed out, which large files can delay for minutes. */
 export const useIsSigningOut = () => useSyncExternalStore(subscribe, () => isLeaving);
 
-/** Signs out and wipes the phone, or says that this failed. */
+/** Signs out and wipes the phone, or tells the user that this failed. */
 async function signOut(dispatch: Dispatch): Promise<void> {
   setLeaving(true);
   const outcome = await dispatch(logoutUser()).finally(() => setLeaving(false));
-  // A session lost on the way is no failure: this one had ended, and another may have begun.
+  // A session that was lost meanwhile is no failure: it has ended all the same, and another one may have begun.
   if (logoutUser.fulfilled.match(outcome) || isSessionLoss(outcome.error)) return;
   device().alerts.show({ title: i18n.t('auth.signOutFailed.title'), message: i18n.t('auth.signOutFailed.body') });
 }
@@ -102,7 +102,7 @@ export async function confirmSignOut(dispatch: Dispatch, email: string | null | 
   });
 }
 
-/** An account whose data never reached this phone is left without a question, and the phone keeps what it holds. */
+/** Signs out without asking if phone and account never synced completely: the phone then keeps all that it holds. */
 export async function signOutOfUnverifiedAccount(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
   if (accountReachedPhone(await readMeta())) await confirmSignOut(dispatch, email);
   else await dispatch(abandonSignIn());

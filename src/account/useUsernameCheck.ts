@@ -12,7 +12,7 @@ export interface UsernameState {
 
 const IDLE: UsernameState = { status: 'idle', error: '' };
 
-/** Whether the typed username can be had, asked with a debounce; a refused save reports through the second value. */
+/** Checks with a debounce whether the typed username is free. A refused save sets its error by the second value. */
 export function useUsernameCheck(typed: string, own: string | null | undefined) {
   const { t } = useTranslation();
   const [state, setState] = useState(IDLE);
@@ -33,7 +33,7 @@ export function useUsernameCheck(typed: string, own: string | null | undefined) 
     setState({ status: 'checking', error: '' });
     let isNewest = true;
     const timer = setTimeout(async () => {
-      // Without an answer the save itself will tell.
+      // Without an answer, the save itself will show whether the name is free.
       const answer = await checkUsername(name).catch(() => null);
       if (!isNewest) return;
       if (answer?.available === true) setState({ status: 'available', error: '' });
