@@ -20,7 +20,7 @@ const ARMING = { duration: 150, easing: Easing.out(Easing.quad) };
 
 const DoneIcon = (look: IconProps) => <CheckmarkStrokeIcon strokeWidth={2} {...look} />;
 
-/** Closes the sheet. It is highlighted once there are changes to keep. */
+/** The tile that closes the sheet. It is highlighted once there are changes to keep. */
 function DoneTile({ menu, tokens }: { menu: MenuSession; tokens: MenuSurfaceTokens }) {
   const { t } = useTranslation();
   const dirty = useSelector(selectActionMenuDirty);

@@ -53,7 +53,7 @@ function tellPickFailure(
   toast.error(i18n.t(textKey));
 }
 
-/** The session may end while the user picks; the file then belongs to the task that the draft has become. */
+/** Attaches the file that the user picks. If the session ends meanwhile, the task made from the draft gets it. */
 async function pickInto(
   store: TolvoStore,
   item: TempTask & { id: string },

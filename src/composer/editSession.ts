@@ -66,7 +66,7 @@ function capitalizeFor(kind: RowKind): Capitalize {
  * an edit could then end without its last words being saved.
  */
 export function createEditSession(host: () => EditSessionHost) {
-  /** The row whose edit waits for the keyboard to begin. The UI thread reads and clears it, too. */
+  /** The row whose edit will begin once the keyboard rises. The UI thread reads and clears it, too. */
   const armedEdit = makeMutable<string | null>(null);
   /** True once the edit is ending: text changes that the field reports after that are ignored. */
   const endedEditRef = { current: false };
