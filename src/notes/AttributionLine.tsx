@@ -11,11 +11,11 @@ interface AttributionLineProps {
   shared?: boolean;
   authorUserId?: string | null;
   lastEditedByUserId?: string | null;
-  /** "full" has a picture and two lines. */
+  /** "full" shows the person's avatar and up to two lines; "compact" is one line of text. */
   variant?: 'full' | 'compact';
 }
 
-/** Who made an item, and who else changed it last. */
+/** Names the author of a shared item and whoever else last edited it. */
 export function AttributionLine({ shared, authorUserId, lastEditedByUserId, variant }: AttributionLineProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();

@@ -19,23 +19,23 @@ const GLYPH_SIZE = 20;
 const DISABLED_OPACITY = 0.35;
 const DISC_REST_SCALE = 0.6;
 const PRESSED_SCALE = 0.9;
-/** The bar stands whole once this much of the keyboard is open. */
+/** The share of the keyboard's way up at which the bar is fully opaque. */
 const SHOWN_AT = 0.6;
 
 const BAR_ROOM = SCREEN_WIDTH - 2 * (BAR_MARGIN + BAR_PADDING + StyleSheet.hairlineWidth);
-/** How wide each button's place is, so that the bar shows none in part. */
+/** Width per button, adjusted so that a whole number of buttons fits the bar. */
 const BUTTON_PLACE = BAR_ROOM / Math.round(BAR_ROOM / BUTTON_SIZE);
-/** Takes the outer half of a glyph: a whole one would look disabled. */
+/** Width of the fade at an edge. It covers half a glyph, since a wholly faded one would look disabled. */
 const EDGE_FADE = 0.65 * BUTTON_PLACE;
 
 export interface NoteFormatBarProps {
-  /** Invisible and without touches. */
+  /** Hides the bar and disables its buttons. */
   hidden: boolean;
   /** The keyboard is up; without it the bar takes no touches. */
   interactive: boolean;
   codeBlock?: boolean;
   inserts?: boolean;
-  /** At the editor's selection: marks, and "codeBlock" inside one. */
+  /** The marks at the editor's selection, and "codeBlock" inside a code block. */
   activeMarks: readonly string[];
   /** The body has the focus. */
   marksEnabled: boolean;
@@ -45,7 +45,7 @@ export interface NoteFormatBarProps {
   onToggleMark(mark: string): void;
   onToggleCodeBlock(): void;
   onGallery(): void;
-  /** Null: there is no camera. */
+  /** Null when there is no camera. */
   onCamera: (() => void) | null;
   onFile(): void;
   onHideKeyboard(): void;
@@ -60,7 +60,7 @@ interface BarButtonProps {
   onPress(): void;
 }
 
-/** A disc fills the button while it is active, and the glyph changes its ink with it. */
+/** While active, the button is filled by a disc and its glyph takes a contrasting colour. */
 function BarButton({ label, icon: Icon, active = false, disabled = false, onPress }: BarButtonProps) {
   const { colors } = useTheme();
   const still = useReduceMotion();
@@ -110,7 +110,7 @@ function Group({ disabled, children }: { disabled: boolean; children: ReactNode 
   return <View style={[styles.group, disabled && { opacity: DISABLED_OPACITY }]}>{children}</View>;
 }
 
-/** The row fades out at an edge behind which more buttons follow. */
+/** Fades the scrolling row of buttons out at each edge that hides more of them. */
 function useEdgeFades() {
   const [fades, setFades] = useState({ start: false, end: false });
   const size = useRef({ offset: 0, frame: 0, content: 0 });
@@ -124,7 +124,7 @@ function useEdgeFades() {
   return { note, style: { maskImage: mask } as ViewStyle };
 }
 
-/** Rides on the keyboard while a note is written. */
+/** The formatting buttons above the keyboard while a note is being edited. */
 export const NoteFormatBar = memo(function NoteFormatBar(props: NoteFormatBarProps) {
   const { hidden, interactive, codeBlock = true, inserts = true, activeMarks, marksEnabled } = props;
   const { keyboardProgress, keyboardHeight } = props;
@@ -207,7 +207,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: BAR_PADDING,
     overflow: 'hidden',
   },
-  // Comes to rest with a whole button at the edge.
+  // Scrolling snaps to whole buttons.
   scroller: { scrollSnapType: 'x mandatory' } as object,
   row: { alignItems: 'center' },
   place: { width: BUTTON_PLACE, alignItems: 'center', scrollSnapAlign: 'start' } as object,
@@ -215,6 +215,6 @@ const styles = StyleSheet.create({
   button: { width: BUTTON_SIZE, height: BUTTON_SIZE, alignItems: 'center', justifyContent: 'center' },
   disc: { ...StyleSheet.absoluteFill, borderRadius: BUTTON_SIZE / 2 },
   glyph: { position: 'absolute' },
-  // Takes no room of its own.
+  // The negative margin cancels the width, so that the buttons keep their spacing.
   divider: { width: StyleSheet.hairlineWidth, height: 20, marginRight: -StyleSheet.hairlineWidth },
 });

@@ -9,7 +9,7 @@ const HEADER_TOP = 20;
 const HEADER_HEIGHT = 44;
 const CROSS_SIZE = 28;
 
-/** The buttons that lie over the note, on a cover under which its text scrolls away. */
+/** The close and done buttons at the top, on a cover that hides the text scrolling beneath them. */
 export function NoteHeader({ topInset, onClose }: { topInset: number; onClose(): void }) {
   const { t } = useTranslation();
   const { colors } = useTheme();

@@ -24,7 +24,7 @@ export interface TolvoNoteEditorProps {
   /** Read when the editor mounts; another note needs another editor. */
   initialBodyCrdt?: string | null;
   initialHtml: string;
-  /** What the store holds of the note now. */
+  /** The document's present state in the store, which other devices change, too. */
   remoteBodyCrdt?: string | null;
   editable?: boolean;
   autoFocus?: boolean;
@@ -36,18 +36,18 @@ export interface TolvoNoteEditorProps {
   fontSize: number;
   attachmentUrisJson: string;
   attachmentMetaJson: string;
-  /** The binding holds something that the note does not: an edit, or one merged with another device's. */
+  /** Called when the binding holds more than the stored note: a local edit, or its merge with a remote one. */
   onChange(): void;
-  /** Another device's changes stand in the document now. */
+  /** Called after another device's changes have entered the document. */
   onRemoteChange?(): void;
   onSelectionChange(selection: NoteSelection): void;
   onAttachmentTap(tap: AttachmentTap): void;
   onPasteMedia(paste: { suppressedText: boolean }): void;
-  /** Gives the id under which something pasted stands in this note. */
+  /** Returns the id that a pasted attachment gets in this note. */
   onPasteAttachment(pasted: PastedAttachment): string;
   onFocus(): void;
   onBlur(): void;
-  /** Whether this build may edit the body: at first and after every change. */
+  /** Reports whether this build may edit the body, on mount and after every change. */
   onBodyEditableChange(open: boolean): void;
 }
 
@@ -61,7 +61,7 @@ function shownOf(binding: NoteYDocBinding, contract: number): Shown {
   try {
     return { blocksJson, open: noteBodyEditable(JSON.parse(blocksJson), contract, binding.ydoc) };
   } catch {
-    // A body that cannot even be judged is left as it is.
+    // A body that makes the check itself fail is shown read-only.
     return { blocksJson, open: false };
   }
 }
@@ -74,7 +74,7 @@ function parseBlocks(blocksJson: string): NoteDoc | null {
   }
 }
 
-/** The note's body: the native editor, bound to the document that merges with other devices. */
+/** The note's body: the native editor, bound to the collaborative document (CRDT) that merges with other devices. */
 export function TolvoNoteEditor({ ref, initialBodyCrdt, initialHtml, remoteBodyCrdt, ...props }: TolvoNoteEditorProps) {
   const [binding] = useState(() => openBody(initialBodyCrdt, initialHtml));
   const [contract] = useState(noteEditorContract);
@@ -87,8 +87,8 @@ export function TolvoNoteEditor({ ref, initialBodyCrdt, initialHtml, remoteBodyC
   useEffect(() => onBodyEditableChange(shown.open), [shown.open, onBodyEditableChange]);
   useEffect(() => () => binding.destroy(), [binding]);
 
-  // In the same turn in which the update is applied the view gets the new document: an edit of the old one would take
-  // the other device's words out again.
+  // A layout effect, so that the view gets the merged document at once: an edit based on the old one would delete the
+  // other device's words.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each state is taken in once, when it arrives
   useLayoutEffect(() => {
     if (!remoteBodyCrdt || remoteBodyCrdt === (binding.lastState ?? initialBodyCrdt)) return;
@@ -97,11 +97,11 @@ export function TolvoNoteEditor({ ref, initialBodyCrdt, initialHtml, remoteBodyC
     const now = shownOf(binding, contract);
     setShown((old) => {
       if (now.blocksJson === before) return { ...old, open: now.open };
-      // After edits in between, the document may be the one shown last: the view must hear of it all the same.
+      // After local edits the merged text can equal the last one passed down; the space makes the prop change anyway.
       return now.blocksJson === old.blocksJson ? { ...now, blocksJson: `${now.blocksJson} ` } : now;
     });
     if (now.blocksJson !== before) onRemoteChange?.();
-    // Both texts stand on the screen: what was stored is only the other's.
+    // The screen shows the merged text, but the store holds only the other device's: save the merge.
     if (now.open && binding.holdsMore) onChange();
   }, [remoteBodyCrdt]);
 

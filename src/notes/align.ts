@@ -1,9 +1,9 @@
-/** Above this many comparisons the best pairing takes too long to find, and neighbours are paired as they stand. */
+/** Beyond this many comparisons the best pairing takes too long to find, and elements are paired by position. */
 const MAX_COMPARISONS = 40_000;
 
 /**
- * Sequence alignment: pairs the elements of two lists in order, so that what the pairs have in common adds up to the most.
- * A likeness of 0 never makes a pair.
+ * Sequence alignment: pairs the elements of two lists in order, so that the sum of the pairs' likeness is the highest
+ * possible. A likeness of 0 never makes a pair.
  */
 export function pairInOrder<T>(
   was: readonly T[],
@@ -18,7 +18,7 @@ export function pairInOrder<T>(
     );
   }
   const scores = was.map((a) => now.map((b) => likeness(a, b)));
-  // best[i][j]: the most that was[i…] and now[j…] can have in common.
+  // best[i][j]: the highest sum that was[i…] and now[j…] can reach.
   const best = Array.from({ length: rows + 1 }, () => new Array<number>(columns + 1).fill(0));
   for (let i = rows - 1; i >= 0; i--) {
     for (let j = columns - 1; j >= 0; j--) {
@@ -37,7 +37,7 @@ export function pairInOrder<T>(
 
 /**
  * The lengths of two lists' common prefix and, of the rest, common suffix. Where the difference could lie in several
- * places, the last `behind` of the new list are taken for old ones.
+ * places, the last `behind` elements of the new list count as unchanged.
  */
 export function sharedParts(
   was: number,
@@ -57,8 +57,8 @@ const isFirstHalf = (unit: number) => (unit & 0xfc00) === 0xd800;
 const isSecondHalf = (unit: number) => (unit & 0xfc00) === 0xdc00;
 
 /**
- * The same of two texts; never half a surrogate pair. A letter typed beside the same one stands right before `caret`, which
- * is a place in the new text.
+ * `sharedParts` for two texts, without splitting surrogate pairs. `caret`, an index in `now`, tells which of two equal
+ * letters was typed: the one right before it.
  */
 export function sharedEnds(was: string, now: string, caret = now.length): { start: number; end: number } {
   const same = (at: number, nowAt: number) => was.charCodeAt(at) === now.charCodeAt(nowAt);

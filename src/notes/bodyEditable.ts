@@ -5,7 +5,7 @@ import { SIMPLE_MARK_ORDER } from './noteDoc';
 import { modelHolds } from './noteLines';
 import { oldMapperLoses } from './oldMapper';
 
-// A body that this build would change merely by opening and saving it is shown and never written.
+// A body that this build would change merely by opening and saving it is shown read-only.
 
 /** What a newer client may have put into the collaborative document. */
 const Y_UNKNOWN_SHAPES = ['yUnknownBlock', 'yUnknownField', 'yUnknownMark', 'yEmbed', 'yMalformed'] as const;
@@ -22,7 +22,7 @@ const FIELDS = new Map([
   ['image', ['type', 'attachmentId']],
   ['fileChip', ['type', 'attachmentId', 'fileName', 'fileSize', 'fileMime']],
 ]);
-/** Fields that hold plain values; a code's text may also be a `Y.Text`. */
+/** Fields with plain values, and their types. The text of a code block may also be a `Y.Text`. */
 const PLAIN_FIELDS = new Map([
   ['level', 'number'],
   ['text', 'string'],
@@ -34,10 +34,10 @@ const PLAIN_FIELDS = new Map([
 const CHECK_ITEM_FIELDS = ['checked', 'inline'];
 const ATTRIBUTES: string[] = [...SIMPLE_MARK_ORDER, 'link'];
 
-/** Nobody writes such bodies, and neither the lines nor the page could follow them down. */
+/** Deepest nesting of blocks. No real note comes near it, and neither `noteLines` nor the page could cope with more. */
 const DEEPEST_EDITABLE = 40;
 
-/** In the order of `Y_UNKNOWN_SHAPES`. */
+/** What this build does not understand in the document, each shape once, in the order of `Y_UNKNOWN_SHAPES`. */
 export function yDocUnknownShapes(ydoc: Y.Doc | null | undefined): YUnknownShape[] {
   if (typeof ydoc?.getArray !== 'function') return [];
   const found = new Set<YUnknownShape>();

@@ -1,5 +1,5 @@
-// How a note's body is measured, for the editor that draws it and for what stands in its place. Points, unless noted;
-// alphas are opacities from 0 to 1.
+// Measures of a note's body, for the editor and for the notice that replaces it. Points, unless noted; alphas are
+// opacities from 0 to 1.
 
 export const FONT_SIZE = 17;
 export const TEXT_INSET_TOP = 4;
@@ -26,7 +26,7 @@ export const HIGHLIGHT_FILL_ALPHA_DARK = 0.3;
 export const LIST_INDENT_PER_DEPTH = 18;
 export const CHECK_BOX_TAP_SLOP = 10;
 
-/** Of the body's text size. */
+/** Relative to the body's text size. */
 export const CODE_BLOCK_FONT_SCALE = 0.86;
 export const CODE_BLOCK_PADDING_X = 12;
 export const CODE_BLOCK_PADDING_Y = 8;
@@ -35,13 +35,13 @@ export const CODE_BLOCK_CORNER_RADIUS = 6;
 export const CODE_BOX_FILL_ALPHA = 0.06;
 
 export const PLACEHOLDER_DEFAULT_HEIGHT = 160;
-/** Neither wider nor higher than this many times the other side. */
+/** The longer side is at most this many times the shorter one. */
 export const PLACEHOLDER_MAX_ASPECT = 10;
 export const PLACEHOLDER_FILL_ALPHA = 0.07;
 export const IMAGE_PLACEHOLDER_CORNER_RADIUS = 10;
 export const SKELETON_BAND_ALPHA = 0.06;
 export const SKELETON_SWEEP_SECONDS = 1.8;
-/** Of the placeholder's width. */
+/** As a share of the placeholder's width. */
 export const SKELETON_BAND_HALF_WIDTH = 0.375;
 
 export const VIDEO_TILE_MAX_WIDTH = 280;
@@ -54,7 +54,7 @@ export const VIDEO_PLAY_DISC = 44;
 export const VIDEO_PLAY_DISC_ALPHA = 0.55;
 export const VIDEO_PLAY_GLYPH_WIDTH = 15;
 export const VIDEO_PLAY_GLYPH_HEIGHT = 18;
-/** A triangle looks centred a little to the right. */
+/** A triangle only looks centred when it is moved a little to the right. */
 export const VIDEO_PLAY_GLYPH_NUDGE = 2;
 export const VIDEO_LENGTH_FONT_SIZE = 12;
 export const VIDEO_LENGTH_PILL_HEIGHT = 20;

@@ -1,10 +1,10 @@
 import { isRecord } from '../lib/keyed';
 import { emptyDoc, isLinkMark, SIMPLE_MARK_ORDER, type SimpleMark } from './noteDoc';
 
-// Two documents that look and read alike have one canonical form, whatever their shape in detail. It takes values of any
-// kind: documents come from other clients too.
+// Documents that look and read alike have the same canonical form, however they are structured in detail. The functions
+// accept values of any type, since documents also come from other clients.
 
-/** Stands for a list or quote with nothing in it, which no form shows. */
+/** Marks an empty list or quote, which the canonical form leaves out. */
 const DROPPED = Symbol('dropped');
 
 const hasText = (value: unknown): value is { text: string; marks: unknown } =>
@@ -84,12 +84,12 @@ function canonicalBlock(block: unknown): unknown {
   }
 }
 
-/** A list without items, or a quote that holds nothing else. */
+/** Whether the block is a list without items, or a quote that contains nothing but such blocks. */
 export function isEmptyContainer(block: unknown): boolean {
   return canonicalBlock(block) === DROPPED;
 }
 
-/** Undefined when `doc` is no list. */
+/** Undefined when `doc` is not an array. */
 export function canonicalDoc(doc: unknown): unknown[] | undefined {
   if (!Array.isArray(doc)) return undefined;
   const blocks = canonicalBlocks(doc);

@@ -6,7 +6,7 @@ import { noteEditorContract } from './editorContract';
 import { openBody } from './noteBinding';
 import type { NoteBlock } from './noteDoc';
 
-/** Puts a block at the end of a note whose editor has closed. False when the note takes none. */
+/** Appends a block to a note whose editor has closed. False when the note is gone or cannot be edited. */
 export function addToClosedNote(noteId: string, block: NoteBlock): boolean {
   const note = findLiveNote(getState(), noteId);
   const dispatch = getStore()?.dispatch;

@@ -1,11 +1,11 @@
 import { device } from '../platform/device';
 
-/** The native editor's whole line model; version 1 is an older one that loses some shapes, 0 none at all. */
+/** Version of the native editor that supports every kind of line. Version 1 loses some of them; 0 means no editor. */
 export const NOTE_LINES_CONTRACT = 2;
 
 let settled: number | null = null;
 
-/** The version that the native part speaks, asked once: an update of it takes effect with the next process. */
+/** The installed native editor's version. Asked only once, as an app update takes effect with a new process. */
 export function noteEditorContract(): number {
   if (settled !== null) return settled;
   settled = 0;

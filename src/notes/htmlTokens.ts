@@ -31,7 +31,7 @@ const CHARACTERS = new Map([
 const CHARACTER_REFERENCE = /&(?:([a-z][a-z0-9]*)|#(x?)([0-9a-f]+));/gi;
 const LAST_CODE_POINT = 0x10ffff;
 
-/** Each character reference (entity) is decoded once; what that gives is not read again. */
+/** Decodes each character reference (entity) once: "&amp;lt;" becomes "&lt;". */
 export function decodeCharacters(text: string): string {
   if (!text.includes('&')) return text;
   return text.replace(CHARACTER_REFERENCE, (written, name?: string, x?: string, digits?: string) => {
@@ -67,13 +67,13 @@ function tagEnd(html: string, start: number): number {
   return -1;
 }
 
-/** Elements below this depth are taken out and their content kept: nobody writes them, and every reader would choke. */
+/** Deeper elements are dropped and their content kept: no real note has them, and recursive readers would overflow. */
 const DEEPEST_ELEMENT = 120;
 
 class TreeBuilder {
   readonly root: HtmlElement = { name: '', attributes: new Map(), children: [] };
   private readonly open: Array<{ name: string; element: HtmlElement }> = [{ name: '', element: this.root }];
-  /** How many open elements bear a name: an end tag without one must not search through all. */
+  /** The number of open elements by name, so that a stray end tag is recognised without searching them all. */
   private readonly openNames = new Map<string, number>();
 
   text(text: string): void {

@@ -1,15 +1,15 @@
 import * as Y from 'yjs';
 import { type Content, copyClient, copyText, hash32, itemOf, itemsIn, lettersOf, updateOf } from './textCopy';
 
-// Whoever deletes a line, joins it to another or makes it code takes away its text, and with it what somebody else has
-// written there meanwhile. Such words follow the text into its new block, or get a line of their own. Several phones may
-// come upon them, each knowing more or less of what is still being written, and all have to do the same.
+// Deleting a line, joining it to another or turning it into code deletes its text in the collaborative document, also
+// the words that somebody else is adding there. These follow the text into its new block, or get a line of their own.
+// Several phones may rescue the same words, each knowing a different part of them, and must come to the same result.
 
 const stateOf = (ydoc: Y.Doc, client: number) => Y.getState(ydoc.store, client);
 const parentOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item;
 const typeOf = ({ content }: Y.Item) => (content instanceof Y.ContentType ? content.type : null);
 
-/** Whether the document has deleted the item, or what it stands in. */
+/** Whether the document has deleted the item or something that contains it. */
 function isGoneFrom(ydoc: Y.Doc, item: Y.Item): boolean {
   for (let at: Y.Item | null = item; at; at = parentOf(at)) {
     if (at.id.clock < stateOf(ydoc, at.id.client)) return Y.getItem(ydoc.store, at.id).deleted;
@@ -17,7 +17,7 @@ function isGoneFrom(ydoc: Y.Doc, item: Y.Item): boolean {
   return false;
 }
 
-/** The texts and files of `holder` with something that `other` has never seen, though it has deleted their place. */
+/** Texts and files in `holder` with content that `other` has never seen, at places that `other` has deleted. */
 function lostItems(holder: Y.Doc, other: Y.Doc): Set<Y.Item> {
   const lost = new Set<Y.Item>();
   for (const [client, structs] of holder.store.clients) {
@@ -36,7 +36,7 @@ function lostItems(holder: Y.Doc, other: Y.Doc): Set<Y.Item> {
 
 const WORDS = /[\p{L}\p{M}\p{N}]+/gu;
 
-/** Which letters get a line of their own: the lost ones, the rest of their words and what parts these. */
+/** Which letters go to the new line: the lost ones, completed to whole words, with the character after each word. */
 function keptLetters(text: string, isLost: boolean[]): boolean[] {
   const kept = [...isLost];
   for (const { index, 0: word } of text.matchAll(WORDS)) {
@@ -52,7 +52,7 @@ function keptLetters(text: string, isLost: boolean[]): boolean[] {
 const isRemoved = (ydoc: Y.Doc, line: number) =>
   stateOf(ydoc, line) > 0 && Y.getItem(ydoc.store, Y.createID(line, 0)).deleted;
 
-/** The client that makes the line. Its number is low: of two blocks put in one place that of the lower one comes first. */
+/** The client id that creates the new line. Kept low: of two blocks inserted in one place, the lower id comes first. */
 function lineFor({ id }: Y.Item, docs: Y.Doc[]): number {
   for (let copy = 0; ; copy++) {
     const line = hash32(`${id.client} ${id.clock} ${copy}`) >>> 8;
@@ -60,7 +60,7 @@ function lineFor({ id }: Y.Item, docs: Y.Doc[]): number {
   }
 }
 
-/** A block right behind the one at the top of the note in which `item` stands. */
+/** The items of a new block right after the top-level block that contains `item`. */
 function newBlock(line: number, item: Y.Item, fields: Array<[string, Content]>): Y.Item[] {
   let top = item;
   for (let at: Y.Item | null = item; at; at = parentOf(at)) top = at;
@@ -79,7 +79,7 @@ function fileLine(file: Y.Item, line: number): Uint8Array {
   return updateOf([newBlock(line, file, contents)]);
 }
 
-/** The text of the block that `ydoc` has made of the one around `lost`. */
+/** The text of the block into which `ydoc` has turned the one around `lost`; null when there is none. */
 function heirOf(lost: Y.Text, ydoc: Y.Doc): Y.Text | null {
   const old = parentOf(lost._item!);
   const block = old && old.id.clock < stateOf(ydoc, old.id.client) ? Y.getItem(ydoc.store, old.id) : null;
@@ -107,7 +107,7 @@ function textLine(home: Y.Item, other: Y.Doc, line: number): Uint8Array {
   return updateOf([block, ...copyText(typeOf(home) as Y.Text, block[1].id, kept, { isPlain: false })]);
 }
 
-/** Updates for both documents that keep what `holder` alone has and would lose when they become one. */
+/** Updates for both documents that rescue words only `holder` has, and that merging the two would delete. */
 export function wordsToKeep(holder: Y.Doc, other: Y.Doc): Uint8Array[] {
   return [...lostItems(holder, other)].map((item) => {
     const text = typeOf(item);

@@ -5,7 +5,7 @@ import type { NoteMediaKind } from './noteErrors';
 
 type MediaBlock = Extract<NoteBlock, { type: 'image' | 'fileChip' }>;
 
-/** What stands for a photo, video or file in a note's document. */
+/** The block that represents a photo, video or file in a note's document. */
 export function mediaBlockOf(media: NoteMediaFile, kind: NoteMediaKind): MediaBlock {
   const { id: attachmentId, originalName, fileName, fileSize, mimeType } = media;
   if (kind === 'image') return { type: 'image', attachmentId };

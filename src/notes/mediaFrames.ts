@@ -1,8 +1,8 @@
 import type { MediaBox, MediaPage, VideoPage } from '../seams/mediaViewer';
 
-// Where the note's pictures stand on the screen, for the viewer that lets them fly out of it and back.
+// Where a note's pictures are on the screen, so that the viewer can animate them out of the note and back.
 
-/** The header with its buttons covers that much of the note's top. */
+/** How much of the note's top is covered by the header and its buttons. */
 const NOTE_HEADER_HEIGHT = 64;
 
 /** The stretch of the window in which the body can be seen. */
@@ -22,12 +22,12 @@ function framesOf(json: string | null | undefined): Array<Partial<MediaBox> & { 
     const frames: unknown = JSON.parse(json || '[]');
     return Array.isArray(frames) ? frames : [];
   } catch {
-    // The tapped picture alone will do.
+    // The viewer then opens with the tapped picture alone.
     return [];
   }
 }
 
-/** By attachment id, from top to bottom. The tapped frame is the latest news of its picture. */
+/** Boxes by attachment id, from top to bottom. For the tapped picture, `tapped` is newer than the JSON. */
 export function parseImageBoxes(
   imageFramesJson: string | null | undefined,
   tapped: Partial<MediaBox> & { id?: string },
@@ -55,7 +55,7 @@ export function visibleBand(viewport: {
   };
 }
 
-/** The picture's place at the tap, or null when the note has been scrolled so far since that it cannot be seen. */
+/** The picture's box at the time of the tap, or null when scrolling has since taken it out of sight. */
 export function noteImageRect(
   box: MediaBox | null | undefined,
   scrollDelta: number,
@@ -70,7 +70,7 @@ export interface NoteVideo extends Pick<VideoPage, 'loadSourceUri' | 'durationMs
   loadPosterUri(): Promise<string | null>;
 }
 
-/** A page for every picture and video that is drawn, in their order. */
+/** One viewer page for each picture and video in the note, in the same order. */
 export function noteImagePages(
   boxes: ReadonlyMap<string, MediaBox>,
   uriOf: (id: string) => string | null,

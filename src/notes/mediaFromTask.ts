@@ -9,7 +9,7 @@ import { emptyDoc } from './noteDoc';
 import type { NoteMediaKind } from './noteErrors';
 import { keepNoteUpload, resumeNoteUploads } from './noteUploads';
 
-// A task's photos, videos and files go into the note that takes its place, as copies: the task keeps its own until it goes.
+// When a task becomes a note, the note gets copies of its photos, videos and files: the task keeps its own for now.
 
 interface Piece {
   media: NoteMediaFile;
@@ -33,14 +33,14 @@ async function drop(pieces: readonly Piece[]): Promise<void> {
 export interface NoteOfMedia {
   body: string;
   bodyCrdt: string;
-  /** To be called before the note is there: from then on its files reach the service by themselves. */
+  /** Queues the files for upload. To be called before the note is created. */
   keepFor(noteId: string): void;
   send(): void;
-  /** The note has not come about. */
+  /** Deletes the copies; for when no note was created after all. */
   drop(): void;
 }
 
-/** All of them or none: null when one cannot be had, of which the user has been told. `taskId` is null for a draft. */
+/** Copies all attachments or none. Null when one is missing, which the user has been told. Drafts have no `taskId`. */
 export async function noteOfMedia(
   attachments: readonly AttachmentRecord[],
   taskId: string | null,

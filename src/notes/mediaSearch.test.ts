@@ -4,7 +4,7 @@ import { MediaSearch } from './mediaSearch';
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 
-/** Seconds at which was asked. */
+/** When `find` was called, in seconds since the start. */
 let askedAt: number[];
 let uploadedAt: number;
 let search: MediaSearch;

@@ -1,8 +1,8 @@
-/** Others may see a note seconds or hours before its pictures have been uploaded, so the waits grow. */
+/** A note can reach other devices seconds or hours before its pictures are uploaded, so the waits grow. */
 const FIRST_WAIT_MS = 1000;
 const GROWTH = 1.3;
 const LONGEST_WAIT_MS = 60_000;
-/** Somebody who writes in the note gives a sign at every pause. */
+/** Throttles `lookSoon`, which is called at every pause of somebody who writes in the note. */
 const LEAST_BETWEEN_SIGNS_MS = 3000;
 
 interface Waiting {
@@ -12,12 +12,12 @@ interface Waiting {
   timer: ReturnType<typeof setTimeout>;
 }
 
-/** Looks for what is not there yet, with backoff, until it is found or `stop` is called. */
+/** Looks for attachments that may not be uploaded yet, with backoff, until they are found or `stop` is called. */
 export class MediaSearch {
   private readonly waiting = new Map<string, Waiting>();
   private isOver = false;
 
-  /** `find` hears how often it has been asked for the id before, and tells whether that is settled. */
+  /** `find` gets the number of earlier attempts for the id, and resolves to true when no more are needed. */
   constructor(private readonly find: (id: string, asked: number) => Promise<boolean>) {}
 
   async look(id: string, asked = 0): Promise<void> {
@@ -35,7 +35,7 @@ export class MediaSearch {
     this.waiting.set(id, { asked, askedAt, dueAt, timer: setTimeout(look, dueAt - Date.now()) });
   }
 
-  /** A sign that what is missing may be there now. */
+  /** To be called when missing attachments may have arrived: cuts the current waits short. */
   lookSoon(): void {
     for (const [id, waiting] of [...this.waiting]) {
       clearTimeout(waiting.timer);

@@ -27,7 +27,7 @@ test('generated edits in any order end alike on three devices', () => {
       expect(yDocToDoc(note.ydoc)).toEqual(wanted);
       if (random.chance(30)) random.pick(devices).applyRemoteUpdate(random.pick(devices).encodedState());
     }
-    // Words that one has saved from a deleted line the others hear of in a second round.
+    // Two rounds: words that one device rescues from a deleted line reach the others in the second.
     for (const _round of [1, 2]) {
       const states = devices.map((note) => note.encodedState());
       for (const note of devices) for (const state of states) expect(note.applyRemoteUpdate(state)).toBe(true);

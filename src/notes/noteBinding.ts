@@ -4,11 +4,11 @@ import { blocksEqual, docsEqual, emptyDoc, type NoteBlock, type NoteDoc, normali
 import { fromHtml, toHtml } from './noteHtml';
 import { readState, sharesHistory, takeIn, writeState } from './storedState';
 
-// What an update of the collaborative document came from, compared by identity.
+// Transaction origins of the collaborative document, compared by identity.
 const LOCAL_ORIGIN = Symbol('tolvo.note.local');
 const REMOTE_ORIGIN = Symbol('tolvo.note.remote');
 
-/** The blocks of `now`, those that did not change being the very ones of `was`. */
+/** `now`, with unchanged blocks taken from `was`: later comparisons and caches go by identity. */
 function keepUnchanged(was: NoteDoc, now: readonly NoteBlock[]): NoteDoc {
   const shorter = Math.min(was.length, now.length);
   let start = 0;
@@ -19,19 +19,19 @@ function keepUnchanged(was: NoteDoc, now: readonly NoteBlock[]): NoteDoc {
   return [...was.slice(0, start), ...changed, ...was.slice(was.length - end)];
 }
 
-/** One note's body while its editor is open: whole documents go in and come out, and the states of other devices merge. */
+/** One note's collaborative document. Callers read and write it as a whole; states of other devices are merged in. */
 export class NoteYDocBinding {
-  /** Another one once a stored state has been taken over. */
+  /** Replaced by another object when a stored state is taken over. */
   ydoc: Y.Doc;
   body: Y.Array<unknown>;
-  /** What `ydoc` holds, until somebody else changes it. */
+  /** Cached content of `ydoc`; null after a change from outside. */
   private known: NoteDoc | null = null;
   private encoded: string | null = null;
-  /** The state last given or taken: the store hands it back. */
+  /** The state last encoded or merged in. The editor recognises its own save by it when the store passes that back. */
   lastState: string | null = null;
   /** Whether the document holds more than the state that came last from another device. */
   holdsMore = false;
-  /** Whether something was written here since the state was last given. */
+  /** Whether there have been local edits since the last `encodedState`. */
   private hasUnsaved = false;
   private readonly listeners = new Set<() => void>();
 
@@ -54,7 +54,7 @@ export class NoteYDocBinding {
     this.ydoc.on('update', this.onUpdate);
   }
 
-  /** True when the state gave the empty body its blocks. */
+  /** Fills an empty body from a stored state. False when the body is not empty or the state gives no blocks. */
   seedFromCrdt(state: string | null | undefined): boolean {
     const stored = this.body.length ? null : readState(state);
     if (!stored) return false;
@@ -72,7 +72,7 @@ export class NoteYDocBinding {
     return this.doc();
   }
 
-  /** What the note stores. It takes long in a long note: ask when saving, not at every key. */
+  /** The state to be stored. Encoding a long note is slow, so call this when saving, not at every keystroke. */
   encodedState(): string {
     this.encoded ??= writeState(this.ydoc);
     this.lastState = this.encoded;
@@ -80,7 +80,7 @@ export class NoteYDocBinding {
     return this.encoded;
   }
 
-  /** False when the state changed nothing: it cannot be read, or what is being written here is about to replace it. */
+  /** False when the state was ignored: it is unreadable, or unrelated to unsaved edits here, which will replace it. */
   applyRemoteUpdate(state: string): boolean {
     const remote = readState(state);
     if (!remote) return false;
@@ -103,13 +103,13 @@ export class NoteYDocBinding {
     this.listen();
   }
 
-  /** Hears of every change that was made here. */
+  /** Calls the listener after each local change. Returns the function that unsubscribes it. */
   onLocalUpdate(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);
   }
 
-  /** Gives the HTML of the document as it then stands. `caret` as the editor tells it. */
+  /** Writes what differs from `doc` and returns the new HTML. `caret` is that of the editor's `onEditIntent`. */
   applyDoc(doc: readonly NoteBlock[] = emptyDoc(), caret?: number): string {
     const was = this.doc();
     const now = keepUnchanged(was, doc);
@@ -142,7 +142,7 @@ export class NoteYDocBinding {
   }
 }
 
-/** The body as a note stores it, which clients without a collaborative document write as text alone. */
+/** Opens a stored body. Clients that do not know the collaborative document store only the HTML. */
 export function openBody(bodyCrdt: string | null | undefined, html: string): NoteYDocBinding {
   const binding = new NoteYDocBinding();
   if (!binding.seedFromCrdt(bodyCrdt)) binding.seedFromHtml(html);

@@ -1,6 +1,6 @@
-/** Between the caret and what covers the note below it. */
+/** Least distance between the caret and the format bar below it. */
 const ROOM_BELOW = 12;
-/** The header's room at the top, without the safe area. */
+/** Height kept free for the header, without the safe area. */
 export const ROOM_ABOVE = 72;
 const CARET_HEIGHT = 24;
 
@@ -15,7 +15,7 @@ export interface CaretPlace {
   topInset: number;
 }
 
-/** Where to scroll so that the caret is clear of header, keyboard and format bar; null when it is. */
+/** The scroll offset that clears the caret of header, keyboard and format bar; null when no scrolling is needed. */
 export function caretScrollTarget(place: CaretPlace): number | null {
   const { scrollOffset, keyboardHeight } = place;
   if (keyboardHeight <= 0) return null;

@@ -14,18 +14,18 @@ import type { NoteMediaKind } from './noteErrors';
 import { localNoteFile, resolveNoteAttachment } from './noteFiles';
 import { isAttachmentId } from './noteVideos';
 
-// What is pasted into a note from another one. The service hands an attachment out with the note alone that it was added
-// to, and lets it go with that note, so the other one gets a copy of its own.
+// Attachments pasted from one note into another. The service serves an attachment only as part of the note that it was
+// added to, and deletes it with that note, so the other note gets a copy of its own.
 
 /** The note in which each attachment was first seen in this run of the app. */
 const homes = new Map<string, string>();
 
-/** To be told of all that an open note names. */
+/** Records which note each attachment belongs to. An open note calls it with every id in its text. */
 export function rememberHomes(noteId: string, attachmentIds: readonly string[]): void {
   for (const id of attachmentIds) if (!homes.has(id)) homes.set(id, noteId);
 }
 
-/** After a new start, what was copied before it is looked for in the notes that still name it. */
+/** The note that an attachment belongs to. After a restart of the app, it is found by searching the notes' texts. */
 const homeOf = (attachmentId: string): string | undefined =>
   homes.get(attachmentId) ??
   Object.values(getState().notes.notes)
@@ -37,7 +37,7 @@ const kindOf = ({ fileMime }: PastedAttachment): NoteMediaKind => {
   return attachmentKindOf(fileMime) === VIDEO ? 'video' : 'file';
 };
 
-/** What note `to` is to have in place of an attachment of note `from`. */
+/** The upload entry for note `to`'s own copy of an attachment of note `from`. The file has yet to be copied. */
 export function copyFor(to: string, from: string, { attachmentId, fileName, fileMime }: PastedAttachment): NoteUpload {
   const { attachmentId: id, attachmentIdSeed } = mintNoteAttachmentId();
   const kind = kindOf({ attachmentId, fileMime });
@@ -52,12 +52,12 @@ export function copyFor(to: string, from: string, { attachmentId, fileName, file
   };
 }
 
-/** The copy waits among the uploads until it is made. Null for what belongs to this note. */
+/** Queues a copy of a pasted attachment among the uploads. Null when the attachment is this note's own. */
 export function keepNoteCopy(noteId: string, pasted: PastedAttachment): NoteUpload | null {
   if (!isAttachmentId(pasted.attachmentId)) return null;
   const home = homeOf(pasted.attachmentId);
   if (home === noteId) return null;
-  // What was cut before the last start may have been this note's own.
+  // An attachment that no note names may have been cut from this one before the app was restarted.
   const copy = copyFor(noteId, home ?? noteId, pasted);
   void putNoteUpload(copy);
   return copy;
@@ -77,7 +77,7 @@ async function sourceOf({ copyOf, kind, fileName }: NoteUpload): Promise<string 
   return ensureCachedAttachment(id, ticket?.downloadUrl, extensionOf(fileName));
 }
 
-/** All photos of a long note at once would take more memory than a phone has. */
+/** Copies files one at a time: all photos of a long note at once would take more memory than a phone has. */
 const inTurn = serialChain();
 
 async function copy(upload: NoteUpload): Promise<NoteCopy | null> {
@@ -88,13 +88,13 @@ async function copy(upload: NoteUpload): Promise<NoteCopy | null> {
     const file = { path: posixPath(uri), kind: as, originalName, mimeType };
     return { kind: as, media: await inTurn(() => commitNoteCopy(file, { attachmentId, attachmentIdSeed })) };
   };
-  // A film that this device cannot play was added as a file.
+  // A video that this device cannot play is copied as a plain file.
   return copyAs(kind).catch((error) => (kind === 'video' ? copyAs('file') : Promise.reject(error)));
 }
 
 const copies = new Map<string, Promise<NoteCopy | null>>();
 
-/** Whoever asks again gets the same file. Null as long as the other note's cannot be had. */
+/** Makes the copy once; later calls get the same one. Null while the original is unavailable. */
 export async function makeNoteCopy(upload: NoteUpload): Promise<NoteCopy | null> {
   const { id } = upload;
   const running = copies.get(id) ?? copy(upload);

@@ -17,8 +17,8 @@ import {
 } from './noteDoc';
 import { copyText, hash32, updateOf } from './textCopy';
 
-// How a note's blocks stand in the collaborative document: a map for each block in the root array "body". A change is
-// written into what is there, so that what other devices write in the same block meanwhile finds its place.
+// How a note's blocks are stored in the collaborative document (a Yjs CRDT): as maps in the root array "body". Changes
+// are written into the existing blocks, so that they merge with what other devices write there at the same time.
 
 type Attributes = Record<string, unknown>;
 
@@ -67,8 +67,8 @@ const textOf = (value: unknown) => {
 const numberOf = (value: unknown, otherwise: number) => (typeof value === 'number' ? value : otherwise);
 
 /**
- * Other members' clients write here too: a value of the wrong kind is read as none at all, and a picture or file without an
- * id as no block. What the layout does not know comes with its plain fields, so that its text can be shown.
+ * Other people's clients write here too: values of the wrong type count as missing, and a picture or file without an
+ * id gives null. A block of an unknown type keeps its plain fields, so that its text can be shown.
  */
 function yMapToBlock(map: unknown, depth: number): NoteBlock | null {
   if (!(map instanceof Y.Map) || depth > DEEPEST_BLOCK) return null;
@@ -156,13 +156,16 @@ function blockToYMap(block: NoteBlock): Y.Map<unknown> {
   }
 }
 
-/** Unknown blocks have no place in the layout. */
+/** The blocks in the form in which they are stored. Those of unknown types are left out. */
 const writable = (doc: readonly NoteBlock[]) => normalizeDoc(doc).filter((block) => block !== null);
 
-/** Two devices that seed the same document must make the same operations, or merging them doubles every block. */
+/** Part of the client id in `writeAlike`. Raise it when the same blocks are written by other operations than before. */
 const LAYOUT_VERSION = 1;
 
-/** The client id follows from `all` that is written: two texts under one id would corrupt each other. */
+/**
+ * Writes under a client id that is derived from the content, `all`. Devices that write the same then make the same
+ * operations, and merging them doubles nothing. Different content under one id would corrupt the document.
+ */
 function writeAlike(ydoc: Y.Doc, all: unknown, write: () => void): void {
   const ownId = ydoc.clientID;
   ydoc.clientID = hash32(LAYOUT_VERSION + JSON.stringify(all));
@@ -176,7 +179,7 @@ export function applyDocToYArray(doc: readonly NoteBlock[], array: Y.Array<unkno
   writeAlike(ydoc, blocks, () => array.push(blocks.map(blockToYMap)));
 }
 
-/** @offered A document of its own with this body. */
+/** @offered A new collaborative document with this body. */
 export function docToYDoc(doc: readonly NoteBlock[]): Y.Doc {
   const ydoc = new Y.Doc();
   applyDocToYArray(doc, bodyOf(ydoc), ydoc);
@@ -192,7 +195,7 @@ function sliceRuns(runs: readonly InlineRun[], from: number, to: number): Inline
   });
 }
 
-/** `was` and `now` spell the same text, which stands at `at`. */
+/** Changes the marks of the text at `at`, which has the same letters in `was` and `now`. */
 function reformat(text: Y.Text, at: number, was: InlineRun[], now: InlineRun[]): void {
   let [i, j, usedOfWas, usedOfNow] = [0, 0, 0, 0];
   while (i < was.length && j < now.length) {
@@ -209,7 +212,7 @@ function reformat(text: Y.Text, at: number, was: InlineRun[], now: InlineRun[]):
   }
 }
 
-/** Replaces only what differs between the two, so that the words of others stay where they stand. */
+/** Replaces only what differs between `was` and `now`, so that words that others are adding keep their place. */
 function reconcileInline(text: Y.Text, was: readonly InlineRun[], now: readonly InlineRun[], caret: number): void {
   const [before, after] = [inlineToPlainText(was), inlineToPlainText(now)];
   const { start, end } = sharedEnds(before, after, caret);
@@ -217,7 +220,7 @@ function reconcileInline(text: Y.Text, was: readonly InlineRun[], now: readonly 
   if (oldEnd > start) text.delete(start, oldEnd - start);
   let at = start;
   for (const run of sliceRuns(now, start, newEnd)) {
-    // Without attributes of its own a text takes on those of the text on its left.
+    // Always with attributes, be they empty: without any, Yjs takes over those of the text on the left.
     text.insert(at, run.text, marksToAttrs(run.marks));
     at += run.text.length;
   }
@@ -242,11 +245,11 @@ const plainTextOf = (block: NoteBlock): string => {
 type TextBlock = Extract<NoteBlock, { inline: unknown } | { text: unknown }>;
 const isTextBlock = (block: NoteBlock | null): block is TextBlock => !!block && ('inline' in block || 'text' in block);
 
-/** A line that is made code, or back. */
+/** Whether a block changed its type and kept its text, such as a line that was turned into code. */
 const becomes = (was: NoteBlock, now: NoteBlock) =>
   isTextBlock(was) && isTextBlock(now) && plainTextOf(was) === plainTextOf(now);
 
-/** A pair keeps its place in the array, with what others write in it; blocks that cannot change in place make none. */
+/** Paired blocks are changed in place, which keeps what others write in them. 0 where that is impossible. */
 function blockLikeness(was: NoteBlock, now: NoteBlock): number {
   if (was?.type !== now.type) return becomes(was, now) ? plainTextOf(was).length : 0;
   if (was.type === 'image' || was.type === 'fileChip') {
@@ -258,7 +261,7 @@ function blockLikeness(was: NoteBlock, now: NoteBlock): number {
 const checkItemText = ({ inline }: CheckItem) => inlineToPlainText(inline);
 const itemText = (item: NoteDoc) => item.map(plainTextOf).join('\n');
 
-/** Letters, and one for the end of each line and for a file: a caret is told by how many of them stand before it. */
+/** A caret is the number of letters, line ends and files before it. This one stands for an unknown place. */
 const NO_CARET = Number.POSITIVE_INFINITY;
 const sumOf = (sizes: number[]) => sizes.reduce((sum, size) => sum + size, 0);
 const lineSize = (inline: readonly InlineRun[]) => sumOf(inline.map(({ text }) => text.length)) + 1;
@@ -272,7 +275,7 @@ function blockSize(block: NoteBlock): number {
 }
 const docSize = (doc: NoteDoc) => sumOf(doc.map(blockSize));
 
-/** Only of blocks that can be edited, among which there are no unknown ones. */
+/** The caret position at which each entry begins. */
 function placesOf(sizes: number[]): number[] {
   let end = 0;
   return sizes.map((size) => {
@@ -290,14 +293,14 @@ interface Entries<T> {
   change(entry: unknown, was: T, now: T, caret: number): void;
 }
 
-/** Whether a line was broken in two: the text of the new entry was the beginning or the end of the one beside it. */
+/** Whether a new entry comes from splitting a line: its text was the beginning or the end of the one beside it. */
 function isBrokenOff<T>({ text }: Entries<T>, entry: T, was: T | undefined, now: T | undefined): boolean {
   if (!was || !now) return false;
   const [part, before, after] = [entry, was, now].map(text);
   return !!part && before.length >= after.length + part.length && (before.startsWith(part) || before.endsWith(part));
 }
 
-/** Whoever breaks the line in the same place on another phone writes the same, so that the new one stands there once. */
+/** Inserts by the same operation on every phone that splits a line there, so that a merge does not double it. */
 function insertAlike(array: Y.Array<unknown>, index: number, entry: unknown, make: () => unknown): void {
   const left = index ? (array.get(index - 1) as Y.AbstractType<unknown>)._item : null;
   const right = left ? left.right : array._start;
@@ -318,7 +321,7 @@ function reconcileEntries<T>(
 
   const [old, wanted] = [was.slice(start, was.length - end), now.slice(start, now.length - end)];
   const pairs = pairInOrder(old, wanted, rules.likeness);
-  // From the end, so that the places before stay as they are.
+  // From the end, so that the indices before stay valid.
   let [oldEnd, wantedEnd] = [old.length, wanted.length];
   for (const [from, to] of [...pairs.reverse(), [-1, -1]]) {
     if (oldEnd > from + 1) array.delete(start + from + 1, oldEnd - from - 1);
@@ -377,12 +380,13 @@ const items: Entries<NoteDoc> = {
 
 const textIn = (map: Y.Map<unknown>) => map.get('inline') ?? map.get('text');
 
-/** With two who have written in one place every second one is right. */
+/** Limit of attempts in `insertCopy`. Where two people have written in one place, every second one succeeds. */
 const MOST_COPIES = 50;
 
 /**
- * Puts an empty block with the letters of `text` at `index`. Where several have written in one place, it depends on the id of
- * the copy whose words come first there, so one is looked for in which they stand as everybody has seen them.
+ * Inserts `block`, which is empty, with a copy of `text` at `index`. Where several people have written in one place,
+ * the copy's id decides whose words come first, so this tries new ids until their order is the one that everybody has
+ * seen.
  */
 function insertCopy(array: Y.Array<unknown>, index: number, text: Y.Text, block: TextBlock): Y.Text {
   for (let copies = 1; ; copies++) {
@@ -396,7 +400,7 @@ function insertCopy(array: Y.Array<unknown>, index: number, text: Y.Text, block:
   }
 }
 
-/** A block of another type in the place of an old one. What others are still writing in that follows its text. */
+/** Replaces a block by one of another type. Words that others are still adding to the old one follow its text. */
 function replaceBlock(map: Y.Map<unknown>, now: TextBlock): void {
   const array = map.parent as Y.Array<unknown>;
   const index = array.toArray().indexOf(map);
@@ -436,8 +440,9 @@ const blocks: Entries<NoteBlock> = {
 };
 
 /**
- * Makes the array hold a normalized document. `was` is what it holds now; reading that anew takes long in a long note.
- * Where the difference could lie in several places, `caret` decides: it stands right behind what was written.
+ * Changes the array's content to `doc`, a normalized document. Callers that know the present content pass it as `was`,
+ * since reading a long note again is slow. Where the difference could lie in several places, `caret` decides: it is
+ * right behind what was typed.
  */
 export function reconcileDocIntoYArray(
   doc: readonly NoteBlock[],
@@ -448,7 +453,7 @@ export function reconcileDocIntoYArray(
 ): void {
   ydoc.transact((transaction) => {
     reconcileEntries(array, was, doc, blocks, caret);
-    // Taking in a copied text makes it look like somebody else's.
+    // Applying a copied text as an update has marked this as a remote change.
     transaction.local = true;
   }, origin);
 }

@@ -43,7 +43,7 @@ export type NoteBlock =
   | { type: 'image'; attachmentId: string }
   | FileChipBlock;
 
-/** Documents are plain values: nothing here changes one that it was given. */
+/** Documents are immutable values: no function changes one that it was given. */
 export type NoteDoc = NoteBlock[];
 
 export function isLinkMark(mark: unknown): mark is LinkMark {
@@ -68,7 +68,7 @@ export function marksEqual(a: readonly Mark[] | null | undefined, b: readonly Ma
   return sameMarks(normalizeMarks(a), normalizeMarks(b));
 }
 
-/** No empty runs, and no two neighbours with the same marks. */
+/** Drops empty runs and joins neighbours with the same marks. */
 export function normalizeInline(runs: readonly InlineRun[] | null | undefined): InlineRun[] {
   const kept: InlineRun[] = [];
   for (const run of runs ?? []) {
@@ -111,12 +111,12 @@ export function normalizeBlock(block: NoteBlock): NoteBlock | null {
   }
 }
 
-/** A block of an unknown type leaves a null in its place, so that positions stay; whoever reads the result skips it. */
+/** Blocks of unknown types become null, so that indices stay the same; readers of the result skip them. */
 export function normalizeDoc(doc: readonly NoteBlock[] | null | undefined): NoteDoc {
   return (doc ?? []).map(normalizeBlock) as NoteDoc;
 }
 
-/** Equality of plain values. */
+/** Deep equality of JSON values. */
 export function sameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false;
@@ -139,7 +139,7 @@ export function emptyDoc(): NoteDoc {
   return [{ type: 'paragraph', inline: [] }];
 }
 
-/** Whether nothing can be seen in the body. Takes any value, of which only a list of blocks can be blank. */
+/** Whether the body has nothing to show. Accepts any value, but only an array of blocks can be blank. */
 export function isBlankNoteBody(blocks: unknown): boolean {
   return (
     Array.isArray(blocks) &&
@@ -164,7 +164,7 @@ export function* blocksOf(doc: readonly NoteBlock[] | null | undefined): Generat
   }
 }
 
-/** The ids of pictures and files in the order in which they stand, repeated ones too. */
+/** The ids of pictures and files in document order, with duplicates. */
 export function collectAttachmentIds(doc: readonly NoteBlock[] | null | undefined): string[] {
   const ids: string[] = [];
   for (const block of blocksOf(doc)) {

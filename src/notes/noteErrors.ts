@@ -5,7 +5,7 @@ import { toast } from '../ui/toast';
 
 export type NoteMediaKind = 'image' | 'file' | 'video';
 
-/** Tells the user why something did not get into the note, once while that notice stands. */
+/** Tells the user why a photo, video or file could not be added to the note. Repeated errors share one toast. */
 export function reportNoteMediaError(error: unknown, kind: NoteMediaKind = 'image'): void {
   const tell = (key: TextKey) => toast.error(i18n.t(key), { id: `note-editor:${key}` });
   const rejected = attachmentWriteReject(error);

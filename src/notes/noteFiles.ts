@@ -11,10 +11,10 @@ import { toast } from '../ui/toast';
 import { blocksOf, type FileChipBlock, type NoteBlock } from './noteDoc';
 import { isAttachmentId, localFileUri } from './noteVideos';
 
-/** Pictures whose size was sent to the service, or could not be. */
+/** Ids of pictures whose size has been sent to the service, successfully or not. */
 const measured = new Set<string>();
 
-/** Other devices keep room for a picture whose size the service knows. */
+/** Tells the service a picture's size, so that other devices can reserve room for it before it is downloaded. */
 async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: string): Promise<void> {
   if (measured.has(attachmentId)) return;
   measured.add(attachmentId);
@@ -24,17 +24,17 @@ async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: 
     picture.release();
     if (size) await patchNoteImageMeta(noteId, attachmentId, size);
   } catch {
-    // The picture shows all the same.
+    // Nothing is lost: the picture is shown without it.
   }
 }
 
-/** Null when it has to be downloaded. A file added here outlives its copy among the downloads, also when it never got further. */
+/** Null when the file has to be downloaded. A file added here is found even after the download cache was cleared. */
 export async function localNoteFile(attachmentId: string, name: string | null | undefined): Promise<string | null> {
   const cached = await getCachedAttachmentUri(attachmentId).catch(() => null);
   return cached ?? localFileUri(photoPath(storedFileName(attachmentId, name)));
 }
 
-/** A file on this device, downloaded if need be; null when it cannot be had, or is no picture where one is asked for. */
+/** The attachment's file on this device, downloaded if need be. Null when missing or, with `isImage`, no picture. */
 export async function resolveNoteAttachment(
   noteId: string,
   attachmentId: string,
@@ -46,7 +46,7 @@ export async function resolveNoteAttachment(
     uri && (!isImage || (await device().pictures.isSafe(posixPath(uri)))) ? uri : null;
   try {
     const local = await getCachedAttachmentUri(attachmentId);
-    // A picture taken here outlives its copy among the downloads, also when it never reached the service.
+    // A picture taken here is found even when it was never uploaded or the download cache was cleared.
     const own = local ?? (isImage ? await localFileUri(photoPath(pictureName(attachmentId))) : null);
     if (own) return await shown(own);
     const ticket = await getNoteDownloadUrls(noteId, attachmentId);
@@ -56,7 +56,7 @@ export async function resolveNoteAttachment(
     if (uri && !size && isImage) void backfillNoteImageMeta(noteId, attachmentId, uri);
     return uri;
   } catch {
-    // Drawn as failed, and tried again when the note's attachments change.
+    // Callers may ask again later, when there is a connection.
     return null;
   }
 }

@@ -1,6 +1,6 @@
 import type { Shape } from '../ui/iconShapes';
 
-/** The drawings of the format bar's marks, on the grid of all icons. */
+/** Icon shapes for the format bar, drawn on the same grid as all other icons. */
 export const NOTE_GLYPHS: Record<string, Shape> = {
   bold: { line: 'M7.5 5h5.5a3.4 3.4 0 0 1 0 6.9H7.5zM7.5 11.9h6.5a3.55 3.55 0 0 1 0 7.1H7.5z', width: 2.4 },
   italic: { line: 'M10.5 5h6.5M7 19h6.5M13.75 5l-3.5 14' },

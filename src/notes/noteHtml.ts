@@ -14,8 +14,8 @@ import {
   type SimpleMark,
 } from './noteDoc';
 
-// The note's body as text, for every client that only reads it. The writer knows a small fixed set of elements; the
-// reader takes what any rich-text writer produces, and plain text.
+// A note's body as HTML, for clients that do not know the collaborative document. The writer uses a small fixed set of
+// elements; the reader accepts what any rich-text editor produces, and plain text.
 
 const escapeText = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 const escapeAttribute = (value: unknown) => escapeText(String(value ?? '')).replaceAll('"', '&quot;');
@@ -57,7 +57,7 @@ function fileChipHtml({ attachmentId, fileName, fileSize, fileMime }: FileChipBl
   return `<a class="note-file-chip" data-file ${facts.join(' ')}>${escapeText(String(fileName ?? ''))}</a>`;
 }
 
-/** Takes normalized blocks; one of an unknown type, null by then, writes nothing. */
+/** Takes normalized blocks, in which null stands for one of an unknown type and gives no HTML. */
 function blockHtml(block: NoteBlock | null): string {
   switch (block?.type) {
     case 'paragraph':
@@ -88,7 +88,7 @@ function blockHtml(block: NoteBlock | null): string {
   }
 }
 
-/** A long note is written at every key, and most of its blocks are those of before. */
+/** Memoizes each block's HTML: a long note is converted at every keystroke, and most of its blocks stay the same. */
 const written = new WeakMap<NoteBlock, string>();
 
 export function toHtml(doc: readonly NoteBlock[]): string {
@@ -141,7 +141,7 @@ function collectInline(nodes: HtmlNode[]): InlineRun[] {
   const runs: InlineRun[] = [];
   gatherRuns(nodes, [], runs);
   const inline = normalizeInline(runs);
-  // Editors keep an empty line open with a lone break.
+  // Rich-text editors write an empty line as a lone <br>.
   const isOnlyBreaks = inline.length === 1 && !inline[0].marks.length && /^\n+$/.test(inline[0].text);
   return isOnlyBreaks ? [] : inline;
 }
@@ -150,7 +150,7 @@ function plainText(nodes: HtmlNode[]): string {
   return nodes.map((node) => (!isElement(node) ? node : node.name === 'br' ? '\n' : plainText(node.children))).join('');
 }
 
-/** What stands between two blocks becomes a paragraph of its own. */
+/** Inline content between two blocks becomes a paragraph of its own. */
 function gatherBlocks(
   nodes: HtmlNode[],
   isBlock: (element: HtmlElement) => boolean,
@@ -256,7 +256,7 @@ function fromPlainText(text: string): NoteDoc {
   return lines.map((line) => ({ type: 'paragraph', inline: line ? [{ text: line, marks: [] }] : [] }));
 }
 
-/** Takes any text and never fails; the document always has a block. */
+/** Accepts any text and never fails; the document has at least one block. */
 export function fromHtml(html: string | null | undefined): NoteDoc {
   if (!html?.trim()) return emptyDoc();
   if (!holdsMarkup(html.trim())) return fromPlainText(html);

@@ -12,9 +12,9 @@ import {
 } from './noteDoc';
 
 // The document as the native editor sees it: lines of text, one for each paragraph, line of a list item, line of code
-// and attachment. A body may be edited when it comes back from its lines unchanged.
+// and attachment. A body may be edited only if converting it to lines and back does not change it.
 
-/** The text of a picture or a file. */
+/** Stands for a picture or file in a line's text: the object replacement character. */
 const ATTACHMENT_CHAR = '\ufffc';
 const BULLET_MARKER = '• ';
 const CHECK_MARKER = '☐ ';
@@ -60,7 +60,7 @@ function markerFor(kind: string, index: number, checked: boolean): string {
   return kind === 'orderedList' ? `${index + 1}. ` : BULLET_MARKER;
 }
 
-/** What can be read of a value whose type is unknown. */
+/** The readable text in a block of unknown type. */
 export function plainTextOf(value: unknown): string {
   if (!isRecord(value)) return '';
   if (typeof value.text === 'string') return value.text;
@@ -188,7 +188,7 @@ interface ReadLine {
   runs: LineRun[];
 }
 
-/** Lines may come from elsewhere: what makes no sense in one counts as absent. */
+/** Lines may come from outside the app, so values of the wrong type count as missing. */
 function readLine({ tag, runs }: Record<string, any>): ReadLine {
   const { leaf, quote, lists, marker, checked, br } = fieldsOf(tag);
   return {
@@ -212,7 +212,7 @@ const textRuns = (line: ReadLine): InlineRun[] =>
     .filter((run) => !isMarker(run) && !attachmentIn(run))
     .map((run) => ({ text: run.text, marks: listOr((run as InlineRun).marks) }));
 
-/** The blocks of a line that is no text line: its pictures and files, and any text around them. */
+/** The blocks of a line that is more than plain text: its pictures and files, and any text around them. */
 function salvage(line: ReadLine): NoteBlock[] {
   const blocks: NoteBlock[] = [];
   let loose: LineRun[] = [];
@@ -236,7 +236,7 @@ function salvage(line: ReadLine): NoteBlock[] {
   return blocks;
 }
 
-/** How many lines from `start` on belong together: the first and those that `follows` takes in. */
+/** The lines from `start` on that belong together: the first one, and those after it while `follows` is true. */
 function stretch(
   lines: ReadLine[],
   start: number,
@@ -326,7 +326,7 @@ function sameDoc(a: unknown, b: unknown): boolean {
   return Array.isArray(a) && Array.isArray(b) && sameValue(canonicalDoc(a), canonicalDoc(b));
 }
 
-/** Whether the editor's lines give the document back as it is. */
+/** Whether converting the document to the editor's lines and back leaves it unchanged. */
 export function modelHolds(doc: unknown): boolean {
   return sameDoc(roundTrip(doc), doc);
 }

@@ -8,12 +8,12 @@ import type { NoteYDocBinding } from './noteBinding';
 import { isBlankNoteBody, type NoteDoc } from './noteDoc';
 import { fromHtml } from './noteHtml';
 
-/** The quiet time after the last change. */
+/** The pause after the last change, before it is saved. */
 export const NOTE_SAVE_DEBOUNCE_MS = 300;
-/** Who writes without a pause has no more than this to lose. */
+/** Somebody who types without a pause is saved at least this often. */
 export const NOTE_SAVE_LONGEST_MS = 1500;
 
-/** Keeps what is written in one open note until it is saved. */
+/** Holds the edits of one open note and saves them, debounced. */
 export class NoteSaver {
   private title: string | null = null;
   private bodyEdited = false;
@@ -21,7 +21,7 @@ export class NoteSaver {
   private limit: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    /** `copyId`: where the words stay with their writer, should others take the note away meanwhile. */
+    /** `copyId` is for a note of the user's own that keeps the words if others take this one away meanwhile. */
     private readonly ref: { noteId: string; copyId: string },
     private readonly isViewer: boolean,
     private readonly body: () => NoteYDocBinding | null | undefined,
@@ -48,7 +48,7 @@ export class NoteSaver {
     this.limit ??= setTimeout(this.flush, NOTE_SAVE_LONGEST_MS);
   }
 
-  /** Compares with what the store holds now, which other devices change as well. */
+  /** Saves at once what differs from the store, whose content other devices change as well. */
   readonly flush = (): void => {
     clearTimeout(this.pause);
     clearTimeout(this.limit);
@@ -78,7 +78,7 @@ export class NoteSaver {
   };
 }
 
-/** Takes away a note that was opened to be written and was left empty, here and on every other device. */
+/** Deletes a new note that was left empty, unless another device has written in it. */
 export function removeIfBlank(noteId: string, doc: NoteDoc): void {
   const note = findLiveNote(getState(), noteId);
   if (!note || note.title.trim() || !isBlankNoteBody(doc) || !isBlankNoteBody(fromHtml(note.body))) return;

@@ -79,7 +79,7 @@ test.each(['16000x16000', 'no size at all'])('a note draws no picture of %s', as
   await app.device.utils.fsWriteFile(photo.photoFile, picture);
   const { attachmentId } = await uploadNoteImage({ ...photo, photoSize: picture.length });
   await app.device.utils.fsDeleteFile(photo.photoFile);
-  // Downloaded first, and from the device the next time.
+  // The first call downloads the file, the second one finds it on the device.
   for (let times = 0; times < 2; times++)
     expect(await resolveNoteAttachment(noteId, attachmentId, null, { isImage: true })).toBeNull();
   expect(await resolveNoteAttachment(noteId, attachmentId)).toMatch(/^file:/);

@@ -18,7 +18,7 @@ export interface NoteUploadRequest {
   attachmentIdSeed: string;
   noteId: string;
   photoFile: string;
-  /** A picture of the photo or video; null for other files. */
+  /** A preview of the photo or video; null for other files. */
   thumbFile?: string | null;
   mimeType: string;
   photoSize: number;
@@ -41,7 +41,7 @@ export function cancelNoteImageUpload(attachmentId: string): void {
   running.delete(attachmentId);
 }
 
-/** Whether trying again would end the same way, so that the attachment has no place in the note. */
+/** Whether the service has refused the upload, so that trying again would fail in the same way. */
 export function isTerminalNoteUploadFailure(error: unknown): boolean {
   const { name, status, bytesUploaded } = (error ?? {}) as { name?: string; status?: unknown; bytesUploaded?: boolean };
   if (!error || name === 'AbortError') return false;
@@ -112,7 +112,7 @@ async function confirm(attachmentId: string, signal: AbortSignal): Promise<NoteC
   }
 }
 
-/** Brings one attachment to the service, in one try. */
+/** Uploads one attachment; callers retry after a failure. */
 export async function uploadNoteImage(request: NoteUploadRequest): Promise<NoteConfirmResult> {
   const { attachmentId, noteId } = request;
   if (!(await AuthManager.isAuthenticated())) throw new Error('Not authenticated');

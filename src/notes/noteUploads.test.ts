@@ -60,10 +60,10 @@ const takes = {
     commitNoteVideo({ capturedPath: await write('film', 'film'), posterPath: await write('poster', '360x640') }),
 };
 
-/** A text that begins as a picture of 100 × 100 points does: the service gives no thumbnail that it cannot measure. */
+/** Begins like a WebP picture of 100 × 100 pixels: the service hands out no thumbnail that it cannot measure. */
 const SMALL_PICTURE = 'RIFF\0\0\0\0WEBPVP8X\n\0\0\0\0\0\0\0c\0\0c\0\0';
 
-/** Puts something into the note, whose upload has yet to begin. */
+/** Adds an attachment to the note without starting its upload. */
 async function add(kind: keyof typeof takes): Promise<string> {
   const media = await takes[kind]();
   if (media.thumbFile) await app.device.utils.fsWriteFile(media.thumbFile, SMALL_PICTURE);
@@ -74,13 +74,13 @@ async function add(kind: keyof typeof takes): Promise<string> {
 }
 const addPhoto = () => add('image');
 
-/** Nothing that this run of the app knew is known any more. */
+/** Simulates a restart of the app: what was only in memory is gone. */
 const restart = async () => {
   dropNoteUploads();
   await resumeNoteUploads();
 };
 
-/** What another phone of the user gets. */
+/** The service's answer when another phone of the user asks for the file. */
 const ticketFor = async (id: string, of = noteId) => {
   const other = await TestDevice.signIn(service.port, name);
   return other.call('GET', `/attachments/note/${of}/${id}/download`);
@@ -118,7 +118,7 @@ test.each([
 
 test.each([
   { step: 'the announcement', answer: { path: '/attachments/note/upload-url', drop: true } },
-  // Its thumbnail is sent as well.
+  // Twice, as the thumbnail is sent as well.
   { step: 'the file', answer: { path: '/files', method: 'PUT', drop: true, times: 2 } },
   { step: 'the confirmation', answer: { path: '/attachments/note/confirm', drop: true } },
   {
@@ -165,7 +165,7 @@ const asPasted = {
   video: { fileName: 'film.mp4', fileMime: 'video/mp4' },
 };
 
-/** Pastes it into a new note, as the editor does. */
+/** Pastes the attachment into a new note, as the editor does. */
 function pasteElsewhere(id: string, kind: keyof typeof takes): { album: string; copy: string } {
   const album = newId();
   app.dispatch(addNote({ id: album, dateString: DAY, title: 'Album' }));
@@ -186,7 +186,7 @@ test.each([
     return JSON.stringify({ width: 360, height: 640, durationMs: 3000 });
   };
   await signUp();
-  // It was cut before it was sent.
+  // The attachment is cut from its note before it has been uploaded.
   const id = await add(kind);
   rememberHomes(noteId, [id]);
   app.dispatch(removeNote({ id: noteId, dateString: DAY }));
@@ -233,7 +233,7 @@ test('of several pasted photos a phone works on one at a time', async () => {
 test('a photo that was taken out of its note is not sent, and forgotten after a while', async () => {
   const id = await addPhoto();
   app.dispatch(updateNoteBody({ id: noteId, dateString: DAY, body: '<p></p>', bodyCrdt: '' }));
-  // With an account it may have been sent before.
+  // Pending uploads are only checked once there is an account.
   await signUp();
   await resumeNoteUploads();
   expect(await waitingNoteUploads()).toEqual([]);
@@ -286,7 +286,7 @@ test.each([
     goes: true,
   },
   { by: 'a gateway that knows no service just now', answer: { path: announcement, status: 404, body: {} } },
-  // Its thumbnail is sent as well.
+  // Twice, as the thumbnail is sent as well.
   { by: 'a gateway that takes no large files', answer: { path: '/files', status: 413, times: 2 }, isTold: true },
 ])('a photo in an open note that is refused by $by', async ({ answer, isTold = false, goes = false }) => {
   await signUp();

@@ -23,17 +23,17 @@ import {
   uploadNoteImage,
 } from './noteUpload';
 
-// Brings the attachments of notes to the service, however often that is interrupted and whether their notes are open or
-// not. What is still to be sent is stored; it is tried again after a while, after a sync, a sign-in and a start.
+// Uploads the attachments of notes, whether a note is open or not. Pending uploads are stored in the database and
+// retried after a while, and after each sync, sign-in and start of the app.
 
 /**
- * How long an attachment waits that its note no longer names: a change of another phone may bring it back. One that was
- * pasted from another note is looked for as long.
+ * How long a pending upload is kept although its note does not name it: another phone's change may bring it back. The
+ * original of a pasted copy is looked for just as long.
  */
 const UNNAMED_FOR_MS = 7 * 24 * 60 * 60 * 1000;
 
 interface Failure {
-  /** Once the attachment has gone to another note, that one's failure says nothing of it. */
+  /** The note it failed for. An attachment that has moved to another note since is tried at once. */
   noteId: string;
   at: number;
   tries: number;
@@ -43,7 +43,7 @@ interface Failure {
 
 const failures = new Map<string, Failure>();
 const running = new Map<string, Promise<void>>();
-/** One after the other; who is asked for meanwhile finds what the one before could not send yet. */
+/** Passes run one after another. One requested meanwhile takes up what the running one could not send. */
 let passes: Promise<void> = Promise.resolve();
 
 function requestOf(upload: NoteUpload): NoteUploadRequest {
@@ -55,7 +55,7 @@ function requestOf(upload: NoteUpload): NoteUploadRequest {
     photoFile: photoPath(fileName),
     thumbFile,
     photoSize: fileSize ?? 0,
-    // Files keep the id, whose extension tells the type.
+    // Photos and files go by their stored name: the id with an extension that tells the type.
     fileName: kind === 'video' ? (originalName ?? fileName) : fileName,
   };
 }
@@ -70,8 +70,8 @@ function isConnected(): boolean {
 }
 
 /**
- * Before the account has what was made here, it does not know the note either. Offline nothing is tried, so that no backoff
- * delays it: it is sent with the first sync.
+ * Not before the first sync has uploaded this device's own data, since the service does not know the note until then.
+ * Not offline either: a failed try would start a backoff, and delay what the next sync can send.
  */
 const maySend = async () =>
   isConnected() && (await AuthManager.isAuthenticated()) && !isEmailGated() && !(await isFirstUploadDue());
@@ -80,7 +80,7 @@ const waitAfter = ({ tries }: Failure) => RETRY_AFTER_MS[Math.min(tries, RETRY_A
 
 function noteFailure({ id, noteId }: NoteUpload, error: unknown): void {
   if ((error as Error | null)?.name === 'AbortError') return;
-  // What was refused is refused again until the user has made room for it, say.
+  // A refused upload gets the longest wait: it would be refused again until the user has made room, for example.
   const tries = isTerminalNoteUploadFailure(error) ? RETRY_AFTER_MS.length : (failures.get(id)?.tries ?? 0) + 1;
   const failure = { noteId, at: Date.now(), tries, isOffline: isUnreached(error) };
   failures.set(id, failure);
@@ -90,7 +90,7 @@ function noteFailure({ id, noteId }: NoteUpload, error: unknown): void {
 async function attempt(upload: NoteUpload): Promise<void> {
   const { id } = upload;
   try {
-    // An earlier run may have ended right before it heard that all is well.
+    // The app may have been closed after the upload, right before the service's confirmation arrived.
     const isThere = upload.isBegun && (await confirmNoteUpload(id).catch(() => null));
     if (!isThere) {
       await markNoteUploadBegun(id);
@@ -109,8 +109,8 @@ export async function forgetNoteUpload(id: string): Promise<void> {
 }
 
 /**
- * To be called before the note names the attachment. From then on it reaches the service by itself; `sendNoteUpload` lets
- * the caller hear how the first try ends.
+ * Stores a pending upload, to be called before the note names the attachment. Later passes send it by themselves;
+ * `sendNoteUpload` does so at once and reports the result.
  */
 export function keepNoteUpload(noteId: string, media: NoteMediaFile, kind: NoteMediaKind): NoteUpload {
   const { photoFile: _, thumbFile: __, thumbName: ___, ...facts } = media;
@@ -119,17 +119,17 @@ export function keepNoteUpload(noteId: string, media: NoteMediaFile, kind: NoteM
   return upload;
 }
 
-/** Gives what was pasted from another note its own file, for which no connection is needed if the other's is here. */
+/** Makes the file of a pasted copy, even offline if the original is on this device. Null while it is unavailable. */
 export async function finishNoteCopy(copy: NoteUpload): Promise<{ media: NoteMediaFile; upload: NoteUpload } | null> {
-  // It comes with the editor, and a start does without it.
+  // Loaded on demand: this module belongs to the editor, which the app's start must not load.
   const { makeNoteCopy } = await import('./noteCopies');
   const made = await makeNoteCopy(copy);
   return made && { media: made.media, upload: keepNoteUpload(copy.noteId, made.media, made.kind) };
 }
 
-/** Rejects when the try fails; the upload stays for the next one. */
+/** Tries the upload once. Rejects when that fails; the upload then stays pending. */
 export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
-  // Without an account there is nowhere to send it yet.
+  // Signed out or offline: a later pass sends it.
   if (!(await maySend())) return;
   const { id } = upload;
   const own = running.get(id) ?? attempt(upload).finally(() => running.delete(id));
@@ -139,7 +139,7 @@ export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
 
 const isNamed = ({ id, noteId }: NoteUpload) => !!findLiveNote(getState(), noteId)?.body.includes(id);
 
-/** Forgets what nobody misses any more. */
+/** Whether to send the upload now. Forgets one whose file is lost, or that its note has not named for long. */
 async function isWanted(upload: NoteUpload): Promise<boolean> {
   const isThere = await device().utils.fsExists(photoPath(upload.fileName));
   if (isThere && isNamed(upload)) return true;
@@ -157,7 +157,7 @@ async function withOwnFile(upload: NoteUpload): Promise<NoteUpload> {
   return made?.upload ?? upload;
 }
 
-/** What stands in a note and is still to be sent. */
+/** The pending uploads whose note names them. */
 export async function waitingNoteUploads(): Promise<NoteUpload[]> {
   return (await loadNoteUploads()).filter(isNamed);
 }
@@ -172,7 +172,7 @@ async function sendWhatWaits(isDue: IsDue): Promise<void> {
     const hasToWait = failure?.noteId === upload.noteId && !isDue(failure);
     if (hasToWait || !(await isWanted(upload))) continue;
     await sendNoteUpload(upload).catch((error) => console.info(`[noteUploads] ${upload.id} waits:`, error?.message));
-    // The others would fare no better.
+    // Without a connection the others would fail, too.
     if (failures.get(upload.id)?.isOffline) return;
   }
 }
@@ -186,14 +186,14 @@ const hasWaited: IsDue = (failure) => Date.now() >= failure.at + waitAfter(failu
 
 export const resumeNoteUploads = () => startPass(hasWaited);
 
-/** After a sync the connection is known to work. */
+/** For the moment after a sync, when the connection is known to work: offline failures wait only the shortest time. */
 export const retryOfflineNoteUploads = () =>
   startPass((failure) => hasWaited(failure) || (failure.isOffline && Date.now() >= failure.at + RETRY_AFTER_MS[0]));
 
-/** The last chance before a sign-out: also for what was refused. Resolves when all have had it. */
+/** Tries every pending upload once more before a sign-out, even refused ones. */
 export const sendAllNoteUploads = () => startPass(() => true);
 
-/** Leaves alone what belonged to a user who has signed out. */
+/** Cancels running uploads and forgets failures after a sign-out. */
 export function dropNoteUploads(): void {
   for (const id of running.keys()) cancelNoteImageUpload(id);
   failures.clear();

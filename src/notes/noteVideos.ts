@@ -6,14 +6,14 @@ import { parseUtcMillis } from '../db/values';
 import { device } from '../platform/device';
 import { blocksOf, type FileChipBlock, type NoteBlock } from './noteDoc';
 
-/** An address is used until this long before it expires. */
+/** A presigned address is used until this long before it expires. */
 const EXPIRY_MARGIN_MS = 60_000;
 const UNKNOWN_EXPIRY_MS = 600_000;
 
-/** Addresses of videos, by attachment id. */
+/** The videos' presigned addresses, by attachment id. */
 const sources = new Map<string, { url: string; staleAt: number }>();
 
-/** Ids come from documents that other people write, and name files and addresses. */
+/** Ids come from documents that other people write, and become part of paths and addresses: no slashes, no "..". */
 export const isAttachmentId = (id: unknown): id is string =>
   typeof id === 'string' && !!id && !/[/\\]|\.\./.test(id) && id !== '.';
 
@@ -24,14 +24,14 @@ export function videoChipIdsOf(doc: readonly NoteBlock[] | null | undefined): st
   return [...blocksOf(doc)].filter(isVideoChip).map((chip) => chip.attachmentId);
 }
 
-/** Beside the video's own entry in the cache. */
+/** The poster frame has a cache entry of its own, beside the video's. */
 const posterCacheKey = (attachmentId: string) => `${attachmentId}-poster`;
 
 export async function localFileUri(path: string): Promise<string | null> {
   try {
     return (await device().utils.fsExists(path)) ? fileUri(path) : null;
   } catch {
-    // As good as absent: it can be fetched.
+    // Counts as missing: the file can be downloaded.
     return null;
   }
 }
@@ -56,7 +56,7 @@ export interface ResolvedVideo {
   noPoster: boolean;
 }
 
-/** The video's still picture. `onTicket` hears of its size and length, which the service knows. */
+/** The video's poster frame. `onTicket` gets the service's answer, which tells the video's size and length. */
 export async function resolveNoteVideo(
   noteId: string,
   attachmentId: string,
@@ -74,7 +74,7 @@ export async function resolveNoteVideo(
   return { posterUri, noPoster: !posterUri && !!ticket && !ticket.thumbnailUrl };
 }
 
-/** Something that plays. `fresh` is for an address that did not, or no longer. */
+/** A file or address from which the video plays. `fresh` asks for a new address after one that did not play. */
 export async function resolveNoteVideoSource(
   noteId: string,
   attachmentId: string,

@@ -18,7 +18,7 @@ const OLD_MAPPER_CASES = [
 ] as const;
 export type OldMapperCase = (typeof OLD_MAPPER_CASES)[number];
 
-/** What the app's text face can draw; bold and italic get lost on any other character. */
+/** Code points that the app's typeface has. The old editor loses bold and italic on all others. */
 const GLYPHS = [
   [0x9, 0xa],
   [0xd, 0xd],
@@ -38,7 +38,7 @@ const isDrawn = (character: string) =>
 
 const isList = (block: NoteBlock | undefined) => LIST_KINDS.includes(block?.type as ListKind);
 
-/** In the order of `OLD_MAPPER_CASES`. */
+/** What the old editor would change in the document, in the order of `OLD_MAPPER_CASES`. */
 export function oldMapperLoses(doc: unknown): OldMapperCase[] {
   if (!Array.isArray(doc)) return [];
   const found = new Set<OldMapperCase>();

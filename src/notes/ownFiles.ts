@@ -6,14 +6,14 @@ import { fromHtml } from './noteHtml';
 import { isAttachmentId } from './noteVideos';
 import { readState, writeState } from './storedState';
 
-/** Writes other ids into a stored document, also into blocks that this version does not know. */
+/** Replaces attachment ids in a stored document, even in blocks that this version does not know. */
 function renameFiles(state: string | null, ids: ReadonlyMap<unknown, string>): string | null {
   const ydoc = readState(state);
   if (!ydoc) return state;
   for (const item of [...ydoc.store.clients.values()].flat()) {
     if (!(item instanceof Y.Item) || item.deleted || item.parentSub !== 'attachmentId') continue;
     const id = ids.get(item.content.getContent()[0]);
-    // Somebody else's document can hold anything.
+    // In somebody else's document the field can be anywhere, not only in a map.
     if (id && item.parent instanceof Y.Map) item.parent.set('attachmentId', id);
   }
   const renamed = writeState(ydoc);
@@ -22,14 +22,14 @@ function renameFiles(state: string | null, ids: ReadonlyMap<unknown, string>): s
 }
 
 interface NoteBody {
-  /** The text form. */
+  /** The HTML form. */
   body: string;
   bodyCrdt: string | null;
 }
 
 /**
- * The body for note `to`, which becomes a copy of note `from`, and the copies of the files that it names. Those in `waiting`
- * were never sent and go along themselves.
+ * The body for `to`, which becomes a copy of note `from`, with new ids for its files and an upload entry for the copy
+ * of each. Files in `waiting` were never uploaded: they move to the new note and keep their ids.
  */
 export function giveOwnFiles(
   { body, bodyCrdt }: NoteBody,

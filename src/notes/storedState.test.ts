@@ -76,7 +76,7 @@ test.each([
   { becomes: 'code', start: '<pre><code>', end: '</code></pre>' },
   { becomes: 'a heading', start: '<h2>', end: '</h2>' },
 ])('words that two wrote in one place keep their order in a line that becomes $becomes', ({ start, end }) => {
-  // It would be right half of the time by chance.
+  // Repeated, as even a wrong rule gives the right order half of the time.
   for (let turn = 0; turn < 20; turn++) {
     const line = written({ body: '<p>Saturday</p>' }, (html) => html);
     const [mine, theirs] = [' lake', ' with Ann'].map((words) =>
@@ -90,7 +90,7 @@ test.each([
   }
 });
 
-/** Even where a service keeps the last state that it was sent, as it does with a row. */
+/** The service in this test does not merge: it keeps the last state that it was sent. */
 test('three phones that write, cross each other and send old states back end with all words, once each', () => {
   for (let seed = 0; seed < 25; seed++) {
     const random = new RandomNotes(seed);

@@ -4,10 +4,10 @@ import { wordsToKeep } from './keptWords';
 import { yDocToDoc } from './noteCrdt';
 import { toHtml } from './noteHtml';
 
-// The collaborative document as a note stores it: its whole state as text. Two states of one note, written on two
-// devices, become one that holds what either of them says.
+// The collaborative document as a note stores it: its whole state in Base64. Two states of one note, written on two
+// devices, merge into one with the words of both.
 
-/** The document that a stored state makes by itself; null for none and for one that cannot be read. */
+/** A new document with the stored state; null when there is none or it cannot be read. */
 export function readState(state: string | null | undefined): Y.Doc | null {
   if (!state) return null;
   const ydoc = new Y.Doc();
@@ -15,7 +15,7 @@ export function readState(state: string | null | undefined): Y.Doc | null {
     Y.applyUpdate(ydoc, base64ToBytes(state));
     return ydoc;
   } catch {
-    // A damaged state can fail halfway and leave blocks behind: they go with this document.
+    // Reading a damaged state can fail halfway: the blocks read until then are dropped with this document.
     ydoc.destroy();
     return null;
   }
@@ -23,11 +23,11 @@ export function readState(state: string | null | undefined): Y.Doc | null {
 
 export const writeState = (ydoc: Y.Doc): string => bytesToBase64(Y.encodeStateAsUpdate(ydoc));
 
-/** Documents that began apart say the same text in their own way: merged, each block would stand twice. */
+/** Whether the documents have a common origin. Merging unrelated ones would double the text that they share. */
 export const sharesHistory = (a: Y.Doc, b: Y.Doc): boolean =>
   [...a.store.clients.keys()].some((client) => b.store.clients.has(client));
 
-/** Brings into `ydoc` what `other` holds, and keeps the words of either. True when it lacked any of it, be it a deletion. */
+/** Merges `other` into `ydoc` and keeps the words of both. True when that changed `ydoc`, if only by a deletion. */
 export function takeIn(ydoc: Y.Doc, other: Y.Doc, origin?: unknown): boolean {
   let isNews = false;
   const hear = () => {
@@ -44,14 +44,14 @@ export function takeIn(ydoc: Y.Doc, other: Y.Doc, origin?: unknown): boolean {
 }
 
 export interface StoredBody {
-  /** The text form. */
+  /** The HTML form. */
   body: string;
   bodyCrdt: string;
 }
 
 /**
- * What two devices have stored of one note, as one. What holds no more than `theirs` comes back as `theirs`, letter for
- * letter, so that all devices end with what the service has and nobody answers. Null when there is no common past.
+ * Merges what two devices have stored of one note. When `mine` adds nothing, the result is `theirs` itself, so that
+ * all devices end with the service's version and none sends it again. Null when the two have no common origin.
  */
 export function mergeBodies(mine: StoredBody, theirs: StoredBody): StoredBody | null {
   const [own, merged] = [readState(mine.bodyCrdt), readState(theirs.bodyCrdt)];

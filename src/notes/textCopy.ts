@@ -1,7 +1,7 @@
 import * as Y from 'yjs';
 
-// Copies of texts that others go on writing in. Each letter of a copy has an id that follows from the old one's, so that
-// whoever copies one later, on whichever phone, puts it where it belongs, and what two have copied stands there once.
+// Copies of collaborative texts in which others are still writing. The id of each copied letter is derived from its old
+// one. So phones that copy the same text, or letters added to it later, agree on their place, and nothing is doubled.
 
 export type Content = Y.Item['content'];
 
@@ -12,7 +12,7 @@ export function hash32(text: string): number {
   return hash >>> 0;
 }
 
-/** Who wrote in a text has a client of his own in each copy, which counts what he wrote there from 0. */
+/** The client id that stands for `client` in a copy of the text. Its clock starts at 0 there. */
 export const copyClient = (text: Y.Text, copy: Y.ID, client: number) =>
   hash32(JSON.stringify([text._item!.id, copy, client]));
 
@@ -31,7 +31,7 @@ export function itemsIn(type: Y.AbstractType<any>): Y.Item[] {
 export const lettersOf = ({ deleted, content }: Y.Item) =>
   !deleted && content instanceof Y.ContentString ? content.str : '';
 
-/** The item's content without the letters that are not kept. */
+/** The item's content, in which deleted ones of the same length replace the letters that are not kept. */
 function contentsOf(item: Y.Item, kept: boolean[], isPlain: boolean): Content[] {
   const letters = lettersOf(item);
   if (!letters) return [item.deleted || isPlain ? new Y.ContentDeleted(item.length) : item.content.copy()];
@@ -46,8 +46,8 @@ function contentsOf(item: Y.Item, kept: boolean[], isPlain: boolean): Content[] 
 }
 
 /**
- * The items for a copy of a text, by the client who makes them. `kept` tells which letters go along, a plain copy has no
- * marks; what is left out keeps its number.
+ * The items for a copy of a text, grouped by client. `kept` tells which letters are copied; a plain copy has no marks.
+ * Whatever is left out still takes up its clock values, so that letters get the same ids in every copy.
  */
 export function copyText(text: Y.Text, copy: Y.ID, kept: boolean[], { isPlain }: { isPlain: boolean }): Y.Item[][] {
   const byClient = new Map<number, Y.Item[]>();
@@ -88,7 +88,7 @@ export function copyText(text: Y.Text, copy: Y.ID, kept: boolean[], { isPlain }:
   );
 }
 
-/** What a document knows already it leaves alone. */
+/** Encodes the items as a Yjs update. A document that already has some of them skips these. */
 export function updateOf(clients: Y.Item[][]): Uint8Array {
   const encoder = new Y.UpdateEncoderV1();
   encoder.writeLen(clients.length);
@@ -98,7 +98,7 @@ export function updateOf(clients: Y.Item[][]): Uint8Array {
     encoder.writeLen(items[0].id.clock);
     for (const item of items) item.write(encoder, 0);
   }
-  // Nothing is deleted.
+  // An empty set of deletions.
   encoder.writeLen(0);
   return encoder.toUint8Array();
 }

@@ -2,7 +2,7 @@ import { isRecord } from '../lib/keyed';
 import { isEmptyContainer } from './canonicalDoc';
 import { isLinkMark, SIMPLE_MARK_ORDER, type SimpleMark } from './noteDoc';
 
-/** What the editor's lines cannot hold. */
+/** What `noteLines` cannot represent. */
 const UNSUPPORTED_SHAPES = [
   'notADoc',
   'malformed',
@@ -21,7 +21,7 @@ interface Place {
 
 const isKnownMark = (mark: unknown) => SIMPLE_MARK_ORDER.includes(mark as SimpleMark) || isLinkMark(mark);
 
-/** @offered In the order of `UNSUPPORTED_SHAPES`, each at most once. */
+/** @offered The unsupported shapes in a document, each once, in the order of `UNSUPPORTED_SHAPES`. */
 export function unsupportedShapes(doc: unknown): UnsupportedShape[] {
   if (!Array.isArray(doc)) return ['notADoc'];
   const found = new Set<UnsupportedShape>();

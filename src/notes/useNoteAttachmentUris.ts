@@ -15,17 +15,17 @@ import { collectAttachmentIds, type NoteDoc } from './noteDoc';
 import { resolveNoteAttachment } from './noteFiles';
 import { resolveNoteVideo, videoChipIdsOf } from './noteVideos';
 
-/** "file://" texts by attachment id, which can be any text. */
+/** "file://" addresses by attachment id. An id can be any text, so read entries by `uriIn`. */
 export type NoteUris = Readonly<Record<string, string>>;
 
 export const uriIn = (uris: NoteUris, id: string): string | null => (Object.hasOwn(uris, id) ? uris[id] : null);
 export const withUri = (uris: NoteUris, id: string, uri: string): NoteUris =>
   uriIn(uris, id) === uri ? uris : { ...uris, [id]: uri };
 
-/** So often a missing file is taken for one that is just on its way here. */
+/** After this many attempts a missing file is drawn as failed; until then it is probably still being uploaded. */
 const ASKED_IN_GOOD_FAITH = 6;
 
-/** Finds a file on this device for every attachment of the open note, also for those that are still being uploaded elsewhere. */
+/** Finds or downloads the open note's attachments, and keeps asking for those that have not been uploaded yet. */
 export function useNoteAttachmentUris(noteId: string, doc: NoteDoc | null) {
   const [attachmentUris, setUris] = useState<NoteUris>({});
   const [attachmentMeta, setMeta] = useState<NoteMediaMeta>({});
@@ -63,7 +63,7 @@ export function useNoteAttachmentUris(noteId: string, doc: NoteDoc | null) {
       return !!uri || isFinal;
     });
     search.current = own;
-    // The service gives word of files as it does of changes.
+    // The service announces new files like other changes, so after a pull they may be there.
     const stopListening = onSynced(({ mode }) => {
       if (mode !== 'push') own.lookSoon();
     });

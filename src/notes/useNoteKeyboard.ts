@@ -3,11 +3,11 @@ import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { device } from '../platform/device';
 
 export interface NoteKeyboard {
-  /** 0 until it has fully shown. */
+  /** 0 until the keyboard has fully opened. */
   height: number;
   isShown: boolean;
   heightSV: SharedValue<number>;
-  /** How far it is open, 0 to 1. */
+  /** How far the keyboard is open, 0 to 1. */
   progressSV: SharedValue<number>;
 }
 

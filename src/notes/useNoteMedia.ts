@@ -21,7 +21,7 @@ interface NoteMediaOptions {
   isViewer: boolean;
   editor: RefObject<NoteEditorHandle | null>;
   save(): void;
-  /** Puts the keyboard away; what it gives back brings it up again where it was. */
+  /** Closes the keyboard, which covered `bottomCover` points. `giveBack` returns the focus to the field that had it. */
   lendKeyboard(): { bottomCover: number; giveBack: (() => void) | null };
 }
 
@@ -34,14 +34,14 @@ export interface NoteMedia {
   scrollOffset: SharedValue<number>;
   request: LightboxRequest | null;
   layoutVersion(): number;
-  /** To be called whenever the body holds another document. */
+  /** To be called after each change of the body. */
   bodyChanged(): void;
   onAttachmentTap(tap: AttachmentTap): void;
   onCloseStart(): void;
   onClosed(): void;
 }
 
-/** The pictures, videos and files of the open note: found, put in, shown. */
+/** Finds, inserts and opens the pictures, videos and files of the open note. */
 export function useNoteMedia({ noteId, isViewer, editor, save, lendKeyboard }: NoteMediaOptions): NoteMedia {
   const [doc, setDoc] = useState<NoteDoc | null>(null);
   const [localUris, setLocalUris] = useState<NoteUris>({});
@@ -77,7 +77,7 @@ export function useNoteMedia({ noteId, isViewer, editor, save, lendKeyboard }: N
     version.current++;
     const now = editor.current?.binding.doc() ?? null;
     rememberHomes(noteId, collectAttachmentIds(now));
-    // At most keys the note keeps its attachments, and the screen need not be drawn anew.
+    // Most keystrokes change no attachment: keeping the old document then saves the screen a re-render.
     setDoc((old) => (old && collectAttachmentIds(old).join() === collectAttachmentIds(now).join() ? old : now));
   }, [editor, noteId]);
 
