@@ -22,11 +22,11 @@ function openInbox(): void {
 interface InboxDiscProps {
   size: number;
   color: string;
-  /** Whether the user sees it; it stays mounted while it is away. */
+  /** Whether the disc is visible; it stays mounted while it is hidden. */
   shown: boolean;
 }
 
-/** The way to the notifications beside the composer, while something waits there. */
+/** The bell button beside the composer that opens the notifications, shown while something waits there. */
 export function InboxDisc({ size, color, shown }: InboxDiscProps) {
   const { colors } = useTheme();
   const { badge, count, label } = useBell();

@@ -7,7 +7,7 @@ import type { NotificationItem } from './records';
 
 interface InviteCardsProps {
   invites: readonly ShareInvite[];
-  /** The feed, which names what older invitations are about. */
+  /** The feed: its rows name the shared list or note where an older invitation does not. */
   rows: readonly NotificationItem[];
 }
 

@@ -31,14 +31,14 @@ function usePullToRefresh() {
   const refresh = async () => {
     hapticSelection();
     setRefreshing(true);
-    // Both keep their failures in their status.
+    // Both record a failure in their status in the store.
     await Promise.allSettled([refetchNotifications(), refetchSharingState()]);
     setRefreshing(false);
   };
   return { refreshing, refresh };
 }
 
-/** One older page at a time. */
+/** Loads older pages, one at a time. */
 function useOlderPages() {
   const [loading, setLoading] = useState(false);
   const isLoading = useRef(false);

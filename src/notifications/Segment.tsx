@@ -4,26 +4,26 @@ import type { Theme } from '../ui/colorThemes';
 import { SETTINGS_CARD } from '../ui/settingsParts';
 import { PressBand } from './PressBand';
 
-/** What stands at the start of a row. */
+/** Size of the avatar or bell at the start of a row. */
 export const LEAD_SIZE = 32;
 export const ROW_PADDING = 14;
 export const LEAD_GAP = 12;
-/** Where the texts of a row begin, and with them the lines between rows. */
+/** Where the texts of a row begin, and the dividers between rows. */
 export const TEXT_INSET = ROW_PADDING + LEAD_SIZE + LEAD_GAP;
 
 interface SegmentProps {
   theme: Theme;
   reduceMotion: boolean;
-  /** The segments of a section together make up one card; others lie flat on the canvas. */
+  /** Whether the segment is part of its section's card; others lie flat on the canvas. */
   card: boolean;
   first: boolean;
   last: boolean;
-  /** Without it the row is only read. */
+  /** Without it the row cannot be pressed. */
   onPress?: () => void;
   a11yLabel: string;
   a11yHint?: string;
   a11yState?: AccessibilityState;
-  /** Follows the content, and does not press the row. */
+  /** Drawn below the content; touches there do not press the row. */
   below?: ReactNode;
   children: ReactNode;
 }

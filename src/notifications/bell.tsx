@@ -20,7 +20,7 @@ const HIDDEN_SCALE = 0.4;
 export type Badge = 'none' | 'count' | 'dot';
 
 export interface BellState {
-  /** Offered to signed-in users only. */
+  /** Whether there is a bell at all: only for signed-in users. */
   bell: boolean;
   badge: Badge;
   count: number;
@@ -72,7 +72,7 @@ interface BellBadgeProps {
   fill: string;
 }
 
-/** Lies over the glyph's box. A disc that leaves keeps its last number. */
+/** Lies over the bell's icon. The disc keeps its last number while it fades out. */
 export function BellBadge({ badge, count, fill }: BellBadgeProps) {
   const [shownCount, setShownCount] = useState(count || 1);
   if (count > 0 && count !== shownCount) setShownCount(count);

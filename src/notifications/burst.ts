@@ -1,10 +1,10 @@
 import type { NotificationItem } from './records';
 
-/** An assignment of several tasks at once. */
+/** The content of a notification about several tasks assigned at once. */
 export interface Burst {
   count: number;
   tasks: Array<{ id: string; text: string; dateString?: string }>;
-  /** How many of `count` have no record. */
+  /** How many of `count` are missing from `tasks`. */
   more: number;
 }
 
@@ -16,7 +16,7 @@ function readBurst({ type, data }: NotificationItem): Burst | null {
   return tasks.length ? { count: data.count, tasks, more: Math.max(0, data.count - tasks.length) } : null;
 }
 
-/** Null for a notification that is no burst; the same record always gives the same burst. */
+/** Null for a notification that is not a burst. Memoized: the same notification always gives the same object. */
 export function burstOf(item: NotificationItem): Burst | null {
   let burst = read.get(item);
   if (burst === undefined) {

@@ -6,7 +6,7 @@ import type { FeedEntry } from './records';
 const DAY = '2026-12-20';
 const task = (fields: Partial<Task>) => fields as Task;
 const at = (day: string) => `${day}T10:00:00Z`;
-/** As the move to today leaves them: made on the day, and since then elsewhere. */
+/** A task of that day which the daily carry-over has since moved to a later one. */
 const moved = (fields: Partial<Task> = {}) => task({ firstDueDate: DAY, createdDate: at(DAY), ...fields });
 
 test.each([
@@ -72,6 +72,6 @@ test.each([
     expected: entry('Call', {}, 'reminder_rang'),
   },
 ])('$what', ({ stored, incoming, expected }) => {
-  // The text is what decides whether an entry changed.
+  // Compared as JSON text with its order of keys, by which the outbox tells whether an entry has changed.
   expect(JSON.stringify(mergeFeedEntry(stored, incoming))).toBe(JSON.stringify(expected));
 });

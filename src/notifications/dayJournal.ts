@@ -3,13 +3,13 @@ import { parseUtcMillis } from '../db/values';
 import { generateDay, isDayKey, toMarkingFormat } from '../lib/dates';
 import type { FeedEntry } from './records';
 
-// What the feed tells of each day: how it began, with the words of the daily greeting, and how it ended.
+// The feed's summary of each day: how it began, with the text of the daily greeting, and how it ended.
 
 const DAY_CLOSE_LOOKBACK_DAYS = 7;
 const ENTRY_TITLE_MAX = 300;
 const ENTRY_BODY_MAX = 500;
 
-/** The greeting of a day, as far as the journal keeps it. */
+/** The parts of a day's greeting that are kept in the feed. */
 export interface GreetingRecord {
   title: string;
   message: string;
@@ -25,7 +25,7 @@ export interface DayClose {
 
 const dayFeedKey = (day: string) => `day:${day}`;
 
-/** Null for a timestamp that cannot be read. */
+/** The day key in local time; null for a timestamp that cannot be read. */
 export function localDayOf(timestamp: unknown): string | null {
   const instant = parseUtcMillis(timestamp);
   return Number.isNaN(instant) ? null : toMarkingFormat(new Date(instant));
@@ -79,7 +79,7 @@ export function dayClose(day: string, tasksByDate: DayBuckets<Task>): DayClose |
   return close.done || close.carriedOn ? close : null;
 }
 
-/** The past days that have no close yet, oldest first. A new phone begins with yesterday. */
+/** The past days that have not been closed yet, oldest first. A new phone begins with yesterday. */
 export function daysToClose(closedThrough: string | null, today: string): string[] {
   if (!isDayKey(today)) return [];
   const yesterday = generateDay(today, -1);
@@ -92,7 +92,7 @@ export function daysToClose(closedThrough: string | null, today: string): string
   return days;
 }
 
-/** What waits under a key, with what has been recorded since. The first opening and the first close of a day stay. */
+/** Merges a new entry into the stored one with the same key. A day keeps its first opening and its first close. */
 export function mergeFeedEntry(stored: FeedEntry, incoming: FeedEntry): FeedEntry {
   if (stored.type !== 'day_summary' || incoming.type !== 'day_summary') return stored;
   const open = stored.data.open ?? incoming.data.open;

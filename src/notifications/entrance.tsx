@@ -6,7 +6,7 @@ import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 
 const ENTRANCE_RISE = 12;
 
-/** How a thing comes into the list; null: it is simply there. */
+/** How an item enters the list, with the delay in milliseconds; null for no animation. */
 export type Entrance = { delay: number } | null;
 
 function useEntranceStyle(entrance: { delay: number }, reduceMotion: boolean) {
@@ -31,7 +31,7 @@ function Rising({ entrance, reduceMotion, children }: EnteringProps & { entrance
   return <Animated.View style={useEntranceStyle(entrance, reduceMotion)}>{children}</Animated.View>;
 }
 
-/** The entrance given first holds for good, so that nothing enters twice. */
+/** Only the first value of `entrance` counts, so that no item is animated twice. */
 export function Entering({ entrance, ...props }: EnteringProps) {
   const [first] = useState(entrance);
   return first ? <Rising entrance={first} {...props} /> : <View>{props.children}</View>;

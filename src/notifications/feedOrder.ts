@@ -1,7 +1,7 @@
 import { parseUtcMillis } from '../db/values';
 import type { NotificationItem } from './records';
 
-/** Text that cannot be read counts as the beginning of time. */
+/** Epoch milliseconds; 0 when the time cannot be read. */
 function instantOf(item: Pick<NotificationItem, 'createdAt'>): number {
   return parseUtcMillis(item.createdAt) || 0;
 }

@@ -15,7 +15,7 @@ const NOW = Date.parse(`${TODAY}T10:00:00Z`);
 let app: TestApp;
 /** The dedupe keys of each request. */
 let posted: string[][];
-/** What the service does with the next requests; without a plan it takes them. */
+/** How the service answers the next requests; without a plan it accepts them. */
 let plans: Array<number | 'offline' | Response | Promise<void>>;
 
 const reminder = (name: string): FeedEntry => ({
@@ -149,7 +149,7 @@ test('a sign-out during a post leaves nothing behind, and nothing is recorded wi
   expect(await waiting()).toEqual([]);
 });
 
-// For as long as the app runs, and so the last test here.
+// Must stay the last test: the outbox remembers a missing endpoint for as long as the app runs.
 test('a service without the endpoint is asked once; the entries still show', async () => {
   plans = [404];
   await enqueueFeedEntries([reminder('a')]);

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Entrance } from './entrance';
 import type { TimelineItem } from './timeline';
 
-/** How long after the first items others still join their staggered entrance. */
+/** Items that arrive within this time after the first ones join their staggered entrance. */
 const FIRST_SHOW_MS = 400;
 const LATEST_ENTRANCE = 7;
 const ENTRANCE_STEP_MS = 30;
@@ -12,7 +12,7 @@ interface FirstShow {
   newestMs: number;
 }
 
-/** Together at first; later only what has come since. */
+/** The first items enter one after another. Later, only items newer than those are animated. */
 export function entranceOf({ at }: TimelineItem, index: number, firstShow: FirstShow | null): Entrance {
   if (!firstShow) return null;
   if (Date.now() - firstShow.at <= FIRST_SHOW_MS) return { delay: Math.min(index, LATEST_ENTRANCE) * ENTRANCE_STEP_MS };

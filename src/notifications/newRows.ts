@@ -9,7 +9,7 @@ import { hidesCompletedOn } from '../store/completedHiding';
 import type { RootState } from '../store/state';
 import { selectUnseenById, type UnseenState } from './unseenSlice';
 
-// The new rows that the user could see on this device, and the hints that lead to them.
+// The rows added by others that the user has yet to see and that this device can show, and the hints that lead to them.
 
 type Kind = 'task' | 'note' | 'bookmark';
 type UnseenById = UnseenState['byId'];
@@ -23,7 +23,7 @@ export interface ViewableUnseenRow {
 
 const NO_ROWS: ViewableUnseenRow[] = [];
 
-/** Finds a row's day by its id. A change of the rows costs a look at the days that changed, not at all rows. */
+/** An index of the rows' days by row id. It is updated incrementally, by the days that changed. */
 function rowDays() {
   const days = new Map<string, string>();
   let known: DayBuckets<{ id: string }> = keyed();
@@ -104,13 +104,13 @@ export interface NewRowsHint {
   count: number;
   /** Null for new notes, which show across days. */
   day: string | null;
-  /** The view mode that shows them, when it is another one. */
+  /** The view mode that shows them; null when it is the current one. */
   mode: 'notes' | 'tasks' | null;
 }
 
 export interface HintedPage {
   day: string;
-  /** Null under All. */
+  /** The list that is filtered by; null for all lists. */
   filterId: string | null;
   mode: 'mixed' | 'tasks' | 'notes';
   hiddenListIds: ReadonlySet<string>;
@@ -161,7 +161,7 @@ export function newHintWhen(day: string, todayDate: string): { key: TextKey; par
   return { key: 'newHint.date', params: { date: formatShortMonthDay(date.getTime()) } };
 }
 
-/** Gives the last result again while it equals the new one, so that readers see no change. */
+/** Returns the last result itself while the new one equals it, so that nothing re-renders. */
 function keepingEqual<Value>(isSame: (a: Value, b: Value) => boolean) {
   let last: Value | undefined;
   return (next: Value): Value => {

@@ -6,7 +6,7 @@ type Access = typeof import('./notificationAccess');
 let access: Access;
 let shown: string[];
 
-/** A new run of the app on a device whose answers differ in this. */
+/** Starts the app anew, on a device with these overrides. */
 async function startOn(overrides: Parameters<typeof nodeDevice>[0] = {}) {
   vi.resetModules();
   const device = nodeDevice(overrides);

@@ -16,7 +16,7 @@ import { toast } from '../ui/toast';
 
 const HINT_DURATION_MS = 6000;
 
-/** Null for an answer that is none of those expected, and for a device that fails to give one. */
+/** The device's answer; null when it is none of the expected ones or the device fails to give one. */
 async function answerOf<Answer>(
   ask: () => Promise<Answer> | undefined,
   expected: readonly Answer[],
@@ -37,20 +37,20 @@ export function getNotificationPermission(): Promise<NotificationPermission | nu
   );
 }
 
-/** Whether the user has decided. */
+/** Whether the user has allowed or refused notifications. */
 let settled = false;
 let asking: Promise<boolean> | null = null;
 
 async function askForNotifications(): Promise<boolean> {
   const permission = await getNotificationPermission();
   if (permission === NOTIFICATIONS_UNDETERMINED)
-    // A browser may refuse to show the question, for instance long after a touch. The user then still has to hear it.
+    // Does not set `settled`: a browser may refuse to show the prompt, for instance long after a touch.
     return (await answerOf(() => device().utils.requestNotificationPermission(), [true])) === true;
   settled = permission !== null;
   return false;
 }
 
-/** Shows the system's question to who has not answered it yet; true when it was granted now. */
+/** Shows the system's permission prompt unless the user has answered it before. True when it was granted just now. */
 export async function askForNotificationsInContext(): Promise<boolean> {
   if (settled && !asking) return false;
   asking ??= askForNotifications().finally(() => {
@@ -59,7 +59,7 @@ export async function askForNotificationsInContext(): Promise<boolean> {
   return asking;
 }
 
-/** Null when it cannot be read, and where the device has no alarms of its own. */
+/** Null when it cannot be read, or when the device has no alarms of its own. */
 export function getExactAlarmAccess(): Promise<ExactAlarmAccess | null> {
   return answerOf(() => device().alarms?.getExactAlarmAccess(), [EXACT_ALARMS_GRANTED, EXACT_ALARMS_DENIED]);
 }
@@ -68,14 +68,14 @@ export function openExactAlarmSettings(): void {
   try {
     device().alarms?.openExactAlarmSettings();
   } catch {
-    // A system without that page.
+    // The system has no such settings page.
   }
 }
 
 async function offerExactAlarms(): Promise<boolean> {
   if ((await getExactAlarmAccess()) !== EXACT_ALARMS_DENIED) return false;
   if ((await getNotificationPermission()) !== NOTIFICATIONS_GRANTED) return false;
-  // How often the user hears of it is the device's to decide.
+  // The device decides how often the user may be offered this.
   if (!(await answerOf(() => device().alarms?.takeExactAlarmAsk(), [true]))) return false;
   toast.show({
     id: 'exact-alarms',
@@ -95,7 +95,7 @@ async function offerExactAlarms(): Promise<boolean> {
 
 let offering: Promise<boolean> | null = null;
 
-/** Offers the system's setting to who would otherwise be reminded late; true when the offer was shown. */
+/** Offers the system's setting for exact alarms if reminders would be late without. True when the offer was shown. */
 export function askForExactAlarmsInContext(): Promise<boolean> {
   offering ??= offerExactAlarms().finally(() => {
     offering = null;

@@ -6,7 +6,8 @@ import { onNotificationArrival, refetchNotificationsSince } from './notification
 import { announceNotification, announcePush, clearNotificationToasts, wasAnnounced } from './notificationToasts';
 import type { NotificationItem, PushPayload } from './records';
 
-// Notifications reach the running app by two roads, the live channel and pushes. One that comes by both shows once.
+// Notifications reach the running app in two ways, by the live channel and as pushes. One that comes by both is shown
+// once.
 
 function readPush(json: string): PushPayload | null {
   try {
@@ -21,14 +22,14 @@ function readPush(json: string): PushPayload | null {
       data: data ?? {},
     };
   } catch {
-    // The caller tells of it.
+    // The caller logs the failure.
     return null;
   }
 }
 
 const feedItems = (): NotificationItem[] => getState().notifications?.items ?? [];
 
-/** An invitation's push may have an id of its own. */
+/** The notification in the feed that a push is about. An invitation's push may have another id, but names the share. */
 function findTold({ id, data }: PushPayload): NotificationItem | undefined {
   const items = feedItems();
   const sameId = items.find((item) => item.id === id);
@@ -50,7 +51,7 @@ async function notificationArrived(json: string): Promise<void> {
     announceNotification(held);
     return;
   }
-  // Without an answer the push speaks for itself.
+  // If this fails, the push's own text is shown.
   await refetchNotificationsSince().catch(() => {});
   if (!getState().auth?.isAuthenticated) return;
   const fetched = findTold(push);
@@ -59,14 +60,14 @@ async function notificationArrived(json: string): Promise<void> {
     announcePush({ ...push, type: typeof push.data.type === 'string' ? push.data.type : '' });
 }
 
-/** Runs as long as somebody is signed in. */
+/** Shows arriving notifications as toasts; runs while somebody is signed in. */
 export function startNotificationArrivals(): Subscription {
   const stopListening = onNotificationArrival(announceNotification);
   const { utils } = device();
   const pushes = utils.onNotificationArrived?.((json) => {
     notificationArrived(json).catch((error) => console.warn('[notificationArrivals] failed', error));
   });
-  // The device shows the pushes itself while nobody here does.
+  // The device shows pushes itself for as long as the app does not handle them.
   if (pushes) void utils.setNotificationArrivalsHandled(true);
   return {
     remove() {

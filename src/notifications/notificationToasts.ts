@@ -11,7 +11,7 @@ import { actorName, namedTasks } from './notificationRowWords';
 import type { NotificationItem, PushPayload } from './records';
 import { isUnread } from './timeline';
 
-// A notification that comes while the app is in front shows as a toast, once for each of its versions.
+// A notification that arrives while the app is in the foreground is shown as a toast, once for each of its versions.
 
 const TOAST_MS = 5000;
 /** Assignments of one person that follow each other within this time share a toast. */
@@ -29,10 +29,10 @@ interface AssignmentGroup {
   rows: NotificationItem[];
 }
 
-/** The version of each notification that has had its toast, or was too old for one. */
+/** The last version of each notification that was dealt with here, whether it got a toast or not, by its id. */
 const announced = new Map<string, string>();
 const raised = new Set<string>();
-/** By the person who assigns. */
+/** By the id of the person who assigned the tasks. */
 const groups = new Map<string, AssignmentGroup>();
 let groupCount = 0;
 let isScreenFocused = false;
@@ -46,7 +46,7 @@ function mayShow(type: string): boolean {
 function showToast(toastId: string, wordsNow: () => Words): void {
   raised.add(toastId);
   whenSessionRenders(() => {
-    // Dismissed while it waited.
+    // The toast was dismissed while it waited for its turn.
     if (!raised.has(toastId)) return;
     const { title, body } = wordsNow();
     toast.show({
@@ -75,7 +75,7 @@ function assignedTasks(row: NotificationItem): { count: number; texts: string[] 
   return { count: 1, texts: row.body ? [row.body] : [] };
 }
 
-/** The words of assignments that one person has made, newest first. */
+/** One text for all assignments by the same person. `rows` are newest first. */
 function assignmentGroupWords(rows: readonly NotificationItem[]): Words {
   const [newest] = rows;
   if (rows.length === 1) return newest;
@@ -98,7 +98,7 @@ function joinGroup(userId: string, row: NotificationItem): void {
   group.lastAt = now;
   group.rows = [row, ...group.rows.filter(({ id }) => id !== row.id)];
   const { toastId } = group;
-  // One that waits for its turn tells of all that came until then.
+  // The text is made when the toast shows, and so includes assignments that came while it waited.
   showToast(toastId, () => assignmentGroupWords(group.rows));
 }
 
@@ -125,7 +125,7 @@ function dismiss(toastId: string): void {
   toast.dismiss(toastId);
 }
 
-/** Nobody is told any longer of what the service has taken back. */
+/** Removes the toasts of notifications that the service has withdrawn, and updates those that tell of several. */
 export function takeBackToasts(ids: ReadonlySet<string>): void {
   for (const id of ids) if (raised.has(`notification:${id}`)) dismiss(`notification:${id}`);
   for (const [userId, group] of groups) {
@@ -145,7 +145,7 @@ function dismissRaised(): void {
   groups.clear();
 }
 
-/** The notifications screen shows them itself. */
+/** While the notifications screen is open there are no toasts, since it shows the notifications itself. */
 export function setNotificationsScreenFocused(focused: boolean): void {
   isScreenFocused = focused;
   if (focused) dismissRaised();

@@ -14,7 +14,7 @@ interface PageRequest {
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** A notification as the rest of the app may rely on it; null without an id or a time. */
+/** Checks a notification from the service and empties fields of the wrong type. Null without an id or a time. */
 export function readNotification(value: unknown): NotificationItem | null {
   if (!isRecord(value) || !isText(value.id) || !isText(value.createdAt)) return null;
   const { title, body, data, actor } = value;
@@ -33,7 +33,7 @@ export function readNotification(value: unknown): NotificationItem | null {
 const readNotifications = (values: readonly unknown[]): NotificationItem[] =>
   values.map(readNotification).filter((item) => item !== null);
 
-/** Quiet notifications, which the phones themselves post, come with the others. */
+/** Includes the quiet notifications, which the phones themselves post. */
 export async function getNotifications({ limit, before, beforeId }: PageRequest = {}): Promise<NotificationsPage> {
   const query = ['quiet=1'];
   if (limit) query.push(`limit=${limit}`);
@@ -46,7 +46,7 @@ export async function getNotifications({ limit, before, beforeId }: PageRequest 
   return { ...page, notifications: readNotifications(page.notifications) };
 }
 
-/** Gives how many stay unread. */
+/** Returns how many are still unread. */
 export async function markNotificationsRead(
   which: { ids: string[] } | { all: true },
 ): Promise<{ unreadCount: number }> {
@@ -56,7 +56,7 @@ export async function markNotificationsRead(
   );
 }
 
-/** Gives the notifications that the service made of the entries, or changed by them. */
+/** Returns the notifications that the service created or updated from the entries. */
 export async function postFeedEntries(entries: readonly FeedEntry[]): Promise<NotificationItem[]> {
   const { data } = await api.post('/notifications/entries', { entries });
   return readNotifications(data?.notifications ?? []);

@@ -25,10 +25,10 @@ const initialState: NotificationsState = {
   pending: keyed(),
 };
 
-/** The items as plain records: a draft of thousands is slow to search. Only while the reducer has not changed them. */
+/** The items without Immer's proxies, which are slow to search. Only valid until the reducer changes them. */
 const itemsOf = (state: NotificationsState): readonly NotificationItem[] => original(state)?.items ?? state.items;
 
-/** The list with an item at its place, in the stead of the one that has its id. */
+/** A copy of the list with `item` at its place in feed order, replacing the one with the same id. */
 function withItem(items: readonly NotificationItem[], item: NotificationItem): NotificationItem[] {
   const others = items.filter(({ id }) => id !== item.id);
   let [from, to] = [0, others.length];
@@ -54,7 +54,7 @@ export const notificationsSlice = createSlice({
       state.status = payload;
     },
 
-    /** Merges the newest page with the items held: newer ones stay on top, older ones only while nothing is missing between. */
+    /** Merges the newest page into the held items. Newer ones stay on top, older ones only if no gap lies between. */
     notificationsFirstPageLoaded(state, { payload: page }: PayloadAction<NotificationsPage>) {
       const items = itemsOf(state);
       const held = new Map(items.map((item) => [item.id, item]));
@@ -79,7 +79,7 @@ export const notificationsSlice = createSlice({
       state.status = 'ready';
     },
 
-    /** The service has taken them back. */
+    /** Removes notifications that the service has withdrawn. */
     notificationsTakenBack(state, { payload }: PayloadAction<ReadonlySet<string>>) {
       state.items = itemsOf(state).filter(({ id }) => !payload.has(id)) as NotificationItem[];
     },

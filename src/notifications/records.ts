@@ -38,7 +38,7 @@ export type PendingFeedEntry = FeedEntry & { createdAt: string };
 
 /** A push that reaches the running app. */
 export interface PushPayload {
-  /** That of the notification that it tells of, save for some invitations. */
+  /** The id of the notification, except for some invitations. */
   id: string;
   title: string;
   body: string;

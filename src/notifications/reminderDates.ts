@@ -2,8 +2,8 @@ import type { ScheduleOption, Task } from '../db/records';
 import { parseUtcMillis } from '../db/values';
 import { addDays, daysBetween, fromMarkingFormat, toMarkingFormat } from '../lib/dates';
 
-// Reminder times: how long ago they fell due, and where they go when a task has another day. Instants are epoch
-// milliseconds, NaN for none; every comparison with none is false.
+// Reminder times: how long ago they fell due, and how they move when a task gets another day. Instants are epoch
+// milliseconds, or NaN for none, with which every comparison is false.
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -26,7 +26,7 @@ export function isTaskOverdue(task: Timed | null | undefined, nowMs = Date.now()
 export interface ElapsedAge {
   unit: 'now' | 'm' | 'h' | 'd';
   n: number;
-  /** The instant at which this record changes; Infinity for days, which change with the date. */
+  /** When the age changes next; Infinity for days, which change with the date. */
   changesAtMs: number;
 }
 
@@ -64,15 +64,15 @@ export function defaultReminderDate(now = new Date()): Date {
   return date;
 }
 
-/** Moves a reminder to a task's future day. The very date that was given comes back when nothing moves. */
+/** Moves a reminder to a task's future day. Returns the same object when nothing moves. */
 export function onTaskDay(date: Date, taskDay: Day, now = new Date()): Date {
   if (!taskDay || taskDay <= toMarkingFormat(now) || toMarkingFormat(date) >= taskDay) return date;
   return timeOnDay(taskDay, date, true) ?? date;
 }
 
 /**
- * A draft's reminder at the same time of its day, whichever way that has moved; the next one to come where that time has
- * passed. The very date that was given comes back when it lies on the day.
+ * Moves a draft's reminder to the draft's day, at the same time of day, or to the next time to come if that has passed.
+ * Returns the same object when the reminder is on that day already.
  */
 export function onDraftDay(date: Date, day: Day, now = new Date()): Date {
   return toMarkingFormat(date) === day ? date : pickedReminderDate(date, day, now);
@@ -80,7 +80,7 @@ export function onDraftDay(date: Date, day: Day, now = new Date()): Date {
 
 type Preset = Pick<ScheduleOption, 'type' | 'offset' | 'time'>;
 
-/** A time of day that has passed stays on today. Null for a preset that says no time. */
+/** The date that a preset stands for. A time that has passed stays on today. Null for a preset without a time. */
 export function presetReminderDate(preset: Preset | null | undefined, taskDay: Day, now = new Date()): Date | null {
   if (preset?.type === 'offset') return new Date(now.getTime() + (preset.offset ?? 0) * 1000);
   if (preset?.type !== 'atTime') return null;
@@ -90,7 +90,7 @@ export function presetReminderDate(preset: Preset | null | undefined, taskDay: D
   return isDate(date) ? onTaskDay(date, taskDay, now) : null;
 }
 
-/** Only hours and minutes of `picked` count; a time that has passed means the next day. */
+/** Takes only the hours and minutes of `picked`. A time that has passed means the next day. */
 export function pickedReminderDate(picked: Date, taskDay: Day, now = new Date()): Date {
   const today = toMarkingFormat(now);
   const future = taskDay && taskDay > today ? timeOnDay(taskDay, picked) : null;
@@ -110,7 +110,7 @@ export function expiredReminderOnDay(
   return date && date > now ? date : null;
 }
 
-/** The reminder that a switch turns on: the last one while it is still ahead. */
+/** The date for a reminder that is switched on: its last one if that is still ahead, otherwise the next whole hour. */
 export function switchOnDate(date: Date, now = new Date()): Date {
   return date > now ? date : defaultReminderDate(now);
 }
@@ -119,7 +119,7 @@ export function hasReminder(task: Partial<Pick<Task, 'time' | 'scheduleOptionId'
   return !!task && (!Number.isNaN(reminderDueMs(task.time)) || !!task.scheduleOptionId);
 }
 
-/** Whether a row follows its reminder to that day; it never goes to a past one. */
+/** Whether a row moves to the day of its reminder, which it does unless that is past. */
 export function reminderDayTakesRow(date: Date, now = new Date()): boolean {
   return toMarkingFormat(date) >= toMarkingFormat(now);
 }

@@ -2,7 +2,7 @@ import { normalizeAssigneeIds } from '../db/assignees';
 import { reminderDueMs } from './reminderDates';
 import { type PendingReminder, wholeMinute } from './reminderWatchList';
 
-/** The most alarms that a reconcile lets stand at once. */
+/** A reconcile adds alarms only until the device holds this many. */
 export const REMINDER_CAP = 60;
 
 /** A task with a reminder, as the database has it. */
@@ -12,7 +12,7 @@ export interface ReminderRow {
   time: string;
   /** Set when the task's list belongs to somebody else. */
   ownerId?: string | null;
-  /** JSON text. */
+  /** A JSON array of user ids. */
   assigneeUserIds?: string | null;
   completed?: unknown;
   deletedAt?: unknown;
@@ -26,12 +26,12 @@ export interface ReconcileInputs<Row extends ReminderRow> {
   myUserId?: string | null;
   /** How long before its time a reminder rings. */
   offsetSec?: number;
-  /** The row being edited is left to its edit. */
+  /** The row being edited, whose alarm is left alone until the edit ends. */
   editingId?: string | null;
   cap?: number;
 }
 
-/** What brings the device's alarms in step with the tasks. Valid alarms are never cancelled to make room. */
+/** The changes that bring the device's alarms in line with the tasks. Valid alarms are never cancelled to make room. */
 export function planReminderReconcile<Row extends ReminderRow>(
   inputs: ReconcileInputs<Row>,
 ): { schedule: Row[]; cancel: string[] } {
@@ -62,7 +62,7 @@ export function planReminderReconcile<Row extends ReminderRow>(
 
   const missing = [...rowsById.values()]
     .filter((row) => !seen.has(row.id) && isOpen(row) && isMine(row))
-    // One whose advance notice has passed has rung, or was set too late for it.
+    // If the moment of the advance notice has passed, the reminder has rung, or was set too late for it.
     .filter(({ time }) => wholeMinute(reminderDueMs(time) - offsetSec * 1000) > nowMs)
     .sort((a, b) => reminderDueMs(a.time) - reminderDueMs(b.time));
   schedule.push(...missing.slice(0, Math.max(0, cap - kept)));

@@ -10,12 +10,12 @@ import {
   watchOne,
 } from './reminderWatchList';
 
-/** Where the list of watched reminders is kept. */
+/** The database key of the list of watched reminders. */
 const REMINDER_WATCH = 'reminderWatch';
 
 type Transform = (watch: ReminderWatchEntry[]) => ReminderWatchEntry[] | null | Promise<ReminderWatchEntry[] | null>;
 
-/** Raised when the list is forgotten: a step asked for before writes nothing any more. */
+/** Raised when the list is forgotten, so that updates requested before write nothing any more. */
 let generation = 0;
 const inOrder = serialChain();
 
@@ -29,8 +29,8 @@ function taskRemindersAvailable(): boolean {
 }
 
 /**
- * Stores what `transform` makes of the list; null leaves it alone. Steps run one after another in the order asked for,
- * so that nothing comes between a reconcile's reading and its writing.
+ * Stores what `transform` makes of the list; null leaves it alone. Updates run one after another in the order of the
+ * calls, so that nothing comes between a reconcile's reading and its writing.
  */
 export function updateReminderWatch(transform: Transform): Promise<void> {
   if (!taskRemindersAvailable()) return Promise.resolve();
@@ -45,7 +45,7 @@ export function updateReminderWatch(transform: Transform): Promise<void> {
 
 const warnOfFailure = (error: unknown) => console.warn('[reminderWatch] failed', error);
 
-/** Also forgets the times that the task's reminder had before. */
+/** Notes when the task's reminder will ring, in place of the time noted before. */
 export async function watchReminder(reminder: RemindedTask & { offsetSec: number; nowMs?: number }): Promise<void> {
   const { id, nowMs = Date.now() } = reminder;
   if (!id) return;
@@ -61,7 +61,7 @@ export async function unwatchReminder(id: string, nowMs = Date.now()): Promise<v
   }).catch(warnOfFailure);
 }
 
-/** At a sign-out, when the stored list goes with the rest. */
+/** Stops pending updates at a sign-out. The stored list is deleted together with the feed's outbox. */
 export function forgetReminderWatch(): void {
   generation++;
 }

@@ -11,7 +11,7 @@ const TEXT_LENGTH = 500;
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 export interface ReminderWatchEntry {
-  /** The task's. */
+  /** The id of the task. */
   id: string;
   /** When the reminder is due, in canonical form. */
   time: string;
@@ -33,7 +33,7 @@ export interface RemindedTask {
   time: string;
 }
 
-/** One form for each instant, so that texts can be compared; null when there is none to read. */
+/** The instant as ISO text, so that times can be compared as text; null when it cannot be read. */
 export function canonicalTime(time: unknown): string | null {
   const date = new Date(parseUtcMillis(time));
   return Number.isNaN(date.getTime()) ? null : date.toISOString();
@@ -62,7 +62,7 @@ export function watchEntry({ id, text, time, offsetSec = 0, nowMs }: Scheduled):
 
 type Watch = readonly ReminderWatchEntry[];
 
-/** Without the task's reminders that lie ahead; those that may have rung wait until they are recorded. */
+/** The list without the task's reminders to come. Those that may have rung stay until they have been recorded. */
 export function unwatchOne(watch: Watch, id: string, nowMs: number): ReminderWatchEntry[] {
   return watch.filter((entry) => entry.id !== id || Date.parse(entry.at) <= nowMs);
 }
@@ -83,7 +83,7 @@ function readEntry(value: any): ReminderWatchEntry[] {
   return [{ id, time, at, text: typeof text === 'string' ? text : '' }];
 }
 
-/** What cannot be read is left out. */
+/** Entries that cannot be read are left out. */
 export function parseWatch(stored: string | null): ReminderWatchEntry[] {
   try {
     const list: unknown = JSON.parse(stored ?? '[]');
@@ -97,7 +97,7 @@ function reminderRangKey(id: string, time: string): string {
   return `reminder:${id}:${canonicalTime(time)}`;
 }
 
-/** Oldest first, each reminder once. */
+/** The watched reminders that have rung, oldest first, each once. */
 export function rangSince(
   watch: Watch,
   pending: readonly Pick<PendingReminder, 'id' | 'time'>[],
@@ -105,7 +105,7 @@ export function rangSince(
 ): ReminderWatchEntry[] {
   const pendingTimes = new Map<string, number[]>();
   for (const { id, time } of pending) pendingTimes.set(id, [...(pendingTimes.get(id) ?? []), reminderDueMs(time)]);
-  // An unreadable time stands for any.
+  // A pending alarm whose time cannot be read may be any of the task's reminders.
   const isPending = ({ id, time }: ReminderWatchEntry) =>
     !!pendingTimes.get(id)?.some((due) => Number.isNaN(due) || due === Date.parse(time));
 

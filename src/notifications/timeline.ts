@@ -7,7 +7,7 @@ import { localDayOf } from './dayJournal';
 import { countsAsUnread } from './feedOrder';
 import type { NotificationItem, PendingFeedEntry } from './records';
 
-// The feed as the notifications screen tells it: what is new, then day after day.
+// The feed as the notifications screen shows it: what is new, then day by day.
 
 const DAY_SUMMARY = 'day_summary';
 const REMINDER_RANG = 'reminder_rang';
@@ -16,7 +16,7 @@ const REMINDER_RANG = 'reminder_rang';
 export type TimelineRow = NotificationItem & { pending?: true };
 
 interface Placed {
-  /** Stays the same for as long as the list shows the thing. */
+  /** Stays the same for as long as the item is in the list. */
   key: string;
   /** Epoch milliseconds; 0 or NaN when there is none to read. */
   at: number;
@@ -71,19 +71,19 @@ export const isUnread = (row: NotificationItem | null | undefined): boolean => !
 const isWaitingInvite = ({ type, data }: NotificationItem, waiting: ReadonlySet<string>) =>
   type === 'share_invite' && !!data?.shareId && waiting.has(data.shareId);
 
-/** When the thing happened that a row tells of; NaN when that cannot be read. */
+/** When the row's event happened, in epoch milliseconds; NaN when that cannot be read. */
 function eventMillis({ type, data, createdAt }: NotificationItem): number {
   const rangAt = type === REMINDER_RANG ? parseUtcMillis(data?.at) : Number.NaN;
   return Number.isNaN(rangAt) ? parseUtcMillis(createdAt) : rangAt;
 }
 
-/** `at` is the row's instant, for a caller that has it already. */
+/** The day under which a row is listed. Callers that know the time of its event pass that as `at`. */
 function dayOfRow(row: NotificationItem, at = eventMillis(row)): string | null {
   const { type, data } = row;
   return type === DAY_SUMMARY && isDayKey(data?.date) ? data.date : localDayOf(at);
 }
 
-/** Keeps its place in the list when the notification made of the entry takes over: both are known by the dedupe key. */
+/** Shows a waiting entry as a notification. The real one later takes its place in the list by the same dedupe key. */
 function pendingAsRow({ type, dedupeKey, title, body, data, createdAt }: PendingFeedEntry): TimelineRow {
   return {
     id: `pending:${dedupeKey}`,
@@ -163,9 +163,9 @@ interface TimelineInputs {
   pending: Readonly<Record<string, PendingFeedEntry>>;
   todayDate: string;
   t: TFunction;
-  /** Seen unread during this visit: they stay among the new ones until it ends. */
+  /** Notifications that were unread at some time during this visit: they stay among the new ones until it ends. */
   newIds?: ReadonlySet<string>;
-  /** Shown as waiting invitations during this visit. */
+  /** Invitations shown as cards during this visit: once answered they go to their day, not among the new ones. */
   cardIds?: ReadonlySet<string>;
   /** Shares that still wait for an answer; the screen shows them above the timeline. */
   waiting?: ReadonlySet<string>;
@@ -198,7 +198,7 @@ function eventOf(row: TimelineRow, section: EventItem['section']): EventItem {
   };
 }
 
-/** Newest first, with the ends marked. */
+/** Sorts the events, newest first, and marks the first and the last one. */
 function inOrder(events: EventItem[]): EventItem[] {
   events.sort((a, b) => (b.at || 0) - (a.at || 0) || (a.row.id > b.row.id ? -1 : 1));
   if (events.length) {
@@ -273,7 +273,7 @@ export function timelineItems(inputs: TimelineInputs): TimelineItem[] {
   return [...items, ...tellDays(days, inputs)];
 }
 
-/** Takes over each item that did not change, so that the list draws only those that did. */
+/** Reuses the objects of unchanged items, so that the list re-renders only the others. */
 export function keepUnchanged(before: readonly TimelineItem[], after: TimelineItem[]): TimelineItem[] {
   const known = new Map(before.map((item) => [item.key, item]));
   return after.map((item) => {
@@ -327,12 +327,12 @@ function withIds(seen: ReadonlySet<string>, rows: readonly NotificationItem[]): 
   return added.length ? new Set([...seen, ...added.map(({ id }) => id)]) : seen;
 }
 
-/** The set itself when nothing more was seen unread. */
+/** Adds the items that are unread now. Returns the same set when there are no more. */
 export function visitNewIds(seen: ReadonlySet<string>, items: readonly NotificationItem[]): ReadonlySet<string> {
   return withIds(seen, items.filter(isUnread));
 }
 
-/** The set itself when no more invitations wait. */
+/** Adds the invitations that wait for an answer now. Returns the same set when there are no more. */
 export function visitCardIds(
   seen: ReadonlySet<string>,
   items: readonly NotificationItem[],

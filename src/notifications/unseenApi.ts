@@ -5,7 +5,7 @@ import type { UnseenEntry } from './records';
 /** The most ids that one request may name. */
 export const UNSEEN_SEEN_MAX = 500;
 
-/** A service without these endpoints knows nothing that is new. */
+/** Resolves to `missing` for an older service without these endpoints, which knows of nothing new. */
 async function unlessMissing<Answer>(call: Promise<Answer>, missing: Answer): Promise<Answer> {
   try {
     return await call;
@@ -22,7 +22,7 @@ export async function fetchUnseen(): Promise<UnseenEntry[]> {
   );
 }
 
-/** Gives how many of them were new. */
+/** Returns how many of them were still new. */
 export async function markUnseenSeen(entityIds: readonly string[]): Promise<number> {
   if (!entityIds.length) return 0;
   return unlessMissing(

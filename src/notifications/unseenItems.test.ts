@@ -27,7 +27,7 @@ let app: TestApp;
 const marks = () => Object.keys(app.getState().unseen.byId);
 const status = () => app.getState().unseen.status;
 
-/** An answer that the service has not given yet. */
+/** Holds back the answer to the next fetch until the returned function gives it. */
 function holdAnswer(): (entries: UnseenEntry[]) => void {
   let give!: (entries: UnseenEntry[]) => void;
   fetched.mockReturnValueOnce(
@@ -77,7 +77,7 @@ test('a report waits for the network, and goes out in parts', async () => {
   expect(marks()).toEqual([]);
   reported.mockClear();
 
-  // The middle one is refused for good.
+  // The second of the three requests is refused for good.
   reported.mockResolvedValueOnce(500).mockRejectedValueOnce(new ApiError('No', 400));
   fetched.mockResolvedValueOnce(ids.map(item));
   await refetchUnseen();

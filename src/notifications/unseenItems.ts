@@ -4,20 +4,20 @@ import { AuthManager } from '../sync/authManager';
 import { fetchUnseen, markUnseenSeen, UNSEEN_SEEN_MAX } from './unseenApi';
 import { clearUnseen, setUnseenStatus, unseenLoaded, unseenSeen } from './unseenSlice';
 
-// Keeps the marks of what is new in step with the service: what the user has seen goes from the store at once, and is
-// reported as soon as there is a network.
+// Syncs with the service which rows are new to the user. A row that has been seen loses its mark in the store at once,
+// and is reported as soon as there is a network.
 
-/** Raised at every clearing: what began before it changes nothing any more. */
+/** Raised by `clearUnseenState`, so that work begun before it changes nothing any more. */
 let generation = 0;
 let fetching = false;
 let fetchWanted = false;
 let reporting = false;
 /** Seen here, and not yet accepted by the service. */
 const unreported = new Set<string>();
-/** What the answer of the fetch under way must not bring back, also when it has been reported meanwhile. */
+/** Rows seen before or during the current fetch, whose answer may be older and must not mark them as new again. */
 let seenDuringFetch: Set<string> | null = null;
 
-/** What the service refuses for good counts as reported. */
+/** Ids that the service refuses with a 400 count as reported: it would refuse them again. */
 async function report(ids: string[]): Promise<void> {
   try {
     await markUnseenSeen(ids);
@@ -67,7 +67,7 @@ async function fetchOnce(own: number): Promise<void> {
   }
 }
 
-/** Asked for while it runs, it runs once more. */
+/** Reports the rows seen here and loads the marks of new ones. A call during a run makes it run once more. */
 export async function refetchUnseen(): Promise<void> {
   void reportSeen();
   if (fetching) {
@@ -99,7 +99,7 @@ export async function markSeen(ids: readonly string[]): Promise<void> {
   await reportSeen();
 }
 
-/** At a sign-out. */
+/** Forgets everything at a sign-out. */
 export function clearUnseenState(): void {
   generation++;
   fetching = false;

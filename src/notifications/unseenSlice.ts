@@ -34,7 +34,7 @@ export const unseenSlice = createSlice({
     setUnseenStatus(state, { payload }: PayloadAction<UnseenState['status']>) {
       state.status = payload;
     },
-    /** Marks that did not change stay the same records, so that what depends on them is not worked out again. */
+    /** Unchanged marks stay the same objects, so that selectors that depend on them are not recomputed. */
     unseenLoaded(state, { payload }: PayloadAction<UnseenEntry[]>) {
       const loaded = new Map(payload.filter(isUsable).map((item) => [item.entityId, item]));
       for (const id of Object.keys(state.byId)) if (!loaded.has(id)) delete state.byId[id];

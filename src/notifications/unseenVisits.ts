@@ -35,7 +35,7 @@ export function isNewRow(row: Row, unseenById: UnseenById): boolean {
   return !!mark && mark.entityType === row._kind;
 }
 
-/** Gives back the previous set while its members are the same. */
+/** The ids of the new ones among the rows. Returns the previous set itself while its members are the same. */
 export function newRowIdsIn(
   rows: readonly Row[],
   unseenById: UnseenById,
@@ -65,7 +65,7 @@ export function rowFullyShown({ index, offset, viewport, bottomInset, headerOffs
   return top >= offset + headerOffset - EDGE_SLACK && top + rowHeight <= offset + viewport - bottomInset + EDGE_SLACK;
 }
 
-// The visits run against the store, the app's lifecycle and the home screen's focus.
+// The visits of `visitModel` are driven by the store, the app's lifecycle and the home screen's focus.
 
 /** 1 while new rows on screen are being counted: the home screen has the focus and the app is not in the background. */
 export const unseenCountingSV = makeMutable(1);
@@ -112,7 +112,7 @@ function followStore(): void {
   armTimer();
 }
 
-/** Gives the function that stops the tracking. */
+/** Starts tracking which new rows the user looks at. Returns the function that stops it. */
 export function startUnseenVisits(): () => void {
   const store = getStore();
   if (!store) return () => {};
@@ -147,13 +147,13 @@ export function setUnseenHomeFocused(focused: boolean): void {
   homeFocused = focused;
 }
 
-/** The inactive state between foreground and background changes nothing. */
+/** Not to be called for the inactive state between foreground and background. */
 export function setUnseenAppActive(active: boolean): void {
   switchCounting(homeFocused && active);
   appActive = active;
 }
 
-/** New rows that a page has shown fully. */
+/** Reports new rows that the page of `day` has fully shown. */
 export function unseenRowsShown(ids: readonly string[], day: string): void {
   if (visit) visit = visitSaw(visit, ids, day);
 }

@@ -17,7 +17,7 @@ export const selectWaiting = (state: RootState) => ({
   pendingInvites: selectSharingInviteCount(state),
 });
 
-/** What a bell shows, and what it is called aloud. */
+/** The state of the bell, with its label for screen readers. */
 export function useBell(): BellState & { label: string } {
   const { t } = useTranslation();
   const state = bellState(useSelector(selectWaiting, shallowEqual));

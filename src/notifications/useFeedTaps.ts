@@ -20,7 +20,7 @@ function shareResourceHere(state: RootState, resourceType: string, resourceId: s
 }
 
 function feedTaps(navigation: NavigationProp<RootRoutes>) {
-  /** The last tap wins over one that still looks for its task. */
+  /** Counts the taps: a newer one cancels an earlier one that is still looking for its task. */
   let tap = 0;
 
   const openTask = async (taskId: string) => {
@@ -28,7 +28,7 @@ function feedTaps(navigation: NavigationProp<RootRoutes>) {
     const isWanted = () => own === tap && navigation.isFocused();
     let task = findLiveTask(getState(), taskId);
     if (!task) {
-      // It may have just been assigned, on another phone. Without the service it is simply not here.
+      // It may have just been assigned on another phone, so pull first. If that fails, the task counts as gone.
       await pullIntoStore().catch(() => {});
       if (!isWanted()) return;
       task = findLiveTask(getState(), taskId);
@@ -82,7 +82,7 @@ function feedTaps(navigation: NavigationProp<RootRoutes>) {
   };
 }
 
-/** Where the taps on the feed lead. The same functions for as long as the screen is there. */
+/** The feed's tap handlers. They stay the same functions while the screen is mounted. */
 export function useFeedTaps() {
   const navigation = useNavigation<NavigationProp<RootRoutes>>();
   const [taps] = useState(() => feedTaps(navigation));

@@ -6,10 +6,10 @@ import { markNotificationsRead, refetchNotifications } from './notificationFeed'
 import { setNotificationsScreenFocused } from './notificationToasts';
 
 const ignore = () => {
-  // The feed and the shares keep the failure in their status.
+  // The feed and the shares record the failure in their status.
 };
 
-/** Brings the feed up to date when its screen opens, and counts what it showed as read whenever the user leaves it. */
+/** Refreshes the feed when its screen opens, and marks what it showed as read whenever the user leaves it. */
 export function useFeedVisit(newIds: ReadonlySet<string>): void {
   const navigation = useNavigation();
   const shown = useRef(newIds);

@@ -1,7 +1,7 @@
 // A row that somebody else added stays new until the user has looked at it. That is judged in visits: the time for
 // which the home screen shows one view.
 
-/** Shorter than a slide between two pages, a stay does not count as looking. */
+/** How long a slide between two pages takes. A shorter stay does not count as looking. */
 const PAGE_SLIDE_MS = 300;
 
 export interface VisitView {
@@ -47,7 +47,7 @@ export function newVisit(view: VisitView, nowMs: number): Visit {
   return { view, since: nowMs, ids: [], parked: [] };
 }
 
-/** A report can arrive after the day has changed; it then counts for nothing. */
+/** Adds rows that were fully shown. A report that arrives after the day has changed is ignored. */
 export function visitSaw(visit: Visit, ids: readonly string[], day: string): Visit {
   if (visit.view.day !== null && visit.view.day !== day) return visit;
   const all = new Set([...visit.ids, ...ids]);
