@@ -4,7 +4,7 @@ import { Portal } from './portal';
 import { CLOSE_MS, SheetPanel } from './SheetPanel';
 import { Stay } from './stay';
 
-/** The app's root draws all sheets here, above every screen. */
+/** The portal host in the app's root that draws all sheets, above every screen. */
 export const SHEET_HOST = 'sheets';
 
 export interface BottomSheetHandle {
@@ -16,11 +16,11 @@ export interface BottomSheetProps {
   ref?: Ref<BottomSheetHandle>;
   /** What a screen reader calls the sheet. */
   label: string;
-  /** Resting heights, rising, as parts of the screen's. Without them the sheet is as tall as its content. */
+  /** Resting heights, ascending, as fractions of the screen's height. Left out, the sheet is as tall as its content. */
   heights?: number[];
-  /** The sheet is fully up: a field may take the focus. */
+  /** Called when the sheet is fully open and a field may take the focus. */
   onPresented?(): void;
-  /** Once after each showing, whoever closed the sheet. */
+  /** Called once after each showing, however the sheet was closed. */
   onDismiss?(): void;
   children: ReactNode;
 }
@@ -49,7 +49,7 @@ export function BottomSheet({ ref, label, heights, onPresented, onDismiss, child
       if (stay.enter()) setPhase('open');
     },
     dismiss: () => {
-      // Where less motion is wished, nothing of it is to be seen from now on.
+      // With reduced motion the sheet disappears at once.
       if (stay.leave(device().accessibility.reducesMotion() ? 0 : CLOSE_MS)) setPhase('closing');
     },
   }));

@@ -14,7 +14,7 @@ interface Told {
 let store: TolvoStore;
 let told: Told[];
 
-/** Plans and session as two numbers, which actions raise. */
+/** The store's slices are plain counters here: an action raises the one of its name. */
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 16));

@@ -5,11 +5,11 @@ import type { RootState, TolvoStore } from '../store/state';
 import { drawLater, isAnswering } from './drawingTurns';
 
 /**
- * Where a part of the screen stands, which says what it may show a little later.
- * - "inView": nothing but what its list has shown already.
- * - "around", such as the bar of lists or the calendar: changes of plans, but not what the user does there himself.
- * - "beside", a neighbouring page: all but another selected day, which may bring it into view.
- * - "beneath", what all these stand on: only what the user does to a row, which the page shows first.
+ * Where a part of the screen is, which decides what changes it may show a little later than they happen.
+ * - "inView", the current page: only what its list has already shown by itself.
+ * - "around", such as the bar of lists or the calendar: changes of `PLANS`, but not what the user does in that part.
+ * - "beside", a neighbouring page: everything but another selected day, which may bring it into view.
+ * - "beneath", the screen that contains all of these: only what the user does to a row, which the page shows first.
  */
 export type PartPlace = 'inView' | 'around' | 'beside' | 'beneath';
 
@@ -32,11 +32,11 @@ const canWait: Record<PartPlace, (slice: Slice) => boolean> = {
   beneath: () => false,
 };
 
-/** The store as a part of the screen reads it that may hear of a change a little later than the page in view. */
+/** A view of the store for one part of the screen, which may get a change a little later than the current page. */
 export function followingStore(view: TolvoStore, place: () => PartPlace) {
   const subscribers = new Set<() => void>();
   let last = view.getState();
-  /** There while the part waits for its turn. */
+  /** The older state that the part still shows while it waits for its turn; null otherwise. */
   let shown: RootState | null = null;
   let unsubscribe: (() => void) | null = null;
 
@@ -51,7 +51,7 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
     const before = last;
     last = view.getState();
     const own = place();
-    // What the list of the page has shown already by itself, the page draws a frame later too.
+    // The list shows the answer to a touch by itself, so even the page may render it a frame later.
     const waits = canWait[isAnswering() && own !== 'beside' ? 'around' : own];
     const changed = (Object.keys(last) as Slice[]).filter((slice) => before[slice] !== last[slice]);
     if (!changed.length) return;
@@ -83,8 +83,8 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
 }
 
 /**
- * Each part that follows is drawn in a frame of its own, so that no frame has to draw the whole screen. It hears of changes
- * by itself, not through the part that it stands in.
+ * A part of the screen that renders in a frame of its own, so that no frame has to render the whole screen. It
+ * subscribes to the store by itself, not through its parent.
  */
 export function FollowingPart({ place = 'around', children }: { place?: PartPlace; children: ReactNode }) {
   const latest = useRef(place);

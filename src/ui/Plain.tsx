@@ -1,8 +1,8 @@
 import type { ComponentType, ReactNode } from 'react';
 import { type Role, type StyleProp, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 
-// Boxes and texts that only show something. Where very many are drawn at once, the parts of a view that measure it and
-// hand touches on cost more than all the rest; a page has lighter ones in their place.
+// Views and texts that only show something. Where very many are drawn at once, most of a normal view's cost is in
+// measuring it and handling touches, so a browser gets bare elements instead (`Plain.web`).
 
 interface PlainProps {
   nativeID?: string;
@@ -22,8 +22,8 @@ export interface PlainTextProps extends PlainProps {
   numberOfLines?: number;
 }
 
-/** What lies absolute in it needs it to say `position: 'relative'`. */
+/** Needs `position: 'relative'` when it contains absolutely positioned views. */
 export const PlainView: ComponentType<PlainViewProps> = View;
 export const PlainText: ComponentType<PlainTextProps> = Text;
-/** A part of a plain text. */
+/** A part of a `PlainText` with a style of its own. */
 export const PlainSpan: ComponentType<PlainTextProps> = Text;

@@ -5,7 +5,7 @@ import type { PlainTextProps, PlainViewProps } from './Plain';
 const BLANK = { backgroundColor: 'transparent', margin: 0, padding: 0, textDecorationLine: 'none' };
 const CUT = { maxWidth: '100%', textOverflow: 'ellipsis' };
 
-// Rules of a name that ends in "$raw" come before those of all other styles.
+// React Native Web places the rules of names that end in "$raw" before all other styles, which can so override them.
 const base = StyleSheet.create({
   plainView$raw: {
     ...BLANK,
@@ -29,7 +29,7 @@ interface Look {
 
 const resolve = StyleSheet as unknown as (styles: unknown, options: object) => [string | undefined, object | undefined];
 
-/** Finds the look of a style once, as long as it is a single one and not a list made anew for each drawing. */
+/** Memoizes the class names of a style object. Arrays of styles are not kept, since every render makes new ones. */
 function remembering(...under: unknown[]): (style: unknown) => Look {
   const known = new WeakMap<object, Look>();
   return (style) => {
@@ -45,7 +45,7 @@ function remembering(...under: unknown[]): (style: unknown) => Look {
 
 const viewLook = remembering(base.plainView$raw);
 const textLook = remembering(base.plainText$raw);
-/** By the number of lines that a text is cut to. */
+/** Indexed by the number of lines to which a text is cut. */
 const cutLooks = [textLook, remembering(base.plainText$raw, base.oneLine)];
 const cutLook = (lines: number) =>
   (cutLooks[lines] ??= remembering(base.plainText$raw, base.lines, { WebkitLineClamp: lines }));

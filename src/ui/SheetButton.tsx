@@ -9,7 +9,7 @@ interface SheetButtonProps {
   onPress(): void;
 }
 
-/** One of the wide buttons that end a sheet's form. */
+/** A wide button at the end of a sheet's form. */
 export function SheetButton({ label, fill, ink, onPress }: SheetButtonProps) {
   const { colors } = useTheme();
   return (

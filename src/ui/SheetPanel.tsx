@@ -15,7 +15,7 @@ import { useTheme } from './useTheme';
 
 export const CLOSE_MS = 240;
 const OPEN_MS = 350;
-/** By then also the keyboard of a sheet that begins with a field is on its way. */
+/** Until then a tap beside a new sheet does not close it: the keyboard for its first field may have yet to come. */
 const CLOSABLE_AFTER_MS = 450;
 const DRAG_START = 8;
 /** Between the sheet and the top inset. */
@@ -32,7 +32,7 @@ interface SheetPanelProps {
   children: ReactNode;
 }
 
-/** A finger moving down belongs to the sheet while its content stands at the top, and to the content otherwise. */
+/** A downward drag moves the sheet while its content is scrolled to the top, and scrolls the content otherwise. */
 const touchesFor = (isAtTop: boolean) => ({ touchAction: isAtTop ? 'pan-down' : 'pan-y' }) as ViewStyle;
 
 export function SheetPanel({ isOpen, label, heights, onPresented, onClose, children }: SheetPanelProps) {
@@ -110,7 +110,7 @@ export function SheetPanel({ isOpen, label, heights, onPresented, onClose, child
       <GestureDetector gesture={drag}>
         <Animated.View
           style={[styles.panel, { backgroundColor: colors.bgRaised, height: tallest, maxHeight: highest }, panelMotion]}
-          // A touch on what slides away is for nobody; beside it the screen is free again.
+          // While the panel slides away it swallows touches on itself; the screen beside it can be used again.
           pointerEvents={isOpen ? 'auto' : 'box-only'}
           onLayout={(event) => setHeight(event.nativeEvent.layout.height)}
           role="dialog"
@@ -151,7 +151,7 @@ const styles = StyleSheet.create({
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
   },
-  /** Shows when the panel swings past its place, or stands above a keyboard. */
+  /** Continues the panel downwards, for when its spring overshoots or it is lifted above a keyboard. */
   below: { position: 'absolute', top: '100%', left: 0, right: 0, height: 500, marginTop: -1 },
   grabber: { alignSelf: 'center', width: 36, height: 5, borderRadius: 2.5, marginTop: 8, marginBottom: 8 },
   body: { flexGrow: 0, flexShrink: 1 },

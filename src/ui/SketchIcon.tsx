@@ -14,7 +14,7 @@ const SKETCHES = {
 /** @offered For a page that shows them all. */
 export const SKETCH_ICON_NAMES = Object.keys(SKETCHES);
 
-/** The pictures of the action tiles. They bring their own room: at 52 points the drawing equals an icon of 28. */
+/** Icons of the action tiles. They include a margin: at 52 points the drawing is as large as a normal icon of 28. */
 export function SketchIcon({ name, size = 56, color }: { name: string; size?: number; color: string }) {
   const shape = SKETCHES[name as keyof typeof SKETCHES];
   return shape ? <Drawing shape={shape} margin={10.3} size={size} color={color} /> : null;

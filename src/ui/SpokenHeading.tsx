@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-/** Says what a screen is that has no written title. */
+/** An invisible heading that names a screen without a written title for screen readers. */
 export const SpokenHeading = ({ text }: { text: string }) => (
   <View role="heading" aria-level={1} aria-label={text} style={styles.unseen} />
 );

@@ -21,7 +21,7 @@ import {
 import { FONTS, MAX_FONT_MULTIPLIER, mono, sans, TRACKING } from './typography';
 
 export interface ToastFaceProps {
-  /** What it says begins below the island, on the island's black. */
+  /** Set when the toast grows out of the island: its content then begins below that, on black. */
   isOnIsland?: boolean;
   icon: string;
   iconUri: string;
@@ -43,7 +43,7 @@ export interface ToastFaceProps {
 }
 
 const DANGERS = ['xmark.circle.fill', 'exclamationmark.triangle.fill'];
-/** An accent made for the other theme would leave the icon unseen. */
+/** Least contrast of an icon's accent colour with the toast: one made for the other theme may be invisible here. */
 const SEEN_CONTRAST = 1.5;
 
 function iconTintOf({ icon, accentColor, surfaceColor, dangerColor, brandColor }: ToastFaceProps): string {
@@ -120,7 +120,7 @@ function Dot({ index, color, isCarried }: { index: number; color: string; isCarr
   );
 }
 
-/** Carried-over tasks are rings, new ones are full. */
+/** One dot for each task: rings for carried-over ones, filled dots for new ones. */
 function Dots({
   count,
   before,

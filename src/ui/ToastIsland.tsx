@@ -18,7 +18,7 @@ import {
 import { SCREEN_WIDTH } from './uiConstants';
 
 const { text, textDim, accent, red } = darkTheme.colors;
-/** What lies on the island's black is read in the dark theme's colours, whatever the theme. */
+/** The island is always black, so toasts on it use the dark theme's colours in both themes. */
 export const ON_ISLAND = {
   isOnIsland: true,
   surfaceColor: ISLAND_FILL,
@@ -37,11 +37,11 @@ interface ToastIslandProps {
   island: Rect;
   /** 0 to 1 on its way in, 1 to 0 on its way out. */
   shownSV: SharedValue<number>;
-  /** How far the finger has moved it. */
+  /** How far the finger has dragged the toast. */
   offsetSV: SharedValue<number>;
   axisSV: SharedValue<SwipeAxis>;
   heightSV: SharedValue<number>;
-  /** It fades in its place instead of growing. */
+  /** Whether the toast fades in place instead of growing. */
   reduceMotion: boolean;
   children: ReactNode;
 }
@@ -52,7 +52,7 @@ export function ToastIsland(props: ToastIslandProps) {
   const isLaidOut = useRef(false);
   const onLayout = ({ nativeEvent }: LayoutChangeEvent) => {
     const { height } = nativeEvent.layout;
-    // What it says may change while it stands there.
+    // The content may change while the toast is shown: its height then changes smoothly.
     heightSV.set(isLaidOut.current ? withSpring(height, SPRING_SETTLE) : height);
     isLaidOut.current = true;
   };

@@ -18,7 +18,7 @@ export interface ToastPalette {
 
 interface ToastProviderProps extends ToastSettings {
   children: ReactNode;
-  /** Of the daily summary card. */
+  /** Height of the daily summary card. */
   cardHeight: number;
   palette: ToastPalette;
   hapticsEnabled?: boolean;
@@ -26,7 +26,7 @@ interface ToastProviderProps extends ToastSettings {
 
 const ToastContext = createContext<ToastOperations | null>(null);
 
-/** @offered The toasts for a component: other than `toast`, it fails where nothing could ever be shown. */
+/** @offered The toasts for a component. Unlike `toast`, it throws when there is no provider to show them. */
 export function useToast(): ToastOperations {
   const operations = useContext(ToastContext);
   if (!operations) throw new Error('useToast must be used within a <ToastProvider>');
@@ -48,7 +48,7 @@ function uriOf(source: ImageSourcePropType | undefined): string {
     const resolved = typeof source === 'number' ? Image.resolveAssetSource(source) : source;
     return ('uri' in resolved && resolved.uri) || '';
   } catch {
-    // Without its picture the toast still says what it has to say.
+    // The toast is shown without its picture.
     return '';
   }
 }
@@ -82,7 +82,7 @@ export function ToastProvider({
 
   return (
     <ToastContext.Provider value={queue.operations}>
-      {/* Before all else for who has the screen read: it soon goes. */}
+      {/* First in the reading order of screen readers, since a toast is soon gone. */}
       <Unhurried seen={visible}>
         <TolvoToast
           visible={visible}

@@ -5,7 +5,7 @@ import { Drawing } from './icons';
 
 const TURNING = 'arrow.triangle.2.circlepath';
 
-/** The disc behind them is the symbols' round part. */
+/** Drawn without the circles that their names mention, since the toast puts each symbol on a disc. */
 const SYMBOLS: Record<string, Shape> = {
   'checkmark.circle.fill': SHAPES.checkmarkStroke,
   'xmark.circle.fill': SHAPES.cross,

@@ -35,15 +35,15 @@ const EXIT_MS = 220;
 const EXIT_SLACK_MS = 40;
 /** With a title of two lines and a message of three. */
 const TALLEST_TOAST = 120;
-/** So far shown, it is pressed where it is seen. */
+/** Once the toast is shown this far, touches no longer wait for its arrival. */
 const NEARLY_SHOWN = 0.9;
-/** On a page, where "Close" and "Back" stay free. */
+/** Left margin on screens other than home, so that the toast does not cover "Close" and "Back". */
 const BESIDE_WAY_OUT = 56;
 const DIRECTION = { up: -1, left: -1, right: 1 };
 
 export interface TolvoToastProps extends ToastFaceProps {
   visible: boolean;
-  /** A new one means another toast, or a changed one: its time starts again. */
+  /** A new value means another toast or a changed one, whose time starts again. */
   revision: number;
   kind: 'toast' | 'card';
   cardHeight: number;
@@ -54,7 +54,7 @@ export interface TolvoToastProps extends ToastFaceProps {
   autoDismiss: boolean;
   enableSwipeDismiss: boolean;
   onToastShow?(): void;
-  /** Once for every toast that left, however it left, when it is off the screen. */
+  /** Called once for every toast, however it left, when it is off the screen. */
   onToastDismiss(): void;
   onToastPress(): void;
   onToastFocusChange(hasFocus: boolean): void;
@@ -122,7 +122,7 @@ export function TolvoToast(props: TolvoToastProps) {
       shownSV.set(withSpring(1, SPRING_SETTLE));
     } else {
       shownSV.set(1);
-      // It has not been laid out yet, so its height is that of the one before.
+      // Not `heightSV`: the toast has not been laid out yet, so that is still the height of the one before.
       const height = kind === 'card' ? props.cardHeight : TALLEST_TOAST;
       offsetSV.set(-swipeTravelFor('y', top, height, SCREEN_WIDTH));
       offsetSV.set(withSpring(0, SPRING_SETTLE));
@@ -144,7 +144,7 @@ export function TolvoToast(props: TolvoToastProps) {
     },
     onActivate: ({ absoluteX, absoluteY }) => {
       isDraggedSV.set(true);
-      // The translation starts from here, so the way so far has to tell the axis.
+      // The translation is measured from here, so the axis comes from the finger's way up to this point.
       const { x, y } = touchSV.get();
       axisSV.set(dragAxisFor(absoluteX - x, absoluteY - y));
     },
@@ -180,7 +180,7 @@ export function TolvoToast(props: TolvoToastProps) {
   const Face = kind === 'card' ? SummaryCard : ToastFace;
   const cardStyle = kind === 'card' && { height: props.cardHeight, borderRadius: ISLAND_CARD_RADIUS };
   const onPress = () => {
-    // The touch that ends a drag is no tap.
+    // The touch that ends a drag is not a tap.
     if (!isDraggedSV.get()) props.onToastPress();
   };
   return (

@@ -49,7 +49,7 @@ export function contrastRatio(a: string, b: string): number {
   return (Math.max(first, second) + 0.05) / (Math.min(first, second) + 0.05);
 }
 
-/** The ink that reads better on a fill. */
+/** The text colour, dark or light, that is easier to read on a fill. */
 export function onColorFor(fill: string): string {
   if (!parseColor(fill)) return INK_LIGHT;
   return contrastRatio(INK_LIGHT, fill) <= contrastRatio(INK_DARK, fill) ? INK_DARK : INK_LIGHT;

@@ -1,4 +1,4 @@
-// Offered to a calendar with colours of its own. The one here takes those of the theme.
+// Colours for a calendar that does not follow the theme. The app's own calendar does.
 
 /** @offered */
 export const dayTextColor = '#2d4150';

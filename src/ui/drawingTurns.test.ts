@@ -5,7 +5,7 @@ import type { LifecycleState } from '../platform/system';
 import { drawLater } from './drawingTurns';
 
 const FRAME_MS = 16;
-/** A drawing lets the frame that shows the touch pass, and the next one begin. */
+/** How long each turn takes: the frame that shows the touch, and the beginning of the next one. */
 const TURN_MS = 2 * FRAME_MS + 1;
 
 let tell: (state: LifecycleState) => void;

@@ -3,26 +3,26 @@ import type { Subscription } from '../platform/utils';
 
 type Run = () => void;
 
-// A touch on a row changes the store at once, and the row shows it by itself. What else is to be drawn because of it follows,
-// so that no frame has to draw the whole screen.
+// A touch on a row changes the store at once, and the row shows it by itself. Everything else that changes with it
+// renders in later frames, so that no frame has to render the whole screen.
 
-/** The page comes first, then what its list draws anew, as a rule much, and last each part that stands around the page. */
+/** The order of rendering: first the page, then its list, usually the most work, and last the parts around the page. */
 const TURNS = { page: 0, list: 1, around: 2 };
 
-/** In the order in which it is drawn. */
+/** The renders still to be run, in their order. */
 const due: Array<{ turn: number; run: Run }> = [];
 let answering = false;
-/** There while a frame is awaited. */
+/** Watches for the app leaving the screen for as long as anything is due. */
 let leaving: Subscription | null = null;
 
-/** The frame that shows a change is a long one. What follows lets the next frame begin. */
+/** Waits until the frame that shows the change, a long one, is over and the next one has begun. */
 const afterFrame = (run: Run) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(run)));
 
-/** What has the same turn becomes one drawing, but for the parts around: each of them has a frame of its own. */
+/** Runs all that is due in the next turn together, except for the parts around the page, which get a frame each. */
 function takeTurn(): void {
   const turn = due[0]?.turn;
   try {
-    // What comes after one that fails is still there for the next frame.
+    // If one throws, those after it are still due in the next frame.
     do due.shift()?.run();
     while (due.length && turn !== TURNS.around && due[0].turn === turn);
   } finally {
@@ -34,7 +34,7 @@ function takeTurn(): void {
   }
 }
 
-/** Draws in a later frame; at once when nobody looks, and all that is due before the app leaves the screen. */
+/** Runs a render in a later frame, but at once while the app is not active and when it stops being so. */
 export function drawLater(name: keyof typeof TURNS, run: Run): void {
   const { lifecycle } = device();
   if (!due.length && lifecycle.current() !== 'active') {
@@ -51,10 +51,10 @@ export function drawLater(name: keyof typeof TURNS, run: Run): void {
   afterFrame(takeTurn);
 }
 
-/** Whether the list is still to draw what a touch has changed. */
+/** Whether the list has yet to render what a touch has changed. */
 export const isListDue = () => due.some(({ turn }) => turn === TURNS.list);
 
-/** For what the user has done to a row. The page draws what it changes in the next frame. */
+/** Runs the store changes of a touch on a row, which the page renders in a later frame. */
 export function answerTouch(run: Run): void {
   answering = true;
   try {
@@ -64,5 +64,5 @@ export function answerTouch(run: Run): void {
   }
 }
 
-/** Whether a touch is being answered at this moment. */
+/** Whether `answerTouch` is running at this moment. */
 export const isAnswering = () => answering;

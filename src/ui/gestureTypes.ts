@@ -1,4 +1,4 @@
 import type { PanGestureConfig } from 'react-native-gesture-handler';
 
-/** Any gesture, as relations between gestures take it; the package does not export the type. */
+/** Any gesture, as options like `block` accept it. The package does not export this type. */
 export type AnyGesture = Exclude<NonNullable<PanGestureConfig['block']>, unknown[]>;

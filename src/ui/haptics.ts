@@ -5,10 +5,10 @@ import { getStore } from '../store/access';
 const IMPACTS = ['light', 'soft', 'medium', 'rigid', 'heavy'];
 const NOTIFICATIONS = ['success', 'warning', 'error'];
 
-/** @offered Every effect that the phone's module plays: impacts, the tick and the notifications share their names. */
+/** @offered Every effect that the phone's module plays: impacts, the selection tick and notifications. */
 export const ANDROID_EFFECTS = [...IMPACTS, 'selection', ...NOTIFICATIONS];
 
-/** Milliseconds from the pattern's start, and the effect. */
+/** The beats of each pattern: milliseconds from its start, and the effect. */
 export const ANDROID_PRESET_BEATS: Record<string, Array<[offset: number, effect: string]>> = {
   triumph: [
     [0, 'light'],
@@ -83,6 +83,6 @@ export function hapticPreset(name: string): void {
 export function preloadHaptics(names: string[] = []): void {
   const { platform, hapticPresets } = device();
   if (!names.length || androidHapticsModule(platform)) return;
-  // A pattern that could not be readied still plays later, if the system can play it then.
+  // A pattern that failed to preload may still play later.
   hapticPresets?.preload(names).catch(() => {});
 }

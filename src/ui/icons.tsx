@@ -8,7 +8,7 @@ export interface IconProps {
   width?: number;
   height?: number;
   color?: string;
-  /** Takes the place of `color` for the lines. */
+  /** Colour of the lines, when it differs from `color`. */
   stroke?: string;
   /** In units of the grid, which is 24 wide. */
   strokeWidth?: number;
@@ -42,7 +42,7 @@ export function Drawing({
       height={height}
       viewBox={`${-margin} ${-margin} ${side} ${side}`}
       fill="none"
-      // An element of the page would make room for a long text beside it.
+      // In a browser the icon would otherwise shrink to make room for a long text beside it.
       style={[{ flexShrink: 0 }, style]}
       aria-hidden
     >
@@ -100,7 +100,7 @@ export const PlayIcon = icon(SHAPES.play);
 export const PlusIcon = icon(SHAPES.plus);
 /** @offered */
 export const RemoveIcon = icon(SHAPES.remove);
-/** Its middle stays empty for the day's number. */
+/** The middle is left empty for the day's number. */
 export const ReturnToTodayIcon = icon(SHAPES.returnToToday);
 export const ShareIcon = icon(SHAPES.share);
 export const SharedIcon = icon(SHAPES.shared);

@@ -7,12 +7,12 @@ const ORDER = [
   'scrim',
   'calendar',
   'actionSheet',
-  /** What the header shows for a while in its place. */
+  /** Shown temporarily in place of the header. */
   'headerCover',
   /** List pills, today button and attachments. */
   'sessionOverlay',
   'assigneeStrip',
-  /** While something is written it lies on the action sheet's panel. */
+  /** The composer during a session, when it lies on the action sheet's panel. */
   'liveComposer',
 ] as const;
 
@@ -21,5 +21,5 @@ export const LAYER = Object.fromEntries(ORDER.map((name, index) => [name, index 
   number
 >;
 
-/** The same for what lies over the rows of a day's page. */
+/** The stacking order of what lies over the rows of a day's page. */
 export const PAGE_LAYER = { chrome: 1, celebration: 2, hints: 3 };

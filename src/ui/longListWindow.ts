@@ -5,7 +5,7 @@ export function topsOf(heights: readonly number[]): number[] {
   return tops;
 }
 
-/** The items that touch a band of the list: from `first` up to, but not with, `end`. */
+/** The items that touch a band of the list: those from `first` on and before `end`. */
 export function itemsWithin(tops: readonly number[], from: number, to: number): { first: number; end: number } {
   const count = tops.length - 1;
   /** The first item that ends below a place. */

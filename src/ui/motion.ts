@@ -18,13 +18,13 @@ export const SPRING_BOUNCY = spring(0.5, 1.2);
 export const SPRING_GENTLE = spring(0.6, 1.8);
 export const SPRING_STORY = spring(1.4, 1.6);
 
-/** @offered No preset is damped less. */
+/** @offered The lowest damping ratio of all presets. */
 export const MIN_DAMPING_RATIO = 0.6;
 
-/** Also stands in for motion where the system asks for less, and so runs in spite of that. */
+/** Also replaces other motion when the system asks for reduced motion, so it runs even then. */
 export const SHORT_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
-/** The story is told by its motion, so it runs in full also when the system asks for less. */
+/** The onboarding story is told by its motion, so it runs in full even with reduced motion. */
 export const STORY_CLOCK = { duration: 1600, easing: Easing.inOut(Easing.cubic), reduceMotion: ReduceMotion.Never };
 
 function dampingOf({ mass, stiffness, damping }: Spring) {

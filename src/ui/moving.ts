@@ -1,13 +1,13 @@
 import type { ViewStyle } from 'react-native';
 
 /**
- * Properties for a view that moves in every frame of a drag. The browser moves its compositor layer then, and composes
- * nothing anew; elsewhere they mean nothing.
+ * Properties for a view that moves in every frame of a drag. A browser then moves its compositor layer alone, without
+ * putting all layers together anew. They have no effect elsewhere.
  */
 export const MOVING = { dataSet: { moving: 1 } } as object;
 
-/** A style for what fades: the same for its opacity. */
+/** A style with the same purpose, for a view whose opacity changes in every frame. */
 export const FADING = { willChange: 'opacity' } as ViewStyle;
 
-/** Properties for a view that answers two fingers, so that a trackpad's reach it as well. */
+/** Properties for a view with a pinch gesture, so that a pinch on a trackpad reaches it as well. */
 export const PINCHED = { dataSet: { pinched: 1 } } as object;

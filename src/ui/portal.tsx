@@ -19,7 +19,7 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Draws its children in the host of that name, wherever the host stands; contexts are those around the host. */
+/** Renders its children in the `PortalHost` of that name. They get the contexts around the host, not those here. */
 export function Portal({ host, children }: { host: string; children: ReactNode }) {
   const key = useId();
   useLayoutEffect(() => changeLayer(host, (layer) => layer.set(key, children)), [host, key, children]);

@@ -3,10 +3,10 @@ import { SPRING_SNAPPY, type Spring } from './motion';
 import { useReduceMotion } from './useReduceMotion';
 
 export const PRESS_SCALE = 0.96;
-/** Of the discs beside the composer. */
+/** For the round buttons beside the composer. */
 export const MODE_PRESS_SCALE = 0.92;
 
-/** What some buttons do under the finger in place of dimming. `release` brings them back. */
+/** Shrinks a button while it is pressed, instead of dimming it. `release` is the spring back to its full size. */
 export function usePressShrink(scale = PRESS_SCALE, release: Spring = SPRING_SNAPPY) {
   const press = useSharedValue(0);
   const reduceMotion = useReduceMotion();

@@ -1,7 +1,7 @@
 import { type DerivedValue, makeMutable } from 'react-native-reanimated';
 
-// What is written or edited, as all that moves with it sees it. It mirrors the store, which a keyboard's first frame may
-// run ahead of. The transitions in this file are the only writers; both threads may call them.
+// The state of the composer or edit session, for everything that is animated with it. It mirrors the store, but can be
+// ahead of it when the keyboard's first frame arrives. Only the transitions in this file write it, on either thread.
 
 /** The values of `composerFieldSV`; 0 is no field. */
 export const COMPOSER_FIELD_DOCK = 1;
@@ -21,7 +21,7 @@ const flapBase = makeMutable(0);
 export const composerMenuVisibleSV: DerivedValue<number> = menuVisible;
 /** 1 while the composer's or the flap's field has the focus. */
 export const composerFocusedSV: DerivedValue<number> = focused;
-/** The live text field. */
+/** The text field in use: one of the `COMPOSER_FIELD_…` constants, or 0. */
 export const composerFieldSV: DerivedValue<number> = field;
 /** The row being edited. */
 export const currentlyEditingTaskIdSV: DerivedValue<string | null> = editing;
@@ -34,7 +34,7 @@ export const flapBaseSV: DerivedValue<number> = flapBase;
 
 // Transitions
 
-/** The dock's field does not take a session over from the row that is being edited. */
+/** While a row is being edited, the dock's field cannot take over the session. */
 export function fieldTakesFocus(taken: number): void {
   'worklet';
   if (taken === COMPOSER_FIELD_FLAP || editing.get() === null) field.set(taken);
@@ -93,8 +93,8 @@ export function flapRestsOn(height: number): void {
 // Predicates
 
 /**
- * What the predicates read. A reaction or an animated style wakes only for the values that it names itself, so each names
- * this record and hands it on: `sessionUp(sessionMotion)`.
+ * The values that the predicates read. A reaction or an animated style only runs for values that it mentions itself, so
+ * it has to pass this record on: `sessionUp(sessionMotion)`.
  */
 export const sessionMotion = { menuVisible, focused, editing, sheetOpen } as {
   readonly menuVisible: DerivedValue<number>;
@@ -105,19 +105,19 @@ export const sessionMotion = { menuVisible, focused, editing, sheetOpen } as {
 
 type SessionMotion = typeof sessionMotion;
 
-/** Something is being written or edited. A field that has only just been touched does not count yet. */
+/** Whether something is being written or edited. A field that has only just been touched does not count yet. */
 export function sessionLive(session: SessionMotion): boolean {
   'worklet';
   return session.menuVisible.get() === 1 || session.editing.get() !== null || session.sheetOpen.get() === 1;
 }
 
-/** The same from the first touch of a field on. */
+/** Like `sessionLive`, but true from the moment a field is touched. */
 export function sessionUp(session: SessionMotion): boolean {
   'worklet';
   return session.focused.get() === 1 || sessionLive(session);
 }
 
-/** Whether list pills and strips are with the composer, which they join at the first touch of its field. */
+/** Whether list pills and strips are shown with the composer, which begins with the first touch of its field. */
 export function pillsSessionLive(session: Pick<SessionMotion, 'menuVisible' | 'focused'>): boolean {
   'worklet';
   return session.menuVisible.get() === 1 || session.focused.get() === 1;

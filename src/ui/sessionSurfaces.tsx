@@ -29,7 +29,7 @@ import { useTheme } from './useTheme';
 
 // During a session the pill, the sheet under it and the strips above it take the colour of the item's list.
 
-/** The panel takes the session list's colours. */
+/** Whether the panel takes the colours of the session's list. */
 export const COMPOSER_PANEL_ENABLED = true;
 export const PANEL_RADIUS = 40;
 export const GRABBER_WIDTH = 36;
@@ -40,7 +40,7 @@ const GRABBER_ALPHA = 0.28;
 /** The composer's space above the pill at rest; during a session the grabber takes its place. */
 export const COMPOSER_REST_PAD_TOP = 8;
 
-/** The inks and fills that read well on one panel colour. */
+/** Text colours and fills that are easy to read on one panel colour. */
 export interface MenuSurfaceTokens {
   panel: string;
   ink: string;
@@ -78,7 +78,7 @@ export interface SessionSurfaces {
   pick: string | null;
 }
 
-/** Read on the UI thread; replaced whole, never changed in place. Null: nothing has been shown yet. */
+/** Read on the UI thread, so replaced as a whole and never mutated. Null until something has been shown. */
 export const sheetFillSV = makeMutable<SheetFillColors | null>(null);
 export const pillWashSV = makeMutable<PillWashColors | null>(null);
 export const barPickSV = makeMutable<string | null>(null);
@@ -88,7 +88,7 @@ export const calendarHoleAheadSV = makeMutable<{ id: string; cell: unknown } | n
 const mix = (ink: string, panel: string, alpha: number) =>
   parseHexColor(ink) && parseHexColor(panel) ? flattenOver(withAlpha(ink, alpha), panel) : ink;
 
-/** The lowest opacity, in hundredths, at which the ink stands out enough from the panel. */
+/** The ink at the lowest opacity with enough contrast, or null. `from` and `to` are opacities in hundredths. */
 function lowestAlpha(ink: string, panel: string, contrast: number, from: number, to: number): string | null {
   for (let hundredths = from; hundredths <= to; hundredths++) {
     const alpha = hundredths / 100;
@@ -101,7 +101,7 @@ const TEXT_CONTRAST = 4.5;
 const MARK_CONTRAST = 3;
 const TILE_CONTRAST = 1.08;
 
-/** Worked out once for each colour. */
+/** Memoized for each colour. */
 export const menuSurfaceTokens = weakMapMemoize((panel: string): MenuSurfaceTokens => {
   const ink = onColorFor(panel);
   return {
@@ -168,13 +168,13 @@ function sessionSurfacesFor({ state, fallbackList, accent }: SurfacesRequest): S
   };
 }
 
-/** The surfaces as they will be once the row is being edited. */
+/** The colours of all surfaces as they will be once the row is being edited. */
 export function editSurfacesFor({ state, item, ...rest }: SurfacesRequest & { item: SessionRow }): SessionSurfaces {
   const nonPersistent = { ...state.nonPersistent, ...editSessionFieldsFor(item) };
   return sessionSurfacesFor({ state: { ...state, nonPersistent }, ...rest });
 }
 
-/** At rest the composer has less above its pill than in a session. */
+/** The height that the composer has during a session; at rest there is less room above its pill. */
 export function sessionComposerHeight(height: number, sessionLive: boolean): number {
   return sessionLive ? height : height + GRABBER_BLOCK_HEIGHT - COMPOSER_REST_PAD_TOP;
 }

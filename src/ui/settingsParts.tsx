@@ -148,7 +148,7 @@ export function SettingsCardSection({ title, footer, destructive, children }: Se
 
 interface ToggleProps {
   value: boolean;
-  /** Gets the wanted value; the switch moves only when that comes back as `value`. Left out in a row that is itself the switch. */
+  /** Gets the wanted value; the switch only moves when `value` changes. Left out where the whole row is the switch. */
   onValueChange?(value: boolean): void;
   disabled?: boolean;
   'aria-label'?: string;

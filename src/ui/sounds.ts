@@ -7,7 +7,7 @@ export type UiSound = keyof typeof SOUND_FILES;
 
 const loaded = new Set<UiSound>();
 
-/** Also after recording a video, which changes it. */
+/** Lets the app's sounds mix with other audio. To be repeated after recording a video, which can change that. */
 export async function restoreUiSoundCategory(): Promise<void> {
   try {
     await device().sounds.setAmbientCategory();
@@ -16,7 +16,7 @@ export async function restoreUiSoundCategory(): Promise<void> {
   }
 }
 
-/** One file after the other; a sound that cannot be loaded stays silent. */
+/** Loads the sounds one after another. One that cannot be loaded stays silent. */
 export async function preloadSounds(): Promise<void> {
   await restoreUiSoundCategory();
   for (const [key, fileName] of Object.entries(SOUND_FILES) as Array<[UiSound, string]>) {

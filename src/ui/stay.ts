@@ -1,7 +1,7 @@
 /**
- * The stay of something that comes and goes, such as a toast or a sheet. However often and by whoever it is told to
- * leave, `onGone` runs once for each departure. One that is called back while it leaves has not left.
- * The way out is timed by a timer, since animations report nothing while the app is hidden.
+ * Tracks whether something that comes and goes, such as a toast or a sheet, is shown, leaving or gone. However often it
+ * is told to leave, `onGone` runs once for each departure, and not at all if it is shown again on its way out.
+ * A timer measures the way out, since animations do not report their end while the app is hidden.
  */
 export class Stay {
   private leaving: ReturnType<typeof setTimeout> | null = null;
@@ -9,7 +9,7 @@ export class Stay {
 
   constructor(private onGone: () => void) {}
 
-  /** False when it was here already. */
+  /** False when it was shown already. */
   enter(): boolean {
     const came = !this.here || this.leaving !== null;
     this.stopLeaving();
@@ -17,7 +17,7 @@ export class Stay {
     return came;
   }
 
-  /** False when it is not here, or leaves already. */
+  /** False when it is gone or already leaving. */
   leave(afterMs: number): boolean {
     if (!this.here || this.leaving) return false;
     this.leaving = setTimeout(() => {
@@ -36,7 +36,7 @@ export class Stay {
     return !this.here;
   }
 
-  /** Its view is going away: nothing is reported any more. */
+  /** To be called when the view unmounts: nothing is reported any more. */
   end(): void {
     this.stopLeaving();
     this.here = false;

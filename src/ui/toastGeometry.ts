@@ -24,7 +24,7 @@ export const SUMMARY_HOLD_MS = 8000;
 const ISLAND_INSET_MIN = 59;
 const ISLAND_WIDTH = 120;
 const ISLAND_HEIGHT = 36;
-/** At the least inset. */
+/** Distance from the top of the screen at the smallest inset with an island. */
 const ISLAND_TOP = 11;
 export const ISLAND_FILL = '#000000';
 /** How far above the island's top the grown card begins. */
@@ -33,7 +33,7 @@ export const ISLAND_CARD_RADIUS = 44;
 const ISLAND_CONTENT_GAP = 6;
 export const ISLAND_CONTENT_SIDE_PADDING = 20;
 export const ISLAND_CONTENT_BOTTOM_PADDING = 14;
-/** The content appears over the rest of the growth. */
+/** The content fades in from this part of the growth to its end. */
 const ISLAND_CONTENT_FADE_FROM = 0.4;
 export const ISLAND_CONTENT_SCALE_FROM = 0.9;
 export const ISLAND_CONTENT_BLUR = 6;
@@ -52,7 +52,7 @@ export function toastTopFor(topInset: number): number {
   return topInset + TOAST_TOP_GAP;
 }
 
-/** The card covers the home screen's header and calendar. */
+/** The height at which the card covers the home screen's header and calendar. */
 export function summaryHeightFor(headerHeight: number, calendarHeight: number): number {
   return headerHeight + calendarHeight - TOAST_TOP_GAP;
 }
@@ -108,7 +108,7 @@ export function islandCardFor(island: Rect, screenWidth: number, cardHeight: num
   return { x: island.y, y: island.y - ISLAND_CARD_LIFT, width: screenWidth - 2 * island.y, height: cardHeight };
 }
 
-/** From the grown card's top. */
+/** Where the content begins, measured from the grown card's top. */
 export function islandContentTopFor(): number {
   return ISLAND_CARD_LIFT + ISLAND_HEIGHT + ISLAND_CONTENT_GAP;
 }

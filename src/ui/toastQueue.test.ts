@@ -8,7 +8,7 @@ const EXIT_MS = 200;
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** The queue with a view that only keeps time: a toast shows, leaves by itself or when told, and is reported gone. */
+/** The queue with a fake view that only keeps time: toasts show, leave by themselves or when told, and are reported. */
 function openToasts(settings: ToastSettings = {}) {
   const announced: string[] = [];
   const queue = createToastQueue(
@@ -188,7 +188,7 @@ test('a toast stays while it has the focus, and then gets its time again', () =>
   expect(onScreen()).toBe('undo');
   wait(100 + EXIT_MS + 50);
   expect(onScreen()).toBe('next');
-  // What has gone with the focus does not tell of its loss.
+  // A toast that is removed while it has the focus reports no blur.
   queue.focusChanged(true);
   toast.dismiss();
   wait(EXIT_MS + 50);

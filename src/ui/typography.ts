@@ -13,7 +13,7 @@ export const TABULAR: TextStyle = { fontVariant: ['tabular-nums'] };
 /** How far the system's font size may enlarge the app's text. */
 export const MAX_FONT_MULTIPLIER = 1.3;
 
-/** Text that users typed, and the fields that they type it in. */
+/** The typeface of text that users typed, and of the fields for it. */
 const USER_TYPE = { ...FACES, italic: 'Inter-Italic', boldItalic: 'Inter-BoldItalic', trackingEm: -0.0067 };
 
 const FACE_OF_WEIGHT: Record<string, keyof typeof FACES> = {
@@ -33,7 +33,7 @@ export function mono(size: number, weight = '400', extra?: TextStyle): TextStyle
   return { fontFamily: FONTS.mono[FACE_OF_WEIGHT[weight] ?? 'regular'], fontSize: size, ...TABULAR, ...extra };
 }
 
-/** There are two italic cuts: from semibold on the bold one serves. */
+/** There are only two italic fonts: semibold and heavier weights use the bold one. */
 function userFace(weight: number, italic: boolean): string {
   if (italic) return weight >= 600 ? USER_TYPE.boldItalic : USER_TYPE.italic;
   if (weight >= 700) return USER_TYPE.bold;
@@ -50,7 +50,7 @@ export function userText(
   return { fontFamily: userFace(number, italic), fontSize: size, letterSpacing: USER_TYPE.trackingEm * size, ...extra };
 }
 
-/** @offered What a text with lines of this height adds to its style: nothing, lines keep the height of their face. */
+/** @offered The extra style for a text with this line height: none, since lines keep the height of their font. */
 export function cappedLine(_lineHeight: number): TextStyle {
   return {};
 }

@@ -9,26 +9,26 @@ export { SCREEN_HEIGHT, SCREEN_WIDTH, WINDOW_HEIGHT, WINDOW_WIDTH };
 
 // Rows and lists
 
-/** Every row of a day list, whatever it holds; half of it rounds the row's ends. */
+/** Height of every row in a day list. Half of it is the corner radius. */
 export const ROW_HEIGHT = 60;
 export const CHECKBOX_SIZE = 26;
 /** How far a row may stick out of the visible band and still count as inside it. */
 export const EDGE_SLACK = 1;
 export const EDITING_ROW_OPACITY = 0.4;
 export const DRAG_HANDLE_REST_OPACITY = 0.6;
-/** An active filter that is absent means this one too. Ids of lists are texts, so none can equal it. */
+/** The filter that shows all lists; so does a missing one. Its id is a number, so no list can have the same. */
 export const LIST_FILTER_ALL = { name: 'All', id: 10 };
 export const MAX_LISTS = 100;
 
 // Composer and action sheet
 
-/** What the action sheet assumes until a keyboard has been seen. */
+/** The keyboard height that the action sheet assumes until there has been a keyboard. */
 export const ESTIMATED_KEYBOARD_HEIGHT = 300;
-/** The composer pill with one line. */
+/** Height of the composer pill with one line of text. */
 export const MIN_WRAPPER_HEIGHT = 50;
 /** The room that the docked pill takes above the bottom inset; lists keep it clear. */
 export const COMPOSER_DOCK_CLEARANCE = MIN_WRAPPER_HEIGHT + 24;
-/** Above the composer, where the button back to today stands. */
+/** The row above the composer with the button that leads back to today. */
 export const TODAY_ROW_HEIGHT = MIN_WRAPPER_HEIGHT + 10;
 /** The block at the top of the composer's panel: 8 above the bar, the bar's 5, and 2 below. */
 export const GRABBER_BLOCK_HEIGHT = 15;
@@ -37,7 +37,7 @@ export const GRABBER_CENTER = 10.5;
 
 // Home screen
 
-/** Below the top inset, with the row of weekdays. */
+/** Measured from the top inset down, and including the row of weekdays. */
 export const HOME_HEADER_HEIGHT = 83;
 /** 13 above the pills, the pills' 44, and 7 below. */
 export const FILTERS_HEIGHT = 64;
@@ -47,7 +47,7 @@ export const IS_IOS = false;
 
 // Motion of the home screen
 
-/** The calendar's fold and the home screen's session. */
+/** The spring of the calendar's fold, and of the home screen when a session begins or ends. */
 export const DEFAULT_ANIMATION_CONFIG = {
   damping: 20,
   mass: 0.2,
@@ -60,7 +60,7 @@ export const DEFAULT_ANIMATION_CONFIG = {
 export const PAGER_SPRING_CONFIG = { damping: 12, mass: 0.2, stiffness: 180 };
 
 export const SCRIM_FADE_MS = 200;
-/** @offered For a backdrop over the home screen, which moves out of sight once it has faded. */
+/** @offered The fading time of a backdrop over the home screen, after which it moves out of sight. */
 export const HOLD_ITEM_TRANSFORM_DURATION = 150;
 
 // Calendar
@@ -68,10 +68,10 @@ export const HOLD_ITEM_TRANSFORM_DURATION = 150;
 /** The diameter of a day's circle. */
 export const DAY_SIZE = 32;
 export const WEEK_VERTICAL_MARGIN = 4;
-/** A week of the month grid. */
+/** Height of one week in the month grid. */
 export const ROW_HEIGHT_CAL = DAY_SIZE + 2 * WEEK_VERTICAL_MARGIN;
 export const CALENDAR_HEIGHT = 6 * ROW_HEIGHT_CAL;
-/** The month grid's clip, unfolded. */
+/** Height of the view that clips the month grid, when unfolded. */
 export const CALENDAR_CLIP_HEIGHT = CALENDAR_HEIGHT + 10;
 export const CALENDAR_PADDING = 5;
 export const DAY_ITEM_WIDTH = (WINDOW_WIDTH - 2 * CALENDAR_PADDING) / 7;
@@ -79,7 +79,7 @@ export const DAY_ITEM_WIDTH = (WINDOW_WIDTH - 2 * CALENDAR_PADDING) / 7;
 export const DAY_PADDING = (DAY_ITEM_WIDTH - DAY_SIZE) / 2;
 export const WEEK_ROW_HEIGHT = 48;
 export const SELECTION_CIRCLE_DROP = 0;
-/** The finger's way through a whole fold, and how far everything below the calendar moves with it. */
+/** How far the finger drags to fold the calendar completely, and how far everything below it moves along. */
 export const CALENDAR_COLLAPSE_DISTANCE = CALENDAR_CLIP_HEIGHT - WEEK_ROW_HEIGHT;
 
 export const textDayFontFamily = 'Inter-Regular';

@@ -1,23 +1,23 @@
 import { makeMutable } from 'react-native-reanimated';
 import { DRAG_HANDLE_REST_OPACITY } from './uiConstants';
 
-// One catalogue for the parts that move together at the keyboard's frame rate. Both threads read and write; the last
-// write wins. Flags are the numbers 0 and 1, lengths are points, tags are native view tags with 0 for none. A value
-// that nobody writes keeps its last one. What the session is about stands in `sessionMotion`.
+// Animated values for the parts that move together with the keyboard, frame by frame. Both threads read and write them;
+// the last writer wins. Flags are the numbers 0 and 1, lengths are points, tags are native view tags with 0 for none.
+// A value that nobody writes keeps its last one. The state of the session is in `sessionMotion`.
 
 // Keyboard
 
-/** The height that the store has accepted. */
+/** The keyboard's height as the store has it. */
 export const keyboardHeightSV = makeMutable(0);
-/** The height frame by frame, as all that follows the keyboard draws it. */
+/** The keyboard's height frame by frame, for everything that moves along with it. */
 export const liveKeyboardHeightSV = makeMutable(0);
-/** Where the last move ended; −1 while a move is under way and before the first has ended. */
+/** The height at which the keyboard's last move ended; −1 during a move and before the first one has ended. */
 export const keyboardSettledHeightSV = makeMutable(-1);
-/** Where the current or last move heads. */
+/** The height to which the keyboard's current or last move leads. */
 export const keyboardTargetSV = makeMutable(0);
-/** Milliseconds of the current or last move. Offered to what moves beside the keyboard; the app follows its height. */
+/** Duration of that move in milliseconds. Not read by the app itself, which follows the height. */
 export const keyboardDurationSV = makeMutable(250);
-/** Counts the moves begun: work put off to the next frame learns from it whether another move began meanwhile. */
+/** Counts the keyboard's moves, so that work put off to the next frame can tell whether another one has begun. */
 export const keyboardTransitionSV = makeMutable(0);
 /** 1 while a finger drags the keyboard. */
 export const keyboardInteractiveSV = makeMutable(0);
@@ -28,7 +28,7 @@ export const composerInputTagSV = makeMutable(0);
 export const flapInputTagSV = makeMutable(0);
 /** The text field of an action-sheet pane. */
 export const paneInputTagSV = makeMutable(0);
-/** That field's bottom edge, from the top of the sheet. */
+/** Bottom edge of the pane's text field, measured from the top of the sheet. */
 export const paneInputBottomSV = makeMutable(0);
 
 // Composer, flap and the sheet standing in for the keyboard
@@ -36,7 +36,7 @@ export const paneInputBottomSV = makeMutable(0);
 /** The dock's measured height, less the room kept for its growth. */
 export const composerHeightSV = makeMutable(0);
 export const composerSessionHeightSV = makeMutable(0);
-/** What the composer gains as its text wraps; it follows its target with a spring. */
+/** How much the composer has grown as its text wraps; it follows its target with a spring. */
 export const composerGrowthSV = makeMutable(0);
 export const composerGrowthTargetSV = makeMutable(0);
 /** The rise of the in-row edit flap, 0 to 1. */
@@ -50,11 +50,11 @@ export const restingGapSV = makeMutable(0);
 
 /** The room that the sheet takes where the keyboard was. */
 export const actionMenuHeightSV = makeMutable(0);
-/** The composer's last keyboard; 0 until one has been seen, and always where keys are typed on a real one. */
+/** Height of the composer's last on-screen keyboard; 0 until there was one, and always with a hardware keyboard. */
 export const lastKeyboardHeightSV = makeMutable(0);
 /** The sheet's offset while it is dragged, expanded or lifted; negative is up. */
 export const sheetDragSV = makeMutable(0);
-/** How much of that is because the open sheet makes way for the month. */
+/** How much of `sheetDragSV` is due to the open sheet making way for the month grid. */
 export const sheetLoweredSV = makeMutable(0);
 /** From the sheet's resting height to its expanded one. */
 export const sheetExpandHeightSV = makeMutable(0);
@@ -63,7 +63,7 @@ export const sheetDragActiveSV = makeMutable(0);
 /** 1 while the keyboard serves a pane's field inside the open sheet. */
 export const paneKeyboardSV = makeMutable(0);
 export const paneKeyboardFullSV = makeMutable(0);
-/** How far the sheet lifts to keep the pane's field above that keyboard. */
+/** How far the sheet lifts to keep the pane's text field above the keyboard. */
 export const paneLiftSV = makeMutable(0);
 
 // Filter pills and session strips
@@ -71,13 +71,13 @@ export const paneLiftSV = makeMutable(0);
 export const filterScrollXSV = makeMutable(0);
 /** 1 while a drag that began over the pills moves the open sheet; the pills do not scroll meanwhile. */
 export const filterScrollLockedSV = makeMutable(0);
-/** 1 while such a drag began with the keyboard up: it pulls the keyboard down. */
+/** 1 while a drag over the pills pulls the keyboard down, because it began with the keyboard up. */
 export const filterKeyboardCatchSV = makeMutable(0);
 /** The pills' top in the window. */
 export const filterPillsYSV = makeMutable(0);
 export const attachmentStripWantedSV = makeMutable(0);
 export const assigneeStripWantedSV = makeMutable(0);
-/** 1 while it offers the people whom a typed mention can mean. */
+/** 1 while the strip offers the people whom a typed mention may refer to. */
 export const assigneeStripOffersSV = makeMutable(0);
 /** How far the attachment strip makes room for the assignee strip. */
 export const assigneeStripLiftSV = makeMutable(0);
@@ -97,7 +97,7 @@ export const menuTextRoomSV = makeMutable(Number.POSITIVE_INFINITY);
 
 // Calendar, notes view and rows
 
-/** How far the days' pages stand below where they rest once nothing is written: the calendar has yet to fold. */
+/** How far the day pages are below the place where they rest outside a session: the calendar has yet to fold. */
 export const dayPagesWaySV = makeMutable(0);
 /** 1 while the notes view is on; the day pager then turns no page. */
 export const notesViewSV = makeMutable(0);

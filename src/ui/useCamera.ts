@@ -20,11 +20,11 @@ export const useCameraPermission = () => usePermission(device().camera?.permissi
 
 export const useMicrophonePermission = () => usePermission(device().camera?.microphone);
 
-/** Asks for the camera once for each opening of a screen. */
+/** Asks for permission to use the camera, once for each opening of a screen. */
 export function useAskedCameraPermission(onFailed: (error: unknown) => void) {
   const status = useCameraPermission();
   const hasAsked = useRef(false);
-  // Where there is no camera the question gets no answer, and the permission stays open.
+  // Without a camera the permission stays "not-determined" even after the request has ended.
   const [hasAnswer, setHasAnswer] = useState(false);
   useEffect(() => {
     if (status !== 'not-determined' || hasAsked.current) return;

@@ -6,7 +6,7 @@ function subscribe(onChange: () => void): () => void {
   return () => subscription.remove();
 }
 
-/** The system's wish for less motion, kept current. */
+/** Whether the system asks for reduced motion, kept current. */
 export function useReduceMotion(): boolean {
   return useSyncExternalStore(subscribe, () => device().accessibility.reducesMotion());
 }

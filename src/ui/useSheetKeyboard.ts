@@ -6,12 +6,12 @@ import { sightScrollFor } from './formSight';
 
 /** Between a focused field and the keyboard. */
 const FIELD_GAP = 16;
-/** Between what is seen and the upper edge of the form. */
+/** Between a revealed field and the upper edge of the form. */
 const TOP_GAP = 8;
 
 const NO_KEYBOARD = Number.POSITIVE_INFINITY;
 
-/** By then a form has made room for what is new in it. */
+/** How long a form takes to make room for something new in it, such as a banner. */
 const FORM_MOVES_MS = 260;
 
 export interface MeasuredView {
@@ -26,7 +26,7 @@ const placeOf = (view: MeasuredView) =>
 interface SheetKeyboardOptions {
   /** Points that should stay free between the focused field and the keyboard, for what follows the field. */
   below?: number;
-  /** The height of what stands still over the form's upper edge while the form scrolls. */
+  /** Height of a banner that sticks to the form's upper edge while the form scrolls beneath it. */
   banner?: number;
 }
 
@@ -43,7 +43,7 @@ export function useSheetKeyboard(
     async (view: MeasuredView | null, room: number) => {
       const form = scroller.current as unknown as (MeasuredView & { getInnerViewRef(): MeasuredView }) | null;
       if (!form || !view) return;
-      // How far the form is scrolled is measured too: on a busy phone the news of it come late, and it may be moving.
+      // The scroll offset is measured, too: on a busy phone scroll events come late, and the form may be moving.
       const [band, content, place] = await Promise.all([form, form.getInnerViewRef(), view].map(placeOf));
       const distance = sightScrollFor({
         ...place,
@@ -63,7 +63,7 @@ export function useSheetKeyboard(
   useEffect(() => {
     latestRevealField.current = revealField;
     if (keyboardTop.current === NO_KEYBOARD) return;
-    // A banner that has come may lie over the field.
+    // A banner that has just appeared may cover the field.
     const timer = setTimeout(revealField, FORM_MOVES_MS);
     return () => clearTimeout(timer);
   }, [revealField]);
@@ -75,7 +75,8 @@ export function useSheetKeyboard(
       onInteractive: ({ height }) => heightSV.set(height),
       onEnd: ({ height }) => {
         heightSV.set(height);
-        // A browser's bars come and go after the start, and the window's height with them.
+        // Read only now: a browser's toolbars appear or hide after the start of the move and change the window's
+        // height.
         keyboardTop.current = height > 0 ? Dimensions.get('window').height - height : NO_KEYBOARD;
         if (height > 0) latestRevealField.current();
       },

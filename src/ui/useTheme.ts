@@ -8,7 +8,7 @@ function themeFor(themeMode: string | null | undefined, scheme: string | null | 
   return themeMode === 'dark' || (themeMode === 'system' && scheme === 'dark') ? darkTheme : lightTheme;
 }
 
-/** One of the two records themselves, so that themes may be compared by identity. */
+/** Always returns one of the two theme objects themselves, so that themes can be compared by identity. */
 export function useTheme(): Theme {
   const themeMode = useSelector((state: RootState) => state.settings.themeMode);
   return themeFor(themeMode, useColorScheme());

@@ -6,7 +6,7 @@ function subscribe(onChange: () => void): () => void {
   return () => subscription.remove();
 }
 
-/** The device's time zone, kept current for what writes times of day. */
+/** The device's time zone, kept current for components that show times of day. */
 export function useTimeZone(): string {
   return useSyncExternalStore(subscribe, () => device().locale.timeZone());
 }
