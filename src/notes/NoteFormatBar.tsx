@@ -39,7 +39,7 @@ export interface NoteFormatBarProps {
   activeMarks: readonly string[];
   /** The body has the focus. */
   marksEnabled: boolean;
-  /** How far the keyboard is open, 0 to 1, and how high it stands. */
+  /** How far the keyboard is open, 0 to 1, and its present height. */
   keyboardProgress: SharedValue<number>;
   keyboardHeight: SharedValue<number>;
   onToggleMark(mark: string): void;

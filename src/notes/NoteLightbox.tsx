@@ -8,7 +8,7 @@ import { resolveNoteAttachment } from './noteFiles';
 import { resolveNoteVideo, resolveNoteVideoSource } from './noteVideos';
 import { type NoteUris, uriIn } from './useNoteAttachmentUris';
 
-/** A tap on one of the note's pictures or videos. */
+/** What the viewer has to know about a tap on one of the note's pictures or videos. */
 export interface LightboxRequest {
   /** Grows with each request. */
   nonce: number;
@@ -20,7 +20,7 @@ export interface LightboxRequest {
   videoIds: ReadonlySet<string>;
   band: Band;
   scrollAtTap: number;
-  /** The screen's layout version: after any change the boxes are out of date. */
+  /** The layout version at the time of the tap. Once it has changed, the boxes are out of date. */
   layoutAtTap: number;
   thumbUri: string | null;
 }

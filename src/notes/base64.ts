@@ -15,7 +15,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return groups.join('');
 }
 
-/** Never fails: characters that are not of the standard alphabet are skipped, and so is a last one that makes no byte. */
+/** Never fails: characters outside the standard alphabet are skipped, and so is a last one that completes no byte. */
 export function base64ToBytes(text: string): Uint8Array {
   const bytes = new Uint8Array(Math.floor((text.length * 3) / 4) + 3);
   let length = 0;

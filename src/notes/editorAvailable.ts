@@ -3,7 +3,7 @@ import { noteEditorContract } from './editorContract';
 
 let available: boolean | null = null;
 
-/** Whether the native part has the editor at all. */
+/** Whether the installed app contains the native editor. */
 function noteEditorAvailable(): boolean {
   available ??= !!device().noteEditor;
   return available;

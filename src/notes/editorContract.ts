@@ -13,12 +13,12 @@ export function noteEditorContract(): number {
     const version = Number(device().events?.getNoteEditorContract?.());
     if (Number.isInteger(version) && version > 0) settled = version;
   } catch {
-    // Without an answer bodies are not edited, which loses nothing.
+    // Without an answer the version stays 0: notes cannot be edited, and nothing is lost.
   }
   return settled;
 }
 
-/** What the format bar may offer beside the marks. */
+/** What the format bar offers besides text marks. */
 export function noteEditorExtras() {
   return { codeBlock: true, inserts: true };
 }

@@ -54,7 +54,7 @@ function attributesOf(text: string): Map<string, string> {
   return attributes;
 }
 
-/** Where the tag that begins at `start` ends, a ">" in quotes not counting; −1 when it never does. */
+/** The index of the ">" that ends the tag at `start`, ignoring any in quotes; −1 when there is none. */
 function tagEnd(html: string, start: number): number {
   let quote = '';
   for (let at = start + 1; at < html.length; at++) {
@@ -102,7 +102,7 @@ class TreeBuilder {
 
 const nameIn = (text: string, end: RegExp) => text.split(end, 1)[0].toLowerCase();
 
-/** Never fails: markup that makes no sense becomes text or falls away. */
+/** Never fails: invalid markup becomes text or is dropped. */
 export function buildTree(html: string): HtmlElement {
   const tree = new TreeBuilder();
   let at = 0;

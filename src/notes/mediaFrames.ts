@@ -5,7 +5,7 @@ import type { MediaBox, MediaPage, VideoPage } from '../seams/mediaViewer';
 /** How much of the note's top is covered by the header and its buttons. */
 const NOTE_HEADER_HEIGHT = 64;
 
-/** The stretch of the window in which the body can be seen. */
+/** The vertical range of the window in which the note's body is visible. */
 export interface Band {
   top: number;
   bottom: number;

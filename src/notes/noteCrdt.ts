@@ -45,7 +45,7 @@ function yTextToInline(text: unknown): InlineRun[] {
 
 const entriesOf = (array: unknown): unknown[] => (array instanceof Y.Array ? array.toArray() : []);
 
-/** Deeper blocks are left out of what is shown; a body that holds any is never written back. */
+/** Blocks nested deeper are not shown, and a body that contains any is never written back. */
 const DEEPEST_BLOCK = 250;
 
 function yItemToCheckItem(item: unknown): CheckItem {
@@ -341,7 +341,7 @@ function setFields(map: Y.Map<unknown>, fields: object): void {
   for (const [name, value] of Object.entries(fields)) if (map.get(name) !== value) map.set(name, value);
 }
 
-/** A value that is no `Y.Text` is replaced by one. */
+/** Applies a change of text to a field. A value that is not a `Y.Text` is replaced by one. */
 function reconcileText(
   map: Y.Map<unknown>,
   name: string,

@@ -50,7 +50,7 @@ export function isLinkMark(mark: unknown): mark is LinkMark {
   return typeof mark === 'object' && mark !== null && (mark as LinkMark).type === 'link';
 }
 
-/** Simple marks in their order, each once, then the last link that leads somewhere. */
+/** Simple marks in their fixed order, each once, then the last link that has an address. */
 export function normalizeMarks(marks: readonly Mark[] | null | undefined): Mark[] {
   if (!marks?.length) return [];
   let link: LinkMark | null = null;

@@ -28,7 +28,7 @@ export type LineRun = { text: string; marker: true } | { text: string; attachmen
 export type Leaf =
   | { type: 'paragraph' | 'image' | 'fileChip' | 'none' }
   | { type: 'heading'; level: number }
-  /** The block's path keeps neighbouring code blocks apart. */
+  /** `id` is the block's path, which keeps neighbouring code blocks apart. */
   | { type: 'codeBlock'; id: string };
 
 export interface LineTag {
@@ -40,7 +40,7 @@ export interface LineTag {
   /** On the first line of a list item. */
   marker?: true;
   checked?: boolean;
-  /** The line ends at a break inside its block: the marks of that break. */
+  /** Set when the line ends at a break inside its block: the marks of that break. */
   br?: Mark[];
   trailing?: true;
 }

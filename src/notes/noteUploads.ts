@@ -37,7 +37,7 @@ interface Failure {
   noteId: string;
   at: number;
   tries: number;
-  /** The connection failed, so it is worth a try as soon as there is one. */
+  /** The upload failed for lack of a connection, and is worth another try as soon as there is one. */
   isOffline: boolean;
 }
 
@@ -186,7 +186,7 @@ const hasWaited: IsDue = (failure) => Date.now() >= failure.at + waitAfter(failu
 
 export const resumeNoteUploads = () => startPass(hasWaited);
 
-/** For the moment after a sync, when the connection is known to work: offline failures wait only the shortest time. */
+/** Retries after a sync, when the connection is known to work: uploads that failed offline wait the shortest time. */
 export const retryOfflineNoteUploads = () =>
   startPass((failure) => hasWaited(failure) || (failure.isOffline && Date.now() >= failure.at + RETRY_AFTER_MS[0]));
 

@@ -52,7 +52,7 @@ async function askTicket(noteId: string, attachmentId: string): Promise<Download
 
 export interface ResolvedVideo {
   posterUri: string | null;
-  /** The service has none, so asking again is of no use. */
+  /** The service has no poster frame, so asking again is useless. */
   noPoster: boolean;
 }
 

@@ -32,7 +32,7 @@ interface Waiting {
   pendingInvites: number;
 }
 
-/** Unread notifications win over invitations. */
+/** The number of unread notifications takes precedence over the dot for invitations. */
 export function bellState({ signedIn, unreadCount, pendingInvites }: Waiting): BellState {
   if (!signedIn) return { bell: false, badge: 'none', count: 0 };
   if (unreadCount > 0) return { bell: true, badge: 'count', count: unreadCount };

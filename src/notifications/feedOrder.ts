@@ -6,7 +6,7 @@ function instantOf(item: Pick<NotificationItem, 'createdAt'>): number {
   return parseUtcMillis(item.createdAt) || 0;
 }
 
-/** Newest first; on equal instants the greater id, as plain text. */
+/** Sorts newest first; at the same time, the greater id comes first, compared as plain text. */
 export function feedOrder(a: NotificationItem, b: NotificationItem): number {
   const byInstant = instantOf(b) - instantOf(a);
   if (byInstant) return byInstant;

@@ -91,7 +91,7 @@ function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly ViewableU
   );
 }
 
-/** Bookmarks show only in manual order, and mark their list only then. */
+/** The lists with new rows. Bookmarks only count in lists with manual order, as they are not shown in others. */
 function listIdsWithUnseen(rows: readonly ViewableUnseenRow[], sortModeOf: (listId: string) => string): Set<string> {
   return new Set(
     rows.flatMap(({ kind, listId }) =>
@@ -135,7 +135,7 @@ const hintFor = (rows: readonly ViewableUnseenRow[], day: string, mode: NewRowsH
   mode,
 });
 
-/** Leads to new rows that the page does not show: those of another day first, then those of the other view mode. */
+/** The hint to new rows that the page does not show: first to those of other days, then to the other view mode. */
 export function newRowsHint(rows: readonly ViewableUnseenRow[], page: HintedPage): NewRowsHint | null {
   const { day, mode } = page;
   const shown = rows.filter((row) => showsUnderFilter(row, page));

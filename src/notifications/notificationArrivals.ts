@@ -6,8 +6,7 @@ import { onNotificationArrival, refetchNotificationsSince } from './notification
 import { announceNotification, announcePush, clearNotificationToasts, wasAnnounced } from './notificationToasts';
 import type { NotificationItem, PushPayload } from './records';
 
-// Notifications reach the running app in two ways, by the live channel and as pushes. One that comes by both is shown
-// once.
+// Notifications reach the running app by the live channel and as pushes. One that comes both ways is shown once.
 
 function readPush(json: string): PushPayload | null {
   try {

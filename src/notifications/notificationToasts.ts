@@ -115,7 +115,7 @@ export function announceNotification(row: NotificationItem): void {
   else showToast(`notification:${row.id}`, () => row);
 }
 
-/** For a push whose notification is not in the feed. */
+/** Shows a toast for a push whose notification is not in the feed. */
 export function announcePush({ id, type, title, body }: Words & Pick<PushPayload, 'id'> & { type: string }): void {
   if ((title || body) && mayShow(type)) showToast(`notification:${id}`, () => ({ title, body }));
 }

@@ -8,7 +8,7 @@ export interface NotificationsState {
   /** Always in feed order. */
   items: NotificationItem[];
   unreadCount: number;
-  /** The next older page; null when none is known. */
+  /** The cursor of the next older page; null when none is known. */
   nextCursor: string | null;
   nextCursorId: string | null;
   status: 'idle' | 'loading' | 'ready' | 'error';

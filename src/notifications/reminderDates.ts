@@ -11,7 +11,7 @@ const DAY_MS = 24 * HOUR_MS;
 
 type Day = string | null | undefined;
 
-/** NaN when there is no reminder to read. */
+/** When a reminder is due, in epoch milliseconds; NaN when there is none or it cannot be read. */
 export function reminderDueMs(time: string | number | null | undefined): number {
   return parseUtcMillis(time);
 }
@@ -98,7 +98,7 @@ export function pickedReminderDate(picked: Date, taskDay: Day, now = new Date())
   return date <= now ? addDays(date, 1) : date;
 }
 
-/** An expired reminder at the same time of a picked day; null when it has not expired or that time has passed too. */
+/** Moves an expired reminder to the same time on `day`; null when it has not expired or that time has passed, too. */
 export function expiredReminderOnDay(
   time: string | number | null | undefined,
   day: Day,

@@ -41,7 +41,7 @@ export function canonicalTime(time: unknown): string | null {
 
 export const wholeMinute = (ms: number) => Math.floor(ms / MINUTE_MS) * MINUTE_MS;
 
-/** The minute in which an alarm rings. An advance notice that can no longer come gives way to the time itself. */
+/** The minute in which an alarm rings: ahead of the due time by the offset or, if that has passed, at the due time. */
 export function alertInstant(dueMs: number, offsetSec: number, nowMs: number): number {
   const early = dueMs - (Number(offsetSec) || 0) * 1000;
   return wholeMinute(early > nowMs ? early : dueMs);

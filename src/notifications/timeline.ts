@@ -38,7 +38,7 @@ export interface DayItem extends Placed {
   kind: 'day';
   day: string;
   label: string;
-  /** May be empty. */
+  /** The day's numbers of tasks as text; may be empty. */
   numbers: string;
   /** Everything that the day held was done. */
   allDone: boolean;

@@ -12,7 +12,7 @@ let generation = 0;
 let fetching = false;
 let fetchWanted = false;
 let reporting = false;
-/** Seen here, and not yet accepted by the service. */
+/** Ids of rows that were seen here, which the service has yet to accept. */
 const unreported = new Set<string>();
 /** Rows seen before or during the current fetch, whose answer may be older and must not mark them as new again. */
 let seenDuringFetch: Set<string> | null = null;

@@ -27,7 +27,7 @@ interface Row {
   _kind?: string;
 }
 
-/** One shared set, so that a page without new rows sees no change. */
+/** One shared object, so that a page without new rows does not re-render. */
 export const EMPTY_ROW_IDS: ReadonlySet<string> = new Set();
 
 export function isNewRow(row: Row, unseenById: UnseenById): boolean {
