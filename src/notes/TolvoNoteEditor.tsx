@@ -21,7 +21,7 @@ export interface NoteEditorHandle extends NoteEditorCommands {
 
 export interface TolvoNoteEditorProps {
   ref?: Ref<NoteEditorHandle>;
-  /** Read when the editor mounts; another note needs another editor. */
+  /** Read only when the editor mounts: another note needs another editor. */
   initialBodyCrdt?: string | null;
   initialHtml: string;
   /** The document's present state in the store, which other devices change, too. */

@@ -23,7 +23,7 @@ export const composerMenuVisibleSV: DerivedValue<number> = menuVisible;
 export const composerFocusedSV: DerivedValue<number> = focused;
 /** The text field in use: one of the `COMPOSER_FIELD_…` constants, or 0. */
 export const composerFieldSV: DerivedValue<number> = field;
-/** The row being edited. */
+/** The id of the row being edited, or null. */
 export const currentlyEditingTaskIdSV: DerivedValue<string | null> = editing;
 /** 1 while the action sheet stands in for the keyboard. */
 export const scheduleSheetOpenSV: DerivedValue<number> = sheetOpen;

@@ -34,7 +34,7 @@ export interface ToastRecord {
   onHide?(): void;
   /** Called before `onHide` when the toast's time had run out. */
   onAutoDismiss?(): void;
-  /** Title, message and action when left out; an empty text announces nothing. */
+  /** Spoken by screen readers in place of title, message and action. An empty text announces nothing. */
   accessibilityAnnouncement?: string;
   summary?: SummaryFields;
 }
