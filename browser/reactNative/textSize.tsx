@@ -9,6 +9,15 @@ const BROWSER_FONT_SIZE = 16;
 /** Of the system's own texts on an iPhone whose user has chosen no other size. */
 const IPHONE_FONT_SIZE = 17;
 
+/** Firefox's "Zoom text only" enlarges every text by itself, also one whose size is given in px: the app must not do it again. */
+function readTextZoom(): number {
+  const { head } = document;
+  head.style.fontSize = '100px';
+  const zoom = Number.parseFloat(getComputedStyle(head).fontSize) / 100;
+  head.style.fontSize = '';
+  return zoom;
+}
+
 /** The page sets no size of its own for its root, so that one tells what the user has chosen for the browser. */
 function readFontScale(): number {
   // Unit tests have no page.
@@ -16,7 +25,7 @@ function readFontScale(): number {
   const root = document.documentElement;
   const sizeNow = () => Number.parseFloat(getComputedStyle(root).fontSize);
   // A Mac knows that font, too, in a size of its own.
-  if (!CSS.supports('-webkit-touch-callout', 'none')) return sizeNow() / BROWSER_FONT_SIZE || 1;
+  if (!CSS.supports('-webkit-touch-callout', 'none')) return sizeNow() / BROWSER_FONT_SIZE / readTextZoom() || 1;
   root.style.font = '-apple-system-body';
   const size = sizeNow();
   root.style.font = '';
