@@ -25,7 +25,7 @@ async function join(db: TestDatabase): Promise<boolean> {
   return joinAccountPresets('anna');
 }
 
-/** What the one has to say reaches the other. */
+/** Sends all pending changes of one phone to the other. */
 async function tell(from: TestDatabase, to: TestDatabase): Promise<void> {
   shareConnection(from);
   const changes = await getPendingChanges();
@@ -48,7 +48,7 @@ test('two phones of an account have the same seven presets, and join them once',
   shareConnection(phone);
   const pending = await getPendingChanges();
   expect(pending.filter(({ operation }) => operation === 'insert')).toHaveLength(7);
-  // The account may have heard of those that the phone began with.
+  // The account may have got the phone's seeds from an earlier sign-in, so their deletes are sent, too.
   const deleted = pending.filter(({ operation }) => operation === 'delete').map(({ entityId }) => entityId);
   expect(deleted.sort()).toEqual(began);
   expect(await join(phone)).toBe(false);
@@ -107,7 +107,7 @@ test('what the user made, renamed or deleted before signing up is so on the next
   const brought = (await getPendingChanges())
     .filter(({ operation }) => operation === 'insert')
     .map(({ entityId }) => entityId);
-  // The account has them as deleted, and says so.
+  // The tablet sends the two presets that the phone gave up under the same ids, which the account has as deleted.
   expect(brought).toHaveLength(2);
   for (const id of brought) expect(deleted).toContain(id);
   expect((await presetsOf(phone)).map(({ text }) => text).sort()).toEqual(

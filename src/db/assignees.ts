@@ -4,7 +4,7 @@ import { compareText } from '../lib/sortKeys';
 
 export const MAX_ASSIGNEES = 20;
 
-/** One shared list for all tasks without assignees, so that a selector sees no change where there is none. */
+/** One shared array for all tasks without assignees: a new one each time would look like a change to selectors. */
 export const EMPTY_ASSIGNEES = Object.freeze([]) as unknown as string[];
 
 function parseIds(value: unknown): unknown {
@@ -18,7 +18,7 @@ function parseIds(value: unknown): unknown {
 
 const normalizeId = (id: unknown) => (typeof id === 'string' ? id.trim().toLowerCase() : '');
 
-/** Accepts a list or its JSON text; anything else gives none. */
+/** Accepts an array or its JSON text; anything else gives no ids. */
 export function normalizeAssigneeIds(value: unknown): string[] {
   const given = parseIds(value);
   if (!Array.isArray(given) || !given.length) return EMPTY_ASSIGNEES;
@@ -26,7 +26,7 @@ export function normalizeAssigneeIds(value: unknown): string[] {
   return ids.size ? [...ids].sort(compareText) : EMPTY_ASSIGNEES;
 }
 
-/** The form in which a row keeps the ids; null for none. */
+/** The JSON text that a row stores; null when there are no ids. */
 export function serializeAssigneeIds(value: unknown): string | null {
   const ids = normalizeAssigneeIds(value);
   return ids.length ? JSON.stringify(ids) : null;

@@ -12,7 +12,7 @@ export function attachmentKindOf(mimeType: unknown): typeof PHOTO | typeof VIDEO
   return type.startsWith('video/') ? VIDEO : FILE;
 }
 
-/** Rows from before there were kinds are photos. */
+/** A row without a kind is a photo: it dates from before there were other attachments. */
 export function isPhoto(attachment: Kinded): boolean {
   return !!attachment && (attachment.kind ?? PHOTO) === PHOTO;
 }

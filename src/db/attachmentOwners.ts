@@ -4,8 +4,8 @@ import { bringBack } from './loggedUpdate';
 import { submitWriter, whenWritesSettled } from './queue';
 import type { Attachment } from './records';
 
-// What becomes of files whose owner has gone. All of it reads after the user's writes: an undo that is still on its way
-// to the database has brought the owner back already.
+// Finds attachments whose task or note is gone. Every query first waits for the user's pending writes: one of them may
+// be an undo that brings the owner back.
 
 async function read<Row>(sql: string): Promise<Row[]> {
   await whenWritesSettled();
@@ -15,11 +15,10 @@ async function read<Row>(sql: string): Promise<Row[]> {
 const COLUMNS = ATTACHMENT_COLUMNS.map((column) => `a.${column}`).join(', ');
 
 export type LeftAttachment = Attachment & {
-  /** When its task was deleted. */
   taskDeletedAt: string;
-  /** Whether the user of this phone deleted the task, and not somebody else or the end of a share. */
+  /** Whether the task was deleted on this phone, and not by somebody else or by the end of a share. */
   deletedHere: 0 | 1;
-  /** The service has yet to hear of the deletion, and may turn it down. */
+  /** The deletion has not been pushed yet, and the service may refuse it. */
   isUnsent: 0 | 1;
 };
 
@@ -34,14 +33,14 @@ export function loadAttachmentsOfDeletedTasks(): Promise<LeftAttachment[]> {
   );
 }
 
-/** The attachments of drafts: those that are still being written, and those that nobody can go on with. */
+/** The attachments of drafts, both of those still being written and of abandoned ones. */
 export function loadAttachmentsWithoutTask(): Promise<Attachment[]> {
   return read(`SELECT ${COLUMNS} FROM attachments a WHERE taskId NOT IN (SELECT id FROM tasks)`);
 }
 
 /**
- * A photo that is added to a task brings it back when somebody else has deleted it meanwhile, as new words do. False when
- * there is nothing to bring back, or the user has deleted it.
+ * Restores a task that somebody else has deleted while the user was adding a photo to it, as an edit of its text would.
+ * False when the task is not deleted, or was deleted on this phone.
  */
 export async function bringBackTask(id: string): Promise<boolean> {
   const isBack = await submitWriter(async () => {
@@ -57,8 +56,8 @@ export async function bringBackTask(id: string): Promise<boolean> {
 const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 
 /**
- * Every id whose files somebody may still need: those of stored attachments, and whatever notes and the uploads that they
- * wait for speak of. Deleted notes count, since they can come back.
+ * Every id whose files may still be needed: stored attachments, and all ids that appear in a note's text or in a key of
+ * `feed_meta`, such as a pending upload. Deleted notes count, since they can come back.
  */
 export async function loadOwnersOfFiles(): Promise<Set<string>> {
   const texts = await read<{ text: string }>(

@@ -45,7 +45,7 @@ async function orElse<T>(operation: string, fallback: T, work: () => Promise<T>)
   }
 }
 
-/** For the writes without which an attachment is nothing: the caller hears of a failure. */
+/** Logs and rethrows a failure, for writes that an attachment cannot exist without. */
 async function writeOrThrow(operation: string, sql: string, params: SqlValue[]): Promise<void> {
   try {
     await submitWriter(() => timedDb(operation, () => getDb().run(sql, params)));
@@ -145,7 +145,7 @@ export function updateAttachmentFailed(id: string): Promise<void> {
 
 export interface UploadStatusWrite {
   id: string;
-  /** To which it was sent. Once it has gone to another one, that says nothing of it. */
+  /** The task that the file was uploaded to. If the attachment has moved to another one since, nothing is written. */
   taskId?: string;
   uploadStatus: string;
   /** Null keeps the stored time. */
@@ -252,11 +252,11 @@ export function loadUnsentAttachments(): Promise<Attachment[]> {
   );
 }
 
-/** Also those that are still being prepared or whose upload was given up. */
+/** Attachments that the service lacks, including those still being prepared and those whose upload was given up. */
 export const UNSHARED_ATTACHMENTS = `attachments WHERE deletedAt IS NULL AND status IN ('pending', 'ready')
   AND uploadStatus IS NOT 'confirmed'`;
 
-/** What the service does not have, oldest first. */
+/** All attachments that the service lacks, oldest first. */
 export function loadUnsharedAttachments(): Promise<Attachment[]> {
   return readAll('loadUnsharedAttachments', `SELECT ${COLUMNS} FROM ${UNSHARED_ATTACHMENTS} ORDER BY createdDate`);
 }
@@ -290,7 +290,7 @@ export function loadSharedAttachments(taskId: string): Promise<Attachment[]> {
   );
 }
 
-/** The ids under which attachments are stored and that are tasks; drafts and deleted tasks are not. */
+/** The ids of tasks that have, or had, attachments. Drafts and deleted tasks are left out. */
 export async function getAttachedTaskIds(): Promise<Set<string>> {
   const tasks = await readAll<{ id: string }>(
     'getAttachedTaskIds',
@@ -299,13 +299,13 @@ export async function getAttachedTaskIds(): Promise<Set<string>> {
   return new Set(tasks.map(({ id }) => id));
 }
 
-/** A task that is not stored yet, such as one that is just being added, is not deleted. */
+/** False also for a task that is not stored yet, such as one that is just being added. */
 export async function isTaskDeleted(taskId: string): Promise<boolean> {
   const sql = 'SELECT 1 FROM tasks WHERE id = ? AND deletedAt IS NOT NULL';
   return (await readAll('isTaskDeleted', sql, [taskId])).length > 0;
 }
 
-/** Whether the service cannot know the task yet. */
+/** Whether the task's creation is still unsent, so that the service cannot know it. */
 export async function isTaskUnsent(taskId: string): Promise<boolean> {
   const sql = `SELECT 1 FROM change_log
     WHERE entityType = 'task' AND entityId = ? AND operation = 'insert' AND synced = 0 LIMIT 1`;
@@ -317,7 +317,7 @@ export type PendingRow = Pick<
   'id' | 'taskId' | 'kind' | 'sortOrder' | 'originalName' | 'createdDate' | 'deletedAt'
 >;
 
-/** Captures that were never finished, deleted ones too. */
+/** Attachments whose file was never finished, including deleted ones. */
 export function loadPendingAttachments(): Promise<PendingRow[]> {
   return readAll(
     'loadPendingAttachments',
@@ -342,7 +342,7 @@ export function getNextAttachmentSortOrder(taskId: string): Promise<number> {
   });
 }
 
-/** One entry of the service's listing. */
+/** One entry of the service's list of attachments. */
 export interface RemoteAttachmentEntry {
   id: string;
   taskId: string;
@@ -371,7 +371,7 @@ async function upsertListed(entry: RemoteAttachmentEntry): Promise<string | null
   const known = await getAttachmentByRemoteId(entry.id);
   if (known) {
     try {
-      // What a browser once sent without its bytes was confirmed all the same, and is sent anew.
+      // Browsers once sent files without their content, and the service confirmed them: these are uploaded again.
       await getDb().run(
         `UPDATE attachments SET hasRemoteThumbnail = ?, updatedDate = ?, sortOrder = COALESCE(?, sortOrder),
          kind = CASE WHEN uploadStatus = 'remote' THEN ? ELSE kind END,
@@ -413,7 +413,7 @@ async function upsertListed(entry: RemoteAttachmentEntry): Promise<string | null
   });
 }
 
-/** Stores what the service lists. Gives the id of the row on this device, or null when nothing was written. */
+/** Stores an entry of the service's list. Returns the row's id on this device, or null when nothing was written. */
 export function upsertRemoteAttachment(entry: RemoteAttachmentEntry): Promise<string | null> {
   return submitWriter(() => upsertListed(entry));
 }

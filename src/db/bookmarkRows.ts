@@ -26,7 +26,7 @@ export async function insertBookmarkIntoDatabase(bookmark: Bookmark): Promise<vo
   }
 }
 
-/** Writes the whole record, or what changed of the one before; a deleted bookmark comes back. */
+/** Writes the whole record, or with `before` only what has changed since. A deleted bookmark comes back. */
 export async function updateBookmarkInDatabase(bookmark: Bookmark, before?: Bookmark | null): Promise<void> {
   const columns = commonColumns(bookmark);
   try {

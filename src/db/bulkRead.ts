@@ -1,7 +1,8 @@
 import type { SqlResult, SqlRow, SqlValue } from '../platform/sqlite';
 import { getDb } from './connection';
 
-// Through the binding a row costs about ten times what it costs out of one JSON text, so whole tables are read as that.
+// Reading a row through the database binding takes about ten times as long as parsing it from a JSON text, so whole
+// tables are read as one JSON text.
 
 interface Rows<Row> {
   rows: Row[];
@@ -11,7 +12,7 @@ const statementFor = (columns: readonly string[], source: string) =>
   `SELECT json_group_array(json_array(${columns.join(', ')})) AS json FROM ${source}`;
 
 function unpack<Row>(columns: readonly string[], result: SqlResult): Rows<Row> {
-  // A copy of an object that has every column keeps its shape while it is filled; one grown column by column is slow.
+  // Copies of an object with every column share one hidden class; objects that grow column by column are slow.
   const blank = JSON.parse(`{${columns.map((column) => `"${column}":null`).join()}}`);
   const rows: SqlValue[][] = JSON.parse(result.rows[0].json);
   return {
@@ -24,8 +25,8 @@ function unpack<Row>(columns: readonly string[], result: SqlResult): Rows<Row> {
 }
 
 /**
- * Every day that a table names, rising; null, for rows that name none, comes last in any case. From one day to the next
- * by the index: a DISTINCT would step through all rows.
+ * Every distinct day in a table, ascending. The last entry is always null, for rows that may lack a day. The query
+ * jumps from day to day through the index: a DISTINCT would step through all rows.
  */
 export async function readDays(table: string): Promise<Array<string | null>> {
   const { rows } = await getDb().run(
@@ -37,7 +38,7 @@ export async function readDays(table: string): Promise<Array<string | null>> {
   return JSON.parse(rows[0].json);
 }
 
-/** Reads many rows at once. `source` is what follows FROM, with its conditions; the rows come in the order it gives. */
+/** Reads many rows at once. `source` is the SQL after FROM: it holds the conditions and decides the rows' order. */
 export async function readRows<Row = SqlRow>(
   columns: readonly string[],
   source: string,

@@ -10,7 +10,7 @@ import { type DayEntity, isDayEntity } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, stampAfter, stampPast } from './values';
 
-// The outbox of the sync: one row for each change of the user, kept until a push has covered it.
+// The outbox of the sync: one row for each change that the user makes, marked `synced` once a push has covered it.
 
 const LOCAL_ONLY = [
   'sortMode',
@@ -33,14 +33,14 @@ export type LocalOnlySetting = (typeof LOCAL_ONLY)[number];
 /** Settings that belong to the device: they are never sent, and never taken from the service. */
 export const LOCAL_ONLY_SETTINGS: ReadonlySet<string> = new Set(LOCAL_ONLY);
 
-/** More than this many values are not bound in one statement. */
+/** Most ids bound in one statement: SQLite limits the number of its variables. */
 const MAX_BOUND_IDS = 900;
 
 const LATEST_UNSTAMPED = 'latestUnstamped';
 
 /**
- * Lists and presets bear no stamp of their last change. So the time of the latest one that came here or has left the log is
- * noted: the next ones made here must be later in spite of clock skew, or they would vanish with the next sync.
+ * Lists and presets have no stamp of their last change. So the time of the latest change that was pulled or pruned from
+ * the log is stored: the next local one must be later in spite of clock skew, or the next sync would undo it.
  */
 export async function noteUnstamped(changedAt: string | null): Promise<void> {
   if (Number.isNaN(parseUtcMillis(changedAt))) return;
@@ -55,8 +55,8 @@ const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '$
   COALESCE((SELECT MAX(clientTimestamp) FROM change_log WHERE entityType = ?1 AND entityId = ?2), ''))`;
 
 /**
- * A delete that is undone before the service heard of it has changed nothing. Once it has, perhaps while the undo was
- * made, the service needs the whole row: the edits from before the delete went with it and have reached nobody.
+ * Makes the undo of a delete send the whole row, unless the delete itself is still unsent. A delete that was pushed
+ * stood for the row's earlier edits as well, so these have reached nobody.
  */
 const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   getDb().run(
@@ -71,8 +71,8 @@ const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   );
 
 /**
- * Each pause in writing logs the whole document, and without an account nothing is ever pruned. The newest entry stands for
- * the updates before it.
+ * Folds a note's earlier updates into the newest entry: each pause in writing logs the whole document, and without an
+ * account nothing is ever pruned.
  */
 async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> {
   const db = getDb();
@@ -90,8 +90,8 @@ async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> 
 }
 
 /**
- * What the user deletes when a pull has done so behind the screen's back needs no telling. An undo then brings back what is
- * gone everywhere, and has to speak for all of the row.
+ * Condition that skips logging the delete of a row that a pull had already deleted while the screen still showed it. An
+ * undo then finds no unsent delete and sends the whole row, as it is gone everywhere.
  */
 const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
   operation === 'delete' && isDayEntity(entityType)
@@ -99,8 +99,8 @@ const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
     : unlessGone(entityType, operation, '?2');
 
 /**
- * A row that comes back is later than its delete, in spite of clock skew: its own `updatedDate` says so. It is read in the
- * same statement, before the next change of the row is written.
+ * A restored row must be later than its delete in spite of clock skew, so the payload takes the stored `updatedDate` if
+ * that is later. It is read in the same statement, before the next change of the row is written.
  */
 const payloadOfRow = (kind: DayEntity) =>
   `json_set(?4, '$.updatedDate', MAX(?4 ->> '$.updatedDate', COALESCE((SELECT updatedDate FROM ${tableOf(kind)} WHERE id = ?2), '')))`;
@@ -121,8 +121,8 @@ async function append(values: SqlValue[]): Promise<void> {
 }
 
 /**
- * Never fails: the row has been written, and the user's change stands on this device. No await before the write: the entry
- * follows the row that was written just before.
+ * Never rejects: the row itself has been written, so the user's change stands on this device. No await before the
+ * write: the entry must follow the row that was written just before.
  */
 async function log(name: string, write: () => Promise<unknown>): Promise<void> {
   try {
@@ -156,7 +156,7 @@ async function appendAll(entityType: EntityType, operation: Operation, rows: rea
   for (const { entityId, newestId } of repeated.rows) await joinNoteUpdates(entityId, newestId);
 }
 
-/** For what is done to many rows at once. */
+/** Logs one operation on many rows at once. */
 export async function logChanges(
   entityType: EntityType,
   operation: Operation,
@@ -165,10 +165,10 @@ export async function logChanges(
   if (rows.length) await log('logChanges', () => appendAll(entityType, operation, rows));
 }
 
-/** A statement takes longest at its first run: this one does nothing, so that the first drop on a long day need not wait. */
+/** Logs nothing: the first run of a statement is the slowest, and would delay the first reorder of a long day. */
 export const warmUpChangeLog = () => log('warmUpChangeLog', () => appendAll('task', 'update', []));
 
-/** For tasks that come back by the thousand: the service is told all that their rows hold by now. */
+/** Logs whole tasks as inserts when thousands are restored at once: the database builds their payloads itself. */
 export async function logWholeTasks(ids: readonly string[]): Promise<void> {
   const entries = `INSERT INTO change_log (entityType, entityId, operation, payload, clientTimestamp, synced)
     SELECT 'task', id, 'insert', ${STORED_TASK_PAYLOAD}, ?, 0 FROM tasks WHERE id IN (SELECT value FROM json_each(?))`;
@@ -186,7 +186,7 @@ export const logNoteChange = loggerOf('note');
 export const logBookmarkChange = loggerOf('bookmark');
 export const logScheduleOptionChange = loggerOf('schedule_option');
 
-/** Part of a writer. Like a row, a setting is changed later than all that is known of it, whatever the clocks say. */
+/** Call within a writer. The change is stamped later than all known changes of settings, in spite of clock skew. */
 export async function appendSettings(settings: ChangePayload, now: string): Promise<void> {
   const { rows } = await getDb().run(
     `SELECT MAX(COALESCE((SELECT updatedAt FROM settings WHERE id = 1), ''),
@@ -196,7 +196,7 @@ export async function appendSettings(settings: ChangePayload, now: string): Prom
   await append(['settings', '1', 'update', JSON.stringify({ ...settings, updatedAt }), updatedAt]);
 }
 
-/** Takes any changed settings and leaves out those that belong to the device. */
+/** Logs changed settings, except those that belong to the device. */
 export function logSettingsChange(changed: ChangePayload): void {
   const synced = Object.entries(changed).filter(([key]) => !LOCAL_ONLY_SETTINGS.has(key));
   if (!synced.length) return;
@@ -204,7 +204,7 @@ export function logSettingsChange(changed: ChangePayload): void {
   void log('logChange', () => appendSettings(Object.fromEntries(synced), now));
 }
 
-/** The service has kept these records: an undo made meanwhile is a change like others, and does not speak for all of one. */
+/** The service has refused to delete these records, so an undo made meanwhile becomes an ordinary update. */
 export async function noteRefusedDeletes(ids: readonly string[]): Promise<void> {
   await getDb().run(
     `UPDATE change_log SET operation = 'update' WHERE synced = 0 AND operation = 'insert' AND json_valid(payload)
@@ -229,10 +229,10 @@ async function countUnsynced(condition = ''): Promise<number> {
   return rows[0]?.total ?? 0;
 }
 
-/** Counts records, not rows. */
+/** Counts changed records, not rows of the log. */
 export const countUnsyncedChanges = () => countUnsynced();
 
-/** The same without what nobody would call a change of theirs: the first presets, and the answer about diagnostics. */
+/** Leaves out what the user would not call a change: seeded presets, and the answer to the diagnostics prompt. */
 export const countUnsyncedWork = () =>
   countUnsynced(
     `AND clientTimestamp <> '${LONG_AGO}'
@@ -249,8 +249,8 @@ export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]
 }
 
 /**
- * Unsynced rows stay, however old they are. So does the delete of a task whose files are still here: it tells that they
- * are to go everywhere.
+ * Unsynced rows stay, however old they are. So does the delete of a task whose files are still here: it shows that the
+ * task was deleted on this phone.
  */
 export async function deleteSyncedChangesOlderThan(cutoff: string): Promise<void> {
   const { rows } = await getDb().run(

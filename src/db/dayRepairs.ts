@@ -3,8 +3,8 @@ import { readDays } from './bulkRead';
 import { getDb } from './connection';
 
 /**
- * Earlier versions stored whatever day somebody else's row brought, and no home screen opens with one that is none. Such
- * rows come to lie on today. Never fails.
+ * Moves rows with an invalid day to today. Earlier versions stored any day that another user's row brought, and the
+ * home screen cannot open with an invalid one. Never fails.
  */
 export async function mendDays(): Promise<void> {
   try {

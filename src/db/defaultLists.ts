@@ -6,7 +6,7 @@ import { changeEntry } from './loggedUpdate';
 import { submitWriter } from './queue';
 import { SEEDED_LISTS, SEEDED_SCHEDULE_OPTIONS, scheduleOptionSeeds } from './seeds';
 
-// Every device starts with lists and presets of its own. Beside those of an account they would stand twice.
+// Every device is seeded with lists and presets. Beside those of an account they would appear twice.
 
 export const nameKey = (name: string | null) => (name ?? '').trim().toLowerCase();
 const marks = (values: readonly unknown[]) => values.map(() => '?').join(', ');
@@ -19,7 +19,7 @@ async function foldSeededLists(): Promise<void> {
   const db = getDb();
   const { rows } = await db.run('SELECT id, list, isDefault, ownerId FROM lists WHERE deletedAt IS NULL');
   const isSeeded = ({ isDefault }: SqlRow) => isDefault === 1;
-  // A list of somebody else may bear the name too, and must not get what is private.
+  // Somebody else's shared list may have the same name, and must not receive private items.
   const survivors = new Map(
     rows.filter((row) => !isSeeded(row) && !row.ownerId).map(({ id, list }) => [nameKey(list), id as string]),
   );
@@ -36,7 +36,7 @@ export async function dedupDefaultLists(): Promise<void> {
   await submitWriter(foldSeededLists);
 }
 
-/** A seeded list that the user has filled or changed. A new one stands in no row and no entry of the change log. */
+/** SQL condition for a seeded list that the user has filled or changed: some row or change-log entry refers to it. */
 const IS_USERS = [
   'id = (SELECT defaultListIdMobile FROM settings)',
   "EXISTS (SELECT 1 FROM change_log WHERE entityType = 'list' AND entityId = lists.id)",
@@ -53,7 +53,7 @@ async function readSeededLists(db: SqlConnection): Promise<SqlRow[]> {
   return rows;
 }
 
-/** Makes a seeded list an ordinary one, which the service has yet to hear of. */
+/** Makes a seeded list an ordinary one and logs it, so that the next push creates it at the service. */
 async function promoteList(db: SqlConnection, row: SqlRow): Promise<void> {
   const { id, list, color, sortKey, sortKeyUpdatedAt, hiddenFromAll } = row;
   const payload = { list, color, sortKey, sortKeyUpdatedAt, hiddenFromAll: hiddenFromAll === 1, deletedAt: null };
@@ -61,7 +61,7 @@ async function promoteList(db: SqlConnection, row: SqlRow): Promise<void> {
   await db.run(...changeEntry('list', id, 'insert', payload, getCurrentDateTimeString()));
 }
 
-/** The service does not know the seeded lists, and takes nothing that lies in them. So they go before it. */
+/** Call before a push: the service does not know the seeded lists yet, and would refuse the items in them. */
 export async function promoteFirstLists(): Promise<void> {
   await submitWriter(async () => {
     const db = getDb();
@@ -90,8 +90,8 @@ export async function unusedSeededLists(): Promise<string[]> {
 }
 
 /**
- * Once the lists of an account with data of its own are here: what the user filled or changed stays and is sent, the other
- * seeds go. The presets stay, since an account knows only those that somebody has changed.
+ * Call once the lists of an account in use are pulled. Seeded lists that the user has filled or changed stay and are
+ * sent, the others are deleted. The presets stay: the account may only have those that somebody has changed.
  */
 export async function deleteSeededDefaults(): Promise<void> {
   await submitWriter(clearSeeds);
@@ -121,8 +121,8 @@ async function nameListsInUsersLanguage(db: SqlConnection): Promise<boolean> {
 }
 
 /**
- * After the first sync with an account, which took the place of the device's own lists and presets. It knows neither the
- * presets that nobody has changed nor that its first lists speak the user's language. True when a row was written.
+ * Call after the first sync with an account, whose data may have replaced the device's. Adds the presets if there are
+ * none, and marks the default lists, so that their names are translated again. True when a row was written.
  */
 export async function restoreSeeds(): Promise<boolean> {
   const restored = await submitWriter(async () => {

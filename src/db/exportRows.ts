@@ -12,7 +12,7 @@ import {
   tasksToFlatArray,
 } from './rowConverters';
 
-// The device's own data as the service takes it in bulk when a device first meets an account.
+// The device's data for the bulk import, which uploads it when the user first signs in to an account.
 
 export async function getAllTasksForExport(): Promise<Task[]> {
   const tasks = tasksToFlatArray(await readRows(OWN_TASK_COLUMNS, 'tasks WHERE deletedAt IS NULL'));
@@ -65,8 +65,8 @@ const EXPORTED_SETTINGS = [
 export type ExportedSettings = Pick<AppSettings, (typeof EXPORTED_SETTINGS)[number]>;
 
 /**
- * @offered Null when there is no settings row. A first upload leaves them out: only what the user has changed on this
- * phone goes to the account, by the change log, or a fresh phone's defaults would take the place of its settings.
+ * @offered Null when there is no settings row. The first upload does not use it: a fresh phone's defaults would replace
+ * the account's settings, so only those that the user has changed are sent, through the change log.
  */
 export async function getSettingsForExport(): Promise<ExportedSettings | null> {
   const settings = await getDb().run(`SELECT ${SETTINGS_COLUMNS.join(', ')} FROM settings WHERE id = 1`);

@@ -2,7 +2,7 @@ import type { SqlRow } from '../platform/sqlite';
 import { getDb } from './connection';
 import { submitBatch, submitWrite } from './queue';
 
-// What the phone will post to the notifications feed, and the feed's small values by key.
+// The outbox of entries for the notifications feed, and `feed_meta`, a key-value table that other modules use as well.
 
 export interface FeedOutboxWrite {
   dedupeKey: string;
@@ -27,7 +27,7 @@ function readRow(row: SqlRow): FeedOutboxRow | null {
   }
 }
 
-/** An entry recorded again keeps its first time, and with it its place and its age. */
+/** An entry that is recorded again keeps its first `createdAt`, which decides when it is posted and when it expires. */
 export async function putFeedOutboxRow({ dedupeKey, type, payload, createdAt }: FeedOutboxWrite): Promise<void> {
   await submitWrite(
     `INSERT INTO feed_outbox (${COLUMNS}) VALUES (?, ?, ?, ?)

@@ -16,10 +16,10 @@ import type {
 } from './records';
 import { parseUtcMillis } from './values';
 
-// What the fields of a record may hold. Rows of shared lists come from other people, and the app draws its screens by
-// them: the service refuses a field of another form, and a phone that meets one all the same does without it.
+// Validates the fields of records. Rows of shared lists come from other people, and a bad value could break a screen:
+// the service refuses it, and a phone that receives one all the same drops it.
 
-/** Characters that the service takes in one text of a row: a list draws all of them at once. */
+/** Most characters that the service accepts in one text field of a row, since a list draws all of them at once. */
 export const MAX_ROW_TEXT = 100_000;
 
 type Form = (value: unknown) => boolean;
@@ -27,7 +27,7 @@ type Form = (value: unknown) => boolean;
 const text: Form = (value) => typeof value === 'string';
 const flag: Form = (value) => typeof value === 'boolean';
 const instant: Form = (value) => typeof value === 'string' && !Number.isNaN(parseUtcMillis(value));
-/** An id, or the name of a choice: records are looked up by them. */
+/** An id, or the name of an option. Both are used as object keys, so names such as "constructor" are refused. */
 const name: Form = (value) => typeof value === 'string' && value.length <= 100 && !isReservedKey(value);
 const people: Form = (value) => Array.isArray(value) && value.every(name);
 const matching =
@@ -42,7 +42,7 @@ const wholeNumber =
 const color = matching(/^(#[\da-f]{3,8}|(rgba?|oklch)\([\d\s.,%/-]{1,60}\))$/i);
 const clockTime = matching(/^([01]?\d|2[0-3]):[0-5]\d$/);
 const base64: Form = (value) => matching(/^[\da-z+/]*={0,2}$/i)(value) && (value as string).length % 4 === 0;
-/** Keys grow where much is put into one place, but never as far as this; and whoever is put beside one takes its length. */
+/** Sort keys grow with repeated inserts at one place, but never this far. A longer one would lengthen all beside it. */
 const order: Form = (value) => isValidSortKey(value) && value.length <= 10_000;
 const YEAR_SECONDS = 366 * 24 * 60 * 60;
 
@@ -104,7 +104,7 @@ function language(value: unknown): boolean {
   }
 }
 
-/** The app draws its calendar and writes its dates by these. */
+/** Only the settings that screens depend on, such as the calendar and the format of dates. */
 const SETTINGS: Partial<Record<keyof AppSettings, Form>> = {
   firstDayOfTheWeek: wholeNumber(0, 6),
   defaultNotifyBefore: wholeNumber(0, YEAR_SECONDS / 60),
@@ -127,25 +127,25 @@ const FORMS: Record<EntityType, Record<string, Form>> = {
 
 const isNone = (value: unknown) => value === undefined || value === null || value === '';
 
-/** The first field of a payload that no device sends in this form; null when there is none. */
+/** The first field of a payload that has an invalid value; null when all are valid. */
 export function misshapenField(entityType: EntityType, payload: ChangePayload): string | null {
   const forms = FORMS[entityType];
   return Object.keys(forms).find((field) => !isNone(payload[field]) && !forms[field](payload[field])) ?? null;
 }
 
-/** Rows hold these in a form of their own, made from what a payload brings, or cannot hold what is none. */
+/** Not checked in rows: flags and people are stored converted, and a text column turns every value into text. */
 const LEFT_ALONE: readonly Form[] = [flag, people, text];
 
 const ATTRIBUTION: Record<keyof Attribution, Form> = { ownerId: name, authorUserId: name, lastEditedByUserId: name };
 
-/** No row can be without these. */
+/** Replacements for columns that must not be empty. */
 const STAND_INS: Record<string, () => string> = {
   dateString: getTodayString,
   createdDate: getCurrentDateTimeString,
   updatedDate: getCurrentDateTimeString,
 };
 
-/** Puts what the row held before, or nothing, in the place of values by which no screen can be drawn. */
+/** Returns a function that replaces the invalid values of a merged row by what the row held before, or a default. */
 export function columnsMender(entityType: EntityType) {
   const forms = Object.entries({ ...FORMS[entityType], ...ATTRIBUTION }).filter(
     ([, fits]) => !LEFT_ALONE.includes(fits),

@@ -8,18 +8,18 @@ import { changeEntry } from './loggedUpdate';
 import { submitWrite, submitWriter, whenWritesSettled } from './queue';
 import { SEEDED_LISTS } from './seeds';
 
-// What this phone has settled with the account that its user signed in to. Kept with the data, since the app can be ended
-// between any two steps of a first sign-in.
+// The progress of a first sign-in, which brings together the phone's data and the account's. It is stored in the
+// database, since the app can be killed between any two steps.
 
 export interface FirstMeeting {
   accountId: string;
-  /** The account held nothing, so that its lists come from this phone or from the service. Null: not known yet. */
+  /** The account was empty, so its lists are this phone's or the service's defaults. Null: not known yet. */
   isNewAccount: boolean | null;
-  /** The phone's first lists, each with the fields that the user had changed. They join the account's of the same name. */
+  /** Fields that the user had changed, by id of the phone's seeded lists. These join account lists of the same name. */
   broughtLists: Record<string, string[]>;
-  /** Names of first lists that the user had deleted or named anew. A new account begins with them again. */
+  /** Names of seeded lists that the user had deleted or renamed. A new account starts with them again. */
   droppedLists: string[];
-  /** The newest entry of the change log from before the sign-in. */
+  /** Id of the newest change-log entry from before the sign-in. */
   lastEarlierChange?: number;
   /** Whether everything that waited for the account's lists is done. */
   isOver: boolean;
@@ -37,11 +37,11 @@ const writeOf = (meeting: FirstMeeting): SqlStatement => [
   [KEY, JSON.stringify(meeting)],
 ];
 
-/** For a phone that has been emptied for the account's data; part of the transaction that does it. */
+/** The record for a phone that is emptied for the account's data, to be written in the same transaction. */
 export const emptiedPhoneMeets = (accountId: string) =>
   writeOf({ accountId, isNewAccount: false, broughtLists: {}, droppedLists: [], isOver: false });
 
-/** From here on the account may hold what this phone has sent, which must never be taken for another device's. */
+/** Call before anything is sent: later on, data in the account may be this phone's own and not another device's. */
 export async function beginFirstMeeting(accountId: string, isNewAccount: boolean | null): Promise<void> {
   await whenWritesSettled();
   const db = getDb();
@@ -58,8 +58,8 @@ export async function beginFirstMeeting(accountId: string, isNewAccount: boolean
 }
 
 /**
- * What was set here before the sign-in is not told to the account, whose own settings then hold on all its phones. The list
- * for new items was one of this phone.
+ * Drops the settings changed here before the sign-in, so that the account's settings apply on all its phones. The
+ * default list is cleared as well, since it was a list of this phone.
  */
 export async function leaveSettingsToAccount({ lastEarlierChange = 0 }: FirstMeeting): Promise<void> {
   await submitWriter(async () => {
@@ -84,7 +84,7 @@ async function foldBroughtLists(db: SqlConnection, broughtLists: Record<string, 
   return folded.length > 0;
 }
 
-/** Takes out of a new account what it began with and the user does not want. The last list stays. */
+/** Deletes a new account's empty default lists that the user had removed on this phone. The last list always stays. */
 async function dropLists(db: SqlConnection, names: string[]): Promise<boolean> {
   const stamp = getCurrentDateTimeString();
   const { rows } = await db.run(
@@ -101,7 +101,7 @@ async function dropLists(db: SqlConnection, names: string[]): Promise<boolean> {
   return rows.length > 0;
 }
 
-/** Once the account's lists are here. True when a list was changed. */
+/** Call once the account's lists are pulled. True when a list was changed. */
 export async function joinFirstLists({ isNewAccount, broughtLists, droppedLists }: FirstMeeting): Promise<boolean> {
   const joined = await submitWriter(async () => {
     const db = getDb();

@@ -3,10 +3,10 @@ import { getDb } from './connection';
 import { submitWriter, withDbTransaction } from './queue';
 import { LONG_AGO } from './values';
 
-// Repairs for when merging alone does not bring the rows in line with the service. None of them is a change of the
-// user's, so none enters the change log.
+// Repairs for when merging alone does not bring the rows in line with the service. They are not changes by the user, so
+// they never enter the change log.
 
-/** Clocks at their lowest, so that the service's version wins each comparison; and the values that it may leave out. */
+/** Resets the stamps, so that the service's version wins every comparison, and clears values that it may leave out. */
 const DEMOTIONS = new Map(
   Object.entries({
     task: `tasks SET updatedDate = '${LONG_AGO}', completedUpdatedAt = NULL, sortKeyUpdatedAt = NULL,
@@ -24,8 +24,8 @@ export interface RefusedRow {
 }
 
 /**
- * Lets the full pull that follows overwrite what the service refused. A row with a newer unsent change keeps its values.
- * Part of a transaction.
+ * Lets the full pull that follows overwrite what the service refused. A row with a newer unsent change keeps its
+ * values. Call within a transaction.
  */
 export async function demoteRejectedRows(refused: readonly RefusedRow[]): Promise<number> {
   let demoted = 0;
@@ -61,7 +61,7 @@ async function softDeleteUnsent(pulled: PulledIds): Promise<number> {
   for (const [table, entityType] of RECONCILED) {
     const sent = pulled[entityType];
     if (!sent) continue;
-    // The service never knew the lists that every phone starts with.
+    // The service never knew the seeded lists, so it cannot have deleted them.
     const unsentSeeds = table === 'lists' ? 'AND isDefault IS NOT 1' : '';
     const { rows } = await db.run(
       `SELECT id FROM ${table} WHERE deletedAt IS NULL ${unsentSeeds}
@@ -84,12 +84,12 @@ async function softDeleteUnsent(pulled: PulledIds): Promise<number> {
   return total;
 }
 
-/** After a pull of everything: takes out the rows that the service no longer has. Rows with unsent changes stay. */
+/** Deletes the rows that a full pull did not bring: the service no longer has them. Rows with unsent changes stay. */
 export async function reconcileAfterFullPull(pulled: PulledIds): Promise<number> {
   return (await submitWriter(() => softDeleteUnsent(pulled))) ?? 0;
 }
 
-/** Takes a shared list that the user has left off this device, with all that it holds. */
+/** Deletes a shared list that the user has left from this device, together with its items. */
 export async function dropLeftListLocally(listId: string): Promise<void> {
   const deletedAt = getCurrentDateTimeString();
   await withDbTransaction(async () => {

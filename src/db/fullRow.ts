@@ -1,12 +1,12 @@
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
 import type { Note, Task } from './records';
 
-/** Values by column; the column names are always the writer's own. */
+/** Values by column name. The names become part of SQL statements, so they must never come from outside. */
 export type Columns<Name extends string = string> = Record<Name, SqlValue>;
 
 export type PinnedRow = Pick<Task | Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
 
-/** A pin takes its row to another place. */
+/** Pinning also moves the row, so its sort key is written along with the pin. */
 export const pinColumns = ({ pinned, pinnedUpdatedAt, sortKey, sortKeyUpdatedAt }: PinnedRow) => ({
   pinned: pinned ? 1 : 0,
   pinnedUpdatedAt: pinnedUpdatedAt ?? null,
@@ -28,10 +28,10 @@ export function rowUpdate(table: string, id: string, columns: Columns): SqlState
 }
 
 /**
- * Writes a record as the store holds it, and brings it back when it was deleted. The stored row may be newer where the
- * store has yet to follow a pull: columns with a clock of their own, which `stampOf` names, keep the later value. What this
- * very edit has set is the latest, in spite of clock skew. With `isUndo` the record is as the user deleted it: its day and
- * all that has no stamp stay as the row has them.
+ * Writes a whole record and restores its row if that was deleted. After a pull the row can be newer than the store, so
+ * a column with a stamp of its own (`stampOf` names it) keeps the later value. What this edit itself has set always
+ * counts as the latest, in spite of clock skew. With `isUndo` the record is the one that the user had deleted: the row
+ * keeps its day and all columns without a stamp.
  */
 export function fullRowUpdate(
   table: string,
@@ -44,14 +44,14 @@ export function fullRowUpdate(
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
     if (column === 'updatedDate') {
-      // Whoever wrote in it or deleted it may have a clock that is ahead. What is done to the row here is no earlier.
+      // The phone that last edited or deleted the row may have a clock that is ahead: this write must not look earlier.
       assignments.push("updatedDate = MAX(?, COALESCE(updatedDate, ''), COALESCE(deletedAt, ''))");
       params.push(value);
       continue;
     }
     const clock = stampOf[column];
     if (isUndo && (!clock || clock === 'dateStringUpdatedAt')) continue;
-    // What was never changed apart is older than any stamp.
+    // An empty stamp means that the field was never changed by itself, and is older than any other.
     const stamp = clock ? (columns[clock] ?? '') : columns.updatedDate;
     const isNewest = stamp === columns.updatedDate;
     assignments.push(`${column} = ${isNewest ? '?' : `CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`}`);
@@ -61,17 +61,17 @@ export function fullRowUpdate(
 }
 
 /**
- * A pull may have deleted a row that the store still shows. Only new words, another day or list bring it back; any other
- * stamp set now would win against the version with which somebody else does.
+ * Condition for writes that must not touch a deleted row, which the store may still show after a pull. Only a new text,
+ * day or list restores it: a pin stamped now would later win against the version with which somebody else restores it.
  */
 export const IS_GIVEN_ROW = 'id = ? AND deletedAt IS NULL';
 
 /**
- * For what is finished: it stays on the day on which the user saw it, even if a pull has just brought the row back to the
- * one from which it had moved on to today.
+ * Keeps a finished item on the day on which the user saw it, even if a pull has just reset the row to the earlier day
+ * from which it had been carried over.
  */
 export const ON_SHOWN_DAY = 'dateString = COALESCE(MAX(dateString, ?), dateString)';
 
-/** What a change made of the record that the store held before: the stored row may be newer in all else. */
+/** Only the columns that differ from `before`: in all others the stored row may be newer than the store. */
 export const changedColumns = (columns: Columns, before: Columns): Columns =>
   Object.fromEntries(Object.entries(columns).filter(([name, value]) => value !== before[name]));

@@ -115,7 +115,7 @@ test('missing attachment columns are added once', async () => {
   expect(logged('adding missing column')).toBe(1);
 });
 
-/** A process that ends before its statement number `last` + 1: nothing is rolled back by its own hand. */
+/** A process that is killed after `last` statements, and so cannot roll back anything itself. */
 function endingAfter(last: number) {
   let count = 0;
   const connections: SqlConnection[] = [];
@@ -160,7 +160,7 @@ async function endAtEveryStatement(prepare: () => Promise<unknown>, check: () =>
     const { binding, end } = endingAfter(last);
     await start(binding).catch(() => {});
     if (!end()) return last;
-    // A file that is as it was can serve again.
+    // An unchanged file can be used for the next round.
     if (isDeepStrictEqual(await contents(), before)) continue;
     await start();
     await check();

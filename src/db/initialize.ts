@@ -19,7 +19,7 @@ async function bringToCurrentVersion(connection: SqlConnection): Promise<void> {
   if (!found.rows.length) {
     log('no rows in meta table', found);
     log(`inserting version ${SCHEMA_VERSION}`);
-    // An earlier build could be stopped before it wrote the version; its tables hold nothing but seeds.
+    // Earlier builds could be killed before they wrote the version. Their tables hold nothing but seeds.
     await dropTables(connection);
     await createTables(connection);
     return;
@@ -47,7 +47,7 @@ const ATTACHMENT_COLUMNS_ADDED_LATER = [
   'durationMs',
 ];
 
-/** Builds of one version differed in these columns. Never fails: what is missing waits for the next start. */
+/** Some builds of the same version lacked these columns. Never fails: the next start tries again. */
 async function ensureAttachmentsPhase3Columns(): Promise<void> {
   const tag = '[DatabaseUtils][ensureAttachmentsPhase3Columns]';
   try {

@@ -2,15 +2,15 @@ import type { PHOTO, VIDEO } from './attachmentKinds';
 import { getDb } from './connection';
 import { submitWrite } from './queue';
 
-// What the camera has taken and nobody was given yet, one entry for each take, among the small values by key.
+// Photos and videos from the camera that have not been attached to anything yet, one `feed_meta` entry each.
 
 const PREFIX = 'take:';
 
 export interface KeptTake {
-  /** Its file has this name among those that wait, and its attachment will have this id. */
+  /** The name of the waiting file, and the id that its attachment will have. */
   id: string;
   kind: typeof PHOTO | typeof VIDEO;
-  /** For whom it was taken. */
+  /** What the photo or video will be attached to. */
   target: { kind: 'task' | 'draft' | 'note'; id: string };
   /** Epoch milliseconds. */
   takenAt: number;

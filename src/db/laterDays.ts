@@ -3,12 +3,13 @@ import { keyed } from '../lib/keyed';
 import { readBeforeWrites } from './queue';
 import type { DayBuckets } from './records';
 
-// The first picture shows a few days. With years of tasks, reading all of them would take as long as half the start.
+// Reads the tasks of most days lazily: the first screen shows only a few days, and reading years of tasks would take up
+// half of the start.
 
-/** As long as a touch can wait unnoticed. */
+/** How long days are read at a stretch: a touch can wait this long unnoticed. */
 const PIECE_MS = 8;
 
-/** Each reads a day, unless somebody has asked for it already. */
+/** One getter for each day that may still have to be read. Calling it again does nothing. */
 let unread: Array<() => unknown> = [];
 
 function readFor(ms: number): void {
@@ -17,15 +18,15 @@ function readFor(ms: number): void {
     try {
       unread.pop()!();
     } catch (error) {
-      // Whoever asks for the day fails as well; all others go on.
+      // Accessing this day will fail as well, but the other days can still be read.
       console.error('[database] a day cannot be read', error);
     }
   }
 }
 
 /**
- * These days of tasks, each of them read when somebody first asks for it. Before any task changes all are read, so every
- * day is as the database has it now.
+ * Tasks by day, each day read from the database on first access. Before any task changes all remaining days are read,
+ * so that every day is as the database has it now.
  */
 export function daysReadLater<Row>(days: readonly string[], read: (day: string) => Row[]): DayBuckets<Row> {
   const buckets = keyed<Row[]>();
@@ -42,7 +43,7 @@ export function daysReadLater<Row>(days: readonly string[], read: (day: string) 
   return buckets;
 }
 
-/** Reads what nobody has asked for yet, in pieces that let touches through. */
+/** Reads the remaining days in short slices, so that touches are handled in between. */
 export async function readRemainingDays(): Promise<void> {
   while (unread.length) {
     await new Promise<void>((resolve) => setTimeout(resolve, 0));

@@ -1,7 +1,7 @@
 import { compareText, isValidSortKey, keyBetween, keysBetween } from '../lib/sortKeys';
 import type { List } from './records';
 
-// Lists stand in the order of their effective keys: the user's own key for a list, else the list's.
+// Lists are ordered by their effective sort key: the user's own key for the list, or else the list's.
 
 type Keyed = Pick<List, 'sortKey' | 'userSortKey'>;
 type RoleMap = Readonly<Record<string, string>>;
@@ -36,7 +36,7 @@ export function ownLists<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
   return lists.filter((list) => !isListSharedWithMe(list, roleByResourceId)).sort(compareListSortKeys);
 }
 
-/** Where an item goes for which nobody has chosen a list: never into somebody else's, whose members would all read it. */
+/** The list for items without a chosen one. Never a list of somebody else, whose members could all read the item. */
 export function firstWritableList<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
   lists: readonly L[],
   roleByResourceId: RoleMap,

@@ -3,11 +3,11 @@ import { isListSharedWithMe } from './listOrder';
 import { isKnownListSortMode } from './listSortModes';
 import type { List, ListPrefField, ListUserPrefs } from './records';
 
-// A list has its owner's values and, for each user who sees it, that user's own, which win on the screen.
+// A list has its owner's values. Each user who sees it can have values of their own, which win on their screen.
 
 export const LIST_PREF_FIELDS: readonly ListPrefField[] = ['sortKey', 'color', 'hiddenFromAll', 'sortMode'];
 
-// What `displayListFields` gives, for a query in which `l` is the list and `p` the user's own values.
+// `displayListFields` as SQL, for a query in which `l` is the list and `p` the user's own values.
 export const LIST_COLOR_SQL = 'COALESCE(p.color, l.color)';
 export const LIST_HIDDEN_SQL = 'COALESCE(p.hiddenFromAll, CASE WHEN l.ownerId IS NULL THEN l.hiddenFromAll ELSE 0 END)';
 
@@ -19,7 +19,7 @@ export function ownerListHidden(list: Pick<List, 'hiddenFromAll' | 'ownerHiddenF
   return !!(list.ownerHiddenFromAll === undefined ? list.hiddenFromAll : list.ownerHiddenFromAll);
 }
 
-/** What shows. Another owner's choice to hide a list does not count for this user. */
+/** The values to display for this user. Another owner's choice to hide the list does not count. */
 export function displayListFields(list: List): { color: string | null; hiddenFromAll: boolean } {
   return {
     color: list.userColor ?? ownerListColor(list) ?? null,
@@ -57,7 +57,7 @@ export function sortPickTargetFor(
   return isListSharedWithMe(list, roleByResourceId) ? 'pref' : 'list';
 }
 
-/** Keeps what may be stored. The order of a list has an action of its own. */
+/** Drops invalid values. The sort key is left out too: it has an action of its own. */
 export function normalizeListPrefsWrite(input: object | null | undefined): ListUserPrefs {
   const write: ListUserPrefs = {};
   if (!input) return write;
@@ -76,7 +76,7 @@ export interface SharedListEdit {
   useOwnerColor?: boolean;
 }
 
-/** What the edit of a list shared with the user changes among their own values; empty when nothing does. */
+/** The user's own values that change when they edit a list shared with them; empty when none do. */
 export function sharedListPrefChanges({ list, color, hidden, useOwnerColor }: SharedListEdit): ListUserPrefs {
   const changes: ListUserPrefs = {};
   if (useOwnerColor) {
@@ -87,7 +87,7 @@ export function sharedListPrefChanges({ list, color, hidden, useOwnerColor }: Sh
 }
 
 export interface FetchedListPrefs {
-  /** The fields that the answer covers; the others say nothing. */
+  /** The fields that the answer covers. All others keep their stored values. */
   fields: ListPrefField[];
   prefs: Record<string, ListUserPrefs>;
 }
@@ -97,7 +97,7 @@ function acceptedValue(field: ListPrefField, value: unknown): string | boolean |
   return typeof value === 'string' && value ? value : null;
 }
 
-/** Reads the list preferences of a service answer; null when they say nothing. */
+/** Reads the list preferences of a service answer; null when it covers no field. */
 export function parseFetchedListPrefs(answer: unknown): FetchedListPrefs | null {
   if (!Array.isArray(answer)) return null;
   const entries: Array<Record<string, unknown> & { listId: string }> = answer.filter(

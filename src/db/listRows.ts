@@ -9,7 +9,7 @@ import { reassignBookmarksAndLog, reassignNotesAndLog, reassignTasksAndLog } fro
 import type { List, SentField, StoredList } from './records';
 import { stampAfter } from './values';
 
-// The table holds the owner's colour and flag; the user's own values live in their preferences.
+// The `lists` table holds the owner's colour and visibility; the user's own values are stored as their preferences.
 
 const ownColumns = (list: List): Columns<(typeof UNSTAMPED.list)[number]> => ({
   list: list.list,
@@ -29,7 +29,7 @@ export async function addListToDatabase(list: List): Promise<void> {
   await submitWrite(...fullRowInsert('lists', { id: list.id, ...allColumns(list) }));
 }
 
-/** Writes the owner's values, or what changed of those before. */
+/** Writes the owner's values, or with `before` only those that have changed since. */
 export async function updateListInDatabase(list: List, before?: List): Promise<void> {
   const columns = ownColumns(list);
   await submitWrite(...rowUpdate('lists', list.id, before ? changedColumns(columns, ownColumns(before)) : columns));
@@ -62,7 +62,7 @@ async function softDeleteTasksForListAndLog(listId: string, stamp: string): Prom
 }
 
 export interface ListRemoval {
-  /** "move" unless told otherwise. */
+  /** What happens to the list's tasks and notes; "move" by default. */
   mode?: 'move' | 'deleteTasks';
   destListId?: string | null;
 }

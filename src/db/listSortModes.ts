@@ -15,7 +15,7 @@ export function isKnownListSortMode(value: unknown): value is ListSortMode {
   return (LIST_SORT_MODES as readonly unknown[]).includes(value);
 }
 
-/** What the device's own map of sort modes could hold, from the time before a list had a mode of its own. */
+/** The modes in the device's old map of sort modes, which dates from before lists had a mode of their own. */
 const LOCAL_MODES: readonly unknown[] = ['created', 'updated', 'alphabetical', 'reminder'];
 
 /** Reads the device's own map from list id to sort mode; unreadable text gives an empty map. */

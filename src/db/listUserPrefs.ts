@@ -6,7 +6,7 @@ import { isEmptied, submitWrite, withTolvoLock } from './queue';
 import type { ListPrefField, ListUserPrefs } from './records';
 import { sanitizeListColor } from './values';
 
-// The signed-in user's own values for a list. Each has a flag that is set until the service has taken the value.
+// The signed-in user's own values for a list. Each has a dirty flag until the service has accepted the value.
 
 type PrefValue = string | boolean | null | undefined;
 
@@ -26,7 +26,7 @@ function prefFromColumn(field: ListPrefField, stored: SqlValue): string | boolea
 
 const fieldsOf = (prefs: ListUserPrefs) => LIST_PREF_FIELDS.filter((field) => prefs[field] !== undefined);
 
-/** Stores the user's choices until they are pushed. A null removes the user's value, an absent field stays. */
+/** Stores the user's choices and marks them for the next push. Null removes a value, an absent field stays. */
 export async function DBSetListUserPrefs(listId: string, prefs: ListUserPrefs): Promise<void> {
   const fields = fieldsOf(prefs);
   if (!fields.length) return;
@@ -59,7 +59,7 @@ export async function getDirtyListUserPrefs(): Promise<ListPrefsPatch[]> {
   }));
 }
 
-/** A value that the user has changed since the patch was read no longer equals it, and stays as it is. */
+/** Changes only values that still equal the patch: the user may have changed others since the patch was read. */
 async function settle(listId: string, patch: ListUserPrefs, change: (field: ListPrefField) => string): Promise<void> {
   const statements = fieldsOf(patch).map(
     (field): SqlStatement => [
@@ -74,7 +74,7 @@ export function markListUserPrefPushed(listId: string, patch: ListUserPrefs): Pr
   return settle(listId, patch, (field) => `${field}Dirty = 0`);
 }
 
-/** Takes back what the service refused. */
+/** Removes values that the service has refused. */
 export function dropListUserPrefFields(listId: string, patch: ListUserPrefs): Promise<void> {
   return settle(listId, patch, (field) => `${field}Dirty = 0, ${field} = NULL`);
 }
@@ -93,7 +93,7 @@ export async function readListUserPrefs(): Promise<Record<string, ListUserPrefs>
   );
 }
 
-/** The service's values replace all that are not waiting for their push, and gives back what every list has now. */
+/** Replaces all values that do not wait for a push by the service's. Returns the preferences of every list. */
 export async function mergeFetchedListUserPrefs({
   fields,
   prefs,
@@ -115,7 +115,7 @@ export async function mergeFetchedListUserPrefs({
     }
   }
   await withTolvoLock(async () => {
-    // A sign-out may have been ahead in the queue.
+    // A sign-out ahead in the queue may have emptied the database.
     if (!isEmptied()) await getDb().runBatch([...statements, [DELETE_EMPTY_ROWS]]);
   });
   return readListUserPrefs();

@@ -2,8 +2,8 @@ import type { SqlStatement, SqlValue } from '../platform/sqlite';
 import type { Columns } from './fullRow';
 
 /**
- * Gives each row its own values, all in one statement: a statement a row takes seconds where a list holds thousands. Every
- * entry names the same columns. What all rows get alike, as a rule nearly everything, is told once.
+ * Updates many rows in one statement: one statement per row would take seconds for a list of thousands. All entries
+ * must have the same columns. Values that are equal in all rows, which most are, are bound only once.
  */
 export function manyRowsUpdate(table: string, rows: ReadonlyArray<Columns & { id: string }>): SqlStatement {
   const [first] = rows;
@@ -14,7 +14,7 @@ export function manyRowsUpdate(table: string, rows: ReadonlyArray<Columns & { id
     ...shared.map((column) => `${column} = ?`),
     ...own.slice(1).map((column) => `${column} = given.value ->> ${own.indexOf(column)}`),
   ];
-  // One that a pull has deleted meanwhile stays as it is, unless the change brings it back.
+  // A row that a pull has deleted meanwhile is skipped, unless the update itself sets `deletedAt`.
   const whichRows = columns.includes('deletedAt') ? '' : ` AND ${table}.deletedAt IS NULL`;
   return [
     `UPDATE ${table} SET ${values.join(', ')} FROM json_each(?) AS given

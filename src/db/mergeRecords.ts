@@ -20,12 +20,12 @@ import type { Bookmark, Note, ScheduleOption, StoredList, SyncChange, Task } fro
 import type { RowChanges } from './rowChanges';
 import { LONG_AGO, sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } from './values';
 
-// For each kind of record the columns of its row once a remote change has been merged into it.
+// One merge function for each kind of record. It returns the row's columns after merging in a remote change.
 
 export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges): Columns<MergedColumn<Task>> {
   const payload = change.payload as RemotePayload;
   const { columns, rowClock, take } = mergeDayRow('task', change, local, own);
-  // Spreading so many columns into a literal takes as long as a write of the row, and tasks come by the thousand.
+  // Not a literal: spreading so many columns takes as long as writing the row, and tasks arrive by the thousand.
   const row = Object.assign(columns, {
     text: take('text') ?? '',
     time: take('time'),
@@ -34,7 +34,7 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
     firstDueDate:
       local?.firstDueDate || payload.firstDueDate || seedFirstDueDate(columns.dateString, columns.createdDate),
   });
-  // With one more source the result would have no type, and a forgotten field would go unnoticed.
+  // A second call, since the result of more sources is untyped, and a forgotten field would go unnoticed.
   return Object.assign(
     row,
     mergeCompletion(payload, local, rowClock),
@@ -43,15 +43,15 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
   );
 }
 
-/** Documents are merged whichever row wins. A result that the service lacks is sent when `own.fields` names the body. */
+/** Merges the documents, whichever row wins. If the service lacks the result, `own.fields.body` is set to send it. */
 function mergeBody(
   remote: RemotePayload,
   local: LocalRow,
   { take, rowWins }: RowMerge,
   own: RowChanges,
 ): Columns<'body' | 'bodyCrdt' | 'bodyCrdtUpdatedAt'> {
-  // What was refused is in the row until the service's version takes its place. Only who has written on there since then
-  // still means it.
+  // After a refusal the row holds the refused text until the service's version replaces it. That text is only merged if
+  // the user has edited it since.
   const isRefused = own.since === LONG_AGO && !own.fields.body;
   const both = isRefused ? null : mergedBody(local, remote);
   if (both && both.bodyCrdt === remote.bodyCrdt) {
@@ -60,11 +60,11 @@ function mergeBody(
   }
   if (both) {
     const bodyCrdtUpdatedAt = stampAfter(remote.bodyCrdtUpdatedAt, stampAfter(local!.bodyCrdtUpdatedAt));
-    // It goes out by the clock that the row has after the merge.
+    // Without a time of its own the change is sent with the clock that the row has after the merge.
     own.fields.body = { at: '', from: [] };
     return { ...both, bodyCrdtUpdatedAt };
   }
-  // The service may not know the document yet; the local one is never given up for none.
+  // The service may have no document yet: the local one is never replaced by nothing.
   const takesDocument = rowWins && !own.fields.body && remote.bodyCrdt != null;
   const document = takesDocument || isRefused ? remote : local;
   return {
@@ -93,10 +93,10 @@ export function mergeBookmark(change: SyncChange, local: LocalRow, own: RowChang
   return { ...columns, label: take('label') ?? '' };
 }
 
-/** The translated name is of the device that made the list. */
+/** The translation key is not synced: it belongs to the device's own default lists. */
 type MergedListColumn = Exclude<MergedColumn<StoredList>, 'translationKey'>;
 
-/** A list has no clock of its own: each change holds what its author changed, and the last one to arrive counts. */
+/** A list has no clock of its own: a change holds only the fields that were changed, and the last to arrive wins. */
 export function mergeList({ payload }: SyncChange, local: LocalRow): Columns<MergedListColumn> {
   const remote = payload as RemotePayload;
   return {

@@ -5,8 +5,8 @@ import type { Attribution, Bookmark, Note, SyncChange, Task } from './records';
 import { columnsOf, type DayEntity, type RowChanges } from './rowChanges';
 import { parseUtcMillis, remoteFieldWins, stampPast, toIsoUtc } from './values';
 
-// What the merge of every kind of record obeys: the last writer wins. Fields that are edited apart from the rest have a
-// stamp of their own; all others follow the row's clock.
+// Merge rules for all kinds of records: the last writer wins. Fields that are edited on their own, such as the pin,
+// have a stamp of their own; all others follow the row's clock, `updatedDate`.
 
 /** From the service, so any key may be missing and any value may be of another type. */
 export type RemotePayload = Record<string, any>;
@@ -15,7 +15,7 @@ export type MergedColumn<Row> = Exclude<keyof Row, 'id'> & string;
 
 export const has = (payload: RemotePayload, key: string) => payload[key] !== undefined;
 
-/** The service's word on who owns, wrote and last changed a record; no clock is asked. */
+/** The service decides who owns, wrote and last edited a record, so its values win without comparing clocks. */
 export function resolveAttribution(payload: RemotePayload, local: LocalRow): Columns<keyof Attribution> {
   const from = (key: string) => (has(payload, key) ? payload[key] : (local?.[key] ?? null));
   return {
@@ -25,7 +25,7 @@ export function resolveAttribution(payload: RemotePayload, local: LocalRow): Col
   };
 }
 
-/** Null when the record lives. A time that cannot be read is damage and no delete: the local value stays. */
+/** Null when the record is not deleted. An unreadable time does not count as a delete: the local value stays. */
 export function mergedDeletion({ deletedAt }: RemotePayload, local: LocalRow): string | null {
   const isReadable = !deletedAt || !Number.isNaN(parseUtcMillis(deletedAt));
   return deletedAt !== undefined && isReadable ? toIsoUtc(deletedAt) : (local?.deletedAt ?? null);
@@ -41,7 +41,7 @@ export function mergeSortKey(payload: RemotePayload, local: LocalRow): Columns<'
   };
 }
 
-/** For groups that change hands only with a stamp: the service's rows of old clients have none. */
+/** For fields that only a stamped value may replace: rows written by old clients have no stamp. */
 const stampedWins = (stamp: unknown, localStamp: unknown) => !!stamp && remoteFieldWins(stamp, localStamp);
 
 export function mergePin(payload: RemotePayload, local: LocalRow): Columns<'pinned' | 'pinnedUpdatedAt'> {
@@ -81,7 +81,7 @@ export function mergeSortMode(payload: RemotePayload, local: LocalRow): Columns<
   return { sortMode: local?.sortMode ?? null, sortModeUpdatedAt: local?.sortModeUpdatedAt ?? null };
 }
 
-/** `rowClock` stands in for the stamp of a task that was completed by a client that knows none. */
+/** `rowClock` replaces the missing stamp of a task that an old client has completed. */
 export function mergeCompletion(
   payload: RemotePayload,
   local: LocalRow,
@@ -103,16 +103,16 @@ export interface RowMerge {
   /** Whether the fields without a stamp of their own come from the service. */
   rowWins: boolean;
   rowClock: unknown;
-  /** A field that follows the row's clock. */
+  /** The merged value of a field that follows the row's clock. */
   take(key: string): any;
-  /** What tasks, notes and bookmarks have in common. */
+  /** The merged columns that tasks, notes and bookmarks have in common. */
   columns: Columns<MergedColumn<Task> & MergedColumn<Note> & MergedColumn<Bookmark>>;
 }
 
 export const rowClockOf = ({ payload, clientTimestamp }: SyncChange) =>
   (payload?.updatedDate as string) || clientTimestamp;
 
-/** `own` are the user's changes that stay; for everything else the row counts as it was before them. */
+/** `own` holds the user's unsent changes that stay. All other fields are merged as if there had been no such change. */
 export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow, own: RowChanges): RowMerge {
   const remote = change.payload as RemotePayload;
   const rowClock = rowClockOf(change);
@@ -121,7 +121,7 @@ export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow
   const take = (key: string) =>
     rowWins && has(remote, key) && !ownColumns.has(key) ? remote[key] : (local?.[key] ?? null);
 
-  // What stays is sent again as the newer row. Once nothing does, the row is as old as the service's.
+  // Changes that stay are sent again, so the row must be newer than the service's. Otherwise its clock is `own.since`.
   const ownClock = ownColumns.size ? stampPast(rowClock, local?.updatedDate) : own.since;
   const localClock = parseUtcMillis(ownClock);
   const remoteIsLater = Number.isNaN(localClock) || parseUtcMillis(rowClock) > localClock;

@@ -75,7 +75,7 @@ test.each(VERSIONS)(
       const order = expected[table].sortKey ? 'ORDER BY sortKey' : '';
       const found = await rowsOf(db, `SELECT * FROM ${table} ${order}`);
       const kept = version >= (BROUGHT_IN[table] ?? 0) ? oldRows : [];
-      // Old files have numbers in place of the keys; the order stands for both.
+      // Old files have numbers instead of sort keys, so only the order is compared.
       expect(found).toMatchObject(kept.map(({ sortKey, ...row }) => row));
     }
     expect(await rowsOf(db, 'SELECT version FROM meta')).toEqual([{ version: SCHEMA_VERSION }]);
@@ -95,7 +95,7 @@ test('numbers become keys, unsent changes go, and deleted rows stay without a ke
   const task = (id: string, hour: number, sortOrder: number | null) =>
     fullRowInsert('tasks', { id, dateString: '2026-03-11', createdDate: `2026-03-11T0${hour}:00:00Z`, sortOrder });
   const db = await migrate(15, async (old) => {
-    // Without a number a task takes the place of its creation.
+    // A task without a number is placed by its time of creation.
     await old.runBatch([task('second', 2, null), task('third', 1, 5), task('first', 0, null), task('gone', 3, 0)]);
     await old.run("UPDATE tasks SET deletedAt = 'x' WHERE id = 'gone'");
     await old.run(
@@ -109,7 +109,7 @@ test('numbers become keys, unsent changes go, and deleted rows stay without a ke
     { id: 'second', sortKey: 'a1' },
     { id: 'third', sortKey: 'a2' },
   ]);
-  // The only change left is that of a later version to the settings.
+  // The only change left comes from a later step, which changes a setting.
   expect(await rowsOf(db, 'SELECT entityType, payload FROM change_log')).toEqual([
     { entityType: 'settings', payload: '{"defaultNotifyBefore":0,"updatedAt":"2026-03-12T07:30:00.000Z"}' },
   ]);

@@ -6,7 +6,7 @@ import { groupRows } from './rowConverters';
 import { addMissingColumns, columnNames, createTable, type TableName } from './schema';
 import { seedSortKeys } from './seeds';
 
-// Every step looks before it changes the layout: builds that ran the steps one by one left files between two versions.
+// Every step checks the layout first: earlier builds used no transaction, and left files between two versions.
 
 type Step = (db: SqlConnection) => Promise<void>;
 
@@ -60,7 +60,7 @@ const keyRows = (table: TableName, rows: SqlRow[], stampSql: string): SqlStateme
   ]);
 };
 
-/** Gives each day's rows keys in the order of their numbers. */
+/** Gives each day's rows sort keys in the order of their old numbers (`sortOrder`). */
 async function keyDays(db: SqlConnection, table: 'tasks' | 'notes', order: string): Promise<void> {
   const { rows } = await db.run(
     `SELECT id, dateString FROM ${table} WHERE deletedAt IS NULL ORDER BY ${order}, createdDate, id`,
@@ -78,7 +78,7 @@ async function keyAll(db: SqlConnection, table: 'lists' | 'schedule_options'): P
   await db.runBatch(keyRows(table, rows, `'${getCurrentDateTimeString()}'`));
 }
 
-/** A table without the numbers has its keys already, or was made without either just now. */
+/** Skips a table without `sortOrder`: it has sort keys already, or an earlier step has just created it. */
 const replaceNumbers =
   (table: TableName, keyTable: Step): Step =>
   async (db) => {
@@ -98,7 +98,7 @@ const replaceSortOrder = inOrder(
   replaceNumbers('notes', (db) => keyDays(db, 'notes', 'sortOrder NULLS FIRST')),
   replaceNumbers('lists', (db) => keyAll(db, 'lists')),
   replaceNumbers('schedule_options', (db) => keyAll(db, 'schedule_options')),
-  // They speak of the numbers, which the service no longer takes.
+  // Unsent changes contain the old `sortOrder` numbers, which the service no longer accepts.
   run('DELETE FROM change_log WHERE synced = 0'),
 );
 
@@ -119,7 +119,7 @@ const fillFirstDueDate: Step = async (db) => {
   await db.run(`UPDATE tasks SET firstDueDate = dateString WHERE ${open} AND dateString > ?`, [today]);
 };
 
-/** The first layout of the table knew the sort key alone, and one flag for it. */
+/** The table's first layout only had the sort key, with a single `dirty` flag. */
 const splitListPrefs: Step = async (db) => {
   const columns = await columnNames(db, 'list_user_prefs');
   if (columns.includes('dirty') && !columns.includes('sortKeyDirty'))
@@ -134,7 +134,7 @@ const splitListPrefs: Step = async (db) => {
   ]);
 };
 
-/** The sort modes that this device kept for itself become the user's own and wait for their push. */
+/** Turns the sort modes that were only kept on this device into the user's preferences, marked for the next push. */
 const adoptLocalSortModes: Step = async (db) => {
   if (!(await columnNames(db, 'settings')).includes('localListSortModes')) return;
   const { rows } = await db.run('SELECT localListSortModes FROM settings WHERE id = 1');
@@ -153,7 +153,7 @@ const addSeparateNotes: Step = async (db) => {
   await db.run('ALTER TABLE settings ADD COLUMN separateNotes INT DEFAULT 0');
 };
 
-/** From the version that a step leads to. */
+/** Each step by the version that it leads to. */
 const MIGRATION_STEPS: Record<number, Step | undefined> = {
   16: addCol('settings', 'newTaskPosition'),
   17: shortenDateHeader,
@@ -213,8 +213,8 @@ const MIGRATION_STEPS: Record<number, Step | undefined> = {
 };
 
 /**
- * Brings a file from one version to another. False when there is no way, which leaves the file to be made anew. A file
- * of a later version than `to` is used as it is, under the number `to`.
+ * Migrates a file from one version to another. False when a step is missing: the caller then creates the tables anew. A
+ * file of a later version than `to` is kept as it is and only numbered `to`.
  */
 export async function tryRunMigrations(db: SqlConnection, from: number, to: number): Promise<boolean> {
   for (let version = from + 1; version <= to; version++) {

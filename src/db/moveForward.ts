@@ -22,7 +22,7 @@ interface Kind {
   name: string;
   table: 'tasks' | 'notes' | 'bookmarks';
   columns: string;
-  /** Beside lying on a past day. */
+  /** SQL condition for the rows to move, in addition to their past day. */
   isUnfinished: string;
   /** Tells the metrics of notes and bookmarks from those of tasks. */
   fields: { kind?: string };
@@ -128,7 +128,7 @@ async function moveForward<Row extends MovedRow>(kind: Kind, trigger: string): P
   }
 }
 
-// `trigger` tells the metrics who asked. None of the three ever rejects: a failed run moves nothing and has an `error`.
+// `trigger` names the caller for the metrics. None of the three rejects: a failed run moves nothing and has an `error`.
 
 export async function tolvoTasksForward(trigger = 'unknown') {
   const { rows: movedTasks, ...outcome } = await moveForward<MovedTask>(TASKS, trigger);

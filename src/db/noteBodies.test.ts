@@ -36,7 +36,7 @@ async function receive(body: StoredBody, updatedDate: string): Promise<void> {
   await applyRemoteChange(change);
 }
 
-/** What the row says and what the service would be told. */
+/** The stored text, and the one that the next push would send. */
 async function texts() {
   await whenWritesSettled();
   const [pending] = await getPendingChanges();

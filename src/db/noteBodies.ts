@@ -8,13 +8,13 @@ import { submitWriter } from './queue';
 import type { Note, SyncChange } from './records';
 import { LONG_AGO, stampAfter } from './values';
 
-// Where a note's stored document meets another: the service's, and the one that the editor saves.
+// Merges a note's stored document with another version: the service's, or the one that the editor saves.
 
 let merge: MergeBodies | null = null;
 
 /**
- * To be awaited before the transaction that merges these changes: what merges documents is loaded with the first ones that
- * differ. When it cannot be, the sync fails and nothing is lost.
+ * Await this before the transaction that merges these changes. It loads the code that merges documents, once the first
+ * ones differ. If that fails, the sync fails and nothing is lost.
  */
 export async function readyForNotes(changes: readonly SyncChange[]): Promise<void> {
   const arriving = new Map<string, unknown>();
@@ -31,21 +31,21 @@ const bodyIn = ({ body, bodyCrdt }: RemotePayload): StoredBody | null =>
   typeof bodyCrdt === 'string' && bodyCrdt ? { body: typeof body === 'string' ? body : '', bodyCrdt } : null;
 
 /**
- * What both sides wrote. It is the service's version, letter for letter, when nothing was added here. Null when only one
- * side has a document, both have the same, or they have no common past.
+ * Merges the documents of both sides. The result is exactly the service's version when nothing was added here. Null
+ * when only one side has a document, both have the same, or they have no common history.
  */
 export function mergedBody(local: RemotePayload | null, remote: RemotePayload): StoredBody | null {
   const [mine, theirs] = [bodyIn(local ?? {}), bodyIn(remote)];
   return mine && theirs && mine.bodyCrdt !== theirs.bodyCrdt ? (merge?.(mine, theirs) ?? null) : null;
 }
 
-/** The text of a note with the words that are stored beside it. Without what merges them it stands alone. */
+/** Merges a note's text with a stored one. The note is returned as it is if the merging code cannot be loaded. */
 export async function withStoredWords(note: RemotePayload, stored: RemotePayload): Promise<RemotePayload> {
   merge ??= await notesSeam.call.loadMerge().catch(() => null);
   return mergedBody(note, stored) ?? note;
 }
 
-/** The words of both, and a change that tells the service of them; it stands for the one that the edit itself logs. */
+/** Stores and logs the edit merged with the stored text. The log entry supersedes the one that the edit itself adds. */
 async function saveOver(note: Note, before: Note): Promise<void> {
   const db = getDb();
   const { rows } = await db.run('SELECT * FROM notes WHERE id = ?', [note.id]);

@@ -1,4 +1,4 @@
-// Which notifications the user wants. A setting that was never made counts as its default.
+// Which notifications the user wants. A setting that the user has never changed has its default.
 
 const NOTIFY_PREF_FIELDS = ['notifyAssignments', 'notifyShareInvites'] as const;
 export type NotifyPrefField = (typeof NOTIFY_PREF_FIELDS)[number];
@@ -17,7 +17,7 @@ export function isNotifyPrefField(field: string): field is NotifyPrefField {
   return (NOTIFY_PREF_FIELDS as readonly string[]).includes(field);
 }
 
-/** Fields that hold true or false and nothing that merely reads like it. */
+/** Fields that accept only true and false, not values such as 0 and 1. */
 export function isBooleanOnlyNotifyField(field: string): boolean {
   return isNotifyPrefField(field) || field === ASSIGNMENTS_GROUPED_FIELD;
 }

@@ -3,8 +3,8 @@ import { ownerListColor, ownerListHidden } from './listPrefRules';
 import { isKnownListSortMode } from './listSortModes';
 import type { Bookmark, ChangePayload, List, Note, ScheduleOption, SentField, Task } from './records';
 
-// What the service is told of a record. A payload holds the whole record, apart from the update of a list, which holds
-// the changed fields alone. Stored rows may be given in place of records: flags and assignee ids are read in either form.
+// Payloads: what the service gets of a record. They hold the whole record, except for a list's update, which only holds
+// the changed fields. Stored rows can be passed as well: flags and assignee ids are read in either form.
 
 type WholePayload<Row> = Record<SentField<Row>, unknown>;
 
@@ -57,7 +57,7 @@ const TASK_FIELDS: Record<SentField<Task>, string> = {
   deletedAt: orNull('deletedAt'),
 };
 
-/** The same from the stored row, for thousands of tasks at once: the database puts their payloads together by itself. */
+/** `taskToPayload` as SQL, so that the database can build the payloads of thousands of tasks by itself. */
 export const STORED_TASK_PAYLOAD = `json_object(${Object.entries(TASK_FIELDS)
   .map(([field, value]) => `'${field}', ${value}`)
   .join(', ')})`;
@@ -100,7 +100,7 @@ export function scheduleOptionToPayload(option: ScheduleOption): WholePayload<Sc
   return {
     text: option.text,
     type: option.type,
-    // An offset of 0 seconds is a value.
+    // Not `||`: an offset of 0 seconds is a value.
     offset: option.offset ?? null,
     time: option.time || null,
     sortKey: option.sortKey || null,
@@ -109,19 +109,19 @@ export function scheduleOptionToPayload(option: ScheduleOption): WholePayload<Sc
   };
 }
 
-/** For the log: the whole preset, and which of its fields a change was about. */
+/** The payload to log: the whole preset, and `changed`, the names of its changed fields. */
 export function presetUpdate(option: ScheduleOption, before: ScheduleOption): ChangePayload {
   const [payload, old] = [scheduleOptionToPayload(option), scheduleOptionToPayload(before)];
   const fields = Object.keys(payload) as Array<keyof typeof payload>;
   return { ...payload, changed: fields.filter((field) => payload[field] !== old[field]) };
 }
 
-/** What an entry of the log is about, of a record that may be logged whole. */
+/** Only the changed fields of a logged payload. One that does not name them consists of changed fields alone. */
 export function changedValues({ changed, ...payload }: ChangePayload): ChangePayload {
   return Array.isArray(changed) ? Object.fromEntries(changed.map((field) => [field, payload[field]])) : payload;
 }
 
-/** The owner's values; the signed-in user's own travel as preferences. A sort mode that others would not know stays out. */
+/** Holds the owner's values; the user's own are sent as preferences. Unknown sort modes are left out. */
 export function listToPayload(list: List): ChangePayload {
   const payload: ChangePayload = {
     list: list.list,
@@ -138,13 +138,13 @@ export function listToPayload(list: List): ChangePayload {
   return payload;
 }
 
-/** The fields of lists and presets that have no stamp to go by. */
+/** The fields of lists and presets that have no stamp of their own. */
 export const UNSTAMPED = {
   list: ['list', 'color', 'hiddenFromAll'],
   schedule_option: ['text', 'type', 'offset', 'time'],
 } as const;
 
-/** With the stamp that it may have. */
+/** A field of a list, together with its stamp if it has one. */
 export type ListFieldGroup = (typeof UNSTAMPED.list)[number] | 'sortKey' | 'sortMode';
 
 /** The payload of a list's update: the changed groups alone, so that it leaves other devices' changes standing. */

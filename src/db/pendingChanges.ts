@@ -11,25 +11,25 @@ import { changesToSend, latestClock, readUnsentChanges } from './unsentChanges';
 
 // The unsynced rows of the change log, folded into one change per record.
 
-/** All unsynced rows of one record beside the values of its newest row. */
+/** All unsynced log rows of one record, with the values of the newest. */
 interface PendingGroup {
   entityType: EntityType;
   entityId: string;
   minId: number;
   maxId: number;
   hasInsert: number;
-  /** Joined by commas. */
+  /** The ids of the log rows, joined by commas. */
   coveredIds: string;
   operation: Operation;
   payload: ChangePayload | null;
   clientTimestamp: string;
-  /** Of a task, note or bookmark. */
+  /** The record's own row, for a task, note or bookmark. */
   stored?: SqlRow;
 }
 
 /** Oldest first. `condition` narrows the change-log rows that are grouped. */
 async function readGroups(condition: string, params: string[], limit = -1): Promise<PendingGroup[]> {
-  // The short values come as one text, which costs a fraction of as many columns; a payload would only be quoted in it.
+  // One JSON text costs a fraction of as many columns. The payload is JSON itself and would only have to be escaped.
   const { rows } = await getDb().run(
     `SELECT json_array(pending.entityType, pending.entityId, minId, maxId, hasInsert, coveredIds, newest.operation,
                        newest.clientTimestamp) AS json, newest.payload
@@ -47,7 +47,7 @@ async function readGroups(condition: string, params: string[], limit = -1): Prom
   });
 }
 
-/** The lists that the page's tasks and notes stand in, without those that the page changes itself. */
+/** The lists of the page's tasks and notes, except those whose own changes are on the page. */
 function listsNamedBy(page: PendingGroup[]): string[] {
   const onPage = new Set(page.filter(({ entityType }) => entityType === 'list').map(({ entityId }) => entityId));
   const named = new Set<string>();
@@ -60,8 +60,8 @@ function listsNamedBy(page: PendingGroup[]): string[] {
 }
 
 /**
- * The service refuses an item whose list it does not know. On a full page the new lists that its items name may have
- * been left for the next one; the page's last other changes make room for them.
+ * The service refuses an item whose list it does not know. New lists of the page's items may have been left for the
+ * next page: they are moved to this one, whose last other changes make room for them.
  */
 async function withNamedLists(page: PendingGroup[]): Promise<PendingGroup[]> {
   const ids = listsNamedBy(page);
@@ -88,8 +88,8 @@ function operationOf({ operation, hasInsert }: PendingGroup): Operation {
 }
 
 /**
- * Of lists, presets and settings only what was changed is sent, so that the change is the union of all rows. What arrived
- * without an answer goes once more, and must not look as new as the rest: somebody may have changed it since.
+ * Lists, presets and settings only send their changed fields, so the change is the union of all log rows. Each field
+ * keeps its own time: one that is sent again after a lost answer may have been changed by somebody else since.
  */
 async function unionOf({
   entityType,
@@ -115,8 +115,8 @@ async function unionOf({
 }
 
 /**
- * Adds what the rows hold by now. An entry of the log is a copy of what the screen showed, which is out of date where a
- * repair or somebody else had changed the row by then.
+ * Adds the records' current rows. A log entry holds what the screen showed, which is out of date if a repair or a pull
+ * had changed the row by then.
  */
 async function addStored(page: PendingGroup[]): Promise<void> {
   for (const kind of DAY_ENTITIES) {
@@ -132,26 +132,26 @@ async function addStored(page: PendingGroup[]): Promise<void> {
 }
 
 /**
- * A row is logged whole, but what the user left alone of it is not sent: somebody else may have changed it. A new row, too,
- * may have arrived without an answer, so what was changed of it since then goes apart.
+ * A row is logged whole, but only the changed fields are sent: somebody else may have changed the others. Later changes
+ * of a new row are sent as parts of their own, since the service may have the row already if its answer was lost.
  */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;
   const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
-  // A change can be logged after the delete, which goes with it. One made since the grouping goes by itself, unless it is
-  // undone before.
+  // An update logged after a delete is sent with the `deletedAt`. A delete made since the grouping is sent by itself
+  // later, unless it is undone before.
   const isDeleted = unsent.findLast((change) => change.operation !== 'update')?.operation === 'delete';
   const deletedAt = isDeleted ? stored?.deletedAt : null;
   const row = stored ? payloadOf(kind, { ...stored, deletedAt }) : { ...logged, changed: undefined };
   row.updatedDate = [row.updatedDate, updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
-  // There is one alone, or a note that is being written has just joined them to a newer one.
+  // Either there is only one entry, or an edit of the note has just folded these entries into a newer one.
   if (!unsent.length) return last ? changedParts(kind, row, last as RowChanges) : [row];
   const [{ operation, changed, clock }, ...later] = unsent;
   const isNew = operation === 'insert' && !changed;
   const changes = changesToSend(isNew ? later : unsent);
   if (!changes || (isNew && row.updatedDate === clock)) return [row];
   if (!isNew) return changedParts(kind, row, changes);
-  // Without a day the rest cannot make a row by itself when the first part is refused.
+  // If the first part is refused, the later ones must not create the row: without a day they cannot.
   delete changes.fields.dateString;
   return [{ ...row, updatedDate: clock }, ...changedParts(kind, row, changes)];
 }

@@ -34,7 +34,7 @@ const addNote = (id: string, columns = {}) =>
 const preload = async () => (await getPreloadedValuesFromDatabase()) as PreloadedValues;
 const ids = (rows: Array<{ id: string }>) => rows.map(({ id }) => id);
 
-/** A connection on which statements that name the table fail, as often as told. */
+/** Shares a connection on which reading the table fails the given number of times. */
 function failing(table: string, times: number): void {
   let left = times;
   shareConnection({

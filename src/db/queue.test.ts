@@ -85,7 +85,7 @@ test('after a wipe the old writes are dropped until the store has been reloaded'
   await wipe;
   await during;
 
-  // Also one that waits behind the next entry while the reload ends.
+  // A write submitted before the reload has ended is dropped, too, even if it would only run after it.
   const entry = withTolvoLock(later);
   await Promise.resolve();
   const behind = write('after');

@@ -7,16 +7,16 @@ import { getDb } from './connection';
 
 let tail: Promise<unknown> = Promise.resolve();
 let entryOpen = false;
-/** Also those that have yet to open. */
+/** How many entries are open or waiting. */
 let entries = 0;
-/** After a committed wipe: what is still written belongs to the user who left. */
+/** True after a committed wipe: further writes belong to the user who has signed out, and are dropped. */
 let discarding = false;
 const held: Array<{ start: () => void; drop: () => void }> = [];
 const running = new Set<Promise<unknown>>();
 
 let readRest: () => void = () => {};
 
-/** The store may begin with tasks that it has yet to read. `read` is called before any of them can change. */
+/** The store can start before all tasks are read. `read` reads the rest, and is called before any task changes. */
 export function readBeforeWrites(read: () => void): void {
   readRest = read;
 }
@@ -72,8 +72,8 @@ function submit<T>(write: () => Promise<T>): Promise<T | null> {
 /**
  * Runs a writer of one or more statements, at once or, while an entry of the queue is open, right after it and in the
  * order submitted. The writer uses `getDb()` and must submit its first statement before its first await. Inside an
- * entry call the database directly: a writer awaited there would wait for the entry that waits for it. Null means that
- * the write was dropped, since its data belonged to a user who has signed out.
+ * entry call the database directly: awaiting a writer there is a deadlock. Null means that the write was dropped, since
+ * its data belonged to a user who has signed out.
  */
 export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
   readRest();
@@ -94,7 +94,7 @@ export async function submitBatch(statements: SqlStatement[]): Promise<void> {
   await submit(() => getDb().runBatch(statements));
 }
 
-/** Resolves when no write waits or runs. Whatever refills the store from the database waits for it first. */
+/** Resolves when no write waits or runs. Await it before refilling the store from the database. */
 export async function whenWritesSettled(): Promise<void> {
   while (entries || held.length || running.size) {
     if (entries) await tail;
@@ -107,7 +107,7 @@ export function withTolvoLock<T>(work: () => Promise<T>): Promise<T> {
   return enqueue(work);
 }
 
-/** For entries of the queue, and for the start, when nothing else uses the file. */
+/** Only call it in an entry of the queue, or at the start, when nothing else uses the file. */
 export async function inTransaction<T>(db: SqlConnection, work: () => Promise<T>): Promise<T> {
   await db.run('BEGIN TRANSACTION');
   try {
@@ -135,7 +135,7 @@ export function withDbTransaction<T>(work: () => Promise<T>): Promise<T> {
  */
 export function withWipeTransaction<T>(work: () => Promise<T>): Promise<T> {
   return enqueue(async () => {
-    // Deleted content is written over, not only given free.
+    // Makes SQLite overwrite deleted content instead of only freeing its space.
     await getDb().run('PRAGMA secure_delete = ON');
     const result = await inTransaction(getDb(), work);
     discarding = true;
@@ -143,7 +143,7 @@ export function withWipeTransaction<T>(work: () => Promise<T>): Promise<T> {
   });
 }
 
-/** True from a wipe until the store is reloaded: what an entry that was queued behind it brings is of the user who left. */
+/** True from a wipe until the store is reloaded. Entries queued behind the wipe hold data of the user who has left. */
 export function isEmptied(): boolean {
   return discarding;
 }

@@ -15,7 +15,7 @@ export interface Task extends Attribution {
   id: string;
   text: string;
   dateString: string;
-  /** The day from which the days carried over count. */
+  /** The day from which the days that the task was carried over are counted. */
   firstDueDate?: string | null;
   createdDate: string;
   updatedDate: string;
@@ -84,7 +84,7 @@ export interface StoredList extends Attribution {
   deletedAt?: string | null;
 }
 
-/** Holds the owner's values and the signed-in user's own side by side; `color` and `hiddenFromAll` are what shows. */
+/** Holds the owner's values beside the signed-in user's own; `color` and `hiddenFromAll` are the ones to show. */
 export interface List extends StoredList {
   ownerColor?: string | null;
   ownerHiddenFromAll?: boolean;
@@ -179,14 +179,14 @@ export type EntityType = 'task' | 'list' | 'note' | 'bookmark' | 'schedule_optio
 export type Operation = 'insert' | 'update' | 'delete';
 export type ChangePayload = Record<string, unknown>;
 
-/** The element exchanged with the service. */
+/** One changed record as a push sends it and a pull brings it. */
 export interface SyncChange {
   entityType: EntityType;
   entityId: string;
   operation: Operation;
   payload: ChangePayload | null;
   clientTimestamp: string;
-  /** The time of each field, where they were changed one after the other. */
+  /** When each field was changed, if they were changed at different times. */
   fieldTimes?: Record<string, string>;
   /** With a delete: the record may live on, but is no longer shared with the user. */
   isUnshared?: boolean;
@@ -195,7 +195,7 @@ export interface SyncChange {
 /** The one change that a push sends for a record. */
 export interface PendingChange extends SyncChange {
   id: number;
-  /** Fields of a row that changed before the rest of it, each part with the clock of that time. */
+  /** Parts that are sent first: fields that were changed earlier than the rest, with the row's clock at that time. */
   earlier?: ChangePayload[];
   /** Every unsent row of the change log that this change stands for. */
   coveredIds: number[];

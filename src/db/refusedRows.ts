@@ -19,22 +19,22 @@ import { forgetUnsent, readUnsentChanges } from './unsentChanges';
 import { holdsUnsentFiles, moveUnsentFiles, ownersOfUnsentFiles } from './unsentFiles';
 import { stampAfter } from './values';
 
-// What becomes of a row when the service refuses a change of it. All of this is part of the transaction that notes the
-// answer: what was refused and then forgotten would be lost.
+// Handles rows whose change the service has refused. All of it runs in the transaction that marks the change as sent:
+// otherwise the user's words could be lost if the app was killed in between.
 
 async function readRow(kind: DayEntity, id: string): Promise<SqlRow | undefined> {
   return (await getDb().run(`SELECT * FROM ${tableOf(kind)} WHERE id = ?`, [id])).rows[0];
 }
 
-/** Answers the refusal of a change to a row that the service does not have: all of the row is sent. */
+/** Sends the whole row, after the service has refused a change because it does not have the row. */
 export async function sendWholeRow(kind: DayEntity, id: string): Promise<void> {
   const stamp = stampAfter((await readRow(kind, id))?.updatedDate);
   await updateAndLog(getDb(), kind, id, { columns: {}, stamp, operation: 'insert', isWhole: true });
 }
 
-/** The columns without what was refused; null when the row does not hold it any more. */
+/** The columns to write so that the refused part is gone; null when the row has no such part. */
 function withoutRefused(code: string, row: SqlRow, strangers: readonly string[] | undefined): Columns | null {
-  // Earlier versions took over any place that somebody else gave a row, and made others beside it.
+  // Earlier versions stored any sort key that another user's row brought, and derived further ones from it.
   if (code === 'INVALID_FIELD' && row.sortKey && !isValidSortKey(row.sortKey))
     return { sortKey: null, sortKeyUpdatedAt: null };
   if (code === 'REORDER_NOT_ALLOWED') return row.sortKeyUpdatedAt ? { sortKeyUpdatedAt: null } : null;
@@ -45,9 +45,9 @@ function withoutRefused(code: string, row: SqlRow, strangers: readonly string[] 
 }
 
 /**
- * A refusal can be about the place of a row or the people of a task alone. They have a stamp of their own; without it the
- * service's version counts, and all else that was changed can go once more. `strangers` are the people refused, when the
- * service names them. False when the refusal is about something else.
+ * Handles refusals that only concern a row's sort key or a task's assignees: without their stamp the service's version
+ * wins, and all other changes are sent again. `assigneeUserIds` are the refused people, if the service names them.
+ * False when the refusal is about something else.
  */
 export async function dropRefusedPart(
   kind: DayEntity,
@@ -65,8 +65,8 @@ const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'bo
 const OWN_COPY = 'ownCopy:';
 
 /**
- * Notes that the user's words for a row of others stay in the row `copyId` once these do not take them, for as long as
- * theirs has this text. So an edit makes one copy, however often the right to write ends meanwhile.
+ * Records that the user's edits of somebody else's row are kept in the row `copyId` if they are refused, as long as the
+ * original has this text. So an edit makes only one copy, however often the right to write ends meanwhile.
  */
 const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown, isTheirs = true): SqlStatement => [
   `INSERT OR REPLACE INTO feed_meta (key, value)
@@ -76,18 +76,18 @@ const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown
   [OWN_COPY, JSON.stringify({ copyId, text }), id, isTheirs ? 1 : null],
 ];
 
-/** To be called right after each change that an edit makes of a row. The owner of one that `wasTaken` may be unknown. */
+/** Call right after each change that an edit saves. `wasTaken`: others had deleted the row, so it counts as theirs. */
 export const noteEditOf = (kind: DayEntity, id: string, copyId: string, text?: string, wasTaken = false) =>
   submitWrite(...ownCopyEntry(kind, id, copyId, text, wasTaken));
 
 /**
- * The service hands out a file with the note alone that it was added to, so a copy of the note names files of its own, also
- * in place of uploads that may have arrived without an answer.
+ * Gives the copy of a note attachments of its own, since the service only hands out a file with the note that it was
+ * added to. They also replace uploads that may have arrived although their answer was lost.
  */
 async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
   const { id, body, bodyCrdt } = copy as Record<string, string | null>;
   if (!body?.includes('data-attachment-id')) return;
-  // The words stay also where what reads them cannot be loaded.
+  // If the code that reads the note's document cannot be loaded, the copy still keeps the words.
   const giveOwnFiles = await notesSeam.call.loadOwnFiles().catch(() => null);
   if (!giveOwnFiles) return;
   const ofNote = `FROM ${NOTE_UPLOADS} AND value ->> '$.noteId' = ?`;
@@ -100,8 +100,8 @@ async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
 }
 
 /**
- * The words of a row that belongs to others as a row of the user's own. One that is there already gets what was `written`.
- * True for a new one.
+ * Copies a row that belongs to others into a row of the user's own. A copy that exists already only gets the `written`
+ * columns. True when the copy is new.
  */
 async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: readonly string[]): Promise<boolean> {
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null };
@@ -116,23 +116,23 @@ async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: reado
   return !stored;
 }
 
-/** The words in a row that the user has changed and others have yet to take; null when nothing there is his. */
+/** The text fields in which the user has unsent changes; null when there are no unsent changes. */
 async function unsentWords(kind: DayEntity, id: string, sentIds?: readonly number[]): Promise<string[] | null> {
   const logged = await readUnsentChanges(kind, id, { sentIds });
   const changes = logged.flatMap(({ operation, changed }) => (operation === 'delete' ? [] : [changed]));
   const isWhole = changes.includes(null);
-  // The text of a note is merged with the copy's, where a title would replace it.
+  // Of a row logged as a whole only a note's body is taken: it is merged, while a title would replace the copy's.
   const isChanged = (field: string) => changes.some((changed) => changed && field in changed.fields);
   const words = WORDS[kind].filter((field) => isChanged(field) || (isWhole && field === 'body'));
   return words.length || isWhole ? words : null;
 }
 
-/** Keeps what is written in an open edit after the right to do so has ended. Part of a transaction; true for a new copy. */
+/** Saves an open edit after the right to write has ended. Call within a transaction. True when a new copy was made. */
 export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<boolean> {
   const row = await readRow(kind, id);
-  // The user has deleted it on another phone.
+  // The user has deleted their own row on another phone.
   if (!row || (row.deletedAt && !row.ownerId && !(await readRow(kind, copyId)))) return false;
-  // What is the user's own, or has yet to be refused, takes along what is written on there.
+  // A row of the user's own, or one whose earlier edits have not been refused yet, takes in the new words itself.
   const goesOn = !row.deletedAt && (!row.ownerId || !!(await unsentWords(kind, id)));
   const written = { ...row, ...words };
   await getDb().run(...ownCopyEntry(kind, id, copyId, (goesOn ? written : row)[WORDS[kind][0]]));
@@ -142,16 +142,16 @@ export async function keepInCopy(kind: DayEntity, id: string, copyId: string, wo
 }
 
 export interface Kept {
-  /** The name of the list; null when the row had been taken out of it before, or the user has been told. */
+  /** The name of the list that the row has left; null when it had none, or when the user has been told already. */
   list: string | null;
-  /** The row itself belongs to others. */
+  /** The row belongs to others, so the user has got a copy. */
   isCopy: boolean;
 }
 
 /**
- * What was written in somebody's list before the right to write there ended, and arrived too late, stays with its author
- * outside the list, with the files that the others have not got. `sentIds` are the entries of the refused change. Null when
- * there is nothing to keep.
+ * Keeps edits that reached the service after the user's right to write in a list had ended: outside the list, in the
+ * row or a copy of it, with the files that were not uploaded yet. `sentIds` are the log entries of the refused change.
+ * Null when there is nothing to keep.
  */
 export async function keepWithAuthor(
   kind: DayEntity,
@@ -160,11 +160,11 @@ export async function keepWithAuthor(
   sentIds: readonly number[],
 ): Promise<Kept | null> {
   const row = operation === 'delete' ? undefined : await readRow(kind, id);
-  // The user can have deleted it while the refusal was on its way.
+  // The user may have deleted the row before the refusal arrived.
   if (!row || row.deletedAt) return null;
   const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
   const list: string | null = rows[0]?.list ?? null;
-  // Refused again without a list, a new row is one that the others have: only the answer to it got lost.
+  // A new row only has to leave the list. If it is refused without one, the service has it already: an answer was lost.
   if (operation === 'insert' && list !== null && !row.authorUserId) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
@@ -172,25 +172,25 @@ export async function keepWithAuthor(
   const words = await unsentWords(kind, id, sentIds);
   const hasFiles = await holdsUnsentFiles(kind, id);
   if (!words && !hasFiles) return null;
-  // The text of a note names its files.
+  // A note's body refers to its files, so it has to be copied along with them.
   const written = hasFiles && kind === 'note' ? ['body', ...(words ?? [])] : (words ?? []);
 
   const known = JSON.parse((await getFeedMeta(OWN_COPY + id)) ?? 'null');
-  // Under another name there are words of another time, which stay. The text of a note gets the words of both.
+  // If the title has changed, the earlier copy holds words of another time: it stays, and a new one is made.
   const name = row[WORDS[kind][0]];
   const copyId = known?.text === name ? known.copyId : newId();
   const isNew = await keepCopy(kind, row, copyId, written);
   await getDb().run(...ownCopyEntry(kind, id, copyId, name));
   await moveUnsentFiles(kind, id, copyId);
-  // What was written while the refusal was on its way is in the copy; the row waits for the version of the others.
+  // The copy now holds all unsent edits, so the row can be replaced by the service's version.
   await forgetUnsent(kind, id);
   await demoteRejectedRows([{ entityType: kind, entityId: id }]);
   return { list: isNew ? list : null, isCopy: true };
 }
 
 /**
- * The same for what a pull takes away before it could be sent. `changes` are those about to be merged; the rows of a list that
- * ends can follow in later pages, and those that the others never got do not follow at all. Gives the names of such lists.
+ * Calls `keepWithAuthor` for the rows that a pull's `changes` are about to delete, and for all rows of deleted shared
+ * lists: those may follow on later pages, or never if the service lacks them. Returns the names of these lists.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete');
@@ -212,7 +212,7 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
     for (const { id, isUnshared, isEnded } of rows) {
       const kept = await keepWithAuthor(kind, id, isUnshared ? 'update' : 'insert', []);
       if (kept?.list && isEnded) names.push(kept.list);
-      // One that had gone before, and was brought back here, may be told of no more.
+      // The service may have reported this row as deleted before, and not do so again: only a full pull removes it.
       if (kept?.isCopy && !isUnshared) await setFullPullDue(true);
     }
   }

@@ -24,7 +24,7 @@ import { BOOKMARK_COLUMNS, LIST_COLUMNS, NOTE_COLUMNS, SCHEDULE_OPTION_COLUMNS, 
 import { changesToKeep, forgetToldText, forgetUnsent, joinToldText, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, remoteFieldWins, toIsoUtc } from './values';
 
-// Brings the rows in line with the changes that the service sends. The store is reloaded by the caller afterwards.
+// Merges the changes that the service sends into the database. The caller reloads the store afterwards.
 
 interface MergedTable {
   columns: string[];
@@ -38,16 +38,16 @@ interface MergedTable {
 const UNSORTED = 'sortKeyUpdatedAt = NULL';
 const UNPINNED = 'pinned = 0, pinnedUpdatedAt = NULL';
 /**
- * The clock of a deleted row. Edits that went with it have reached nobody, and must not win against the version with which
- * the row comes back one day.
+ * Sets back the clock of a deleted row. Its unsent edits have reached nobody, and must not win against the version with
+ * which somebody restores the row one day.
  */
 const noLaterThanDelete = (kind: DayEntity) => `updatedDate = CASE WHEN EXISTS (
   SELECT 1 FROM change_log WHERE entityType = '${kind}' AND entityId = ?2 AND +synced = 0 AND operation <> 'delete'
 ) THEN '${LONG_AGO}' ELSE MIN(updatedDate, ?1) END`;
 
 /**
- * `forgotten` clears the stamps and the document of a row that is deleted. Its edits that never left this device have
- * lost, and would otherwise stand here alone against the version with which somebody brings the record back.
+ * `forgotten` clears the stamps and the document of a deleted row. Its unsent edits have lost, and would otherwise win,
+ * on this device alone, against the version with which somebody restores the record.
  */
 function mergedTable(
   entityType: EntityType,
@@ -61,13 +61,14 @@ function mergedTable(
   return {
     columns,
     merge: (change, local, own) => mend(merge(change, local, own), local),
-    // One text costs a fraction of what as many columns cost through the binding.
+    // Reading one JSON text takes a fraction of the time that reading as many columns through the binding takes.
     read: `SELECT json_array(${columns.join(', ')}) AS json, EXISTS (
              SELECT 1 FROM change_log WHERE entityType = '${entityType}' AND entityId = ?1 AND +synced = 0
            ) AS isUnsent FROM ${name} WHERE id = ?1`,
     write: `INSERT INTO ${name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})
             ON CONFLICT (id) DO UPDATE SET ${assignments.join(', ')}`,
-    // Notes the delete for an undo, and whether it was made here: the files of a task depend on that.
+    // Logs the delete, so that an undo is recognised. The operation is "heard" for a delete made elsewhere: whether it
+    // was made here decides what happens to a task's files.
     hear: `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
            SELECT '${entityType}', id, IIF((
              SELECT operation FROM change_log WHERE entityType = '${entityType}' AND entityId = ?2 ORDER BY id DESC LIMIT 1
@@ -141,7 +142,7 @@ const TABLES = new Map<string, MergedTable>([
 
 interface Stored {
   local: LocalRow;
-  /** The service has yet to hear of a change of the row. */
+  /** The row has changes that were not pushed yet. */
   isUnsent: boolean;
 }
 
@@ -155,9 +156,9 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 }
 
 /**
- * Whether the user has undone this very delete: a pull can bring one again that this device has sent or heard of before.
- * The record then stays, and the undo goes out with the next push. Once the service has the undo, any delete is somebody
- * else's, also one with the same time.
+ * Whether the user has undone this very delete: a pull can bring a delete again that this device has sent or received
+ * before. The record then stays, and the next push sends the undo. Once the undo is sent, any delete is somebody
+ * else's, even one with the same time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
@@ -169,19 +170,19 @@ async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChang
   return rows.length > 0;
 }
 
-/** Takes the edits with it that the service has not heard of. */
+/** Deletes a row together with its unsent edits. */
 async function deleteRow(table: MergedTable, change: SyncChange, deletedAt: SqlValue): Promise<void> {
   await getDb().run(table.remove, [deletedAt, change.entityId]);
   await forgetUnsent(change.entityType, change.entityId);
 }
 
-/** A delete always wins. */
+/** A delete wins against any edit, however new, unless the user has undone it. */
 async function mergeDelete(change: SyncChange): Promise<void> {
   const { rows } = await getDb().run(
     "SELECT id FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND clientTimestamp = ?",
     [change.entityType, change.entityId, toIsoUtc(change.clientTimestamp)],
   );
-  // This device's own delete has arrived, whatever became of the answer. An undo needs to know.
+  // This may be the device's own delete, whose answer was lost. An undo must know that the service has it.
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
   const table = TABLES.get(change.entityType);
@@ -192,8 +193,8 @@ async function mergeDelete(change: SyncChange): Promise<void> {
 }
 
 /**
- * A record that the user deleted here stays deleted while the service has not heard of it, or it would come back here
- * and go everywhere else. Only an edit that somebody made after the delete keeps the record.
+ * Whether a record stays deleted when the service sends a version of it before the user's delete was pushed: otherwise
+ * it would reappear here and vanish everywhere else. Only an edit made after the delete keeps the record.
  */
 async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local: SqlRow): Promise<boolean> {
   const { rows } = await getDb().run(
@@ -207,7 +208,7 @@ async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local:
 }
 
 /**
- * What the user has changed here and the service has not heard of stays: the answer to the push tells which change counts.
+ * Leaves out fields that the user has changed but not pushed yet: the answer to the push will tell which change wins.
  */
 async function withoutUnsentFields(change: SyncChange): Promise<SyncChange> {
   const { entityType, entityId, payload } = change;
@@ -220,17 +221,17 @@ async function withoutUnsentFields(change: SyncChange): Promise<SyncChange> {
   return { ...change, payload: Object.fromEntries(kept) };
 }
 
-/** Clocks, and what each device works out by itself. The service may write the times of others in another form. */
+/** Fields that need not match: clocks, whose format may differ, and values that each device computes by itself. */
 const ALIKE = new Set(['createdDate', 'updatedDate', 'firstDueDate', 'deletedAt']);
 
-/** What was never set is false, empty or missing. */
+/** Makes values comparable: false, empty and missing all mean that a field is not set. */
 const plainValue = (value: unknown) => (Array.isArray(value) ? value.join() : value) || null;
 
-/** Whether the service lacks something of a row. */
+/** Whether a row holds anything that differs from the service's version. */
 const differs = (payload: ChangePayload, remote: ChangePayload) =>
   Object.keys(payload).some((key) => !ALIKE.has(key) && plainValue(payload[key]) !== plainValue(remote[key]));
 
-/** What is left of the user's changes after a merge goes out as a change of the version that the service has now. */
+/** Logs those of the user's changes that survived a merge, as changes to the service's present version. */
 async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<void> {
   const changed = changesAgainst(
     change.payload as ChangePayload,
@@ -242,7 +243,7 @@ async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Column
   await getDb().run(...changeEntry(kind, change.entityId, 'update', payload, getCurrentDateTimeString()));
 }
 
-/** Brings a task, note or bookmark in line with the service without undoing what the user changed meanwhile. */
+/** Merges the service's version of a task, note or bookmark without undoing the user's unsent changes. */
 async function mergeRow(
   kind: DayEntity,
   change: SyncChange,
@@ -255,7 +256,7 @@ async function mergeRow(
   const isChanged = local && (isUnsent || sentIds.length > 0);
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
   if (unsent) await joinToldText(kind, change.entityId, unsent);
-  // The screen may still show what was refused, with its clock.
+  // After a refusal the screen may still show the refused version, and log changes with its clock.
   const isRefused = local?.updatedDate === LONG_AGO;
   if (unsent && isRefused) unsent.since = LONG_AGO;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
@@ -263,11 +264,11 @@ async function mergeRow(
     ? { since: unsent.since, fields: changesThatStay(unsent, remote, clock) }
     : { since: local?.updatedDate, fields: {} };
   const merged = merge(change, local, own);
-  // What the user has deleted stays as it is in the log, for the service to decide on.
+  // The log entries of a row that the user has deleted stay as they are: the service decides on them.
   if (local?.deletedAt) return merged;
   if (isRebased) await forgetUnsent(kind, change.entityId);
   if (isRebased || isRefused) await forgetToldText(change.entityId);
-  // A row that is the service's has its clock too: with a later one it would stand against what others write next.
+  // A row that equals the service's also gets its clock: a later one would win against the next edits of others.
   if (!differs(payloadOf(kind, merged), remote)) {
     if (!Number.isNaN(parseUtcMillis(clock))) merged.updatedDate = toIsoUtc(clock);
   } else if (isRebased || Object.keys(own.fields).length) await sendWhatStays(kind, change, merged, own);
@@ -293,12 +294,12 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   const stored = await readLocal(table, entityId);
   let merged = await mergeInto(stored);
   const { local } = stored;
-  // With its answer to a delete the service can keep the record, whatever clock it has here.
+  // The service can answer a delete by keeping the record, whatever the local clock says.
   if (local?.deletedAt && (!merged.deletedAt || sentIds.length)) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
-      // What the user wrote right before the delete comes back with the record: an undo may be on its way. Edits that are in
-      // the log no more were never sent, and their stamps must not stand against the version that all others have.
+      // Unsent edits from before the delete come back with the record, since an undo may follow. Without any, its
+      // stamps are cleared: edits that were never sent must not win against the version that all others have.
       const isKept = hasClock && changesToKeep(await readUnsentChanges(entityType, entityId, { sentIds }));
       if (!isKept) await deleteRow(table, change, local.deletedAt);
       const back = await readLocal(table, entityId);
@@ -313,8 +314,8 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
 }
 
 /**
- * Runs inside the caller's transaction and never fails: a change that cannot be merged leaves no trace. `sentIds` name the
- * entries of the change log that this version answers.
+ * Runs inside the caller's transaction and never fails: a change that cannot be merged is skipped. `sentIds` are the
+ * entries of the change log to which this version is the service's answer.
  */
 export async function applyRemoteChange(change: SyncChange, sentIds: readonly number[] = []): Promise<void> {
   try {
@@ -325,8 +326,8 @@ export async function applyRemoteChange(change: SyncChange, sentIds: readonly nu
 }
 
 /**
- * What the service has simply taken was last edited by this user. It says so itself only when it has named somebody else
- * before, and that answer may have got lost. True when a row has named the wrong person until now.
+ * Makes the user the last editor of the records whose changes the service has accepted. The service itself only reports
+ * an editor who has changed, and that answer may have been lost. True when a row was corrected.
  */
 export async function nameEditor(taken: readonly SyncChange[], userId: string): Promise<boolean> {
   let isMended = false;

@@ -10,7 +10,7 @@ import { parsePayload } from './payloads';
 import type { AppSettings, SyncChange } from './records';
 import { parseUtcMillis, toIsoUtc } from './values';
 
-/** All settings but those of the device: the only names from a remote change that may enter a statement. */
+/** All settings that are synced. No other name from a remote change may become part of an SQL statement. */
 const REMOTE_SETTINGS_COLUMNS: ReadonlySet<string> = new Set(
   Object.keys({
     firstDayOfTheWeek: true,
@@ -32,7 +32,7 @@ const REMOTE_SETTINGS_COLUMNS: ReadonlySet<string> = new Set(
   } satisfies Record<Exclude<keyof AppSettings, LocalOnlySetting>, true>),
 );
 
-/** Known, and not for this device: the clock, and what other kinds of client keep for themselves. */
+/** Known names that are ignored: clocks, settings that stay on a device, and those of other kinds of client. */
 const PASSED_OVER = new Set([
   ...LOCAL_ONLY_SETTINGS,
   'defaultListIdWeb',
@@ -62,7 +62,7 @@ function storedValue(key: string, value: unknown): SqlValue {
   return typeof value === 'boolean' ? Number(value) : (value as SqlValue);
 }
 
-/** The settings that the user has changed on this device after the given moment. The row has one clock for all of them. */
+/** The settings changed on this device after a moment, from the log: the row has only one clock for all of them. */
 async function settingsChangedSince(moment: number): Promise<Set<string>> {
   const { rows } = await getDb().run("SELECT payload FROM change_log WHERE entityType = 'settings'");
   const changes = rows.map(({ payload }) => parsePayload(payload) ?? {});

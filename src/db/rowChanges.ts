@@ -3,9 +3,9 @@ import type { SqlValue } from '../platform/sqlite';
 import type { ChangePayload } from './records';
 import { LONG_AGO, remoteFieldWins } from './values';
 
-// The log keeps beside each change of a task, note or bookmark which fields it was about and what they held before. Only
-// these are sent, and when the service's version of the row arrives first, they alone stand against it (a three-way merge).
-// So no device undoes what it has not touched.
+// Each logged change of a task, note or bookmark tells which fields were changed and what they held before. Only these
+// are sent, and only these can win against a version that arrives from the service (a three-way merge). So no device
+// undoes what it has not touched.
 
 /** The kinds of record that lie on a day and may belong to a list. */
 export const DAY_ENTITIES = ['task', 'note', 'bookmark'] as const;
@@ -15,7 +15,7 @@ export const isDayEntity = (type: string): type is DayEntity => DAY_ENTITIES.inc
 
 const DAY = ['dateString', 'dateStringUpdatedAt'];
 
-/** What follows the row's clock. What changes together stands together, named by the first. */
+/** The fields that follow the row's clock. Those that change together form a group, named after its first field. */
 const GROUPS: Record<DayEntity, string[][]> = {
   task: [['text'], [...DAY, 'firstDueDate'], ['listId'], ['time', 'scheduleOptionId']],
   note: [['title'], ['body', 'bodyCrdt', 'bodyCrdtUpdatedAt'], DAY, ['listId']],
@@ -28,18 +28,18 @@ export const clockedFields = (kind: DayEntity) => GROUPS[kind].flat();
 const groupsOf = (kind: DayEntity, columns: readonly string[]) =>
   GROUPS[kind].filter((group) => group.some((field) => columns.includes(field)));
 
-/** These columns and all that changes together with one of them. */
+/** The given columns and all others in their groups. */
 export const withCompanions = (kind: DayEntity, columns: readonly string[]) =>
   new Set([...columns, ...groupsOf(kind, columns).flat()]);
 
 interface FieldChange {
-  /** The row's clock at the last change; `LONG_AGO` for one that gives way to any that somebody has made on purpose. */
+  /** The row's clock at the last change; `LONG_AGO` for one by the app itself, which loses against any person's. */
   at: string;
-  /** What the field has held here since the service last told of it. */
+  /** The values that were replaced, oldest first: all that the field has held since the service last sent it. */
   from: unknown[];
 }
 
-/** By the first field of each group. */
+/** The changes of each group, by its first field. */
 export type FieldChanges = Record<string, FieldChange>;
 
 export interface RowChanges {
@@ -48,7 +48,7 @@ export interface RowChanges {
   fields: FieldChanges;
 }
 
-/** A note's text can be long, and its document has a stamp that tells as much. A time is told apart by its preset, too. */
+/** A short value to compare a group by: a note's text by its document's stamp, a time together with its preset. */
 function versionOf(field: string, record: ChangePayload): unknown {
   if (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) return record.bodyCrdtUpdatedAt;
   if (field === 'time' && record.time && record.scheduleOptionId) return `${record.time} ${record.scheduleOptionId}`;
@@ -60,12 +60,12 @@ const STORED_VERSIONS: Record<string, string> = {
   time: "NULLIF(time, '') || COALESCE(' ' || NULLIF(scheduleOptionId, ''), '')",
 };
 
-/** The same of a stored row. */
+/** `versionOf` as SQL, for a stored row. */
 const storedVersion = (field: string) => STORED_VERSIONS[field] ?? `NULLIF(${field}, '')`;
 
 /**
- * For a change of these columns on a screen that is behind the stored row: what the change does to that row, as JSON, and
- * whether the screen is behind at all. `before` is the record as the screen showed it. `?1` is the time of the change.
+ * SQL for a change made on a screen that may be behind the stored row: `json` is the change relative to that row,
+ * `isBehind` whether the row differs from `before`, which the screen showed. `?1` is the time of the change.
  */
 export function unseenChange(kind: DayEntity, columns: readonly string[], before: ChangePayload) {
   const fields = groupsOf(kind, columns).map(([field]) => field);
@@ -87,17 +87,17 @@ export function changesOf(kind: DayEntity, before: ChangePayload, after: ChangeP
   const isChanged = (field: string) => (before[field] ?? null) !== (after[field] ?? null);
   for (const group of GROUPS[kind]) {
     const [field] = group;
-    // Each device moves unfinished rows to today by itself. The day on which one is finished has to be told.
+    // Each device moves unfinished rows to today by itself, so finishing a row must also send its day.
     if (group.some(isChanged) || (field === 'dateString' && finishes(before, after)))
       fields[field] = { at: after.updatedDate as string, from: [versionOf(field, before)] };
   }
   return { since: before.updatedDate as string, fields };
 }
 
-/** While a note is written without a connection its versions are many; the service has the oldest or one of the newest. */
+/** A note edited offline has many versions. The service has the oldest or one of the newest, so only these are kept. */
 const MAX_VERSIONS = 40;
 
-/** Several changes of a row as one, oldest first. */
+/** Joins several changes of a row, given oldest first, into one. */
 export function joinChanges(changes: readonly RowChanges[]): RowChanges {
   const fields: FieldChanges = {};
   for (const change of changes)
@@ -105,13 +105,13 @@ export function joinChanges(changes: readonly RowChanges[]): RowChanges {
       const [oldest, ...others] = [...(fields[field]?.from ?? []), ...from];
       fields[field] = { at, from: [oldest, ...others.slice(-MAX_VERSIONS)] };
     }
-  // The screen can show a clock that the row has lost again with a refused change; one of the entries tells the row's own.
+  // The earliest clock is the row's own: the screen may still have shown the later one of a refused change.
   return { since: changes.map(({ since }) => since).sort()[0], fields };
 }
 
 function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload): boolean {
   const version = versionOf(field, remote);
-  // Nobody takes a row out of its list: it has lost that with the list.
+  // No user takes a row out of its list: a row without one has lost it because the list was deleted.
   if (field === 'listId' && !version) return true;
   const today = getTodayString();
   const wasCarried = (day: unknown) => (day as string) <= today && (version as string) < (day as string);
@@ -119,8 +119,8 @@ function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload
 }
 
 /**
- * The changes that stay on top of the service's version: those of fields that nobody else has changed, and those that
- * are later than it. So do all that were made since the service refused what the row held.
+ * The user's changes that win against the service's version: those of fields that nobody else has changed, those that
+ * are later, and all that were made after the service had refused the row's content.
  */
 export function changesThatStay(
   { since, fields }: RowChanges,
@@ -132,7 +132,7 @@ export function changesThatStay(
   return Object.fromEntries(Object.entries(fields).filter(stays));
 }
 
-/** Rebases changes on the service's version: from now on they are later than that, unless they give way. */
+/** Rebases changes on the service's version. They then count as later than it, unless the app itself made them. */
 export function changesAgainst(remote: ChangePayload, since: string, fields: FieldChanges, now: string): RowChanges {
   const rebased = Object.entries(fields).map(([field, { at }]) => [
     field,
@@ -141,23 +141,23 @@ export function changesAgainst(remote: ChangePayload, since: string, fields: Fie
   return { since, fields: Object.fromEntries(rebased) };
 }
 
-/** Every column that the changes speak for. */
+/** All columns of the changed groups. */
 export function columnsOf(kind: DayEntity, fields: FieldChanges): Set<string> {
   return new Set(GROUPS[kind].filter(([field]) => field in fields).flat());
 }
 
 /**
- * What a payload tells of a row, without the fields that were left alone. The service knows one clock for all fields that
- * have no stamp, so what was changed earlier goes first, by the clock of its own change.
+ * Splits a payload into parts to send, without the unchanged fields. The service has one clock for all fields without a
+ * stamp, so fields that were changed earlier go first, each with the clock of its own change.
  */
 export function changedParts(kind: DayEntity, payload: ChangePayload, { since, fields }: RowChanges): ChangePayload[] {
-  // The store can be behind the row's clock, and log a later change with an earlier one.
+  // A store that is behind the row can log a later change with an earlier clock, so the latest one counts.
   const clock = [payload.updatedDate as string, ...Object.values(fields).map(({ at }) => at)].sort().at(-1)!;
   const last: ChangePayload = { ...payload, updatedDate: clock };
   const earlier = new Map<string, ChangePayload>();
   for (const group of GROUPS[kind]) {
     const change = fields[group[0]];
-    // What gives way replaces the version that is known here, and none that is later.
+    // A change by the app itself only replaces the version known here, so it is sent with that version's clock.
     const at = change?.at === LONG_AGO ? since : change?.at;
     const part = at < clock ? (earlier.get(at) ?? { updatedDate: at }) : null;
     if (part) earlier.set(at, part);

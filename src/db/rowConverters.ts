@@ -6,14 +6,14 @@ import type { AppSettings, Bookmark, DayBuckets, List, Note, ScheduleOption, Tas
 import { TABLES, type TableName } from './schema';
 import { sanitizeListColor } from './values';
 
-// From rows to the records that the store holds. A row carries the columns of its table, under their own names, so a
-// record is its row with a few fields brought into their form.
+// Converts rows into the records that the store holds. Columns and fields have the same names, so only a few values
+// have to be converted.
 
 interface Rows {
   rows: SqlRow[];
 }
 
-/** The columns of a table, apart from some. */
+/** All columns of a table except those `left` out. */
 const columnsOf = (table: TableName, ...left: string[]) =>
   Object.keys(TABLES[table]).filter((column) => !left.includes(column));
 
@@ -46,7 +46,7 @@ export function groupRows<Row, Item>(
 const byDay = <Item extends { dateString: string }>({ rows }: Rows, convert: (row: SqlRow) => Item) =>
   groupRows(rows, convert, ({ dateString }) => dateString);
 
-/** With thousands of tasks copies cost time, and a row has no other reader: it becomes the record itself. */
+/** Converts the row in place: copying thousands of tasks takes time, and nothing else uses their rows. */
 export function taskFromRow(row: SqlRow): Task {
   row.completed = !!row.completed;
   row.pinned = !!row.pinned;

@@ -21,7 +21,7 @@ export async function addScheduleOptionToDatabase(option: ScheduleOption): Promi
   await submitWrite(...fullRowInsert('schedule_options', columns));
 }
 
-/** Writes all but the sort key, or what changed of the preset before. */
+/** Writes all but the sort key, or with `before` only what has changed since. */
 export async function updateScheduleOptionInDatabase(option: ScheduleOption, before?: ScheduleOption): Promise<void> {
   const all = ownColumns(option);
   const columns = before ? changedColumns(all, ownColumns(before)) : all;

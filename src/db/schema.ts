@@ -7,7 +7,7 @@ export const SCHEMA_VERSION = 54;
 
 const ATTRIBUTION = { ownerId: 'TEXT', authorUserId: 'TEXT', lastEditedByUserId: 'TEXT' };
 
-/** A record and its table have the same fields. What is added here reaches installed apps by a new version alone. */
+/** A record and its table have the same fields. Installed apps only get a new column by a new `SCHEMA_VERSION`. */
 type Declared<Row> = Record<keyof Row, string>;
 
 /** Every table with the declarations of its columns. Rows are read by column name: migrated files differ in the order. */
@@ -203,7 +203,7 @@ const INDEXES: Partial<Record<TableName, string>> = {
   bookmarks: 'idx_bookmarks_date ON bookmarks (dateString)',
 };
 
-/** Makes the table and its index when they are missing. */
+/** Creates the table and its index when they are missing. */
 export async function createTable(connection: SqlConnection, table: TableName): Promise<void> {
   const columns = Object.entries(TABLES[table]).map((column) => column.join(' '));
   await connection.run(`CREATE TABLE IF NOT EXISTS ${table} (${columns.join(', ')})`);
@@ -230,7 +230,7 @@ export async function addMissingColumns(
   }
 }
 
-/** A new database: all tables and the rows that it starts with. */
+/** Sets up a new database: all tables, and the rows that it starts with. */
 export async function createTables(connection: SqlConnection): Promise<void> {
   console.info('[DatabaseUtils][createTables] creating initial tables');
   for (const table of TABLE_NAMES) await createTable(connection, table);
@@ -241,22 +241,22 @@ export async function createTables(connection: SqlConnection): Promise<void> {
   console.info('[DatabaseUtils][createTables] done creating tables');
 }
 
-/** Tasks that are still to be done, to the word as their partial index has it: only then is the index used. */
+/** Condition for open tasks. Only queries with this very condition can use the partial index `idx_tasks_open`. */
 export const IS_OPEN_TASK = 'deletedAt IS NULL AND COALESCE(completed, 0) = 0';
 export const IS_OPEN_NOTE = 'deletedAt IS NULL AND archivedDate IS NULL';
 
-/** Rows that name a list or a preset by something that is no id for the service. */
+/** Condition for rows that refer to a list or preset by an id that the service would refuse. */
 export const namesNoId = (...references: string[]) =>
   `deletedAt IS NULL AND (${references.map((name) => `${name} <> '' AND ${name} NOT GLOB '${SERVICE_ID_GLOB}'`).join(' OR ')})`;
 
-/** Indexes that files of earlier versions may lack. */
+/** Creates missing indexes, also in files of earlier versions. */
 export async function ensureIndexes(connection: SqlConnection): Promise<void> {
   for (const index of [
     'idx_tasks_date ON tasks (dateString)',
-    // Of years of tasks few are open, and after each sync they are looked for.
+    // After each sync the open tasks are looked up, which are few among years of tasks.
     `idx_tasks_open ON tasks (dateString) WHERE ${IS_OPEN_TASK}`,
     `idx_notes_open ON notes (dateString) WHERE ${IS_OPEN_NOTE}`,
-    // Each start looks for these, and there are none as a rule.
+    // Each start looks up these rows, and usually there are none.
     `idx_tasks_no_id ON tasks (id) WHERE ${namesNoId('listId', 'scheduleOptionId')}`,
     `idx_notes_no_id ON notes (id) WHERE ${namesNoId('listId')}`,
     `idx_bookmarks_no_id ON bookmarks (id) WHERE ${namesNoId('listId')}`,

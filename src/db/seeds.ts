@@ -56,7 +56,7 @@ function nineToday(): string {
   return time.toISOString();
 }
 
-/** A new identity for the sync, and the settings. */
+/** A new client id for the sync, and the default settings. */
 export function installationSeeds({ hasCompletedOnboarding }: { hasCompletedOnboarding: boolean }): SqlStatement[] {
   return [
     fullRowInsert('sync_meta', { id: 1, clientId: newId(), lastSyncedCursor: null, initialUploadCompleted: 0 }),
@@ -76,7 +76,7 @@ export function installationSeeds({ hasCompletedOnboarding }: { hasCompletedOnbo
       hapticsEnabled: 1,
       calendarCollapsed: 1,
       newTaskPosition: 'top',
-      // A migrated table has another default, and the store starts with notes apart.
+      // Set explicitly, since the column of a migrated table has another default than the store.
       separateNotes: 1,
     }),
   ];

@@ -58,12 +58,12 @@ export function DBUpdateComposerSlot(side: string, action: string): Promise<void
     : setColumn('composerSlotRight', normalizeSlotAction(action, DEFAULT_SLOT_RIGHT));
 }
 
-/** The column is named by the caller, so only the known fields pass. */
+/** The field becomes part of the SQL statement, so only known ones pass. */
 export async function DBUpdateNotifyPref(field: string, on: Flag): Promise<void> {
   if (isNotifyPrefField(field)) await setColumn(field as keyof AppSettings, on ? 1 : 0);
 }
 
-/** Synchronous, because the first texts need it. Null follows the device's language. */
+/** Synchronous, because the first texts on the screen need it. Null means the device's language. */
 export function getLanguageSetting(): string | null {
   try {
     return getDb().runSync('SELECT language FROM settings WHERE id = 1').rows[0]?.language || null;

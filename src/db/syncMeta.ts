@@ -31,8 +31,8 @@ async function setFlag(key: string, isSet: boolean): Promise<void> {
 const FULL_PULL_DUE = 'fullPullDue';
 
 /**
- * Set from the wish for a full pull until it is through. Only a whole one tells which rows are gone, so one that broke off
- * begins anew, also after a restart.
+ * Set from the request for a full pull until it is complete. Only a complete one tells which rows are gone, so an
+ * interrupted one starts over, even after a restart.
  */
 export async function setFullPullDue(isDue: boolean): Promise<void> {
   await setFlag(FULL_PULL_DUE, isDue);
@@ -44,7 +44,7 @@ export async function isFullPullDue(): Promise<boolean> {
 
 const PULL_OPEN = 'pullOpen';
 
-/** Whether more follows the page that was pulled last. */
+/** Records whether the service has more pages after the one that was pulled last. */
 export async function setPullOpen(isOpen: boolean): Promise<void> {
   if (isOpen !== (await isPullOpen())) await setFlag(PULL_OPEN, isOpen);
 }
@@ -59,12 +59,12 @@ export async function setInitialUploadCompleted(): Promise<void> {
 
 let isFirstUploadRefused = false;
 
-/** The service has answered the first upload and not taken it. Until the next attempt all else is synced without it. */
+/** Records that the service has refused the first upload. Until the next attempt, syncs run without it. */
 export function noteFirstUploadRefused(isRefused: boolean): void {
   isFirstUploadRefused = isRefused;
 }
 
-/** Until the account has what was made here before the sign-in, nothing else may go to it or come from it. */
+/** Whether data from before the sign-in must still be uploaded. Until then nothing else may be synced. */
 export async function isFirstUploadDue(): Promise<boolean> {
   return !isFirstUploadRefused && (await getSyncMeta())?.initialUploadCompleted === false;
 }

@@ -3,8 +3,8 @@ import { getDb } from './connection';
 import { isEmptied } from './queue';
 import { TABLES, type TableName } from './schema';
 
-// Which rows were written since the store last took them in. Triggers note it, so no merge, move or repair can forget to
-// tell.
+// Tracks which rows were written since the store last read them. Database triggers do this, so that no merge, move or
+// repair can forget it.
 
 /** The tables whose rows the store holds, and the column by which it finds the row. */
 const PLACES = {
@@ -29,7 +29,7 @@ export interface TouchedRows {
 export interface Touched {
   /** By table; null when every row has to be read again. */
   rows: Map<TouchedTable, TouchedRows> | null;
-  /** For `forgetTouchedRows`. */
+  /** Where `forgetTouchedRows` stops: rows touched later have yet to be read. */
   upTo: number;
 }
 
@@ -52,12 +52,12 @@ function triggersOf(table: TouchedTable): SqlStatement[] {
   return [
     trigger('INSERT', `BEGIN ${note('NEW')} END`),
     trigger('DELETE', `BEGIN ${note('OLD')} END`),
-    // A full pull writes every row again, and most as they were.
+    // A full pull writes every row again, most of them unchanged: these do not count.
     trigger('UPDATE', `WHEN ${all('OLD')} IS NOT ${all('NEW')} BEGIN ${note('OLD')} ${note('NEW')} END`),
   ];
 }
 
-/** Called before the store is built; what is written from then on is noted. */
+/** Starts the tracking. Call before the store is built. */
 export async function noteTouchedRows(): Promise<void> {
   const db = getDb();
   if (noting === db) return;
@@ -66,7 +66,7 @@ export async function noteTouchedRows(): Promise<void> {
   noting = db;
 }
 
-/** Something else than this connection has written, such as a widget. */
+/** Call when something other than this connection has written, such as a widget: all rows are then read again. */
 export function noteForeignWrites(): void {
   if (noting === getDb()) void noting.run('INSERT INTO touched_rows (source) VALUES (?)', [UNKNOWN]);
 }
@@ -90,7 +90,7 @@ export async function getTouchedRows(): Promise<Touched> {
   return { rows, upTo };
 }
 
-/** Once the store has taken in what was read after `getTouchedRows`. */
+/** Call once the store holds the rows that were read after `getTouchedRows`. */
 export async function forgetTouchedRows({ upTo }: Touched): Promise<void> {
   if (upTo) await getDb().run('DELETE FROM touched_rows WHERE seq <= ?', [upTo]);
 }

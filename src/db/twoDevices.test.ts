@@ -188,7 +188,7 @@ const DAYS = ['2026-03-10', '2026-03-11', '2026-03-12'];
 const KEYS = ['a0', 'a1', 'a2', 'a3'];
 const PEOPLE = [[], ['ann'], ['ann', 'bob']];
 let created = 0;
-/** A phone knows a delete of its own by its time, so no two fall into one millisecond. */
+/** A phone recognises its own delete by its time, so no two may fall into one millisecond. */
 let lastDelete = '';
 /** The rows are picked in the order of their ids, which must be the same at each run of a seed. */
 const nextId = () => `record-${++created}`;
@@ -297,7 +297,7 @@ async function editRecord(entityType: EditedType, now: string, random: Random): 
   const row = pick(random, rows);
   const log = LOGGERS[entityType];
   if (row.deletedAt) {
-    // Undone: the record as it was comes back as a new one.
+    // An undo: the record comes back as it was, logged as a new one.
     Object.assign(row, { deletedAt: null, updatedDate: now });
     if (entityType === 'task') void updateTaskInDatabase(row as any);
     else if (entityType === 'note') void updateNoteInDatabase(row as any);
@@ -390,7 +390,7 @@ test.each(SEEDS)('devices that edit at random end with the same rows (seed %i)',
 
   let now = START;
   for (let step = 0; step < STEPS; step++) {
-    // Often not at all: two edits in the same millisecond must not part the devices.
+    // Often by 0: two edits in the same millisecond must not make the devices diverge.
     now += below(random, 3);
     vi.setSystemTime(now);
     const phone = pick(random, phones);

@@ -9,22 +9,22 @@ interface LoggedChange {
   operation: string;
   /** Null for a change that may concern the whole row. */
   changed: RowChanges | null;
-  /** The row's clock since then. */
+  /** The row's clock after the change. */
   clock: string;
 }
 
 const field = (name: string) => `CASE WHEN json_valid(payload) THEN json_extract(payload, '$.${name}') END`;
 
 /**
- * Who finishes a row also sends its day. That is void once the row is open again: it goes on to today by itself, and must
- * not take along what somebody else finishes. So it is when the screen was behind a pull, and the row has stayed on the
- * later day that others had given it.
+ * Finishing a row also sends its day. That is dropped once the row is open again: each device moves it to today by
+ * itself, and the old day must not move it if somebody else finishes it. It is also dropped when the screen was behind
+ * a pull, and the row has stayed on the later day that others had given it.
  */
 function forgetFinishedDay(changed: RowChanges | null, day: unknown): void {
   if (changed?.fields.dateString?.from.every((was) => was === day)) delete changed.fields.dateString;
 }
 
-/** Oldest first. A change that was just sent counts as long as its answer is being read. */
+/** A row's unsent changes, oldest first. `sentIds` adds those whose answer is just being processed. */
 export async function readUnsentChanges(
   kind: DayEntity,
   id: string,
@@ -42,20 +42,20 @@ export async function readUnsentChanges(
   const today = getTodayString();
   return rows.map(({ operation, changed: json, clock, day, storedDay }) => {
     const changed: RowChanges | null = JSON.parse(json ?? 'null');
-    // To a day that is yet to come no row goes by itself.
+    // Only others can have moved the row to a future day: no device does so by itself.
     if (isOpen || (storedDay > day && storedDay > today)) forgetFinishedDay(changed, day);
     return { operation, changed, clock };
   });
 }
 
-/** The store can be behind the row's clock, and log a later change with an earlier one. */
+/** The latest clock need not be the last: a store that is behind the row can log a later change with an earlier one. */
 export const latestClock = (logged: readonly LoggedChange[]): string | undefined =>
   logged
     .flatMap(({ clock }) => clock ?? [])
     .sort()
     .at(-1);
 
-/** What has to be sent; null for the whole row. */
+/** The changes to send, joined into one; null when the whole row has to be sent. */
 export function changesToSend(logged: readonly LoggedChange[]): RowChanges | null {
   const written = logged.filter(({ operation }) => operation !== 'delete');
   const changes = written.flatMap(({ changed }) => changed ?? []);
@@ -63,13 +63,13 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
 }
 
 /**
- * What the user has changed of a row that the service has; null when that cannot be told, and the later row counts as a
- * whole. If the service has a row that was new here, only its answer got lost.
+ * The user's unsent changes of a row that the service has, too. Null when the log does not tell them, so that the later
+ * row wins as a whole. An insert counts as no change: the service has the row, so only its answer was lost.
  */
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;
   for (const { operation, changed, clock } of logged) {
-    // What the user has deleted here can come back, by an undo or since the service keeps the row.
+    // Changes from before a delete count: the row can come back, by an undo or because the service keeps it.
     if (operation === 'delete') continue;
     if (!changed && operation !== 'insert') return null;
     const change = changed ?? { since: clock, fields: {} };
@@ -82,8 +82,8 @@ const TEXT: Record<DayEntity, string> = { task: 'text', note: 'title', bookmark:
 const toldText = (id: string) => `toldText:${id}`;
 
 /**
- * For a row that others take away, or whose change they do not take. The text that it has for them stays known: what the
- * user writes there next replaces that one, too.
+ * Drops the unsent changes of a row that others have deleted, or whose changes the service has refused. The text that
+ * the others have is remembered, so that the user's next edit is known to replace it, too.
  */
 export async function forgetUnsent(entityType: string, id: string): Promise<void> {
   const { rows } = await getDb().run(
@@ -105,7 +105,7 @@ export async function joinToldText(kind: DayEntity, id: string, { fields }: RowC
   if (told) fields[TEXT[kind]]?.from.push(JSON.parse(told));
 }
 
-/** The service has told of the row anew. */
+/** Call once the service has sent the row again. */
 export async function forgetToldText(id: string): Promise<void> {
   await getDb().run('DELETE FROM feed_meta WHERE key = ?', [toldText(id)]);
 }

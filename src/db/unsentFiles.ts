@@ -3,8 +3,8 @@ import { getDb } from './connection';
 import { NOTE_UPLOADS } from './noteUploads';
 import type { DayEntity } from './rowChanges';
 
-// Files that are only on this phone, by the task or note that holds them. What is done here is part of the caller's
-// transaction.
+// Files that exist only on this phone, by the task or note that they are attached to. Everything here runs in the
+// caller's transaction.
 
 const OWNERS: Record<DayEntity, string> = {
   task: `SELECT taskId FROM ${UNSHARED_ATTACHMENTS}`,
@@ -12,14 +12,14 @@ const OWNERS: Record<DayEntity, string> = {
   bookmark: 'SELECT NULL WHERE FALSE',
 };
 
-/** A query for the ids of the rows that hold any. */
+/** A query for the ids of the rows with such files. */
 export const ownersOfUnsentFiles = (kind: DayEntity) => OWNERS[kind];
 
 export async function holdsUnsentFiles(kind: DayEntity, id: string): Promise<boolean> {
   return (await getDb().run(`SELECT 1 WHERE ? IN (${OWNERS[kind]})`, [id])).rows.length > 0;
 }
 
-/** They are sent to their new owner as if they had just been added there, also where the old one was refused them. */
+/** Moves the files to another row and resets their upload, so that they are sent even if it was refused before. */
 export async function moveUnsentFiles(kind: DayEntity, from: string, to: string): Promise<void> {
   if (kind === 'task')
     await getDb().run(

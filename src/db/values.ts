@@ -2,12 +2,12 @@ import { getCurrentDateTimeString, getTodayString } from '../lib/dates';
 
 // Rules for stored values that several readers and writers share.
 
-/** The time of a change that any other is later than, and the clock of a row that waits for the service's version. */
+/** A stamp that loses against all others, for changes by the app itself and rows that await the service's version. */
 export const LONG_AGO = '1970-01-01T00:00:00.000Z';
 
-/** What engines make of other texts differs, and some find a date in nearly any. */
+/** Other texts are refused: JavaScript engines parse them differently, and some find a date in nearly any text. */
 const STARTS_WITH_DATE = /^([+-]\d{2})?\d{4}-\d{2}/;
-/** Some pass over a remark in brackets behind the time, so that a text of any length would be one. */
+/** Without a limit a text of any length could pass: some engines ignore a remark in brackets after the time. */
 const LONGEST_TIME = 40;
 const HAS_ZONE = /z|[+-]\d{2}:?\d{2}$/i;
 
@@ -30,15 +30,15 @@ export function toIsoUtc(value: unknown): string | null {
 const LAST_INSTANT = 8.64e15;
 
 /**
- * The stamp of a change to what was last changed at `before`: `now`, or right after `before` when that lies ahead (clock
- * skew). The later stamp wins everywhere, so the change would else vanish with the next sync.
+ * The stamp for changing a value whose last change is stamped `before`: `now`, or right after `before` if that lies
+ * ahead (clock skew). The later stamp wins everywhere, so with an earlier one the next sync would undo the change.
  */
 export function stampAfter(before: unknown, now = getCurrentDateTimeString()): string {
   const earlier = parseUtcMillis(before);
   return earlier > Date.parse(now) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : now;
 }
 
-/** The row's own clock, or the instant right after the service's when that is not earlier. */
+/** The row's own clock, or the instant right after the service's if that is not earlier than it. */
 export function stampPast(remote: unknown, own: string): string {
   const earlier = parseUtcMillis(remote);
   return earlier >= parseUtcMillis(own) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : own;
@@ -53,7 +53,7 @@ export function remoteFieldWins(remoteStamp: unknown, localStamp: unknown): bool
 
 const DEFAULT_LIST_COLOR = '#7BA5FF';
 
-/** Other clients write the colours of their palette in a notation that this one does not draw. */
+/** Other clients send the colours of their palette in a notation that this one cannot draw. */
 const HEX_BY_OKLCH: Record<string, string> = {
   'oklch(67% 0.22 25)': '#FF484A',
   'oklch(76% 0.17 65)': '#F99603',

@@ -7,7 +7,7 @@ import { installationSeeds, listSeeds, RESEEDED_LIST_COLORS, scheduleOptionSeeds
 import { setInitialUploadCompleted } from './syncMeta';
 
 export interface WipeOptions {
-  /** Whether the default lists and presets are written again; true unless told otherwise. */
+  /** Whether the default lists and presets are written again; true by default. */
   reseedDefaults?: boolean;
 }
 
@@ -16,7 +16,7 @@ async function executeInOrder(connection: SqlConnection, statements: readonly Sq
   for (const statement of statements) await connection.run(...statement);
 }
 
-/** What the settings of the account replace or a wiped list leaves behind; the rest is how the user has set up this phone. */
+/** Settings that come from the account, or that refer to a wiped list. All others stay as the user has chosen them. */
 const REPLACED_SETTINGS = new Set([
   'id',
   'dailyNotificationUuid',
@@ -40,8 +40,8 @@ async function keepSettings(wipe: () => Promise<void>): Promise<void> {
 }
 
 /**
- * Deleted rows stay readable in the file's free space, and those deleted earlier do too. A failure costs nothing else: what
- * the wipe itself deleted has been written over.
+ * Rows that were deleted before the wipe may still be readable in the file's free space. A failure does no other harm:
+ * what the wipe itself deleted has been overwritten.
  */
 async function clearFreeSpace(): Promise<void> {
   try {
@@ -70,7 +70,7 @@ async function wipeLocalRows(reseedDefaults: boolean): Promise<void> {
 export async function clearLocalDataForAccount(accountId: string): Promise<void> {
   await withWipeTransaction(async () => {
     await keepSettings(() => wipeLocalRows(false));
-    // In the same step: a start between the two would take the emptied phone for one that has yet to meet the account.
+    // In the same transaction: a start in between would take the emptied phone for one that has never met the account.
     await setInitialUploadCompleted();
     await getDb().run(...emptiedPhoneMeets(accountId));
   });
