@@ -49,7 +49,7 @@ export function sortKeyAtEnd(lists: readonly Keyed[]): string {
   return keyBetween(last ?? null, null);
 }
 
-/** The writes that take a list to another place. Only the moved list gets a key, unless its neighbours leave no room. */
+/** The writes that move a list. Only that list gets a new key, unless there is no room between its neighbours' keys. */
 export function planListMove<L extends Keyed & { id: string }>(
   lists: readonly L[],
   id: string,

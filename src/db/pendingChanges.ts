@@ -138,8 +138,8 @@ async function addStored(page: PendingGroup[]): Promise<void> {
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;
   const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
-  // An update logged after a delete is sent with the `deletedAt`. A delete made since the grouping is sent by itself
-  // later, unless it is undone before.
+  // An update logged after a delete is sent with the row's `deletedAt`. A delete made since the grouping is sent by
+  // itself later, unless it is undone before.
   const isDeleted = unsent.findLast((change) => change.operation !== 'update')?.operation === 'delete';
   const deletedAt = isDeleted ? stored?.deletedAt : null;
   const row = stored ? payloadOf(kind, { ...stored, deletedAt }) : { ...logged, changed: undefined };

@@ -38,7 +38,7 @@ export function stampAfter(before: unknown, now = getCurrentDateTimeString()): s
   return earlier > Date.parse(now) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : now;
 }
 
-/** The row's own clock, or the instant right after the service's if that is not earlier than it. */
+/** The row's own clock if it is later than the service's, otherwise the instant right after the service's. */
 export function stampPast(remote: unknown, own: string): string {
   const earlier = parseUtcMillis(remote);
   return earlier >= parseUtcMillis(own) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : own;
