@@ -1,7 +1,7 @@
 import type { UnknownAction } from '@reduxjs/toolkit';
 import type { RootState, TolvoStore } from './state';
 
-// A leaf on purpose: everything reads the store, and the store's slices read nearly everything.
+// Imports no slice, to avoid import cycles: everything reads the store, and its slices import nearly everything.
 
 let store: TolvoStore | null = null;
 let view: TolvoStore | null = null;
@@ -11,7 +11,7 @@ export function provideStore(built: TolvoStore, heldView: TolvoStore): void {
   view = heldView;
 }
 
-/** The live state, never what a session hold still shows. An empty record before the store exists. */
+/** The live state, even while a hold keeps the screens on an earlier one. An empty record before the store exists. */
 export function getState(): RootState {
   if (!store) {
     console.error('Store not ready yet');
@@ -34,7 +34,7 @@ export function dispatch<Action extends UnknownAction>(action: Action): Action |
   return getStore()?.dispatch(action);
 }
 
-/** The store as screens read it; across a session's edge it can go on showing the state from before. */
+/** The store as screens read it. While a session starts or ends, it can keep showing the state from before. */
 export function getStoreView(): TolvoStore | undefined {
   if (!view) {
     console.error('[getStoreView] Store not ready yet');

@@ -31,7 +31,7 @@ const writing = (
 
     const old = operation === 'update' ? bookmarkBefore(before, payload) : undefined;
     void write(bookmark, old);
-    // What comes back is given as it was.
+    // The payload of a restored bookmark is the record from before its deletion.
     logBookmarkChange(operation, bookmark.id, updatePayload('bookmark', bookmark, old ?? payload));
   },
   sends: 'push',

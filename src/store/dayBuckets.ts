@@ -8,7 +8,7 @@ interface Row {
   sortKey?: string | null;
 }
 
-/** A row by the day that the caller believes it is on. */
+/** A row's id, and the day on which the caller expects the row. */
 export interface RowRef {
   id: string;
   dateString: string;
@@ -48,7 +48,7 @@ export function takeRows<R extends Row>(buckets: DayBuckets<R>, refs: readonly R
   for (const [day, ids] of gone) if (plain[day]) buckets[day] = plain[day].filter(({ id }) => !ids.has(id));
 }
 
-/** Two phones can give the same key, and must then show the same order. */
+/** Two phones can create the same key. Comparing the ids as well gives both the same order. */
 export function bySortKey(a: Row, b: Row): number {
   return compareText(a.sortKey, b.sortKey) || compareText(a.id, b.id);
 }
@@ -99,14 +99,14 @@ export function changedRows<R>(before: DayBuckets<R>, after: DayBuckets<R>): R[]
 }
 
 /**
- * The rows as they were before the reducer began. Whoever reads all of them reads these: a draft of each would cost more
- * than the change.
+ * The rows as they were before the reducer began, without Immer's drafts. For code that reads all rows: a draft of each
+ * would cost more than the change itself.
  */
 export function plainRows<R>(buckets: DayBuckets<R>): DayBuckets<R> {
   return isDraft(buckets) ? (original(buckets as object) as DayBuckets<R>) : buckets;
 }
 
-/** Gives each day the rows that `change` makes of its own; a day that gets the same ones stays as it is. */
+/** Replaces each day's rows by what `change` returns. A day that gets the same rows keeps its array. */
 function changeDays<R>(buckets: DayBuckets<R>, change: (bucket: R[]) => R[]): void {
   const plain = plainRows(buckets);
   for (const day of Object.keys(plain)) {
@@ -115,12 +115,12 @@ function changeDays<R>(buckets: DayBuckets<R>, change: (bucket: R[]) => R[]): vo
   }
 }
 
-/** Puts another record in the place of every row that `change` gives one for. */
+/** Replaces every row for which `change` returns another record. */
 export function replaceRows<R>(buckets: DayBuckets<R>, change: (row: R) => R): void {
   changeDays(buckets, (bucket) => bucket.map(change));
 }
 
-/** A list that has come back gets these rows back, on whatever day they are now. */
+/** Moves rows back to a restored list, whatever day they are on by now. */
 export function returnToList<R extends Row & { listId?: string | null; updatedDate: string }>(
   buckets: DayBuckets<R>,
   { listId, ids }: ListRows,

@@ -1,8 +1,8 @@
 import { releaseSheetBody } from './sheetBodyHold';
 import type { RootState, TolvoStore } from './state';
 
-// Across the edge of a composer or edit session the store changes at once, but the keyboard takes a moment. Screens
-// read the store through this view, which can go on showing the state from before the edge until the keyboard arrives.
+// When a composer or edit session starts or ends (its edge), the store changes at once, but the keyboard takes a
+// moment. Screens read the store through this view, which can show the earlier state until the keyboard arrives.
 
 export const SESSION_HOLD_MAX_MS = 1000;
 
@@ -19,7 +19,7 @@ let realState: (() => RootState) | null = null;
 let unsubscribe: (() => void) | null = null;
 const subscribers = new Set<() => void>();
 const followers = new Set<() => void>();
-/** What the screens have heard of. */
+/** The state of which the screens were last notified. */
 let told: RootState | null = null;
 let hold: Hold | null = null;
 let ownDispatchDepth = 0;
@@ -60,8 +60,8 @@ export function heldStoreView(store: TolvoStore): TolvoStore {
 }
 
 /**
- * Hears of each change before the screens do, also during a hold. What it adds to the change reaches them together with it,
- * so that each looks once for what is new.
+ * Calls `follower` on each change before the screens hear of it, even during a hold. What it dispatches reaches them
+ * together with the change, so that each screen is notified only once.
  */
 export function beforeScreens(follower: () => void): () => void {
   followers.add(follower);
@@ -95,7 +95,7 @@ function armHold(expects: KeyboardDirection, shown: RootState): Hold {
   return armed;
 }
 
-/** Store changes made inside do not end a hold. */
+/** Store changes that `run` makes do not end a hold. */
 export function ownSessionDispatches<T>(run: () => T): T {
   ownDispatchDepth++;
   try {
@@ -127,7 +127,7 @@ export function afterHeldRender(run: () => void): boolean {
   return true;
 }
 
-/** For steps that must follow the drawing of the new state. */
+/** For steps that must not come before the screens draw the new state: runs when the hold ends, or else at once. */
 export function whenSessionRenders(run: () => void): void {
   if (hold) hold.queued.push(run);
   else run();
@@ -141,7 +141,7 @@ export function keyboardArrived(height: number): void {
   if (hold && (hold.expects === 'up') === height > 0) releaseSessionHold();
 }
 
-/** The end of a keyboard's motion, whatever its height. */
+/** Call when the keyboard has stopped moving, whatever its height. */
 export function keyboardLanded(height: number): void {
   keyboardArrived(height);
   releaseSheetBody();

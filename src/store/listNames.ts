@@ -1,14 +1,14 @@
 import type { List } from '../db/records';
 
-/** The names that the first lists are stored with. */
+/** The stored names of the seeded lists, by translation key. */
 const SEED_NAMES: Record<string, string> = { work: 'Work', personal: 'Personal', groceries: 'Groceries' };
 
-/** In the palette's order; the first one also serves when all are taken. */
+/** Colours for new lists, in the palette's order. The first one is used again when all are taken. */
 export const PRESET_COLORS = ['#7BA5FF', '#EB95FC', '#F27562', '#FF9E61', '#FCBB2C', '#43CFB7', '#61BD65', '#9F9F9F'];
 
 type Translate = (key: string, options: { defaultValue: string }) => string;
 
-/** A first list speaks the user's language until somebody gives it another name. */
+/** The name of a seeded list is translated until somebody renames it. */
 export function listDisplayName(
   list: Pick<List, 'list' | 'translationKey'> | null | undefined,
   translate?: Translate,

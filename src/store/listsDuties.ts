@@ -25,7 +25,7 @@ const CHANGES_SETTINGS: Rights<{ id: string }> = { settingsOf: ({ id }) => id };
 const listIn = (state: RootState, id: string) => state.lists.lists.find((list) => list.id === id);
 
 function reloadWidgets(): void {
-  // Widgets catch up at their next reload.
+  // A failure is harmless: widgets catch up at their next reload.
   device()
     .utils.reloadWidgets()
     .catch(() => {});

@@ -110,7 +110,7 @@ export const noteSlice = createSlice({
       note.updatedDate = stampAfter(note.updatedDate);
     },
 
-    /** A `bodyCrdt` of null empties the collaborative body; one that is left out stays. */
+    /** A `bodyCrdt` of null clears the collaborative document; without `bodyCrdt` it stays. */
     updateNoteBody(state, { payload }: PayloadAction<RowRef & { body?: string; bodyCrdt?: string | null }>) {
       const note = findInDay(state.notes, payload);
       if (!note) return;
@@ -158,7 +158,7 @@ export const noteSlice = createSlice({
       note.sortKeyUpdatedAt = stampAfter(note.sortKeyUpdatedAt, payload.sortKeyUpdatedAt || undefined);
     },
 
-    /** The note becomes the first of its new group. */
+    /** The note moves to the top of its new group, the pinned or the other notes. */
     setNotePinned(state, { payload }: PayloadAction<RowRef & { pinned: boolean }>) {
       const note = findInDay(state.notes, payload);
       if (!note) return;

@@ -40,7 +40,7 @@ export function notifyBeforeSeconds(): number {
   return minutes > 0 ? minutes * 60 : 0;
 }
 
-/** Takes the place of an alarm that the task already has. */
+/** Replaces any alarm that the task already has. */
 export function scheduleOnDevice(taskId: string, text: string, time: string): void {
   device()
     .utils.scheduleNotification(taskId, text, toIsoUtc(time) ?? time, notifyBeforeSeconds())

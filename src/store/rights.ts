@@ -2,23 +2,23 @@ import type { DayBuckets, Task } from '../db/records';
 import type { RightsRow } from './sharingRights';
 import type { RootState } from './state';
 
-// What the viewer gate asks of the state before it lets a write pass. Nothing that is missing ever refuses one.
+// What the viewer gate reads from the state before it lets a write pass. Missing data never blocks a write.
 
 type Resource = string | null | undefined;
 
-/** Who may do an action. */
+/** Who may dispatch an action. */
 export interface Rights<Payload = any> {
-  /** The lists and notes that it touches: a viewer of one of them may not do it. */
+  /** The lists and notes that the action touches: a viewer of any of them may not dispatch it. */
   touches?(state: RootState, payload: Payload): Resource[];
-  /** The row that it may bring into another list. Rows do not move between lists of different owners. */
+  /** The row that the action may move to another list. Rows must not move between lists of different owners. */
   moves?(state: RootState, payload: Payload): StoredRow | undefined;
-  /** The rows whose manual place it changes, which the owner of their list may keep. */
+  /** The rows whose manual order the action changes. The owner of a list can reserve that right. */
   places?(state: RootState, payload: Payload): RightsRow[];
-  /** The list whose settings it changes: only its owner may. */
+  /** The list whose settings the action changes: only its owner may do that. */
   settingsOf?(payload: Payload): Resource;
 }
 
-/** For what is the user's own, and for what only follows a change that was allowed before. */
+/** For the user's own data, and for actions that only follow up a change that was already allowed. */
 export const ANYONE: Rights = {};
 
 interface StoredRow extends RightsRow {
@@ -56,7 +56,7 @@ export const storedRow =
   (state: RootState, { id, dateString }: RowPayload): Row | undefined =>
     findRow(state, rows, id, dateString) as Row | undefined;
 
-/** The stored row as one whose place changes. */
+/** For `places`: the stored row that a payload names. */
 export const placeOf =
   (rows: Rows) =>
   (state: RootState, payload: RowPayload): RightsRow[] => {

@@ -20,7 +20,7 @@ const DEFAULT_PRESETS: Array<Pick<ScheduleOption, 'text' | 'type' | 'offset' | '
   { text: '8 PM', type: 'atTime', time: '20:00' },
 ];
 
-/** What shows when the store starts without stored presets. */
+/** The presets of a store that starts without stored ones. */
 function defaultPresets(): ScheduleOption[] {
   const keys = keysBetween(null, null, DEFAULT_PRESETS.length);
   return DEFAULT_PRESETS.map((preset, index) => ({

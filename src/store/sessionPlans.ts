@@ -8,7 +8,7 @@ import { editSessionOf } from './sessionSelectors';
 import { sessionSlice } from './sessionSlice';
 import { holdSheetBody } from './sheetBodyHold';
 
-/** The animated values that mirror the session: set before any screen draws the new state, so motion leads. */
+/** Updates the animated values that mirror the session. This comes before any screen draws, so that motion is first. */
 export const sessionPlans = plansOf(sessionSlice, {
   beginEdit({ item }) {
     if (!item?.id) return;
@@ -43,7 +43,7 @@ export const sessionPlans = plansOf(sessionSlice, {
   },
 
   resetAll() {
-    // What was being written was the work of who has left.
+    // The unfinished text belongs to the user who has signed out.
     dismissKeyboard();
     refs.clearComposerText?.();
     refs.clearEditedText?.();

@@ -5,7 +5,7 @@ import type { SessionState, TempTask } from './sessionSlice';
 import type { RootState } from './state';
 
 export type RowKind = 'task' | 'note' | 'bookmark';
-/** A row as the day list hands it around: a stored record with its kind. */
+/** A stored record with its kind, as the day list passes it around. */
 export type SessionRow = Partial<Task & Note & Bookmark> & { id: string; _kind?: string };
 
 type Flags = Pick<SessionState, 'composerMenuVisible' | 'scheduleMenuVisible' | 'currentlyEditingTaskId'>;
@@ -22,11 +22,11 @@ export const sessionLiveOf = (state: Flags) => composerSessionOf(state) || state
 export const draftSessionOf = (state: Omit<Flags, 'scheduleMenuVisible'>) =>
   state.composerMenuVisible && !editSessionOf(state);
 
-/** Whether a way back to today is offered beside that day's rows: the day is another one, or the calendar shows another month. */
+/** Whether that day offers a way back to today: it is another day, or the calendar shows another month. */
 export const leadsBackToToday = ({ app, nonPersistent }: RootState, day: string) =>
   nonPersistent.currentPageIndex !== 0 || day !== app.todayDate;
 
-/** The draft: while a row is edited it is the one set aside, if any. */
+/** The current draft. While a row is being edited, that is the one set aside, if any. */
 export function draftOf(
   state: Pick<SessionState, 'currentlyEditingTaskId' | 'parkedDraft' | 'tempTask'>,
 ): TempTask | undefined {
@@ -54,7 +54,7 @@ export function savedTextFor(kind: RowKind, text: string | null | undefined, fal
   return kind === 'task' ? text?.trim() || fallback : (text ?? '');
 }
 
-/** `original` are the values that the action sheet opened with, where those count as well. */
+/** Whether a day is the row's, and also that of `original`, the values with which the action sheet opened. */
 export function isRowsOwnDay(
   day: string | null | undefined,
   row: { dateString?: string | null } | null | undefined,
@@ -67,11 +67,11 @@ export function isRowsOwnDay(
 const filterListId = (activeFilterId: SessionState['activeFilterId']) =>
   activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
 
-/** Where the user is about to write: in the draft's list, and without a draft in that of the filter. */
+/** The list in which the user is about to write: the draft's, or without a draft that of the active filter. */
 export const writtenListId = (state: SessionState): string | null =>
   draftSessionOf(state) ? (state.tempTask.listId ?? null) : filterListId(state.activeFilterId);
 
-/** Whoever is assigned is a member of the draft's list. */
+/** Whether the draft keeps its list when the filter changes. Assignees matter, since they are members of that list. */
 const keepsList = ({ type, isListChosen, time, scheduleOptionId, assigneeUserIds }: TempTask) =>
   type === 'draft' && !!(isListChosen || time || scheduleOptionId || assigneeUserIds?.length);
 
@@ -83,7 +83,7 @@ export function draftListIdFor(
   return (draft && keepsList(draft) && draft.listId) || filterListId(activeFilterId) || fallbackListId;
 }
 
-/** Within a session the fallback does not count: a surface without a list has no list's colour. */
+/** The list whose colour a surface takes. The fallback list only counts while no session is open. */
 export function surfaceListIdFor(state: SessionState, fallbackListId: string | null): string | null {
   if (composerSessionOf(state)) return state.tempTask?.listId || filterListId(state.activeFilterId);
   return draftListIdFor(state.tempTask, state.activeFilterId, fallbackListId);

@@ -35,7 +35,7 @@ import { readsAsNumber, settingsSlice } from './settingsSlice';
 
 type Field = keyof AppSettings;
 
-/** The log drops the settings that belong to this device, so each change is simply offered to it. */
+/** Logs a changed setting. The change log itself ignores settings that belong to this device. */
 function record(field: Field, value: unknown, tracked = true): void {
   logSettingsChange({ [field]: value });
   if (tracked) telemetry.track('settings.change', { key: field });
@@ -46,7 +46,7 @@ interface Offered {
   tracked?: boolean;
 }
 
-/** Stores a setting that every device of the user shares. */
+/** Stores a setting and logs the change. */
 const writing = <F extends Field>(
   field: F,
   write: (value: NonNullable<AppSettings[F]>) => Promise<unknown>,

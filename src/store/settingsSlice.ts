@@ -33,7 +33,7 @@ const initialState: AppSettings = {
   notifyAssignmentsGrouped: null,
 };
 
-/** What a reload from the database leaves alone: these show at once what the user picks. */
+/** Settings that a reload from the database leaves alone, so that the user's choice always shows at once. */
 const KEPT_IN_MEMORY = [
   'themeMode',
   'newTaskPosition',
@@ -57,7 +57,7 @@ type FlagField = {
   [Field in keyof AppSettings]-?: boolean extends AppSettings[Field] ? Field : never;
 }[keyof AppSettings];
 
-/** A reducer that stores the truth of its payload. */
+/** A reducer that stores its payload as true or false. */
 const storesFlag =
   (field: FlagField) =>
   (state: AppSettings, { payload }: PayloadAction<unknown>) => {
@@ -117,7 +117,7 @@ export const settingsSlice = createSlice({
       const kept = Object.fromEntries(KEPT_IN_MEMORY.map((field) => [field, state[field]]));
       Object.assign(state, payload, kept);
     },
-    /** As `setAll`, once the database has been emptied: what was picked before went with it. */
+    /** Like `setAll`, but for a database that was emptied: earlier choices are replaced as well. */
     replaceAll(state, { payload }: PayloadAction<AppSettings>) {
       Object.assign(state, payload);
     },

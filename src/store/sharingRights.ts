@@ -31,7 +31,7 @@ export function selectIsViewerForItem(state: RootState, row: RightsRow | null | 
   return !!row && resourcesOf(row).some((id) => selectIsViewerForResource(state, id));
 }
 
-/** Also of a row that is new here, of which the service has yet to tell whose it is. Undefined for the user's own. */
+/** The row's owner, or its list's: a new row has no owner until the service names one. Undefined for the user's own. */
 export function selectOwnerOfItem({ lists }: RootState, { ownerId, listId }: RightsRow): string | undefined {
   return ownerId || lists?.lists.find(({ id }) => id === listId)?.ownerId || undefined;
 }
@@ -52,7 +52,7 @@ export function selectOwnedShareForResource(state: RootState, id: Id): OwnedShar
   return id ? state.sharing.ownedShares.find(({ resourceId }) => resourceId === id) : undefined;
 }
 
-/** Whether the user may change the row's manual place. One resource that allows it suffices, a viewer's role forbids it. */
+/** Whether the user may reorder the row. One shared resource that allows it is enough; a viewer's role forbids it. */
 export function selectCanReorderRow(state: RootState, row: RightsRow | null | undefined): boolean {
   if (!row) return true;
   const shared = resourcesOf(row).filter((id) => selectRoleForResource(state, id));

@@ -1,4 +1,4 @@
-// Keeps the action sheet's body as it is across the start and end of an edit, until the keyboard has landed.
+// Keeps the action sheet's content unchanged while an edit starts or ends, until the keyboard has stopped moving.
 
 let held = false;
 let released: (() => void) | null = null;
@@ -13,7 +13,7 @@ export function releaseSheetBody(): void {
   released?.();
 }
 
-/** Ends the hold without telling anybody. */
+/** Ends the hold without calling the callback. */
 export function dropSheetBodyHold(): void {
   held = false;
 }
@@ -22,7 +22,7 @@ export function sheetBodyHeld(): boolean {
   return held;
 }
 
-/** One callback at a time; the returned function clears it only while it is still this one. */
+/** There is only one callback at a time. The returned function removes it, unless another has replaced it. */
 export function onSheetBodyRelease(callback: () => void): () => void {
   released = callback;
   return () => {

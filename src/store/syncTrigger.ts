@@ -4,7 +4,7 @@ import { syncSeam } from '../seams/sync';
 import type { Duties } from './duties';
 import type { RootState } from './state';
 
-/** Looks at an action after the reducers have run, so that what a push is meant to send has been written. */
+/** Schedules the push after the reducers have run, so that the changes to send have been written. */
 export const syncMiddleware =
   (duties: Duties): Middleware<object, RootState> =>
   () =>

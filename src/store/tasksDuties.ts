@@ -40,7 +40,7 @@ const changedTask = (id: string, before: RootState, after: RootState) =>
   changedRow(id, before.tasks.tasks, after.tasks.tasks);
 const taskBefore = storedRow<Task>('tasks');
 
-/** Writes the row, logs the change, then lets the badge follow. Does nothing when the action left the task alone. */
+/** Writes the row, logs the change, then updates the badge. Does nothing when the action did not change the task. */
 const writing = (
   rights: Rights<RowRef>,
   write: (task: Task, before: Task) => Promise<unknown>,
@@ -51,7 +51,7 @@ const writing = (
     const task = changedTask(ref.id, before, after);
     if (!task) return;
 
-    // What comes back is given as it was.
+    // The payload of a restored task is the record from before its deletion.
     const old = operation === 'insert' ? (ref as Task) : taskBefore(before, ref)!;
     void write(task, old);
     logTaskChange(operation, task.id, updatePayload('task', task, old));
@@ -60,7 +60,7 @@ const writing = (
   sends: 'push',
 });
 
-/** All tasks of a deleted list in one write. */
+/** Writes all tasks that come back with a restored list in one statement. */
 const writingAll = (log: (tasks: Task[], before: RootState) => Promise<unknown>): Duty<ListTasks> => ({
   rights: { touches: givenList },
   writes(_payload, before, after) {

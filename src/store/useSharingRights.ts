@@ -3,7 +3,7 @@ import { isListSharedWithMe } from '../db/listOrder';
 import { selectIsResourceShared, selectIsViewerForResource } from './sharingRights';
 import type { RootState } from './state';
 
-// The rights of the signed-in user, as screens follow them.
+// Hooks for the signed-in user's rights.
 
 type Id = string | null | undefined;
 
@@ -16,7 +16,7 @@ export function useIsResourceShared(resourceId: Id): boolean {
   return useSelector((state: RootState) => selectIsResourceShared(state, resourceId));
 }
 
-/** Whether the user may only look at either of them: a list, and a note that can be shared by itself. */
+/** Whether the user may only view the list, or the note, which can be shared by itself. */
 export function useIsViewerResource(listId: Id, noteId?: Id): boolean {
   return useSelector(
     (state: RootState) => selectIsViewerForResource(state, listId) || selectIsViewerForResource(state, noteId),

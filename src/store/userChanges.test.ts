@@ -11,7 +11,7 @@ import { syncSeam } from '../seams/sync';
 import { sharingStateFromSnapshot } from '../sharing/sharingSlice';
 import type { RootState } from './state';
 
-// What the user changes must be in the database as it is on the screen, with its entry for the service behind it.
+// Every change by the user must reach the database as the screen shows it, and leave its entry in the change log.
 
 const DAY = '2026-12-22';
 const NEXT = '2026-12-23';
@@ -53,7 +53,7 @@ beforeEach(() => {
 
 type Buckets = Record<string, Array<{ id: string }>>;
 
-/** Days without rows do not count, and the day page puts the rows in order itself. */
+/** Makes rows comparable: empty days and the order of the rows do not matter. */
 const rowsOf = (buckets: Buckets) =>
   Object.values(buckets)
     .flat()
@@ -173,7 +173,7 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
 const task = { ...row, id: 't1', text: 'One', sortKey: 'Zz', listId: 'l1' };
 const attachment = { id: 'f1', taskId: 't1', status: 'ready', sortOrder: 0, createdDate: OLD };
 
-/** Those that are one of several steps: the store and the database agree only after the last. */
+/** Actions that are one of several steps: the store and the database agree only after the last. */
 const STEPS: Array<[type: string, payload: unknown]> = [
   ['tasks/restoreTask', task],
   ['tasks/setTasksForDate', { dateString: DAY, tasks: [task], logReorder: true }],
@@ -190,12 +190,12 @@ const STEPS: Array<[type: string, payload: unknown]> = [
   ['attachments/deleteAttachment', attachment],
 ];
 const WRITES = [...CHANGES, ...STEPS].map(([type, payload]) => [type, payload] as const);
-/** A reorder brings stamps of its own. */
+/** Without reorders, which bring stamps of their own. */
 const CHANGES_OF_ROWS = WRITES.filter(([type]) =>
   /^(tasks|notes|bookmarks)\/(?!add|setTasksForDate|removeList)|^lists\/deleteList/.test(type),
 );
 
-/** Their entries leave with the next push, whatever starts it. */
+/** Actions whose log entries wait for the next push, whatever starts it. */
 const WAITING = ['settings/setComposerSlot', 'settings/setDefaultListId', 'settings/setTelemetryEnabled'];
 
 describe('every action that writes', () => {

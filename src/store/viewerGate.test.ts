@@ -41,7 +41,7 @@ uiSeam.join({ showBlockedWrite: (textKey) => notices.push(textKey) });
 let clock = Date.parse('2026-12-22T10:00:00Z');
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  // Far enough from the notice of the test before.
+  // Late enough that the previous test's notice does not suppress the next one.
   vi.setSystemTime((clock += 60_000));
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   notices.length = 0;

@@ -7,8 +7,8 @@ import type { Rights } from './rights';
 import { selectCanReorderRow, selectIsViewerForResource, selectOwnerOfItem } from './sharingRights';
 import type { RootState } from './state';
 
-// Drops, before any reducer runs, the writes to shared data that the signed-in user may not make. A dropped action
-// leaves no trace but its notice, and its dispatch gives nothing back.
+// A middleware that drops writes to shared data that the signed-in user may not make, before any reducer runs. A
+// dropped action only shows a notice, and its dispatch returns undefined.
 
 const NOTICE_INTERVAL_MS = 2500;
 
@@ -38,7 +38,7 @@ function refusedReorderRowId(state: RootState, { places }: Rights, payload: unkn
 
 let lastNoticeAt = 0;
 
-/** Several refusals at once are told of once. */
+/** Shows a single notice for several refusals in a row. False when another notice was just shown. */
 function notifyBlocked(textKey: TextKey): boolean {
   const now = Date.now();
   if (now - lastNoticeAt < NOTICE_INTERVAL_MS) return false;
