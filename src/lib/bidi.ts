@@ -1,6 +1,6 @@
 /**
- * A name inside a sentence, as a bidi isolate: whatever direction its letters have, or its writer has put into it, the
- * words around keep their order.
+ * Wraps a name in a bidi isolate, so that the words around it keep their order, whatever direction its letters or its
+ * control characters have.
  */
 export function isolated(name: string): string {
   return name && `\u2068${name}\u2069`;

@@ -23,7 +23,7 @@ export function fromMarkingFormat(dateString: string): Date {
 
 /** Whether a value names a calendar day. Days also come from other devices and other people. */
 export function isDayKey(value: unknown): value is string {
-  // The first hundred years are read as those of the last century.
+  // `new Date` takes the years 0 to 99 for 1900 to 1999, so the key has to come back unchanged.
   return typeof value === 'string' && DAY_KEY.test(value) && toMarkingFormat(fromMarkingFormat(value)) === value;
 }
 
@@ -65,8 +65,8 @@ export function daysFrom(from: string, to: string): number {
 }
 
 /**
- * A date's local day as midnight in UTC. There each day is 24 hours long, and a format, which keeps the time zone that it was
- * made in, writes the right day also after a journey.
+ * A date's local day as midnight in UTC, where every day has 24 hours. Formats are cached and keep the time zone in
+ * which they were made, so a format in UTC writes the right day even after the phone has changed its time zone.
  */
 export const utcDay = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
 
@@ -112,12 +112,12 @@ export function monthPageDays(date: Date, firstDayOfWeek: number): Date[] {
 
 let language = 'en';
 
-/** The language of day and month names; one that the device cannot write gives its default form. */
+/** Sets the language of day and month names. For one that the device does not support, its default is used. */
 export function setDateLocale(code: string): void {
   language = code;
 }
 
-/** What is written in each language once it is asked for: a format takes long to make. */
+/** Memoizes `write` for each language, since it takes long to create an `Intl` format. */
 function byLanguage<Written>(write: (locale: string) => Written): (code?: string) => Written {
   const written = new Map<string, Written>();
   return (code = language) => {
@@ -148,7 +148,7 @@ const monthDay = byLanguage((locale) => {
   return new Intl.DateTimeFormat(locale, { month, day: 'numeric', timeZone: 'UTC' });
 });
 
-/** A language setting may come from another device; a text that is no language tag must not stop the start. */
+/** The language setting may come from another device: an invalid language tag must not stop the start. */
 function readableLocale(code: string): string {
   try {
     return Intl.getCanonicalLocales(code)[0] ?? 'en';
@@ -177,7 +177,7 @@ export function getMonthName(date: Date): string {
   return months()[date.getMonth()];
 }
 
-/** January first. */
+/** The names of all months, beginning with January. */
 export function getMonthNames(): string[] {
   return months();
 }

@@ -2,7 +2,7 @@ interface Spare {
   timeRemaining(): number;
 }
 
-/** React Native has them as well; its types leave them out. */
+/** React Native has these functions as well, but its types leave them out. */
 const {
   requestIdleCallback: ask = (run: (spare?: Spare) => void) => Number(setTimeout(run, 0)),
   cancelIdleCallback: forget = clearTimeout as (handle: number) => void,
@@ -11,17 +11,17 @@ const {
   cancelIdleCallback?(handle: number): void;
 };
 
-/** While something moves, no more than the rest of a frame is to spare. */
+/** While something moves, the idle time is at most the rest of a frame, which is less than this. */
 const MOVING_MS = 20;
 
 interface Wait {
-  /** Milliseconds before it looks at all. */
+  /** Milliseconds before the first check. */
   after?: number;
-  /** Milliseconds until it runs in any case. */
+  /** Milliseconds after which the work runs in any case. */
   within?: number;
 }
 
-/** Runs what is heavy and not needed yet once nothing moves on the screen. Gives back what calls it off. */
+/** Runs heavy work that can wait once nothing moves on the screen. Returns a function that cancels it. */
 export function whenStill(run: () => void, { after = 0, within = Number.POSITIVE_INFINITY }: Wait = {}): () => void {
   const endsAt = Date.now() + within;
   let handle = 0;

@@ -1,10 +1,10 @@
-/** Of the error when an answer has not come in time. */
+/** The `code` of the error for an answer that has not come in time. */
 export const NO_ANSWER = 'NO_ANSWER';
 const PATIENCE_SECONDS = 10;
 
 /**
- * A timeout for what the device is asked: some leave a question open for ever. Seconds in which the phone sleeps do not
- * count, since the answer sleeps as well.
+ * Adds a timeout to a request to the device, since some devices never answer. Time in which the phone sleeps does not
+ * count, because the answer is held up as well.
  */
 export function inTime<Answer>(asked: Promise<Answer>, seconds = PATIENCE_SECONDS): Promise<Answer> {
   return new Promise((resolve, reject) => {

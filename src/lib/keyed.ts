@@ -1,6 +1,6 @@
 /**
- * A table by ids or days that come from elsewhere. It has no prototype, so that even a key like "constructor" finds only
- * what was put there. Copies by spreading lose that.
+ * An object for keys that come from outside, such as ids or days. It has no prototype, so that even a key like
+ * "constructor" only finds what was stored under it. A copy made by spreading has a prototype again.
  */
 export function keyed<Value>(entries: Iterable<readonly [string, Value]> = []): Record<string, Value> {
   const table: Record<string, Value> = Object.create(null);
@@ -8,7 +8,7 @@ export function keyed<Value>(entries: Iterable<readonly [string, Value]> = []): 
   return table;
 }
 
-/** Whether plain objects, such as those that the UI thread reads, would take an id for something of their own. */
+/** Whether an id is also the name of an inherited property of plain objects, such as those that the UI thread reads. */
 export const isReservedKey = (id: string) => id in Object.prototype;
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>

@@ -1,2 +1,2 @@
-/** So close to its place, in points, what moves is touched where it is seen. */
+/** Closer than this many points to its resting place, a moving element is touched where it is seen. */
 export const NEAR_PLACE = 8;

@@ -2,7 +2,7 @@
 
 const nothing = (_name?: string, _details?: unknown): void => {};
 
-/** @offered What a screen or a row tells the probe of its work. */
+/** @offered The calls by which screens and rows report their work to the probe. */
 export const PerfMarks = {
   isPerfEnabled: () => false,
   isPerfVerbose: () => false,

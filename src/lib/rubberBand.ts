@@ -1,6 +1,6 @@
 const RUBBER_BAND_K = 0.55;
 
-/** How far something shows that was pulled past its end: it approaches `dimension` and never reaches it. */
+/** How far content moves when it is pulled past its end: it approaches `dimension` and never reaches it. */
 export function rubberBand(overshoot: number, dimension: number): number {
   'worklet';
   if (overshoot <= 0) return 0;
@@ -20,7 +20,7 @@ export function clamp(value: number, low: number, high: number): number {
   return Math.min(high, Math.max(low, value));
 }
 
-/** 0 for what is no number. */
+/** Returns 0 for NaN. */
 export function clamp01(value: number): number {
   'worklet';
   return value > 0 ? Math.min(value, 1) : 0;

@@ -7,13 +7,13 @@ export function compareText(a: string | null | undefined, b: string | null | und
   return left < right ? -1 : left > right ? 1 : 0;
 }
 
-/** The generator takes every other sign for a "0", and a key that it makes beside one lies elsewhere. */
+/** The generator reads any other character as "0", and the keys that it makes beside such a key sort elsewhere. */
 const SIGNS = /^[\dA-Za-z]+$/;
 
 /** A key between two others; null is an open end. Throws when a key is invalid or the two are equal or out of order. */
 export function keyBetween(before: string | null, after: string | null): string {
   for (const key of [before, after]) if (key !== null && !SIGNS.test(key)) throw new Error(`Not a sort key: ${key}`);
-  // The generator itself notices this only for keys that start alike, and else gives one that lies beside them.
+  // The generator only notices this for keys that start alike. For others it returns a key that is not between them.
   if (before !== null && after !== null && before >= after)
     throw new Error(`Sort keys out of order: ${before}, ${after}`);
   return generateKeyBetween(before, after);

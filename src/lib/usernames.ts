@@ -3,7 +3,7 @@
 const MIN_LENGTH = 3;
 const MAX_LENGTH = 30;
 
-/** Compared with the canonical form, so that a dot or an underscore inside does not free a name. */
+/** Compared with the canonical form, so that adding a dot or an underscore does not make a reserved name valid. */
 const RESERVED = new Set(
   `admin administrator support help helpdesk tolvo system root api www mail settings setting login signin signup
   register account accounts billing payment security abuse moderator mod staff official team me you null undefined none
@@ -19,7 +19,7 @@ const ERROR_KEYS = {
   BAD_EDGES: 'profile.username.errors.badEdges',
   CONSECUTIVE_SEPARATORS: 'profile.username.errors.consecutiveSeparators',
   RESERVED: 'profile.username.errors.reserved',
-  /** Only the service knows. */
+  /** Only the service reports this one. */
   TAKEN: 'profile.username.errors.taken',
 } as const;
 
