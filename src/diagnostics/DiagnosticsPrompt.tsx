@@ -41,7 +41,7 @@ export function DiagnosticsPrompt() {
     sheet.current?.dismiss();
   };
 
-  // A dismissal asks the question again: a sheet that the app closed comes back when the moment is quiet once more.
+  // `dismissals` makes the effect run again, so that a sheet closed by the app comes back in the next quiet moment.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
   useEffect(() => {
     if (!shouldAsk) {
@@ -91,7 +91,7 @@ function Question({ onAnswer }: { onAnswer(consent: boolean): void }) {
     device()
       .links.open(PRIVACY_POLICY_URL)
       .catch(() => {
-        // The question stands as it did.
+        // Without the policy the question can still be answered.
       });
   };
   return (

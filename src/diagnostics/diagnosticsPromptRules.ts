@@ -16,7 +16,7 @@ export interface PromptInputs {
 
 const isUnset = (stored: boolean | null | undefined) => stored == null;
 
-/** Everything but the screen and the session in the way. */
+/** All conditions except those on the current screen and on an open session. */
 const mayAsk = (inputs: Omit<PromptInputs, 'homeFocused' | 'sessionLive'>) =>
   isUnset(inputs.stored) &&
   inputs.isAuthenticated &&
@@ -43,7 +43,7 @@ export function selectSessionHoldsDiagnostics(state: RootState): boolean {
   return mayAsk(promptInputsOf(state)) && state.nonPersistent.composerMenuVisible;
 }
 
-/** A user who swipes the question away has answered it. */
+/** Whether closing the question counts as a no: it does when the user swiped it away, not when the app closed it. */
 export function refusalOnDismiss(inputs: {
   stored: boolean | null | undefined;
   isAuthenticated: boolean;

@@ -11,7 +11,7 @@ const quietly = (run: () => void) => {
   }
 };
 
-/** Reports what nobody caught, then lets the platform deal with it as before. */
+/** Reports uncaught errors and promise rejections. The platform still handles them as before. */
 export function installScriptErrorHandlers(): void {
   if (installed) return;
   installed = true;

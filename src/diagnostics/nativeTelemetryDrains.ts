@@ -1,13 +1,13 @@
 import { device } from '../platform/device';
 import { flushTelemetryNow } from './telemetryUploader';
 
-/** Crash reports of earlier processes go out at once. */
+/** Uploads the crash reports of earlier processes at once. */
 export async function drainNativeCrashes(): Promise<void> {
   try {
     const crashes = JSON.parse(device().telemetry.drainCrashes());
     if (Array.isArray(crashes) && crashes.length) await flushTelemetryNow();
   } catch {
-    // They are queued or still stored, so a later pass sends them.
+    // The reports are queued or still stored, so a later pass sends them.
   }
 }
 
@@ -15,6 +15,6 @@ export async function drainNativeBlobs(): Promise<void> {
   try {
     device().telemetry.drainBlobs();
   } catch {
-    // Nothing reads the answer.
+    // Nothing depends on the result.
   }
 }

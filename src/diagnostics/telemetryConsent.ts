@@ -20,7 +20,7 @@ function native(call: (store: NativeTelemetry) => void): void {
   try {
     call(device().telemetry);
   } catch {
-    // Diagnostics go on with what works.
+    // The other parts of diagnostics still work.
   }
 }
 
@@ -49,7 +49,7 @@ async function start(): Promise<void> {
   launchRecorded = true;
   telemetry.track('app.launch', { trigger: 'cold_start' });
   flushTelemetryNow().catch(() => {
-    // The next pass sends it.
+    // The next pass sends the event.
   });
 }
 
@@ -57,7 +57,7 @@ function revoke(): void {
   running = false;
   telemetry.setEnabled(false);
   stopTelemetryUploader();
-  // What the client still holds would otherwise reach the store after it was emptied.
+  // Records that are still buffered here would otherwise reach the native store after the purge.
   telemetry.flush();
   native((store) => store.purge());
 }
@@ -68,8 +68,8 @@ async function reconcile(given: boolean | undefined): Promise<void> {
 }
 
 /**
- * Brings diagnostics in line with the user's answer. An answer just given is passed along, so that nothing waits for
- * its row. Passes run one after another; the promise never rejects.
+ * Starts or stops diagnostics by the user's answer. An answer that was just given is passed as `consent`, so that
+ * nothing waits for its row to be written. Passes run one after another; the promise never rejects.
  */
 export function reconcileTelemetryConsent(options?: { consent: boolean }): Promise<void> {
   passes = passes

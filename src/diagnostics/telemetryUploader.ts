@@ -54,7 +54,7 @@ async function uploadAll(): Promise<void> {
       });
     } catch (error) {
       const status = Number((error as { status?: unknown })?.status) || 0;
-      // The service will never take a batch that it calls wrong; anything else may pass later.
+      // A batch that the service calls invalid will never be accepted. After any other failure it may be later.
       if (status >= 400 && status < 500) settle((all) => store.markUploaded(all), ids);
       else {
         settle((all) => store.bumpAttempts(all), ids);
@@ -64,12 +64,12 @@ async function uploadAll(): Promise<void> {
       return;
     }
     failures = 0;
-    // What cannot be marked would be drained and sent again without end.
+    // Records that cannot be marked as uploaded would be drained and sent again without end.
     if (!settle((all) => store.markUploaded(all), ids)) return;
   }
 }
 
-/** One pass over everything that waits. Returns at once while another runs or while a failing service is left alone. */
+/** Uploads all waiting records. Returns at once while another pass runs, or during the back-off after a failure. */
 export async function flushTelemetryNow(): Promise<void> {
   if (inFlight) return;
   if (failures && Date.now() - lastFailureAt < BACK_OFF_MS[Math.min(failures, BACK_OFF_MS.length) - 1]) return;
@@ -91,7 +91,7 @@ async function flushInBackground(): Promise<void> {
   try {
     token = store.beginBackgroundFlush();
   } catch {
-    // Without a window the pass still tries.
+    // The upload is tried even if the system grants no time in the background.
   }
   await flushTelemetryNow().catch(ignoreFailure);
   if (token) settle(() => store.endBackgroundFlush(token), '');

@@ -26,7 +26,7 @@ function readPayload(text: string): Record<string, unknown> {
   }
 }
 
-/** At most three bytes stand for one UTF-16 unit, so this never says too little. */
+/** An upper bound, since one UTF-16 code unit takes at most three bytes in UTF-8. */
 const mayExceed = (value: unknown, maxBytes: number) => JSON.stringify(value).length * 3 > maxBytes;
 
 export function prepareWireEvent(record: DrainedRecord, { clientId, sessionId, maxBytes }: WireOptions) {
@@ -34,7 +34,7 @@ export function prepareWireEvent(record: DrainedRecord, { clientId, sessionId, m
   const event = { type: record.type, name: record.name, timestamp: record.timestamp, clientId, sessionId, payload };
   if (!mayExceed(event, maxBytes)) return event;
 
-  // The steps before an error are worth less than the error.
+  // The breadcrumbs go first: the error itself is worth more than the steps before it.
   const { breadcrumbs: _breadcrumbs, stack, ...rest } = payload;
   const shorter = { ...event, payload: { ...rest, stack: String(stack ?? '').slice(0, 2000), truncated: true } };
   return mayExceed(shorter, maxBytes) ? { ...event, payload: { truncated: true } } : shorter;

@@ -5,8 +5,8 @@ import { shouldSample } from './telemetrySampling';
 const SLOW_QUERY_MS = 50;
 
 /**
- * Reports how long a database call took; its result and its failure stay what they are. The operation is started
- * synchronously, since rows are written in the order in which the writers are called.
+ * Reports how long a database call took, and passes on its result or failure. The operation is started synchronously,
+ * since rows are written in the order in which the writers are called.
  */
 export function timedDb<T>(label: string, operation: () => Promise<T>): Promise<T> {
   const start = monotonicNow();

@@ -10,14 +10,14 @@ function collectPrefixes(): string[] {
       const path = read();
       if (typeof path === 'string' && path) found.add(path);
     } catch {
-      // Without this prefix its paths stay as they are.
+      // Paths below this folder are then left as they are.
     }
   }
   // A longer path may contain a shorter one, so it goes first.
   return [...found].sort((a, b) => b.length - a.length);
 }
 
-/** Stack texts name files of the device, and with them its user's folders. */
+/** Replaces the app's folders on the device in a stack trace, since their paths can tell something of the user. */
 export function scrubPaths(text: string): string {
   prefixes ??= collectPrefixes();
   if (!text) return text;

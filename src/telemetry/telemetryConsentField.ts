@@ -1,6 +1,6 @@
-/** The user's answer on this kind of client, among the settings. */
+/** The setting that holds the user's consent for this kind of client. */
 export const TELEMETRY_CONSENT_FIELD = 'telemetryEnabledMobile';
-/** The answers that other kinds of client keep; this device never applies them. */
+/** The consent settings of other kinds of client, which this device ignores. */
 export const TELEMETRY_CONSENT_FIELDS_OTHER_PLATFORMS = ['telemetryEnabledWeb', 'telemetryEnabledDesktop'];
 const TELEMETRY_ENABLED_DEFAULT = false;
 

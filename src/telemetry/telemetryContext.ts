@@ -7,7 +7,7 @@ export interface BatchContext {
 
 let context: BatchContext | null = null;
 
-/** The app and the device as every batch names them; worked out once per process. */
+/** The facts about the app and the device that go with every batch, collected once per process. */
 export function getBatchContext(): BatchContext {
   if (!context) {
     const { info, locale } = device();
