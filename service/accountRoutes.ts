@@ -67,7 +67,7 @@ export function accountRoutes(services: Services) {
     await avatars.remove(id);
     sharing.forget(id);
     tables.dropAccount(id);
-    // The device that asks still tidies up and is told that everything is gone; the others are signed out.
+    // The device that asked keeps its session, as it still has to clean up. The others are signed out.
     sessions.endAll(id, c.get('session').id);
     live.kick(id, 'account_deleted', callerOf(c).clientId);
     await services.attachments.forget(id);
@@ -77,7 +77,7 @@ export function accountRoutes(services: Services) {
   api.get('/account/export', (c) => {
     const { id } = c.get('account');
     const records = [...tables.records(id).values()].map(({ entityType, entityId, payload, deletedAt }) => {
-      // A reminder preset has a type of its own.
+      // Reminder presets have a field `type` themselves, which would replace the record's.
       const { type: presetType, ...fields } = payload;
       return { type: entityType, id: entityId, ...fields, presetType, deletedAt };
     });

@@ -106,7 +106,7 @@ describe('a file of a shared task', () => {
       [200, 200],
       [404, 404],
     ]);
-    // Nor can they bring it back to have a look at it.
+    // Nor can the late member restore the task to see its files.
     const undo = () => changeOf('task', deleted.entityId, 'update', { updatedDate: new Date().toISOString() });
     expect((await late.push(undo())).rejected).toMatchObject([{ code: 'NOT_SHARED' }]);
     expect((await early.push(undo())).rejected).toEqual([]);

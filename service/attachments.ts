@@ -12,21 +12,21 @@ import type { Uploads } from './uploads';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_THUMBNAIL_BYTES = 5 * 1024 * 1024;
-/** In pixels, twice what phones make. */
+/** In pixels. Phones make thumbnails of half this size. */
 const MAX_THUMBNAIL_EDGE = 512;
 const MAX_ATTACHMENTS_PER_TASK = 5;
 const MAX_DIMENSION = 32_767;
 const MAX_DURATION_MS = 6 * 60 * 60 * 1000;
 
-/** Devices remove what they hold of a file only at this word: an unknown one may have been lost here. */
+/** Devices delete their copy of a file only on this code: a file that is merely unknown may have been lost here. */
 const ATTACHMENT_DELETED = 'ATTACHMENT_DELETED';
 
 export type AttachmentHolder = StoredAttachment['entityType'];
 
-/** Who calls, and from which device. */
+/** The account and device that make the call. */
 type Caller = Pick<Session, 'accountId' | 'clientId'>;
 
-/** Files of tasks and notes: announced, uploaded, then confirmed, from when on everybody who sees the item sees them. */
+/** Files of tasks and notes: announced, uploaded, then confirmed. From then on everybody who sees the item has them. */
 export class Attachments {
   constructor(
     private readonly tables: Tables,
@@ -36,7 +36,7 @@ export class Attachments {
     private readonly news: News,
   ) {}
 
-  /** The item may still be on its way with a push, so only the confirmation insists on it. */
+  /** The task or note may not have been pushed yet, so it has to exist only at the confirmation. */
   announce({ id: sessionId, accountId }: Session, entityType: AttachmentHolder, request: Fields, origin: string) {
     const entityId = textOf(request, `${entityType}Id`, 100);
     const sizeBytes = wholeNumberOf(request, 'sizeBytes', 0, Number.MAX_SAFE_INTEGER);
@@ -47,7 +47,7 @@ export class Attachments {
 
     const id = entityType === 'note' ? noteAttachmentId(request) : randomUUID();
     const before = this.tables.attachments.get(id);
-    // What never got confirmed may belong to a note that its uploader had to leave.
+    // An unconfirmed one may have been announced for a note that its uploader can no longer change.
     if (before && (before.uploaderId !== accountId || (before.confirmed && before.entityId !== entityId)))
       throw new Refusal(409, 'ATTACHMENT_EXISTS', 'The attachment belongs to something else');
     const thumbnailMimeType = optionalText(request, 'thumbnailMimeType', 100);
@@ -78,7 +78,7 @@ export class Attachments {
     const attachment = this.#announced(accountId, entityType, attachmentId);
     const item = this.#writable(accountId, entityType, attachment.entityId);
     const sizeBytes = this.files.sizeOf(attachment.id);
-    // Browsers have sent files without their bytes.
+    // Browsers have been seen to upload a file without its bytes.
     if (sizeBytes !== attachment.sizeBytes) throw new Refusal(400, 'FILE_NOT_UPLOADED', 'File not uploaded');
     if (attachment.confirmed) return attachment;
     this.#checkCount(item);
@@ -106,7 +106,7 @@ export class Attachments {
     }));
   }
 
-  /** Phones draw what is a picture by its type, so one too large to be drawn is listed as a file. */
+  /** Phones draw every file whose type is a picture, so one that is too large to be drawn is listed as a plain file. */
   #listedTypeOf({ id, mimeType }: StoredAttachment): string {
     if (attachmentKindOf(mimeType) !== PHOTO) return mimeType;
     const picture = this.files.pictureOf(id);
@@ -117,12 +117,12 @@ export class Attachments {
     const attachment = this.#confirmedIn(this.#readable(accountId, entityType, entityId), attachmentId);
     const { id, mimeType, durationMs } = attachment;
     const full = this.files.pictureOf(id);
-    // The size that a phone tells allows for the photo's orientation. That of a picture too large to be drawn may be made up.
+    // Phones report a size that respects the photo's orientation. For a picture too large to be drawn it may be false.
     const { width, height } = full && !isDrawable(full) ? full : attachment;
     const { url, expiresAt } = this.files.downloadUrl(origin, { name: id, mimeType });
     const name = thumbnailOf(id);
     const picture = this.files.pictureOf(name);
-    // Rows draw it unasked, and it may have come before anybody looked at its size.
+    // Rows draw thumbnails without being asked to, and older versions stored some without checking their size.
     const isDrawn = picture && longerSide(picture) <= MAX_THUMBNAIL_EDGE;
     const thumbnail = isDrawn && this.files.downloadUrl(origin, { name, mimeType: picture.mimeType });
     return { downloadUrl: url, thumbnailUrl: thumbnail ? thumbnail.url : null, expiresAt, width, height, durationMs };
@@ -131,7 +131,7 @@ export class Attachments {
   async remove(caller: Caller, entityType: AttachmentHolder, entityId: string, attachmentId: string): Promise<void> {
     const { accountId, clientId } = caller;
     const announced = this.tables.attachments.get(attachmentId.toLowerCase());
-    // What never got confirmed is its uploader's alone, also when the item is still unknown here.
+    // An unconfirmed attachment concerns only its uploader, who can remove it even before the item itself has arrived.
     if (announced?.confirmed === false && announced.uploaderId === accountId) return this.uploads.drop(announced.id);
     const item = this.#writable(accountId, entityType, entityId);
     const { id } = this.#confirmedIn(item, attachmentId);
@@ -139,7 +139,7 @@ export class Attachments {
     await this.uploads.drop(id);
   }
 
-  /** Whoever reads a note may have measured a picture whose size nobody knew; a known size stays. */
+  /** Everybody who can read a note may add the size of a picture that has none yet. A known size is kept. */
   setDimensions(accountId: string, noteId: string, attachmentId: string, meta: Fields): void {
     const attachment = this.#confirmedIn(this.#readable(accountId, 'note', noteId), attachmentId);
     const width = wholeNumberOf(meta, 'width', 1, MAX_DIMENSION);
@@ -148,14 +148,14 @@ export class Attachments {
     this.tables.attachments.put(attachment.id, { ...attachment, width, height });
   }
 
-  /** What the account uploaded, and what others added to its items. */
+  /** Deletes the files that the account uploaded, and those that others added to its items. */
   async forget(accountId: string): Promise<void> {
     for (const { id, uploaderId, ownerId } of [...this.tables.attachments.values()]) {
       if (uploaderId === accountId || ownerId === accountId) await this.uploads.drop(id);
     }
   }
 
-  /** Two accounts can hold items of one id, so the owner counts as well. */
+  /** Also compares the owner, as two accounts can have items with the same id. */
   #confirmedOf({ ownerId, entityType, entityId }: SyncRecord): StoredAttachment[] {
     return [...this.tables.attachments.values()].filter(
       (attachment) =>
@@ -189,7 +189,7 @@ export class Attachments {
 
   #writable(accountId: string, entityType: AttachmentHolder, entityId: string): SyncRecord {
     const item = this.rights.recordFor(accountId, entityType, entityId);
-    // Clients know this refusal by its words and try again after their next push.
+    // Clients recognise this refusal by its message, and try again after their next push.
     if (!item) throw new Refusal(400, 'ITEM_NOT_FOUND', entityType === 'task' ? 'Task not found' : 'Note not found');
     const access = this.rights.accessTo(item, accountId);
     if (!access) throw new Refusal(403, 'NOT_SHARED', 'This is no longer shared with you.');
@@ -203,7 +203,7 @@ export class Attachments {
   }
 }
 
-/** The device names the attachment before it is uploaded; the seed proves that the id was made for it. */
+/** The device chooses the attachment's id before the upload. Only the device that made the id knows its seed. */
 function noteAttachmentId(request: Fields): string {
   const id = optionalText(request, 'attachmentId', 100)?.toLowerCase();
   const seed = optionalText(request, 'attachmentIdSeed', 100)?.toLowerCase();

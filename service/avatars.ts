@@ -8,10 +8,10 @@ import type { Session } from './tables';
 const MAX_AVATAR_BYTES = 2 * 1024 * 1024;
 /** One byte more than allowed may come in, so that the confirmation can say what was wrong. */
 const MAX_UPLOAD_BYTES = MAX_AVATAR_BYTES + 1;
-/** In pixels, twice what phones make. */
+/** In pixels. Phones make avatars of half this size. */
 const MAX_AVATAR_EDGE = 1024;
 
-/** The file of a new avatar until it is confirmed. */
+/** The file name of a new avatar until it is confirmed. */
 export const stagedAvatarOf = (accountId: string) => `${accountId}.avatar`;
 
 export class Avatars {
@@ -31,13 +31,13 @@ export class Avatars {
     if (size === null) throw new Refusal(400, 'AVATAR_NOT_UPLOADED', 'The picture was not uploaded.');
     if (size > MAX_AVATAR_BYTES) throw new Refusal(413, 'AVATAR_TOO_LARGE', 'The picture can be at most 2 MB.');
     this.read(staged);
-    // A new name for each picture: devices keep what they have under the old one.
+    // Each picture gets a new name, as devices cache the old one under its name.
     const avatar = randomUUID();
     await this.files.rename(staged, avatar);
     await this.#replace(accountId, avatar);
   }
 
-  /** Refuses what no phone can have made, also when it came before anybody looked at its size. */
+  /** Refuses pictures larger than phones make them. Older versions stored some without a check. */
   read(name: string): Picture {
     const picture = this.files.pictureOf(name);
     if (!picture) throw new Refusal(400, 'AVATAR_INVALID_IMAGE', 'The file is no picture.');

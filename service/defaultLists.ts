@@ -11,8 +11,8 @@ const DEFAULT_LISTS = [
 ];
 
 /**
- * The lists that every account begins with. The devices seed lists of the same names, which are not uploaded until
- * something lies in them; they fold into these by name.
+ * The lists that every account starts with. Devices seed lists with the same names, which are not uploaded until
+ * something lies in them, and are merged into these by name.
  */
 export class DefaultLists {
   constructor(

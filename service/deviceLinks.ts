@@ -12,7 +12,7 @@ interface DeviceLink {
   userAgent: string;
   ipHint: string;
   createdAt: number;
-  /** An approval counts as long as the session that gave it. */
+  /** An approval is valid only while the session that gave it lasts. */
   state: 'waiting' | 'denied' | 'used' | { approvedBy: string };
 }
 
@@ -24,11 +24,11 @@ export class DeviceLinks {
 
   constructor(private readonly tables: Tables) {}
 
-  /** The code may be seen by anybody near; the secret stays with the device that asks. */
+  /** Anybody nearby may see the code, so claiming the sign-in also takes the secret, which only the new device has. */
   start(userAgent: string, ipHint: string) {
     const linkCode = `${randomPart()}-${randomPart()}`;
     const secret = randomUUID();
-    // Anybody can ask for one, so the oldest give way.
+    // Strangers can start links as well, so beyond the limit the oldest are dropped.
     for (const code of this.#links.keys()) if (this.#links.size >= limits.deviceLinks) this.#links.delete(code);
     const hint = userAgent.slice(0, MAX_HINT_LENGTH);
     this.#links.set(linkCode, { secret, userAgent: hint, ipHint, createdAt: Date.now(), state: 'waiting' });

@@ -28,7 +28,7 @@ export class EmailVerification {
     private readonly seals: Seals,
   ) {}
 
-  /** `page` is the address at which the link is answered. */
+  /** `page` is the URL of the page that confirms the address. */
   linkFor(accountId: string, page: string): string {
     const { email } = this.accounts.get(accountId);
     return `${page}?token=${this.seals.seal('verify-email', { accountId, email }, LINK_LIFETIME_MS)}`;
@@ -38,7 +38,7 @@ export class EmailVerification {
     console.log(`To confirm ${this.accounts.get(accountId).email}, open ${this.linkFor(accountId, page)}`);
   }
 
-  /** False when the link is not one of ours, ran out, or its account has gone. */
+  /** False when the link is not one of ours or has expired, or its account has gone. */
   openLink(token: string): boolean {
     const claims = this.seals.open<LinkClaims>('verify-email', token);
     const account = claims && this.accounts.byEmail(claims.email);

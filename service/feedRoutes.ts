@@ -5,7 +5,7 @@ import type { Services } from './services';
 
 const MAX_ENTRIES = 50;
 const MAX_SEEN_IDS = 500;
-/** A whole visit of the feed is read at one go. */
+/** One call marks everything as read that was shown during a visit to the feed. */
 const MAX_READ_IDS = 10_000;
 const FEEDBACK_CATEGORIES = ['bug', 'feature_request', 'praise', 'other'] as const;
 const FEEDBACK_IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/heic'] as const;
@@ -44,7 +44,7 @@ export function feedRoutes({ files, notifications, tables, unseen }: Services) {
     const images = recordsOf(await bodyOf(c), 'attachments', MAX_FEEDBACK_IMAGES);
     const { id: sessionId, accountId } = c.get('session');
     const slots = images.map((image, index) => {
-      // The next feedback takes the place of the last one's pictures, so that nobody fills the disk with them.
+      // A user's next feedback overwrites the pictures of the last one, so that nobody can fill the disk with them.
       const storageKey = `feedback-${accountId}-${index}`;
       const ticket = { name: storageKey, maxBytes: MAX_FEEDBACK_IMAGE_BYTES, sessionId };
       return {

@@ -4,7 +4,7 @@ import { type FeedEntry, recordKey, type SyncRecord, type Tables } from './table
 const isForeign = (entry: FeedEntry, clientId: string, after: number) =>
   (entry.clientId === clientId ? entry.foreignPosition : entry.position) > after;
 
-/** How far from today, and the position in the feed. */
+/** The place of a record in an initial sync: nearest to today first, then by position in the feed. */
 type Place = readonly [distance: number, position: number];
 
 /** How far an initial sync has come. */
@@ -20,18 +20,18 @@ export const beginningAt = (head: number, today: string): FirstLook => ({ head, 
 const comparePlaces = (a: Place, b: Place) => a[0] - b[0] || a[1] - b[1];
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** Deletes come last: who reads everything for the first time has nothing that they could concern. */
+/** Deletes come last: a device that syncs for the first time has nothing to delete. */
 const AT_THE_END = 1_000_000;
-/** Notes are long, so the tasks of the next days come before them. */
+/** In days. Notes are long, so they come after the tasks of the next days. */
 const NOTES_LATER = 2;
 
 const BEHIND_LISTS = 1;
-/** As near as this a row can show on the page with which the app opens: a phone's day may be one off the service's. */
+/** Rows up to this distance may be visible when the app opens: a phone's date can be one off the service's. */
 const ON_FIRST_PAGE = BEHIND_LISTS + 1;
 
 /**
- * In days; lists and settings come first. Phones show today what is left undone of the past. A phone that has everything can
- * begin anew, too: it has to know of a deleted list before what lay in it is taken away.
+ * In days. Open rows of the past count as today's, as phones show them there. Lists and settings come first, and so do
+ * deleted lists: a phone that repeats its initial sync must know of them before their rows are taken away.
  */
 function distanceFrom(today: string, record: SyncRecord | undefined): number {
   if (!record || (record.deletedAt && record.entityType !== 'list')) return AT_THE_END;
@@ -44,14 +44,14 @@ function distanceFrom(today: string, record: SyncRecord | undefined): number {
 }
 
 /**
- * The order in which each user hears of changes. A record stands once in a feed, at its newest change, so reading a
- * feed from its start brings everything that there is.
+ * Each user's feed of changes, in order. A record appears once, at its newest change, so reading a feed from its start
+ * brings everything that there is.
  */
 export class Feeds {
   #last = 0;
-  /** Up to here everything is on the disk. */
+  /** The newest position that is stored on the disk. */
   #stored = 0;
-  /** By account; worked out once for all pages of a first look. */
+  /** By account, the order of a running initial sync, cached for its next pages. */
   readonly #orders = new Map<string, { look: FirstLook; places: Array<{ key: string; place: Place }> }>();
 
   constructor(
@@ -62,7 +62,7 @@ export class Feeds {
     this.#stored = this.#last;
   }
 
-  /** Devices hear of nothing later. While the disk is full, they would keep what the service may still lose. */
+  /** The last position that is sent to devices. While the disk is full, the changes after it could still be lost. */
   get end(): number {
     return this.store.isFull ? this.#stored : this.#last;
   }
@@ -106,8 +106,8 @@ export class Feeds {
   }
 
   /**
-   * Everything up to `head`, what is near `today` first. What changes meanwhile gets a later position and comes afterwards;
-   * the places of the others stay, also when the service is started anew between two pages.
+   * A page of an initial sync: everything up to `head`, nearest to `today` first. Records that change meanwhile get a
+   * later position and follow afterwards. The others keep their order, even if the service restarts between two pages.
    */
   firstPage(accountId: string, look: FirstLook, limit: number) {
     const feed = this.tables.feed(accountId);

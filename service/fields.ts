@@ -1,7 +1,7 @@
 import { isRecord } from '../src/lib/keyed';
 import { Refusal } from './refusal';
 
-// Checks of what a request brings. A field that does not fit refuses the whole request.
+// Functions that read and check the fields of a request. One invalid field refuses the whole request.
 
 export type Fields = Record<string, unknown>;
 
@@ -49,7 +49,7 @@ export function textsOf(fields: Fields, name: string, maxCount: number): string[
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
-/** In the form by which accounts are compared. */
+/** Trimmed and in lower case, as accounts are compared. */
 export function emailOf(fields: Fields): string {
   const email = textOf(fields, 'email', 320).trim().toLowerCase();
   if (!EMAIL.test(email)) throw new Refusal(400, 'INVALID_EMAIL', 'Enter a valid email address.');

@@ -7,10 +7,10 @@ import { notFound } from './refusal';
 import type { Services } from './services';
 import { expired } from './uploads';
 
-/** What no header can carry is a type that nobody knows. */
+/** A type with characters that no header can carry is sent as an unknown one. */
 const headerTypeOf = (mimeType: string) => (/^[ -~]+$/.test(mimeType) ? mimeType : 'application/octet-stream');
 
-/** The bytes themselves: whoever has the address may use it, as with storage outside the service. */
+/** Uploads and downloads by presigned URL. They need no session, as with a storage provider. */
 export function storageRoutes({ files, seals, uploads }: Services) {
   const api = routes();
 

@@ -73,7 +73,7 @@ test('what was answered for is there after every start, however often the disk w
   }
 });
 
-/** The phone finds the service where it has started anew. */
+/** Connects the phone to the restarted service and lets it pull from the start. */
 const onRestarted = (phone: TestDevice) => Object.assign(phone, { port: service.port, cursor: null });
 
 test('a full disk keeps nobody from reading, and tells nobody what it does not hold', async () => {
@@ -94,7 +94,7 @@ test('a full disk keeps nobody from reading, and tells nobody what it does not h
   expect((await push(newPhone)).data).toBeUndefined();
   disk.isFull = false;
   await push(newPhone, refused);
-  // Its place in the changes is the one that it had before.
+  // Positions lost in the restart are given out again, so the tablet's cursor must not have passed them.
   tablet.port = service.port;
   expect(await tasksOf(tablet)).toContain(refused.entityId);
 });

@@ -12,7 +12,7 @@ import { limits } from './limits';
 import { type RunningService, startService } from './startService';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from './testDevice';
 
-// What one account, or a stranger without any, could do to the service and to the others on it.
+// The harm that one account, or a stranger without one, could do to the service and its other users.
 
 const USUAL = { ...limits };
 let dataDir: string;
@@ -61,7 +61,7 @@ describe('long texts', () => {
     await phone.push(...lost);
     await service.close();
     const log = join(dataDir, 'service.jsonl');
-    // A power cut, in the last line of several.
+    // As after a power cut while the last of several lines was written.
     truncateSync(log, statSync(log).size - 10);
     await start();
     const kept = (await (await signIn('anna')).pull()).filter(({ entityType }) => entityType === 'note');
@@ -132,7 +132,7 @@ describe('long texts', () => {
 });
 
 describe('a document made so that it takes long to read', () => {
-  /** Each block stands first, and before another one than the last. */
+  /** Every block is inserted at the very beginning, each before a different neighbour, which makes reading slow. */
   const document = (blocks: number) => {
     const [first, others] = [9, 5];
     const parent = 'body' as unknown as Y.AbstractType<unknown>;
@@ -161,7 +161,7 @@ describe('a document made so that it takes long to read', () => {
       const { failed, accepted } = await phone.push(note, slow, shorter);
       return [...failed.map(({ code }: { code: string }) => code), accepted.length];
     };
-    // The rest of a call comes after what others ask, and then does not wait for the same document once more.
+    // After a slow document the rest of the call has to wait, so that others get a turn. The next push skips it.
     expect(await push()).toEqual(['TEXT_TOO_LONG', 'INTERNAL_ERROR', 'INTERNAL_ERROR', 0]);
     expect(await push()).toEqual(['TEXT_TOO_LONG', 'TEXT_TOO_LONG', 'INTERNAL_ERROR', 0]);
     expect(await push()).toEqual(['TEXT_TOO_LONG', 'TEXT_TOO_LONG', 1]);
@@ -325,7 +325,7 @@ test.each(['task', 'note'] as const)(
     await fetch(data.uploadUrl, { method: 'PUT', body: '' });
     await owner.call('POST', `${files}/confirm`, data);
 
-    // He knows the id from before, in an account that has gone.
+    // Jonas knows the row's id from an earlier account, which he has deleted.
     const before = await signIn('jonas');
     await owner.share(home.entityId, before, 'editor');
     await owner.push(rowIn(hidden, 'Mine', id));
@@ -343,7 +343,7 @@ test.each(['task', 'note'] as const)(
     expect(await push(rowIn(home, 'Theirs', id))).toEqual(['NOT_SHARED']);
     expect(await seen()).toEqual(['Mine', hidden.entityId, 404]);
 
-    // Once it lies in the list again he may, and he may tell again of what he has brought there himself.
+    // Once the row is back in the list he may change it. He may also send a row again that he has added there himself.
     await owner.push(rowIn(home, 'Ours', id));
     for (const words of ['New', 'Newer'])
       expect(await push(rowIn(home, 'Theirs', id), rowIn(home, words, ownId))).toEqual([]);

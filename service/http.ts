@@ -23,7 +23,7 @@ export function refuse(c: Call, { status, code, message, details }: Refusal): Re
   return c.json({ success: false, error: message, code, requestId: c.get('requestId'), ...details }, status);
 }
 
-/** What devices send is six deep at most. Whoever works through a much deeper value runs out of stack. */
+/** Levels of nesting in a request. Devices send at most six; recursion into far more would overflow the stack. */
 const MAX_DEPTH = 20;
 
 function isDeeperThan(levels: number, value: unknown): boolean {
@@ -38,13 +38,13 @@ export async function bodyOf(c: Call): Promise<Fields> {
   return body;
 }
 
-/** A page that came over HTTPS may ask for nothing else, and only the proxy in front of the service knows that it did. */
+/** A page loaded over HTTPS may only call HTTPS addresses. Only the proxy in front of the service knows that it was. */
 export function originOf(c: Call): string {
   const { origin, host } = new URL(c.req.url);
   return c.req.header('x-forwarded-proto') === 'https' ? `https://${host}` : origin;
 }
 
-/** Where the link that confirms an address leads. */
+/** The URL to which the link in a confirmation email leads. */
 export const verificationPageOf = (c: Call) => `${originOf(c)}/api/v1/auth/verify-email`;
 
 export function callerOf(c: Call) {

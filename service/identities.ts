@@ -11,7 +11,7 @@ export interface Identity {
 
 /**
  * Reads the token of the account chooser that stands in for an identity provider: "local-identity." and the Base64 text
- * of a JSON object with `email` and `name`. Nobody signs it, so it opens no account that is protected by a password.
+ * of a JSON object with `email` and `name`. It is not signed, so it opens no account that is protected by a password.
  */
 export function readIdentity(idToken: string): Identity {
   const claims = idToken.startsWith(PREFIX) ? parse(idToken.slice(PREFIX.length)) : null;

@@ -25,7 +25,7 @@ afterEach(async () => {
 const stored = () => readdirSync(join(dataDir, 'files')).sort();
 const clearUp = (hours: number) => device.call('POST', '/__test/leftovers', { hours });
 
-/** Sends a file of the task and its thumbnail, and gives the file's id. */
+/** Uploads a file of the task with its thumbnail, and returns the file's id. */
 async function upload(): Promise<string> {
   const facts = { fileName: 'a.jpg', mimeType: 'image/jpeg', sizeBytes: 5 };
   const thumbnail = { thumbnailMimeType: 'image/jpeg', thumbnailSizeBytes: 5 };
@@ -52,7 +52,7 @@ test('what nobody can reach goes, what is being added or in use stays', async ()
   const avatar = `${device.user.id}.avatar`;
   const own = [kept, `${kept}.thumbnail`, avatar];
   expect(stored()).toHaveLength(7);
-  // The disk goes by the machine's clock, on whatever date the test begins.
+  // The disk takes file times from the machine's clock, even when the tests run as if on another date.
   for (const name of stored()) utimesSync(join(dataDir, 'files', name), new Date(), new Date());
 
   await clearUp(0);

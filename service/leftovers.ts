@@ -5,14 +5,14 @@ import { recordKey, type StoredAttachment, type Tables } from './tables';
 
 const HOUR_MS = 60 * 60 * 1000;
 const DAY_MS = 24 * HOUR_MS;
-/** The address for its bytes has long run out by then, and a device that tries again announces the file anew. */
+/** Unconfirmed files are kept this long. By then their upload URL has expired, and a retry gets a new one. */
 const UNCONFIRMED_AFTER_MS = DAY_MS;
-/** A device that was offline may still take the delete back, and clocks can be days off. */
+/** Files of deleted items are kept this long: an offline device may undo the delete, and clocks can be days off. */
 const DELETED_AFTER_MS = 30 * DAY_MS;
-/** What changed later may still be on its way. */
+/** Files without an owner are kept this long, as they may still be uploading. */
 const UNOWNED_AFTER_MS = HOUR_MS;
 
-/** Garbage collection of files that nobody can reach any more: not each device lives to delete what it knows of. */
+/** Garbage collection of files that nobody can reach any more. Devices can vanish before they delete their own. */
 export class Leftovers {
   #timer: ReturnType<typeof setInterval> | undefined;
 

@@ -1,18 +1,18 @@
 import { MAX_ROW_TEXT } from '../src/db/fieldForms';
 
-/** What one account, or somebody without any, may take up of the service. Tests set smaller ones. */
+/** The most that one account, or a caller without one, may use of the service. Tests set lower limits. */
 export const limits = {
   rowText: MAX_ROW_TEXT,
   /** Characters in a note's text, and in the document behind it. */
   noteText: 4 * 1024 * 1024,
   /** Characters in all records of an account: they are kept in memory. */
   accountText: 256 * 1024 * 1024,
-  /** Characters in the records that one call changes: all are written, and some told back, whatever the call holds. */
+  /** Characters in the records that one call changes. Even a small change writes its record as a whole. */
   callText: 32 * 1024 * 1024,
-  /** Milliseconds of work for the documents of notes that one call brings, and the most for one of them. */
+  /** Milliseconds of CPU time for merging the note documents of one call, and the most for a single document. */
   documentsTime: 3000,
-  /** Characters in the records of one answer; a longer record comes alone. */
+  /** Characters in the records of one answer. A longer record is sent alone. */
   answerText: 4 * 1024 * 1024,
-  /** Sign-ins that wait for an approval. */
+  /** Device links that exist at the same time. Newer ones replace the oldest. */
   deviceLinks: 1000,
 };

@@ -1,11 +1,11 @@
 import { encodeQR } from 'qr';
 
-/** What the page's script reads; it holds nothing that could end the element around it. */
+/** JSON for the page's inline script, escaped so that it cannot close the script element. */
 const dataOf = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c');
 
 /**
- * Plays the other device of somebody who links one: shows a code, waits until a phone has answered, and tells whose
- * account it was. It keeps no session.
+ * A page that stands in for a new device when somebody links one: it shows the code, waits until a phone has answered,
+ * and names the account. It signs out again at once.
  */
 export function linkPage({ linkCode, secret }: { linkCode: string; secret: string }, api: string): string {
   const picture = encodeQR(`tolvo://device-link?code=${linkCode}`, 'svg', { border: 2 });

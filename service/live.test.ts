@@ -5,7 +5,7 @@ import { testService } from './testService';
 
 const service = testService();
 
-/** Opens the device's channel; the list grows with the frames that come through it. */
+/** Opens the device's live channel. `frames` collects what arrives there. */
 async function listen({ clientId, tokens }: TestDevice): Promise<{ socket: WebSocket; frames: any[] }> {
   const query = new URLSearchParams({ token: tokens.accessToken, clientId });
   const socket = new WebSocket(`ws://localhost:${service.port}/api/v1/ws?${query}`);
@@ -41,7 +41,7 @@ test('what changes in shares while an app starts is told to it as soon as its ch
   await phone.call('PATCH', '/account', { displayName: 'Rasa' });
   expect(await greeting(phone)).toEqual(['connected']);
   expect(await greeting(tablet)).toEqual(['connected', 'share_changed']);
-  // By then an app that starts fetches its shares anew.
+  // A minute later the message is no longer repeated: an app that starts by then fetches the new shares itself.
   const now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now + 60_000);
   expect(await greeting(tablet)).toEqual(['connected']);

@@ -9,7 +9,7 @@ import { visitorOf } from './visitors';
 const PING_MS = 25_000;
 const TOKEN_REFUSED = 4001;
 const SIGNED_OUT = 1000;
-/** An app that starts has fetched its shares before its channel is open, on a slow line long before. */
+/** A `share_changed` is repeated to devices that connect this soon after it: they may have fetched shares before. */
 const START_MS = 30_000;
 
 export type Frame = { type: string } & Record<string, unknown>;
@@ -27,15 +27,15 @@ interface Receivers {
   exceptClientId?: string | null;
 }
 
-/** The sockets through which devices hear of news while their app is open. */
+/** The WebSockets that tell devices of changes while their app is open. */
 export class LiveChannel {
   readonly #clients = new Set<Client>();
-  // Devices only ever send pongs.
+  // Small, as devices only ever send pongs.
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 4096 });
-  /** Who was told in the last moments that a share has changed. No pull tells of it. */
+  /** The recent `share_changed` messages. Devices that connect get them late, since no pull brings this news. */
   #shareNews: Array<{ at: number; receivers: Receivers }> = [];
   readonly #pings = setInterval(() => this.#ping(), PING_MS);
-  /** Whether others have changed what a device has not pulled yet. */
+  /** Whether others have made changes that a device has not pulled yet. `openServices` sets it. */
   isBehind: (session: Session, clientId: string) => boolean = () => false;
 
   constructor(
@@ -52,7 +52,7 @@ export class LiveChannel {
     });
   }
 
-  /** Goes out once the changes that it tells of are stored. */
+  /** Sends the frame once the changes that it reports are stored. */
   send(frame: Frame, receivers: Receivers): void {
     this.store.afterCommit(() => {
       if (frame.type === 'share_changed') this.#shareNews = [...this.#lateShareNews(), { at: Date.now(), receivers }];
@@ -98,7 +98,7 @@ export class LiveChannel {
     socket.on('error', () => socket.terminate());
     const session = this.sessions.authenticate(query.get('token') ?? '');
     const clientId = query.get('clientId');
-    // Refused only now: a browser shows the page no reason for a refused upgrade.
+    // Refused only after the upgrade: browsers do not tell a page why an upgrade itself was refused.
     if (!session || !clientId) {
       socket.close(TOKEN_REFUSED, 'token refused');
       return;
@@ -110,13 +110,13 @@ export class LiveChannel {
     socket.on('close', () => this.#clients.delete(client));
     socket.on('pong', () => (client.answered = true));
     socket.send(JSON.stringify({ type: 'connected', clientId, serverBuild: 'local' }));
-    // What changed while the channel was closed was told to nobody here.
+    // Makes the device pull if it missed changes while its channel was closed.
     if (this.isBehind(session, clientId)) socket.send(JSON.stringify({ type: 'changes', changes: [] }));
     if (this.#lateShareNews().some(({ receivers }) => this.#receivers(receivers).includes(client)))
       socket.send(JSON.stringify({ type: 'share_changed' }));
   }
 
-  /** The app's own ping keeps the device awake; the protocol's, which every browser answers, finds lost connections. */
+  /** The protocol's ping finds lost connections, but pages cannot see it. The JSON one tells them that all is well. */
   #ping(): void {
     for (const client of this.#clients) {
       if (!client.answered) {

@@ -7,7 +7,7 @@ import { readPicture } from '../src/attachments/pictureHeads';
 import { type RunningService, startService } from './startService';
 import { changeOf, TestDevice, taskPayload } from './testDevice';
 
-// Pictures up to where their size stands: nobody here decodes them.
+// The beginnings of picture files, up to their size: nothing here decodes the rest.
 
 const bytes = (...parts: Array<string | number[]>) =>
   Buffer.concat([...parts.map((part) => Buffer.from(part as string, 'latin1')), Buffer.alloc(30)]);
@@ -34,7 +34,7 @@ test.each([
 test.each([
   { what: 'a text', head: bytes('Bread and a good deal of butter, please') },
   { what: 'a GIF', head: bytes('GIF89a', [44, 1, 200, 0]) },
-  // Decoders go on right behind that mark, where another size may stand.
+  // Decoders skip only the mark itself, and may find another size right after it.
   { what: 'a JPEG with a mark that has no length', head: bytes('\xff\xd8\xff\xd0\0\x02', frame(300, 200)) },
   { what: 'an empty file', head: Buffer.alloc(0) },
 ])('$what is no picture that phones send each other', ({ head }) => {
@@ -60,7 +60,7 @@ afterAll(async () => {
 });
 
 const put = (url: string, body: Buffer) => fetch(url, { method: 'PUT', body: new Uint8Array(body) });
-/** As a version of the service stored it that did not look at sizes. */
+/** Stores a picture the way an older version of the service did, without checking its size. */
 const storeUnseen = (name: string, body: Buffer) => writeFileSync(join(dataDir, 'files', name), body);
 const [SMALL, HUGE] = [png(256, 192), png(16_000, 16_000)];
 
@@ -84,7 +84,7 @@ test('rows get no thumbnail that is larger than phones make them, also none from
   expect((await seenByMember(attachmentId)).thumbnailUrl).toBeNull();
 });
 
-/** All that it takes to have a browser draw a picture of this size. */
+/** The smallest GIF that makes a browser draw a picture of this size. */
 const gif = (width: number, height: number) => {
   const [w, h] = [width, height].map((length) => [length & 255, length >> 8]);
   return bytes('GIF89a', w, h, [0, 0, 0, 44, 0, 0, 0, 0], w, h, [0, 2, 1, 0, 0, 59]);

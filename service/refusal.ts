@@ -1,6 +1,6 @@
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 
-/** What some refusals say beside their code. */
+/** Further fields that some refusals send along with their code. */
 export interface RefusalDetails {
   reason?: string;
   retryAfterDays?: number;

@@ -26,7 +26,7 @@ test('nothing that was answered for is missing after the process was killed', as
     // The connection broke with the process.
   }
   await service.kill();
-  // What a write cut short leaves behind.
+  // As left behind by a write that was cut short.
   appendFileSync(join(service.dataDir, 'service.jsonl'), '[["records","x","task:y",{"own');
 
   const port = await service.start();

@@ -13,7 +13,7 @@ const OWNER: Access = { role: 'owner', mayReorder: true };
 export const mayReorder = (share: Share, { role, canReorder }: Member) =>
   role === 'editor' && (canReorder ?? share.reorderPolicy === 'everyone');
 
-/** Answers from the shares as they stand at the moment of the question. */
+/** Tells who may see and change what, by the shares as they are at the moment of the call. */
 export class Rights {
   constructor(private readonly tables: Tables) {}
 
@@ -33,8 +33,8 @@ export class Rights {
   }
 
   /**
-   * A note can be shared by itself; everything else only through its list. While that is deleted, nobody but its owner has
-   * any of it: what others write on there would end up among the owner's own things.
+   * The shares that give others access to a record. A note can be shared by itself, everything else only through its
+   * list. A deleted list gives no access: what others still wrote there would end up among the owner's own things.
    */
   sharesOf({ ownerId, entityType, entityId, payload }: SyncRecord): Share[] {
     if (entityType === 'settings' || entityType === 'schedule_option') return [];
@@ -58,7 +58,7 @@ export class Rights {
     return { role: 'editor', mayReorder: memberships.some(({ share, member }) => mayReorder(share, member)) };
   }
 
-  /** What is deleted is kept for an undo. Who joined later has nothing to take back, and never saw it. */
+  /** Members keep access to a deleted record, for an undo. Those who joined after the delete have none. */
   #wasThereAtDelete({ answeredAt = 0 }: Member, { ownerId, entityType, entityId }: SyncRecord): boolean {
     return this.tables.feed(ownerId).get(recordKey(entityType, entityId))!.position > answeredAt;
   }
@@ -76,8 +76,8 @@ export class Rights {
   }
 
   /**
-   * The record that a user knows under an id, be it the user's own or another's. Two accounts can hold the same id:
-   * somebody may have signed in to both on one phone.
+   * The record that a user knows by this id, their own or a shared one. Two accounts can have the same id: somebody may
+   * have signed in to both on one phone.
    */
   recordFor(accountId: string, entityType: EntityType, entityId: string): SyncRecord | undefined {
     const key = recordKey(entityType, entityId);
@@ -86,9 +86,9 @@ export class Rights {
   }
 
   /**
-   * Whether another record, perhaps one that the writer may not see, has the id of a new one. Only a device that brings its
-   * own rows to a second account may repeat an id: nobody but the device and the service knows its client id. In a list of
-   * somebody else no id is repeated, or whoever writes there could put another row in its place.
+   * Whether the id of a new record is taken, perhaps by one that its writer may not see. Only a device that brings its
+   * own rows to a second account may reuse their ids; its client id, which nobody else knows, proves that it is the
+   * same device. In somebody else's list no id can be reused, or an editor could put another row in its place.
    */
   isTaken({ ownerId, entityType, entityId, authorUserId, broughtBy }: SyncRecord): boolean {
     if (entityType === 'settings') return false;
@@ -98,7 +98,7 @@ export class Rights {
       .some((record) => record.broughtBy !== broughtBy || !isOwn(record) || !isOwn({ ownerId, authorUserId }));
   }
 
-  /** The list or note itself comes first. */
+  /** The list or note itself, and with a list all its rows, in the order in which they were first stored. */
   recordsUnder({ ownerId, resourceType, resourceId }: Pick<Share, 'ownerId' | 'resourceType' | 'resourceId'>) {
     const records: SyncRecord[] = [];
     for (const record of this.tables.records(ownerId).values()) {

@@ -1,6 +1,6 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
 
-/** Signed tokens, for access and in the addresses of files: whoever holds one cannot change its claims. */
+/** Signed tokens, for API access and in presigned URLs. Their holders cannot change the claims inside. */
 export class Seals {
   constructor(private readonly key: string) {}
 

@@ -41,7 +41,7 @@ export class ServiceProcess {
     return this.port;
   }
 
-  /** As a power cut would end it. */
+  /** Ends the process as abruptly as a power cut would. */
   async kill(): Promise<void> {
     const running = this.#running;
     if (!running || running.exitCode !== null || running.signalCode !== null) return;

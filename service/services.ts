@@ -24,7 +24,7 @@ import { Uploads } from './uploads';
 
 export type Services = ReturnType<typeof openServices>;
 
-/** Opens the data folder and joins what works on it. */
+/** Opens the data folder and connects the parts of the service that work on it. */
 export function openServices(dataDir: string) {
   const store = new Store(dataDir);
   const tables = new Tables(store);

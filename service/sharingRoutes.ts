@@ -79,7 +79,7 @@ export function sharingRoutes({ accounts, sharing, tables }: Services) {
     return answer(c);
   });
 
-  // An address is found only by whoever types it in full.
+  // People can be found by email address only if it is typed in full.
   api.get('/users/search', (c) => {
     const text = (c.req.query('q') ?? '').trim().toLowerCase();
     const username = canonicalUsername(text);

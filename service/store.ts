@@ -17,7 +17,7 @@ import { join } from 'node:path';
 /** A row that was put, or removed when there is no value. */
 type Change = [table: string, scope: string, key: string, value?: unknown];
 
-/** A text has a greatest length, in bytes as well, of which a character can take three. */
+/** Node could not read a longer row back: strings have a maximum length, and a character can take three bytes. */
 const MAX_ROW_LENGTH = 128 * 1024 * 1024;
 
 function textOf(...change: Change): string {
@@ -44,7 +44,7 @@ export class Table<Value> implements Iterable<[string, Value]> {
     return this.rows.entries();
   }
 
-  /** Throws for a value that cannot be written, and then leaves the table as it was. */
+  /** Throws for a value that cannot be written, and leaves the table unchanged. */
   put(key: string, value: Value): Value {
     this.note(key, value);
     this.rows.set(key, value);
@@ -56,13 +56,13 @@ export class Table<Value> implements Iterable<[string, Value]> {
   }
 }
 
-/** A line is read as one text, so a long commit takes several. */
+/** A longer commit is split into several lines of the log, since each line is read as one string. */
 const LINE_LENGTH = 1024 * 1024;
 const READ_BYTES = 1024 * 1024;
 const LINE_END = 10;
-/** Ends a line whose commit goes on in the next one. */
+/** Ends a line whose commit continues on the next one. */
 const GOES_ON = ',';
-/** In the old logs of services that went on writing behind a line that a full disk had cut short. */
+/** Zero bytes in logs of older versions, which went on writing after a full disk had cut a line short. */
 const GAP = 0;
 /** The log is compacted once this much was added to it. */
 const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
@@ -87,14 +87,14 @@ function writeLine(file: number, rows: string[], end = ''): number {
   return line.length;
 }
 
-/** The whole lines of a file of any length, each with the place behind it. */
+/** The complete lines of a file of any length, each with the offset of the byte after it. */
 function* readLines(path: string): Generator<{ line: string; end: number }> {
   const file = openSync(path, 'r');
   let begun: Buffer[] = [];
   const take = (bytes: Buffer) => {
     const gap = bytes.lastIndexOf(GAP);
     if (gap >= 0) begun = [];
-    // A copy: the next bytes are read into the same space.
+    // Copied, as the next bytes are read into the same buffer.
     begun.push(Buffer.from(bytes.subarray(gap + 1)));
   };
   const space = Buffer.allocUnsafe(READ_BYTES);
@@ -117,20 +117,20 @@ function* readLines(path: string): Generator<{ line: string; end: number }> {
 }
 
 /**
- * Keeps all tables in memory and every change in one append-only log, commit by commit. A commit without its end was never
- * answered for and is dropped at the next start, so a killed process loses nothing that somebody was told is stored.
+ * Keeps all tables in memory and every change in one append-only log, commit by commit. An incomplete commit was never
+ * acknowledged and is dropped at the next start, so a killed process loses nothing that a client was told is stored.
  */
 export class Store {
   readonly #path: string;
   readonly #tables = new Map<string, Map<string, Table<any>>>();
-  /** Each as its text: what cannot be written then fails where it is made, not every commit from then on. */
+  /** Already as JSON, so that a value that cannot be written fails in `put`, not in every commit from then on. */
   #changes: string[] = [];
   #followUps: Array<() => void> = [];
   #log: number;
   #inode: number;
   #size: number;
   #sizeWhenWritten = 0;
-  /** What was changed last could not be written, and would be lost with this process. */
+  /** Whether the last commit failed. Its changes are only in memory, and lost if the process ends. */
   isFull = false;
 
   constructor(folder: string) {
@@ -143,7 +143,7 @@ export class Store {
     this.#shrink();
   }
 
-  /** `scope` divides a table, so that the rows of one user can be walked alone. */
+  /** `scope` divides a table, so that one user's rows can be read without going through everybody's. */
   table<Value>(name: string, scope = ''): Table<Value> {
     let scopes = this.#tables.get(name);
     if (!scopes) this.#tables.set(name, (scopes = new Map()));
@@ -162,12 +162,12 @@ export class Store {
     for (const key of [...table.rows.keys()]) table.remove(key);
   }
 
-  /** Runs once the changes made so far are stored: what others are told must not get lost afterwards. */
+  /** Runs once the changes made so far are stored: others must not be told of something that can still be lost. */
   afterCommit(run: () => void): void {
     this.#followUps.push(run);
   }
 
-  /** Two services on one folder would each overwrite, or clear away, what the other was told to keep. */
+  /** Throws when another process has written to the log. Two services on one folder would destroy each other's data. */
   assertOwnFolder(): void {
     const { ino, size } = statSync(this.#path);
     if (ino !== this.#inode || size !== this.#size) throw new Error('Another process has taken over the data folder');
@@ -212,13 +212,13 @@ export class Store {
       this.isFull = false;
     } catch (error) {
       this.isFull = true;
-      // Half a commit would make the next one unreadable. The changes stay and go with the next commit.
+      // Half a commit would make the next one unreadable. The changes stay in memory and go with the next commit.
       ftruncateSync(this.#log, this.#size);
       throw error;
     }
   }
 
-  /** Gives the length of its whole commits. */
+  /** Loads the tables from the log. Returns the length in bytes of its complete commits. */
   #read(): number {
     let size = 0;
     let changes: Change[] = [];
@@ -242,11 +242,11 @@ export class Store {
       for (const [scope, table] of scopes) for (const [key, value] of table) yield textOf(name, scope, key, value);
   }
 
-  /** Compacts the log: a new one with only what is still there takes its place as a whole. */
+  /** Compacts the log: a new one with only the current rows replaces it atomically. */
   #rewrite(): void {
     const draftPath = `${this.#path}.new`;
     rmSync(draftPath, { force: true });
-    // Whatever is cut off its end, the next line begins there.
+    // Opened for appending: after a failed commit is cut off, the next line begins at the new end.
     const draft = openSync(draftPath, 'a', 0o600);
     let size = 0;
     try {

@@ -10,22 +10,22 @@ import { notFound } from './refusal';
 import type { Services } from './services';
 import type { Account } from './tables';
 
-/** Replaces the answers of a path, without the base path and the query. */
+/** How to answer the next calls to a path, which is given without the base path and the query. */
 interface PlannedAnswer {
   path: string;
   method?: string;
   /** How many calls it is for; 1 when absent. */
   times?: number;
   delayMs?: number;
-  /** The call waits until the test releases its path. */
+  /** The call waits until the test releases the held calls. */
   hold?: boolean;
   /** The call does its work first, and only its answer is replaced. */
   afterwards?: boolean;
   /** The connection breaks instead of an answer. */
   drop?: boolean;
-  /** Without a status the call is answered as always, after the delay. */
+  /** Without a status the call is answered as usual, after the delay. */
   status?: number;
-  /** The whole body; an envelope of success with this `data` when absent. */
+  /** The whole body. When absent, the usual envelope is sent with `data`. */
   body?: Fields;
   data?: unknown;
 }
@@ -49,7 +49,7 @@ function withoutSecrets(text: string): unknown {
   }
 }
 
-/** A promise that somebody else fulfils. */
+/** A promise that is resolved from outside, by `give`. */
 function signal() {
   let give = () => {};
   const given = new Promise<void>((resolve) => {
@@ -58,7 +58,7 @@ function signal() {
   return { given, give };
 }
 
-/** Lets tests play a service that fails, and see what the devices sent. Nothing of this exists in a normal start. */
+/** Lets tests simulate a failing service and see what devices have sent. A normal start has none of these controls. */
 export function testControls(
   { accounts, sessions, live, emailVerification, tables, leftovers }: Services,
   basePath: string,
@@ -101,7 +101,7 @@ export function testControls(
     }
   };
 
-  /** For the addresses of files, whose planned answers all have the path "/files". */
+  /** For presigned URLs of files: planned answers for all of them have the path "/files". */
   const watchFiles = createMiddleware<Env>((c, next) => carryOut(takeAnswer(c.req.method, '/files'), c, next));
 
   const watch = createMiddleware<Env>(async (c, next) => {
@@ -129,7 +129,7 @@ export function testControls(
 
   const api = routes();
 
-  /** Besides the fields of an account, `emailVerificationRequired` makes one that waits for its address. */
+  /** Takes the fields of an account. With `emailVerificationRequired`, its address still has to be confirmed. */
   api.post('/__test/accounts', async (c) => {
     const { password, email, ...fields } = await bodyOf(c);
     const account = { ...fields, email: emailOf({ email }), password: await hashPassword(password) };
@@ -142,7 +142,7 @@ export function testControls(
   api.post('/__test/verification-link', async (c) =>
     answer(c, emailVerification.linkFor(accountOf(await bodyOf(c)).id, verificationPageOf(c))),
   );
-  /** The next call of each device has to refresh; with `sessions` true the refresh is refused as well. */
+  /** Expires access tokens, so that devices have to refresh. With `sessions` true the refresh is refused as well. */
   api.post('/__test/expire-tokens', async (c) => {
     const body = await bodyOf(c);
     const meant = body.email ? sessions.ofAccount(accountOf(body).id) : [...tables.sessions.values()];
@@ -152,14 +152,14 @@ export function testControls(
     }
     return answer(c);
   });
-  /** `answers` are `PlannedAnswer` records, used in their order; an empty list takes back all that wait. */
+  /** `answers` are `PlannedAnswer` records, used in order. An empty list discards them and releases held calls. */
   api.post('/__test/answers', async (c) => {
     const added = recordsOf(await bodyOf(c), 'answers', 1000) as unknown as PlannedAnswer[];
     planned = added.length ? [...planned, ...added] : [];
     if (!added.length) releaseAll();
     return answer(c);
   });
-  /** Answered once a call to `path` has come that a planned answer holds. */
+  /** Answers as soon as a call to `path` is being held. */
   api.post('/__test/held', async (c) => {
     await holdOf(textOf(await bodyOf(c), 'path')).arrival.given;
     return answer(c);
@@ -168,7 +168,7 @@ export function testControls(
     releaseAll();
     return answer(c);
   });
-  /** Clears up as the service will in `hours`. */
+  /** Removes leftover files as if `hours` had passed. */
   api.post('/__test/leftovers', async (c) => {
     await leftovers.remove(Date.now() + Number((await bodyOf(c)).hours) * 3_600_000);
     return answer(c);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll } from 'vitest';
 import { type RunningService, startService } from './startService';
 
-/** The service for the tests of one file: it runs from before the first of them until after the last. */
+/** Runs the service during the tests of one file. */
 export function testService({ test = true } = {}): { readonly port: number } {
   const dataDir = mkdtempSync(join(tmpdir(), 'service-'));
   let service: RunningService;

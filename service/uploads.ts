@@ -11,9 +11,9 @@ interface Held {
   bytes: number;
 }
 
-/** Takes in the bytes of files, as long as their sender may add them and the account has room on the disk. */
+/** Receives uploaded files, as long as the sender may add them and the account's quota has room. */
 export class Uploads {
-  /** What is being sent at the moment. */
+  /** Uploads in progress, each counted with its maximum size. */
   readonly #arriving = new Set<{ accountId: string; bytes: number }>();
 
   constructor(
@@ -31,7 +31,7 @@ export class Uploads {
     this.#arriving.add(arriving);
     try {
       for (const { id } of deleted) await this.drop(id);
-      // The right to send it can end on the way.
+      // The right to send the file can end during the upload.
       await this.files.write(ticket, content, () => {
         if (!this.#isOpen(ticket)) throw expired();
       });
@@ -44,8 +44,8 @@ export class Uploads {
   }
 
   /**
-   * Everything that an account has sent counts against its quota, also what nobody confirmed. Files of deleted items only
-   * wait for an undo: gives those that have to go to make the room.
+   * Throws when `bytes` more would exceed the account's quota, against which unconfirmed files count as well. Files of
+   * deleted items, kept only for an undo, have to make room: returns those that must be removed.
    */
   checkRoom(accountId: string, bytes: number): Held[] {
     const { storageQuotaBytes: quotaBytes } = this.accounts.get(accountId);
@@ -69,7 +69,7 @@ export class Uploads {
     });
   }
 
-  /** Devices remove what they hold of a confirmed file when they hear that it was deleted. */
+  /** Deletes a file. The delete of a confirmed one is noted, which makes devices delete their copies. */
   async drop(attachmentId: string): Promise<void> {
     const attachment = this.tables.attachments.get(attachmentId);
     if (attachment?.ownerId && this.tables.accounts.get(attachment.ownerId)) {
@@ -80,14 +80,14 @@ export class Uploads {
     await this.files.remove(attachmentId, thumbnailOf(attachmentId));
   }
 
-  /** An address takes one file, and none once the session, or the right to change the item, has ended. */
+  /** Whether an upload URL still works. It takes one file and ends with the session or the right to change the item. */
   #isOpen({ name, sessionId, attachmentId }: UploadTicket): boolean {
     if (!this.tables.sessions.get(sessionId)) return false;
     if (!attachmentId) return true;
     const attachment = this.tables.attachments.get(attachmentId);
     if (!attachment || attachment.confirmed || attachment.arrived?.includes(name)) return false;
     const { uploaderId, entityType, entityId } = attachment;
-    // The item may still be on its way.
+    // The task or note may not have been pushed yet.
     const item = this.rights.recordFor(uploaderId, entityType, entityId);
     return !item || this.rights.mayChange(item, uploaderId);
   }

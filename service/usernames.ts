@@ -21,7 +21,7 @@ const RESERVED = new Set(
   ].flatMap((line) => line.split(' ')),
 );
 
-/** Names that differ only in case, dots or underscores belong to one person. */
+/** The form in which usernames are compared: case, dots and underscores make no difference. */
 export function canonicalUsername(username: string): string {
   return username.trim().toLowerCase().normalize('NFKC').replace(/[._]/g, '');
 }
