@@ -7,7 +7,7 @@ import { PortalHost } from '../ui/portal';
 import { AppToastProvider } from './AppToastProvider';
 import { HomeStackNavigator } from './HomeStackNavigator';
 
-/** Everything that screens stand on. They read the store through its held view. */
+/** The providers that all screens need. Screens see the store through a view that can hold changes back. */
 export function App() {
   return (
     <SafeAreaProvider>

@@ -22,12 +22,12 @@ function FaultPage({ onRetry, onClose }: { onRetry(): void; onClose: (() => void
 }
 
 interface FaultBoundaryProps {
-  /** Leaves the screen; null where there is none below it. */
+  /** Closes the screen; null when there is none below it. */
   onClose: (() => void) | null;
   children: ReactNode;
 }
 
-/** A screen that fails while it is drawn says so in its own place, and all others go on. */
+/** An error boundary: a screen that throws while rendering shows a message in its place, and the others go on. */
 class FaultBoundary extends Component<FaultBoundaryProps, { failed: boolean }> {
   override state = { failed: false };
 
@@ -52,7 +52,7 @@ interface ScreenLayoutProps {
   children: ReactNode;
 }
 
-/** For the navigators: each of their screens stands in a boundary of its own. */
+/** For the navigators: wraps each of their screens in an error boundary of its own. */
 export const screenLayout = ({ navigation, children }: ScreenLayoutProps) => (
   <FaultBoundary onClose={navigation.canGoBack() ? () => navigation.goBack() : null}>{children as never}</FaultBoundary>
 );

@@ -6,7 +6,6 @@ import { useTheme } from '../ui/useTheme';
 
 const SIZE = 36;
 
-/** For the header of a pushed page. */
 export function BackButton() {
   const navigation = useNavigation();
   const { t } = useTranslation();
@@ -20,7 +19,6 @@ export function BackButton() {
   );
 }
 
-/** For the header of a page that closes. */
 export function CloseButton() {
   const navigation = useNavigation();
   const { t } = useTranslation();

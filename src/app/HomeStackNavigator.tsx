@@ -25,10 +25,10 @@ const Stack = createStackNavigator<RootRoutes>();
 const modal: StackNavigationOptions = {
   presentation: 'modal',
   animation: 'slide_from_bottom',
-  // The kit's own look of this fades as well, and both screens show through each other.
+  // By default this animation also fades, and both screens show through each other.
   cardStyleInterpolator: CardStyleInterpolators.forVerticalIOS,
 };
-/** Covers everything and is left only by the app itself. */
+/** Covers everything, and only the app itself can close it. */
 const fullScreenFade: StackNavigationOptions = { presentation: 'modal', animation: 'fade', gestureEnabled: false };
 
 function useContainerTheme({ dark, colors }: Theme) {
@@ -54,7 +54,7 @@ function headersFor({ colors }: Theme) {
   const shown: StackNavigationOptions = {
     headerShown: true,
     headerShadowVisible: false,
-    // An empty text would still be read out as a heading.
+    // Screen readers would announce an empty title as a heading.
     headerTitle: () => null,
   };
   const sheet: StackNavigationOptions = {
@@ -78,7 +78,7 @@ function headersFor({ colors }: Theme) {
   };
 }
 
-/** The root of all screens. */
+/** The root stack, which holds all screens. */
 export function HomeStackNavigator() {
   const theme = useTheme();
   const { t } = useTranslation();

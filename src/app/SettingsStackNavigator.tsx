@@ -11,10 +11,10 @@ import { settingsScreens } from './screens';
 
 const Stack = createStackNavigator<SettingsRoutes>();
 
-/** Registered below, each with options of its own. */
+/** The pages that are registered below with options of their own. */
 type PageWithOptions = 'MainSettings' | 'CurrentPasswordSettings' | 'NewPasswordSettings' | 'DebugSettings';
 
-/** The titles of all others. */
+/** The header titles of all other pages. */
 const TITLES = {
   ThemeSettings: 'navigation.theme',
   LanguageSettings: 'navigation.language',

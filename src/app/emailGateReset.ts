@@ -14,8 +14,8 @@ interface RootState {
 }
 
 /**
- * The root state to reset to, or null when nothing is to change: while an address awaits its confirmation, the
- * verification screen stays on top of Home alone.
+ * The navigation state to reset to, or null for no change. While an email address is unconfirmed, only the verification
+ * screen is open, with Home below it.
  */
 export function emailGateReset(
   state: RootState | NavigationState | PartialState<NavigationState> | undefined,

@@ -9,7 +9,7 @@ import { rehydrateFromDatabase } from '../sync/rehydrate';
 
 const DAY = '2026-12-23';
 const AT = '2026-12-22T08:00:00.000Z';
-/** Names that every plain object answers to. */
+/** Names of properties that every plain object inherits. */
 const NAMES = ['constructor', '__proto__', 'toString', 'hasOwnProperty'];
 
 const tablesOf = ({ getState }: TestApp) => {

@@ -11,7 +11,7 @@ import { findLiveTask } from '../store/rowReveal';
 import { addTask } from '../store/tasksSlice';
 import { launch, onStoreReady } from './launch';
 
-// Views cannot be loaded without a page.
+// These views can be loaded only in a web page.
 vi.mock('../attachments/SheetLightbox', () => ({ default: () => null }));
 vi.mock('../attachments/VideoPage', () => ({ videoViewAvailable: () => false }));
 vi.mock('../notifications/InboxDisc', () => ({ InboxDisc: () => null }));

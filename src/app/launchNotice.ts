@@ -2,7 +2,7 @@ import i18n, { initI18n } from '../i18n/i18n';
 import { wordsIn } from '../i18n/languages';
 import { device } from '../platform/device';
 
-// Apart from the catalogues: this is the one text that must show when nothing else of the app can.
+// Not in the catalogues: these texts must show even when nothing else in the app works.
 const TEXTS = {
   en: {
     title: "Tolvo couldn't start",
@@ -18,7 +18,7 @@ const TEXTS = {
 
 /** Tells the user that the app cannot start, in place of an empty planner, and offers to try again. */
 export function showLaunchFailure(retry: () => void): void {
-  // The stored language may be as unreadable as the rest; the device's own then has to do.
+  // The stored language may be unreadable as well. The device's own is used then.
   if (!i18n.isInitialized) initI18n(null);
   const texts = wordsIn(TEXTS, i18n.language);
   device().launchScreen.showFailure(texts.title, texts.message, texts.retry, retry);

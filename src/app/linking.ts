@@ -2,7 +2,7 @@ import { getActionFromState, getStateFromPath, type LinkingOptions } from '@reac
 import { device } from '../platform/device';
 import type { RootRoutes } from './routes';
 
-/** The deep links of the "tolvo" scheme that open a screen; links to today are the home screen's own. */
+/** The deep links of the "tolvo" scheme that open a screen. The home screen handles links to today itself. */
 export const linking: LinkingOptions<RootRoutes> = {
   prefixes: ['tolvo://'],
   config: {
@@ -29,7 +29,7 @@ export const linking: LinkingOptions<RootRoutes> = {
     }
     return state;
   },
-  // A screen that is open below is gone back to; the kit would put a second one on top.
+  // Goes back to a screen that is already open below. By default, a second one would open on top.
   getActionFromState: (state, options) => {
     const action = getActionFromState(state, options);
     return action?.type === 'NAVIGATE' ? { ...action, payload: { ...action.payload, pop: true } } : action;

@@ -10,7 +10,7 @@ export type RootRoutes = {
   EditSchedulePresetsSettings: undefined;
   Login: undefined;
   Register: undefined;
-  /** An opened link may bring its code under the name that it has there. */
+  /** A deep link may bring the code as `code`, its name in the URL. */
   DeviceLink: { linkCode?: string; code?: string } | undefined;
   DeviceLinkEntry: undefined;
   DeviceLinkManualEntry: undefined;

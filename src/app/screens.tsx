@@ -27,16 +27,16 @@ import { ShareInvitesSettings } from '../sharing/ShareInvitesSettings';
 import { HomeWithLightbox } from './HomeWithLightbox';
 import type { RootRoutes, SettingsRoutes } from './routes';
 
-// Which component stands on which route.
+// The component that each route shows.
 
-/** Code splitting, for what is large, and what few starts of the app lead to. */
+/** Code splitting: loads the code of a large, seldom opened screen only when it is first shown. */
 function loadedLater(load: () => Promise<{ default: ComponentType }>): ComponentType {
   let isLost = false;
   const create = ({ isAgain = false } = {}) =>
     lazy(() =>
       load().catch(async (error) => {
         isLost = true;
-        // A newer build has other files, which only a new start asks for.
+        // A new release replaces the files of the old one. Only restarting the app loads the new ones.
         if (isAgain) await device().startNewestVersion?.();
         throw error;
       }),
@@ -45,7 +45,7 @@ function loadedLater(load: () => Promise<{ default: ComponentType }>): Component
   return () => {
     useEffect(
       () => () => {
-        // React keeps the failure for good. Whoever tries again has the code fetched anew.
+        // React remembers the failure of a lazy component for good, so the next visit needs a new one.
         if (isLost) Screen = create({ isAgain: true });
         isLost = false;
       },
@@ -59,7 +59,7 @@ function loadedLater(load: () => Promise<{ default: ComponentType }>): Component
   };
 }
 const NoteEditor = loadedLater(async () => {
-  // Shown without its editor, the page would be hidden once more, and the title that is being written with it.
+  // Loaded together: an editor that suspends later would hide the page again, and the title that is being typed.
   const [screen] = await Promise.all([import('../notes/NoteEditorScreen'), device().loadNoteEditor?.()]);
   return screen;
 });

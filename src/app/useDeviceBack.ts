@@ -5,8 +5,8 @@ import { VERIFY_EMAIL_ROUTE } from './emailGateReset';
 import { navigationRef } from './navigation';
 
 /**
- * How many screens "back" can leave, also within the settings. Nothing beneath the verification screen may be reached: from
- * there it leaves the app, as from the first screen.
+ * How many screens the back button can close, nested stacks included. On the verification screen it is 0, as nothing
+ * below may be reached: "back" then leaves the app, as it does on the first screen.
  */
 function depth(): number {
   if (!navigationRef.isReady() || navigationRef.getCurrentRoute()?.name === VERIFY_EMAIL_ROUTE) return 0;
@@ -24,7 +24,7 @@ const back = () => {
   if (navigationRef.isReady() && navigationRef.canGoBack()) navigationRef.goBack();
 };
 
-/** Lets the device's back button leave the top screen. Gives what to call after each change of the navigation. */
+/** Lets the device's back button close the top screen. Returns a function to call after each navigation. */
 export function useDeviceBack(): () => void {
   const [sync] = useState(() => device().back.followNavigation({ depth, back }));
   return sync;

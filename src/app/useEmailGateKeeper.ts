@@ -15,7 +15,7 @@ export function applyEmailGate(gated: boolean): boolean {
   return !!reset;
 }
 
-/** Keeps the verification screen on top while the signed-in user's address awaits its confirmation. */
+/** Keeps the verification screen on top while the signed-in user's email address is unconfirmed. */
 export function useEmailGateKeeper(): void {
   const store = useTolvoStore();
   const gated = useSelector((state: RootState) => selectEmailGated(state));
@@ -32,7 +32,7 @@ export function useEmailGateKeeper(): void {
       const state = store.getState();
       if (refreshing || state.auth.isAuthenticated !== true || selectEmailGated(state)) return;
       refreshing = true;
-      // The next refusal tries again.
+      // If this fails, the next refusal tries again.
       void store.dispatch(fetchAccount({ afterGateRefusal: true })).finally(() => {
         refreshing = false;
       });

@@ -7,7 +7,7 @@ import { selectEmailGated } from '../sync/emailGate';
 import { navigationRef } from './navigation';
 import { applyEmailGate } from './useEmailGateKeeper';
 
-/** Runs once, when the navigation is first ready: shows the app and what has to come before the planner. */
+/** Returns what to run once the navigation is ready: it shows the app, with verification or onboarding on top. */
 export function useNavigationStart(): () => void {
   const hasCompletedOnboarding = useSelector((state: RootState) => state.settings.hasCompletedOnboarding);
   return useCallback(() => {
