@@ -3,25 +3,25 @@ import { seamOf } from './seam';
 
 interface Attachments {
   resumeUploadsHeldByGate(): void;
-  /** After each sync, and when the service can be reached again: takes up what waits for that or depends on the tasks. */
+  /** Called after each sync and when the service is reachable again. Resumes uploads and deletes that waited for it. */
   followSync(): void;
-  /** Tells the service of what was deleted, for who is about to sign out. */
+  /** Before a sign-out: tells the service of every deleted file. */
   finishDeletions(): Promise<void>;
-  /** Asks anew for the files of these tasks, where they are on the screen; for those of all without ids. */
+  /** Fetches the files of these tasks again, or of all without ids. Tasks out of view follow once they are seen. */
   noteChangedFiles(taskIds?: readonly string[]): void;
-  /** For who is about to sign out: tries to send every file that is only here. */
+  /** Before a sign-out: tries to upload every file that exists only on this device. */
   sendAllFiles(): Promise<void>;
-  /** Forgets downloaded files, avatars and cached addresses of the user who left. */
+  /** After a sign-out: deletes the user's downloaded files, avatars and cached URLs. */
   clearMediaCaches(): void;
-  /** Removes what that user had attached here. */
+  /** After a sign-out: deletes the files that the user attached on this device. */
   deleteAllAttachmentFiles(): Promise<void>;
   forgetAvatar(avatarUrl: string): void;
 
-  /** Null while there is no camera: then it is not offered. */
+  /** Null on a device without a camera. It is not offered then. */
   openCamera: ((owner: { kind: 'draft' | 'task'; id: string }) => void) | null;
   /**
-   * Shows a file outside the app, from its local copy or after a download; null stands for a draft's attachment. Tells
-   * the user of its failures.
+   * Opens a file in another app, after downloading it if needed. `taskId` is null for a draft's attachment. Tells the
+   * user if it fails.
    */
   openAttachmentFile(attachment: Attachment, taskId: string | null): Promise<void>;
 }

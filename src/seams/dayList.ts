@@ -2,7 +2,7 @@ import type { PreloadedValues, TouchedValues } from '../db/preload';
 import type { TolvoStore } from '../store/state';
 import { seamOf } from './seam';
 
-/** What the database holds, by slice; a slice that is as it was, or could not be read, is missing. */
+/** State read from the database, by slice. A slice that has not changed, or could not be read, is missing. */
 export type RehydratedState = Partial<PreloadedValues> & Pick<TouchedValues, 'attachmentsOf'>;
 
 export type AnimateArrivals = (
@@ -11,7 +11,7 @@ export type AnimateArrivals = (
 ) => Promise<{ data: RehydratedState; settle(completed: boolean): void }>;
 
 interface DayList {
-  /** Fades out what a sync removed and lets in what it brought; gives back what settles the motion afterwards. */
+  /** Reads the state and animates the rows that a sync removed or brought. Call `settle` once the store has it. */
   animateArrivals: AnimateArrivals;
 }
 

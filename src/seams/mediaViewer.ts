@@ -15,7 +15,7 @@ interface PageOf<Kind> {
   id: string;
   kind: Kind;
   thumbUri: string | null;
-  /** Of the medium, as far as they are known. */
+  /** Size of the photo or video, if known. */
   width?: number;
   height?: number;
 }
@@ -26,7 +26,7 @@ export interface PhotoPage extends PageOf<'image'> {
 export interface VideoPage extends PageOf<'video'> {
   loadPosterUri: (() => Promise<string | null>) | null;
   sourceUri: string | null;
-  /** `fresh` after an address that did not play. */
+  /** `fresh` asks for a new URL, after one that did not play. */
   loadSourceUri: ((options: { fresh: boolean }) => Promise<string | null>) | null;
   durationMs: number | null;
 }
@@ -36,30 +36,30 @@ export interface LightboxProps {
   pages: MediaPage[];
   initialId: string;
   from: MediaBox | null;
-  /** Null closes in place. */
+  /** Where the page's thumbnail is now, for the closing animation. Null closes in place. */
   getSourceRect(id: string): MediaBox | null;
-  /** Source boxes move by the value less `at`. */
+  /** Thumbnails have moved by the value less `at` since they were measured. */
   track: { sv: SharedValue<number>; at: number };
   thumbUri: string | null;
-  /** Covers the place that the picture left. */
+  /** Covers the thumbnail while its picture is in the lightbox. */
   coverColor: string;
   onCloseStart(): void;
   onClosed(): void;
 }
 
 interface MediaViewer {
-  /** Pictures and videos on the whole screen; null while there is nothing to show them. */
+  /** Shows photos and videos full screen; null if the app has no such view. */
   Lightbox: ComponentType<LightboxProps> | null;
-  /** Whether videos play in it; others are opened as files. */
+  /** Whether videos play in the lightbox. Otherwise they are opened as files. */
   playsVideos(): boolean;
   /**
-   * Shows the file that `locate` finds outside the app, under a name of its own. Tells the user of its failures. Null
-   * while nothing can show it.
+   * Opens the file that `locate` finds in another app, under its own name. Tells the user if it fails. Null if the app
+   * cannot open files.
    */
   openFile:
     | ((file: { name: string; mimeType: string | null; locate(): Promise<string | null> }) => Promise<void>)
     | null;
-  /** Tells the user that a file is on its way when that takes long. */
+  /** Runs `work`, and tells the user that a file is being downloaded if it takes long. */
   whileDownloading<Value>(work: () => Promise<Value>): Promise<Value>;
 }
 

@@ -4,11 +4,11 @@ import type { MergeBodies } from '../notes/storedState';
 import { seamOf } from './seam';
 
 interface Notes {
-  /** The engine of the documents is large and seldom needed, so it is loaded when two of them meet. */
+  /** Loads the code that merges two versions of a note's text. It is large and seldom needed. */
   loadMerge(): Promise<MergeBodies>;
-  /** Puts what the camera has taken for a note that is not open at its end. */
+  /** Adds shots from the camera at the end of a note that is not open. */
   addTakes(noteId: string, takes: CapturedItem[]): Promise<void>;
-  /** For the copy of a note that names files. */
+  /** Loads the code that gives a copied note its own copies of the files in its text. */
   loadOwnFiles(): Promise<GiveOwnFiles>;
 }
 

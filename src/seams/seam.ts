@@ -1,6 +1,6 @@
 /** A place where an earlier subsystem calls a later one. */
 export interface Seam<T extends object> {
-  /** Read it at each call: before the later subsystem has joined, these functions do the least that is right. */
+  /** Read this at each call: until the later subsystem has joined, its functions are minimal defaults. */
   readonly call: T;
   /** Called once, in `app/wiring`. */
   join(subsystem: T): void;

@@ -2,14 +2,14 @@ import { seamOf } from './seam';
 
 interface Sharing {
   refetchSharingState(): Promise<void>;
-  /** For news of a change, which what is being fetched may miss. */
+  /** To be called on news of a change. Always fetches anew, as a running fetch may miss the change. */
   refetchChangedSharing(): Promise<void>;
   /** Pulls everything from the beginning, so that rows of shares that began or ended match the service. */
   forceFullRepull(): Promise<void>;
   clearSharing(): void;
-  /** Starts the pusher of the user's own list preferences. */
+  /** To be called when the user's own preferences for a shared list have changed. Sends them soon. */
   noteLocalListPrefWrite(): void;
-  /** Shows with whom a note or a list is shared; null while there is nothing to show it. */
+  /** Opens the page that shows with whom a note or list is shared; null if the app has none. */
   openManageShare: ((resource: { resourceType: string; resourceId: string }) => void) | null;
 }
 
