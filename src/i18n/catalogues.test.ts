@@ -30,7 +30,7 @@ const familiesOf = (texts: Map<string, Leaf>) => [...new Set([...texts.keys()].m
 const placeholdersOf = (text: Leaf) =>
   [...new Set([text].flat().flatMap((line) => line.match(/\{\{\w+\}\}/g) ?? []))].sort().join(' ');
 
-/** The plural forms by family; a text without forms has none. */
+/** The plural forms of each text that has any, by its key without the form. */
 function formsOf(texts: Map<string, Leaf>): Map<string, string[]> {
   const forms = new Map<string, string[]>();
   for (const key of texts.keys()) {
@@ -66,7 +66,7 @@ test('plural families are complete in each language', () => {
 });
 
 describe.each(Object.entries(catalogues))('%s', (_, texts) => {
-  // The callers pick a number below the family's size.
+  // Callers pick a variant by a number below this count, so none may be missing.
   test.each([
     ['dailyGreeting.yesterdayWin', 4],
     ['dailyGreeting.yesterdayWin_body', 3],

@@ -9,16 +9,16 @@ import { ltTranslation } from './lt';
 /** The key of a text in the catalogues. */
 export type TextKey = ParseKeys;
 
-/** What each language says by the keys of the texts. */
+/** The texts of each language, by key. */
 export const CATALOGUES = {
   en: { translation: enTranslation },
   lt: { translation: ltTranslation },
 } satisfies Record<Language, object>;
 
-/** The one translation instance. Its `language`, such as "en-GB-u-ca-gregory", is also the locale for dates that a screen formats itself. */
+/** The only i18next instance. Its `language`, such as "en-GB-u-ca-gregory", also serves as the locale for dates. */
 const i18n = i18next.createInstance();
 
-/** None where the device cannot tell, which keeps nobody from starting the app. */
+/** The language tags that the user has chosen on the device. A device that fails to tell must not stop the start. */
 function spokenTags(): string[] {
   try {
     return device().locale.languageTags();
@@ -28,9 +28,9 @@ function spokenTags(): string[] {
 }
 
 /**
- * The language that is set, else the first of the user's own: a German phone with Lithuanian second shows English. Where
- * the phone speaks it too, it has the phone's form, for the British write dates in another way than Americans. Some phones'
- * forms have another calendar, such as an iPhone's English in Saudi Arabia, but the app's days are Gregorian.
+ * The locale of the language set in the app, or else of the device's first one: a German phone with Lithuanian second
+ * shows English. If the device lists the language, its regional form is used, as the British write dates unlike
+ * Americans. The calendar is always Gregorian, although phones in some regions, such as Saudi Arabia, have another.
  */
 function localeFor(languageSetting: string | null): string {
   const tags = spokenTags();
@@ -39,7 +39,7 @@ function localeFor(languageSetting: string | null): string {
   return tag ? new Intl.Locale(tag, { calendar: 'gregory' }).toString() : language;
 }
 
-/** Texts are there as soon as this returns. A stored language without a catalogue stays current and shows English. */
+/** Texts are available as soon as this returns. A stored language without a catalogue stays set, but shows English. */
 export function initI18n(languageSetting: string | null): typeof i18n {
   const language = localeFor(languageSetting);
   void i18n.use(initReactI18next).init({
@@ -55,7 +55,7 @@ export function initI18n(languageSetting: string | null): typeof i18n {
   return i18n;
 }
 
-/** Complete when it returns; null or an empty text lets the device decide again. */
+/** Takes effect before it returns. Null or an empty string follows the device's language again. */
 export function changeLanguage(languageSetting: string | null): void {
   const language = localeFor(languageSetting);
   void i18n.changeLanguage(language);

@@ -4,23 +4,23 @@ import type { TextKey } from './i18n';
 /** A piece of a translated sentence, in reading order. */
 export interface RichPart {
   text: string;
-  /** Drawn in the semibold face. */
+  /** Whether the piece is drawn in semibold. */
   strong: boolean;
 }
 
 interface RichOptions {
-  /** Names of the values that are drawn strong. */
+  /** The names of the values that are drawn in semibold. */
   strong?: readonly string[];
-  /** Further values that need no part of their own, such as a count. */
+  /** Further values that need no piece of their own, such as a count. */
   plain?: Record<string, unknown>;
 }
 
-/** The first private-use character: the texts hold none of them. */
+/** The first private-use character of Unicode. The texts contain none of these. */
 const FIRST_MARKER = 0xe000;
 
 /**
- * Translates with a marker in place of each named value and puts the values in afterwards. So a name keeps whatever
- * characters it has, wherever the language places it.
+ * Translates a text with a marker in place of each value, and then puts the values in. So a value may contain any
+ * characters, and stand wherever the language places it.
  */
 export function richParts(
   t: TFunction,
