@@ -11,7 +11,7 @@ export interface Choice {
   isChosen: boolean;
   onPress(event: GestureResponderEvent): void;
   before?: ReactNode;
-  /** Beside the mark. */
+  /** Drawn beside the checkmark. */
   value?: string;
 }
 
@@ -53,7 +53,7 @@ interface ChoicePageProps {
   children?: ReactNode;
 }
 
-/** A page of one card, on which one row is chosen. */
+/** A page with a single card, of whose rows one is chosen. */
 export function ChoicePage({ title, footer, choices, children }: ChoicePageProps) {
   const { colors } = useTheme();
   return (

@@ -19,9 +19,9 @@ import { SETTINGS_CARD, SettingsCardSection, settingsStyles } from '../ui/settin
 import { useTheme } from '../ui/useTheme';
 import { countersText, movedForwardText, OUTBOX_ROWS, outboxText, syncStateText } from './debugReports';
 
-// For whoever follows a fault on a real phone. Every outcome shows in the line under its card.
+// Tools for finding faults on a real phone. The result of every action is shown under its card.
 
-/** Whether performance lines go to the console; for the whole process. */
+/** Whether performance logging is switched on. Module state, so that it stays on after the page has closed. */
 let PERF = false;
 
 interface ActionButtonProps {
@@ -32,7 +32,7 @@ interface ActionButtonProps {
   disabled?: boolean;
 }
 
-/** A settings row that grows with its label: these say what a tap will do. */
+/** A settings row whose height grows with its label, as these are long enough to say what a tap will do. */
 function ActionButton({ label, onPress, haptic = 'light', destructive = false, disabled = false }: ActionButtonProps) {
   const { colors } = useTheme();
   const color = destructive ? colors.menuDestructive : colors.accentInk;
@@ -82,10 +82,10 @@ function Card({ title, footer, status, mono, children }: CardProps) {
 
 const messageOf = (error: unknown) => (error as Error | null)?.message || String(error);
 
-/** The line of a card; what ends last has it. */
+/** The status line of a card. It shows the result of whichever action ends last. */
 function useStatus() {
   const [status, show] = useState('');
-  /** Shows what the work gives, or that it failed. */
+  /** Shows the text that `work` resolves to, or why it failed. */
   const report = (failure: string, work: () => Promise<string>) =>
     void work().then(show, (error) => show(`${failure}: ${messageOf(error)}`));
   return { status, show, report };

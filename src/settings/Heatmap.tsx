@@ -10,12 +10,12 @@ const HEAT = { light: '#dc3f30', dark: '#e84a3a' };
 
 interface HeatmapProps {
   days: DayCount[];
-  /** Null for none. */
+  /** Null when no day is selected. */
   selectedDate: string | null;
   onSelect(date: string | null): void;
 }
 
-/** A square for each day, the stronger the more was done; a week is a column. */
+/** A square for each day and a column for each week. The more was done on a day, the stronger its colour. */
 export function Heatmap({ days, selectedDate, onSelect }: HeatmapProps) {
   const { t } = useTranslation();
   const { dark, colors } = useTheme();
@@ -37,7 +37,7 @@ export function Heatmap({ days, selectedDate, onSelect }: HeatmapProps) {
                 role="button"
                 aria-label={t('stats.activity.dayDetail', { date: formatDayLabel(date), count })}
                 aria-pressed={isSelected}
-                // The way by key leads over the days on which something was done.
+                // The Tab key reaches only days on which something was done.
                 tabIndex={alpha ? 0 : -1}
                 onPress={() => {
                   hapticImpact('light');

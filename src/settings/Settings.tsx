@@ -21,7 +21,7 @@ interface ScreenProps {
   navigation: SettingsNavigation;
 }
 
-/** Who is signed in, and the way to that account or to the sign-in. */
+/** Shows who is signed in. Opens the account page, or the sign-in. */
 function ProfileCard({ navigation }: ScreenProps) {
   const { colors } = useTheme();
   const isSignedIn = useSelector((state: RootState) => state.auth.isAuthenticated);

@@ -22,7 +22,7 @@ interface SortablePageProps<Item extends { id: string }> {
   Face: ComponentType<{ item: Item }>;
   nameOf(item: Item): string;
   onOpen(item: Item): void;
-  /** Gets all items, in an order that differs from the stored one. */
+  /** Gets all items in their new order. Not called if the order is unchanged. */
   onReorder(order: Item[]): void;
   addLabel: string;
   onAdd(): void;
@@ -30,7 +30,7 @@ interface SortablePageProps<Item extends { id: string }> {
   /** Shown once there are `max` items. */
   fullText: string;
   footer: string;
-  /** The page's sheets. */
+  /** The sheets that open above the page. */
   children?: ReactNode;
 }
 
@@ -40,7 +40,7 @@ export function SortablePage<Item extends { id: string }>(props: SortablePagePro
   const { colors } = useTheme();
   const dispatch = useDispatch();
   const sortable = useSortableList(items, SLOT_HEIGHT);
-  // The page never scrolls under a drag.
+  // Stands for the scroll offset: the page never scrolls during a drag.
   const still = useSharedValue(0);
 
   useEffect(() => {
@@ -62,7 +62,7 @@ export function SortablePage<Item extends { id: string }>(props: SortablePagePro
       const { items, onReorder } = latest.current;
       const order = droppedOrder(items, positions);
       if (order.some((item, index) => item !== items[index])) onReorder(order);
-      // What changed elsewhere during the drag has not been taken over yet.
+      // Shows changes from elsewhere, which had to wait while the drag was running.
       else syncPositions(items);
     },
     [syncPositions],
@@ -139,7 +139,7 @@ const SortableCard = memo(function SortableCard<Item extends { id: string }>(pro
     activateImmediately: true,
   });
   const open = () => {
-    // The lift of the finger after a drag is no tap.
+    // Lifting the finger after a drag is not a tap.
     if (sortable.isDragging.get()) return;
     hapticImpact('light');
     onOpen(item);

@@ -15,7 +15,7 @@ const PAGE_MARGIN = 20;
 const CARD_PADDING = 12;
 const FIGURE_GAP = 8;
 const FIGURE_SIZE = 26;
-/** Of a digit, in parts of the font size, with some room to spare. */
+/** Width of a digit as a fraction of the font size, with some room to spare. */
 const DIGIT_WIDTH = 0.66;
 
 type Figure = string | number;
@@ -35,7 +35,7 @@ function BigStat({ value, caption, accent = false }: BigStatProps) {
   return (
     <View style={styles.figure}>
       <View style={styles.figureLine}>
-        {/* Large already, and as large as there is room for. */}
+        {/* Ignores the system's text size: the figure is already as large as there is room for. */}
         <Text
           numberOfLines={1}
           maxFontSizeMultiplier={1}
@@ -196,7 +196,7 @@ function AccountStats({ devices, memberSince, daysActive }: UserStats) {
   );
 }
 
-/** Null while it loads. */
+/** `stats` is null while it loads. */
 function useStats() {
   const [stats, setStats] = useState<UserStats | 'failed' | null>(null);
   const load = useCallback(() => void getUserStats().then(setStats, () => setStats('failed')), []);
@@ -208,7 +208,7 @@ function useStats() {
   return { stats, retry };
 }
 
-/** The account in figures, as the service has them; every opening asks anew. */
+/** The account's statistics. They are fetched from the service each time the page opens. */
 export function StatsSettings() {
   const { t } = useTranslation();
   const { colors } = useTheme();
@@ -262,7 +262,7 @@ const styles = StyleSheet.create({
   retry: { paddingHorizontal: 18, paddingVertical: 10, borderWidth: 1, borderRadius: 10 },
   figures: { flexDirection: 'row', gap: FIGURE_GAP, paddingHorizontal: CARD_PADDING, paddingVertical: 14 },
   figure: { flex: 1, alignItems: 'center' },
-  // A figure that had to shrink stands on the line of its neighbours.
+  // A fixed height, so that a figure drawn smaller stays in line with its neighbours.
   figureLine: { height: 34, justifyContent: 'center' },
   caption: { ...mono(10), textTransform: 'lowercase', textAlign: 'center' },
   rows: { paddingHorizontal: CARD_PADDING, paddingVertical: 6 },

@@ -26,7 +26,7 @@ export function ThemeSettings() {
         isChosen: mode === themeMode,
         onPress: ({ nativeEvent: { pageX: x, pageY: y } }) => {
           if (mode === themeMode) return;
-          // A press by a key has no place.
+          // A press from the keyboard has no coordinates.
           const origin = x || y ? { x, y } : undefined;
           applyThemeWithTransition(() => void dispatch(setThemeMode(mode)), { origin });
         },

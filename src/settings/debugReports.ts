@@ -1,6 +1,6 @@
 import type { ChangeLogRow, SyncMeta } from '../db/records';
 
-// What the debug menu reads, as the texts that it shows.
+// The texts in which the debug page shows what it has read.
 
 export const OUTBOX_ROWS = 200;
 const OLDEST_SHOWN = 3;
@@ -22,7 +22,7 @@ export function outboxText(rows: readonly ChangeLogRow[]): string {
   const counts = new Map<string, number>();
   const kindOf = ({ entityType, operation }: ChangeLogRow) => `${entityType}/${operation}`;
   for (const row of rows) counts.set(kindOf(row), (counts.get(kindOf(row)) ?? 0) + 1);
-  // Equal numbers keep the order in which they first occur.
+  // Groups of equal size keep the order in which they first occur.
   const groups = [...counts].sort(([, a], [, b]) => b - a).map(([kind, count]) => `${kind}×${count}`);
   return [
     `${rows.length} unsynced (showing ≤${OUTBOX_ROWS})`,

@@ -19,7 +19,7 @@ const success = answer({ success: true, data: { tasks: [], name: 'Anna' } });
 
 beforeEach(async () => {
   initI18n('en');
-  // Already the next day where the phone is.
+  // In the phone's time zone it is already the next day.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-23T22:30:00Z') });
   toasts = [];
   _setActiveToastRef({ error: (title: string) => String(toasts.push(title)) } as Partial<ToastOperations> as never);

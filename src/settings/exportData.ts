@@ -13,7 +13,7 @@ import { jsonPieces } from './jsonPieces';
 /** The name of the written file; null when there is none to show. */
 async function writeExport(): Promise<string | null> {
   const accountId = await AuthManager.accountId();
-  // The service makes the export. Without a connection to tell it of the rest, the export fails anyway.
+  // The service makes the export, so it needs all local changes first. Offline the export would fail in any case.
   await pushWhatWaits();
   const data = await exportAccount();
   if (data == null) throw new Error('The service sent no export');
@@ -24,7 +24,7 @@ async function writeExport(): Promise<string | null> {
     return null;
   }
   if ((await AuthManager.accountId()) === accountId) return name;
-  // Signed out meanwhile.
+  // The user has signed out meanwhile.
   await deleteExports();
   return null;
 }
@@ -54,7 +54,7 @@ async function show(name: string): Promise<void> {
   }
 }
 
-/** Writes all that the service holds of the account into one file and shows it. Never fails: the user is told. */
+/** Writes everything that the service has of the account to a file, and opens it. Never throws: the user is told. */
 export async function exportData(): Promise<void> {
   let name: string | null;
   try {

@@ -1,14 +1,14 @@
 const INDENT = 2;
-/** Records lie in a list of the export; each of them is a piece. */
+/** The export itself and the lists in it are divided, so that each record is one piece. */
 const DIVIDED_LEVELS = 2;
 
-/** The same text as `JSON.stringify(value, null, 2)` gives, in pieces: as one it could take more memory than there is. */
+/** Yields the text of `JSON.stringify(value, null, 2)` in pieces, as the whole might not fit into memory. */
 export function* jsonPieces(value: unknown, level = 0): Generator<string> {
   const margin = `\n${' '.repeat(INDENT * level)}`;
   const isList = Array.isArray(value);
   const members = Object.entries(value ?? {}).filter(([, member]) => isList || member !== undefined);
   if (level === DIVIDED_LEVELS || typeof value !== 'object' || !members.length) {
-    // Line breaks inside texts are escaped, so each of these begins a line.
+    // Line breaks inside strings are escaped, so every one found here begins a new line, which needs the margin.
     yield JSON.stringify(value ?? null, null, INDENT).replaceAll('\n', margin);
     return;
   }

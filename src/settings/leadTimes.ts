@@ -2,14 +2,14 @@ import type { TFunction } from 'i18next';
 
 const MOST_MINUTES = 24 * 60 - 1;
 
-/** How long before its time a reminder rings; in hours only where no minutes are left over. */
+/** Says how long before its time a reminder rings. In hours only if no minutes are left over. */
 export function leadTimeText(minutes: number | null | undefined, t: TFunction): string {
   if (!minutes) return t('notifyBefore.atTime');
   if (minutes < 60 || minutes % 60) return t('notifyBefore.readableMinutes', { count: minutes });
   return t('notifyBefore.readableHour', { count: minutes / 60 });
 }
 
-/** Null: not a number of minutes within a day. */
+/** The number of minutes typed by the user, or null if it is not one that lies within a day. */
 export function customMinutes(text: string): number | null {
   const minutes = Number.parseInt(text, 10);
   return minutes >= 1 && minutes <= MOST_MINUTES ? minutes : null;

@@ -98,7 +98,7 @@ export const SharedWithMeRow = pageRow({ Icon: ShareIcon, to: 'SharedWithMe', on
 export const SharedByMeRow = pageRow({ Icon: PersonIcon, to: 'SharedByMe', onRoot: true });
 export const FeedBackRow = pageRow({ to: 'FeedbackSettings' });
 
-/** Schedules again after the permission came: the first time nothing could ring yet. */
+/** Schedules the summary again once permission is granted: without it, the first alarm could not ring. */
 async function switchDailySummary(
   on: boolean,
   { dailyNotificationUuid: id, dailyNotificationTime: time }: AppSettings,
@@ -150,7 +150,7 @@ export function NotificationsOffRow({ item }: RowProps) {
       label={item.name}
       Icon={BellOffIcon}
       value={t('settings.notificationsOffAction')}
-      // Where the system has no such page, the row's text still tells what to do.
+      // If the system has no settings page to open, the row's text still tells the user what to do.
       onPress={() =>
         void device()
           .links.openSettings()

@@ -17,7 +17,7 @@ export interface Clock {
 
 export type PresetValues = Pick<ScheduleOption, 'text' | 'type' | 'offset' | 'time'>;
 
-/** The record that the sheet completes; nothing is stored before it saves. */
+/** The record of a new preset, for the sheet to fill in. It is not stored until the user saves. */
 export function newPreset(presets: readonly ScheduleOption[]): ScheduleOption {
   return {
     id: newId(),
@@ -35,7 +35,7 @@ export const offsetClock = (offset: number): Clock => ({
   minutes: Math.floor((offset % HOUR) / MINUTE),
 });
 
-/** An offset has no longest time, but lasts a minute at least. */
+/** Offsets are in seconds. They have no upper limit, but last at least a minute. */
 export function stepOffset(offset: number, part: keyof Clock, by: 1 | -1): number {
   const { hours, minutes } = offsetClock(offset);
   const next =

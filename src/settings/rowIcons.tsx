@@ -2,7 +2,7 @@ import type { StyleProp, ViewStyle } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 import type { IconProps } from '../ui/icons';
 
-// Small drawings that only a row of the settings shows.
+// Icons that only rows of the settings use.
 
 function RowIcon({ line, size = 24, color = 'black', style }: IconProps & { line: string }) {
   return (

@@ -45,7 +45,7 @@ import {
   SoundRow,
 } from './switchRows';
 
-/** The row that each entry of the settings table is drawn by. */
+/** The component for each kind of row in the settings. */
 export const settingsRows = {
   DebugRow,
   AccountRow,

@@ -19,7 +19,7 @@ export interface SettingsSituation {
   storage: StorageUsage | null;
 }
 
-/** The settings in their order, as far as they concern this user and this phone. */
+/** The sections of the settings in order, without what does not apply to this user or phone. */
 export function settingsSections(t: TFunction, situation: SettingsSituation): SettingsSection[] {
   const { isSignedIn, hasDebugMenu, notifications, exactAlarms, storage } = situation;
   const row = (component: RowKind, name: string, isShown = true, field?: string) =>

@@ -2,7 +2,7 @@ import { type PositionMap, positionsToOrder } from '../daylist/sortable';
 
 type Item = { id: string };
 
-/** The items in the order of a drop. What came from elsewhere during the drag keeps its place. */
+/** The items in the order in which a drag has left them. Items added elsewhere meanwhile keep their index. */
 export function droppedOrder<I extends Item>(items: readonly I[], positions: PositionMap): I[] {
   const byId = new Map(items.map((item) => [item.id, item]));
   const order = positionsToOrder(positions).flatMap((id) => byId.get(id) ?? []);
@@ -12,7 +12,7 @@ export function droppedOrder<I extends Item>(items: readonly I[], positions: Pos
   return order;
 }
 
-/** The items with one of them a place further up or down; null at the end. */
+/** The items with one of them moved up or down by a place; null if it cannot move that way. */
 export function steppedOrder<I extends Item>(items: readonly I[], id: string, by: 1 | -1): I[] | null {
   const from = items.findIndex((item) => item.id === id);
   const to = from + by;

@@ -35,7 +35,7 @@ import { type RowProps, SettingsRow } from './SettingsRow';
 interface Switch {
   Icon: ComponentType<IconProps>;
   isOn(settings: AppSettings): boolean;
-  /** The actions that follow one another. */
+  /** The actions to dispatch, in order. */
   set(on: boolean): UnknownAction[];
   after?(on: boolean): void;
 }
@@ -69,7 +69,7 @@ export const HapticsRow = switchRow({
   isOn: ({ hapticsEnabled }) => !!hapticsEnabled,
   set: (on) => [setHapticsEnabled(on)],
 });
-/** Without notes of their own, the home screen goes back to its tasks. */
+/** Switching this off also leaves the home screen's notes view, which then no longer exists. */
 export const SeparateNotesRow = switchRow({
   Icon: SeparateIcon,
   isOn: ({ separateNotes }) => !!separateNotes,

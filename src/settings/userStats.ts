@@ -16,7 +16,7 @@ interface FileCount {
   bytes: number;
 }
 
-/** The account's figures as the service counts them. */
+/** Statistics of the account, as the service counts them. */
 export interface UserStats {
   tasks: {
     created: number;
@@ -53,7 +53,7 @@ function timeZoneQuery(): string {
     const zone = device().locale.timeZone();
     return zone ? `?timezone=${encodeURIComponent(zone)}` : '';
   } catch {
-    // The service then counts days in its own.
+    // The service then counts days in its own time zone.
     return '';
   }
 }
@@ -73,13 +73,13 @@ export async function getUserStats(): Promise<UserStats> {
   });
 }
 
-/** A key that names no day stands for itself. */
+/** Such as "Mar 5". A key that is not a valid day is returned as it is. */
 export function formatDayLabel(dayKey: string): string {
   const day = fromMarkingFormat(dayKey).getTime();
   return Number.isNaN(day) ? dayKey : formatShortMonthDay(day);
 }
 
-/** A text that holds no time stands for itself. */
+/** Such as "March 2024". A text that is not a timestamp is returned as it is. */
 export function formatMonthYear(timestamp: string, language: string): string {
   try {
     return new Intl.DateTimeFormat(language, { month: 'long', year: 'numeric' }).format(parseUtcMillis(timestamp));
