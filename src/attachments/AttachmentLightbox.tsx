@@ -21,7 +21,7 @@ type Motion = Pick<
   'from' | 'getSourceRect' | 'track' | 'thumbUri' | 'coverColor' | 'sourceHiddenSV' | 'onCloseStart'
 >;
 
-/** What `refs.lightbox` is asked to show: the attachments of a task, or of the draft being written. */
+/** A request to `refs.lightbox` to show the attachments of a task, or of the draft being written. */
 export interface LightboxRequest extends Motion {
   taskId?: string | null;
   draftId?: string | null;
@@ -112,7 +112,7 @@ function Session({ request, onClosed, deleteAttachment }: SessionProps) {
   );
 }
 
-/** Shows a task's or a draft's attachments to whoever asks `refs.lightbox`. The latest request wins. */
+/** The lightbox that `refs.lightbox` opens for a task's or a draft's attachments. The latest request wins. */
 export default function AttachmentLightbox({ deleteAttachment }: HostProps) {
   const [held, setHeld] = useState<{ request: LightboxRequest; nonce: number } | null>(null);
   useEffect(() => {

@@ -211,7 +211,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
             />
           )}
         </View>
-        {/* Reachable without a camera too: it may go while there is something to add. */}
+        {/* Shown without a camera too: the camera may go away while there are takes to add. */}
         <View style={styles.side}>
           <AddPill
             shots={shots}

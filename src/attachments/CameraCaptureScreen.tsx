@@ -10,7 +10,7 @@ import { CameraVisit } from './cameraVisit';
 const isSameBox = (a: CameraBox, b: CameraBox) =>
   a.width === b.width && a.height === b.height && a.top === b.top && a.bottom === b.bottom;
 
-/** Null until the window is known; the camera is set up once, for its final size. */
+/** Null until the window's size is known, so that the camera is set up only once, for the final size. */
 function useBox(): CameraBox | null {
   const { width, height } = useSafeAreaFrame();
   const { top, bottom } = useSafeAreaInsets();
@@ -20,7 +20,7 @@ function useBox(): CameraBox | null {
   return box;
 }
 
-/** Takes photos and videos for a task, for one being written, or for a note. */
+/** Takes photos and videos for a task, a draft or a note. */
 export default function CameraCaptureScreen() {
   const { target } = useRoute().params as { target: CameraTarget };
   const box = useBox();

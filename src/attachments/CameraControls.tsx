@@ -34,7 +34,7 @@ interface FlipButtonProps {
   /** 1 while a video is recorded. */
   recSV: SharedValue<number>;
   isRecording: boolean;
-  /** Whether the other camera was taken. */
+  /** Returns whether the camera was switched. */
   onFlip(): boolean;
 }
 
@@ -75,7 +75,7 @@ function addLabelKey(shots: readonly CameraShot[]) {
   return videos === shots.length ? 'camera.addVideos' : 'camera.addItems';
 }
 
-/** The last count that there was to add: a pill that fades away still shows it. */
+/** The count to show. Stays at the last value above 0, so that the pill keeps its number while it fades out. */
 function useShownCount(count: number) {
   const [shownCount, setShownCount] = useState(count || 1);
   if (count && count !== shownCount) setShownCount(count);
@@ -101,7 +101,7 @@ interface AddPillProps {
   onPress(): void;
 }
 
-/** Hands the takes over. It comes with the first and says how many there are. */
+/** The button that adds the takes to the task or note. Appears with the first take and shows their number. */
 export function AddPill({ shots, isRecording, isAdding, onPress }: AddPillProps) {
   const { t } = useTranslation();
   const reducesMotion = useReduceMotion();

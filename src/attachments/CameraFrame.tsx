@@ -16,7 +16,7 @@ import type { CameraLayout } from './cameraLayout';
 
 const { mediaBackdrop, mediaControl } = darkTheme.colors;
 
-/** The shutter, as the eye sees it: dark at once, and clear again. */
+/** Blacks out the preview for a moment, as feedback that a photo was taken. */
 export function useBlink() {
   const blinkSV = useSharedValue(0);
   const blink = () => {
@@ -34,7 +34,7 @@ interface CameraFrameProps {
   children: ReactNode;
 }
 
-/** The camera's picture, or what is to say in its place. */
+/** The frame around the camera's preview, or around the notice shown in place of it. */
 export function CameraFrame({ place, isLive, swipe, blinkSV, children }: CameraFrameProps) {
   const { radius, ...bounds } = place;
   const blink = useAnimatedStyle(() => ({ opacity: blinkSV.get() }));

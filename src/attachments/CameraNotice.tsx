@@ -17,7 +17,7 @@ function openSettings(): void {
     .catch((error) => console.warn('[CameraCaptureScreen] the settings did not open', error));
 }
 
-/** Stands where the picture would be. */
+/** Shown in place of the preview while the camera is starting, or when the user has not allowed it. */
 export function CameraNotice({ permission }: { permission: MediaPermissionStatus }) {
   const { t } = useTranslation();
   if (permission !== 'denied' && permission !== 'restricted') {

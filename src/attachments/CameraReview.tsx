@@ -11,14 +11,14 @@ import { Lightbox } from './Lightbox';
 import type { LightboxPage } from './lightboxPages';
 
 interface Review {
-  /** A new lightbox for each. */
+  /** Used as the key, so that each review gets a new lightbox. */
   nonce: number;
   id: string;
   from: MediaBox | null;
   thumbUri: string | null;
 }
 
-/** Opens the takes on the whole screen, out of their tiles. */
+/** Opens the takes full screen, in a lightbox that grows out of the tapped tile. */
 export function useCameraReview(visit: CameraVisit, { trayTop, width }: { trayTop: number; width: number }) {
   const [review, setReview] = useState<Review | null>(null);
   const nonce = useRef(0);
@@ -53,7 +53,7 @@ interface CameraReviewProps extends Pick<ReturnType<typeof useCameraReview>, 're
   onDeletePage(page: { id: string }): void;
 }
 
-/** Its button deletes without a question: nothing was added yet. */
+/** The lightbox for the takes. Its delete button asks for no confirmation, as nothing has been added yet. */
 export function CameraReview({ review, shots, boxOf, onDeletePage, onClosed }: CameraReviewProps) {
   const pages = useMemo(() => shots.filter(({ pending }) => !pending).map(pageOf), [shots]);
   if (!review) return null;

@@ -30,14 +30,14 @@ export function CloseButton({ onPress }: { onPress(): void }) {
 
 interface SwitchProps {
   isOn: boolean;
-  /** Whether it can be pressed and is announced. */
+  /** Whether the switch is shown, can be pressed and is read out by screen readers. */
   isActive: boolean;
   label: string;
   off: ReactNode;
   on: ReactNode;
-  /** 1 while it is on. */
+  /** 1 while the switch is on. */
   litSV: SharedValue<number>;
-  /** Of the drawing, which leaves with its mode. */
+  /** Fades the drawing out when the camera changes to the other mode. */
   fade: ReturnType<typeof useAnimatedStyle>;
   onToggle(): void;
 }

@@ -25,7 +25,7 @@ interface TileHandlers {
   onPhotoSize(id: string, width: number, height: number): void;
 }
 
-/** Slides to its new place when a shot before it has gone. */
+/** Fades the tile in, and slides it to its new place when a shot before it is deleted. */
 function useTileMotion(index: number) {
   const reducesMotion = useReduceMotion();
   const x = useSharedValue(trayTileX(index));
@@ -62,7 +62,7 @@ const TrayTile = memo(function TrayTile({ shot, index, label, onOpen, onPhotoSiz
   const onLoad = () => {
     setLoaded(true);
     if (kind === VIDEO || !uri) return;
-    // The tile's own picture is a small copy.
+    // Asks for the photo's real size, as the tile itself loads only a small copy.
     Image.getSize(
       loadableAddress(uri),
       (width, height) => onPhotoSize(id, width, height),
@@ -115,11 +115,11 @@ interface CameraTrayProps extends TileHandlers {
   shots: readonly CameraShot[];
   isRecording: boolean;
   recSV: SharedValue<number>;
-  /** How far it is scrolled. */
+  /** The tray's scroll offset. */
   scrollX: RefObject<number>;
 }
 
-/** What was taken so far. It stays when the camera goes. */
+/** The row of takes so far. It stays on screen when the camera becomes unavailable. */
 export function CameraTray(props: CameraTrayProps) {
   const { top, width, shots, isRecording, recSV, scrollX, onOpen, onPhotoSize } = props;
   const { t } = useTranslation();
@@ -129,7 +129,7 @@ export function CameraTray(props: CameraTrayProps) {
   const fade = useAnimatedStyle(() => ({ opacity: 1 - clamp01(recSV.get()) }));
   const isTouchable = !isRecording && shots.length > 0;
 
-  /** A new take is always in view; one that goes moves nothing. */
+  /** Scrolls to the end when a take is added, but not when one is deleted. */
   const onContentWidth = (contentWidth: number) => {
     const isWider = contentWidth > lastWidth.current;
     lastWidth.current = contentWidth;

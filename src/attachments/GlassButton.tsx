@@ -6,13 +6,13 @@ import { PressScale, type PressScaleProps } from './PressScale';
 interface GlassButtonProps extends Omit<PressScaleProps, 'style' | 'children'> {
   fill: string;
   tint?: string | null;
-  /** Of the surface; what lies on it fades by itself. */
+  /** Fades the surface in and out. Callers fade the content themselves. */
   shown?: boolean;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
 
-/** A press on one of the camera's floating surfaces. */
+/** A button on one of the camera's floating surfaces. */
 export function GlassButton({ fill, tint = null, shown = true, style, children, ...press }: GlassButtonProps) {
   return (
     <PressScale {...press}>

@@ -4,13 +4,13 @@ import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { device } from '../platform/device';
 import { useFollowing } from './useFollowing';
 
-/** Whether the system's own view draws the capsules. Where it is slow or looks foreign, plain views do. */
+/** Whether the system's own glass view draws the capsules. Plain views do where that is slow or looks out of place. */
 const HAS_GLASS: boolean = false;
 
 interface GlassSurfaceProps extends ViewProps {
   tint?: string | null;
   fill?: string;
-  /** The children stay; they fade by themselves. */
+  /** Fades the background in and out. Callers fade the children themselves. */
   shown?: boolean;
   interactive?: boolean;
 }
@@ -18,7 +18,7 @@ interface GlassSurfaceProps extends ViewProps {
 type CapsuleProps = Omit<GlassSurfaceProps, 'interactive'>;
 
 function FilledCapsule({ tint, fill = 'transparent', shown, style, children, ...props }: CapsuleProps) {
-  // A tint that leaves fades out in its own colour.
+  // The last tint is remembered, so that a removed one fades out in its own colour.
   const [lastTint, setLastTint] = useState(tint);
   if (tint && tint !== lastTint) setLastTint(tint);
   const shownOn = useFollowing(shown ? 1 : 0);

@@ -46,7 +46,7 @@ const LensDisc = memo(function LensDisc({ index, label, spoken, selected, ink, o
   );
 });
 
-/** Springs from disc to disc, or fades in at the next one where motion is reduced. */
+/** Moves the highlight from disc to disc with a spring. With reduced motion it fades in at the new disc instead. */
 function useHighlight(index: number) {
   const reducesMotion = useReduceMotion();
   const highlightX = useSharedValue(lensDiscX(index));
@@ -99,11 +99,11 @@ function ZoomDiscs(props: LensPillProps) {
   );
 }
 
-/** The camera's zoom stops. The lit one shows the zoom as it is. */
+/** A disc for each zoom stop. The selected one shows the current zoom, also between two stops. */
 export const LensPill = memo(function LensPill(props: LensPillProps) {
   const { controller, lens } = props;
   const [camera, setCamera] = useState({ controller, mainIndex: lens.mainIndex, run: 0 });
-  // A camera that starts anew does so at its main stop.
+  // A restarted camera is back at its main stop. The new key resets the discs to it.
   if (camera.controller !== controller || camera.mainIndex !== lens.mainIndex) {
     setCamera({ controller, mainIndex: lens.mainIndex, run: camera.run + 1 });
   }

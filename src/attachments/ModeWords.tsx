@@ -23,11 +23,11 @@ interface ModeWordsProps<Key extends string> {
   width: number;
   modes: readonly [Mode<Key>, Mode<Key>];
   selected: Key;
-  /** 0 at the first mode, 1 at the second; past them while a swipe stretches. */
+  /** 0 at the first mode, 1 at the second; slightly beyond while a swipe pulls past an end. */
   modeSV: SharedValue<number>;
-  /** Gets the points between the middles of the words. */
+  /** Receives the distance between the centres of the two words. */
   spanSV: SharedValue<number>;
-  /** Each fades the words out as it goes to 1: while a video is recorded, and instead of a slide. */
+  /** At 1 either hides the words: `hiddenSV` during a recording, `fadeSV` in place of the slide. */
   hiddenSV: SharedValue<number>;
   fadeSV: SharedValue<number>;
   hidden: boolean;
@@ -45,7 +45,7 @@ interface WordProps {
   unlit: object;
 }
 
-/** The light moves from word to word with the slide. */
+/** One mode's word. A bright copy over it fades in as `modeSV` approaches the mode. */
 function Word({ label, index, modeSV, inkOn, unlit }: WordProps) {
   const lit = useAnimatedStyle(() => {
     const share = clamp01(modeSV.get());

@@ -6,9 +6,9 @@ import { PRESS_SCALE, usePressShrink } from '../ui/pressShrink';
 
 export interface PressScaleProps {
   onPress(): void;
-  /** Comes back with a swing. */
+  /** Bounces back when released. */
   confirm?: boolean;
-  /** Of the content, which shrinks; the place that takes the press does not. */
+  /** Style of the content, which shrinks during a press. The touch area keeps its size. */
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
   hitSlop?: PressableProps['hitSlop'];
@@ -17,7 +17,7 @@ export interface PressScaleProps {
   accessibilityState?: { selected?: boolean; checked?: boolean; busy?: boolean };
 }
 
-/** Every control of the camera: it gives way a little under the finger. */
+/** The base of every camera control. Its content shrinks a little while pressed. */
 export function PressScale({
   accessibilityLabel,
   accessibilityRole = 'button',

@@ -7,11 +7,11 @@ import { PressScale } from './PressScale';
 
 const SHUTTER_RING = 4;
 const SHUTTER_DISC = 60;
-/** What the disc becomes while a video is recorded. */
+/** Side of the square that the disc turns into while a video is recorded. */
 const SHUTTER_SQUARE = 28;
 const SHUTTER_SQUARE_RADIUS = 7;
 const SQUARE_SCALE = SHUTTER_SQUARE / SHUTTER_DISC;
-/** Of the disc before it is scaled to the square. */
+/** The square's corner radius before scaling: the disc is scaled down as a whole. */
 const SQUARE_CORNER = SHUTTER_SQUARE_RADIUS / SQUARE_SCALE;
 const RING_RADIUS = (SHUTTER_SIZE - SHUTTER_RING) / 2;
 const RING_LENGTH = 2 * Math.PI * RING_RADIUS;
@@ -24,9 +24,9 @@ interface ShutterProps {
   modeSV: SharedValue<number>;
   /** 1 while a video is recorded. */
   recSV: SharedValue<number>;
-  /** The share of its limit that the recording has used. */
+  /** How much of its limit the recording has used, 0 to 1. */
   ringSV: SharedValue<number>;
-  /** Nothing more fits. A press still arrives, to be told so. */
+  /** No more takes fit. A press still calls `onPress`, which tells the user why. */
   atCap: boolean;
   onPress(): void;
   accessibilityLabel: string;
@@ -38,7 +38,7 @@ interface ShutterProps {
 
 type Discs = Pick<ShutterProps, 'modeSV' | 'recSV' | 'photoFill' | 'recordFill' | 'reduceMotion'>;
 
-/** Where motion is reduced, disc and square change places by fading. */
+/** The disc shrinks into a square during a recording. With reduced motion the two cross-fade instead. */
 function ShutterDiscs({ modeSV, recSV, photoFill, recordFill, reduceMotion }: Discs) {
   const photo = useAnimatedStyle(() => ({ opacity: 1 - clamp01(modeSV.get()) }));
   const record = useAnimatedStyle(() => {
@@ -85,7 +85,7 @@ function ProgressRing({ recSV, ringSV, ink }: Pick<ShutterProps, 'recSV' | 'ring
   );
 }
 
-/** Takes photos, begins videos and ends them, and shows which it would do. */
+/** The button that takes a photo, or starts and stops a video. Its look tells which. */
 export function Shutter({ atCap, onPress, accessibilityLabel, ringInk, ...look }: ShutterProps) {
   return (
     <View aria-disabled={atCap}>
@@ -123,7 +123,7 @@ const styles = StyleSheet.create({
     height: SHUTTER_SQUARE,
     borderRadius: SHUTTER_SQUARE_RADIUS,
   },
-  // From the button's outer edge, with the arc's start at the top.
+  // Lies on the button's border, rotated so that the arc starts at the top.
   progress: {
     position: 'absolute',
     left: -SHUTTER_RING,

@@ -13,7 +13,7 @@ import type { VideoLimits } from './videoLimits';
 
 const { mediaInk, mediaControl, mediaRecord } = darkTheme.colors;
 
-/** How much the task holds already, with what was taken. */
+/** The number of attachments including the new takes, such as "3 / 5". */
 function CountText({ text, shown }: { text: string; shown: boolean }) {
   const shownSV = useFollowing(shown ? 1 : 0);
   const fade = useAnimatedStyle(() => ({ opacity: clamp01(shownSV.get()) }));
@@ -30,11 +30,11 @@ interface TakeStatusProps extends Pick<VisitState, 'take' | 'stopReason'> {
   /** Whether videos can be recorded at all. */
   records: boolean;
   limits: VideoLimits;
-  /** Gets the share of its limit that the recording has used. */
+  /** Receives how much of its limit the recording has used, 0 to 1. */
   ringSV: SharedValue<number>;
 }
 
-/** The number of takes, and in its place the time of the one that is being recorded. */
+/** Shows the number of attachments, or the elapsed time while a video is recorded. */
 export function TakeStatus({ take, stopReason, count, isCounted, records, limits, ringSV }: TakeStatusProps) {
   const { t } = useTranslation();
   const isTimed = !!take || !!stopReason;

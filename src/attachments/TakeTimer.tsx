@@ -15,7 +15,7 @@ import { useFollowing } from './useFollowing';
 import { takeProgress, takeTimerText, type VideoLimits } from './videoLimits';
 
 const TAKE_READ_MS = 250;
-/** Reaches each reading's point as the next one comes. */
+/** Animates the ring from one reading to the next without a pause. */
 const RING_STEP = { duration: TAKE_READ_MS, easing: Easing.linear, reduceMotion: ReduceMotion.Never };
 
 interface Reading {
@@ -23,7 +23,7 @@ interface Reading {
   bytes: number;
 }
 
-/** Null when the recorder does not tell, or records no longer. */
+/** Null when the recorder gives no reading or has stopped. */
 function readTake(recorder: FilmRecorder): Reading | null {
   try {
     const { recordedSeconds: seconds, recordedBytes: bytes } = recorder;
@@ -37,10 +37,10 @@ type Limits = Pick<VideoLimits, 'maxDuration' | 'maxFileSize'>;
 
 type Timed = Pick<TakeTimerProps, 'recorder' | 'limits' | 'ringSV' | 'shown' | 'stopReason'>;
 
-/** Whole seconds of the recording; they stay when it has ended. Moves the shutter's ring with it. */
+/** Whole seconds of the current or last recording. Also moves the shutter's progress ring. */
 function useTakeSeconds({ recorder, limits, ringSV, shown, stopReason }: Timed): number {
   const [seconds, setSeconds] = useState(0);
-  // From the press on: the recorder can take a while to begin, and what the recording before left is not this one's.
+  // Resets at the press. The recorder can start later, and until then the last recording's time would show.
   const isUnderWay = shown && !stopReason;
   useEffect(() => {
     if (!isUnderWay) return;
@@ -62,7 +62,7 @@ function useTakeSeconds({ recorder, limits, ringSV, shown, stopReason }: Timed):
 }
 
 interface TakeTimerProps {
-  /** Once the recording runs. */
+  /** Set while the recording actually runs. */
   recorder: FilmRecorder | null;
   limits: Limits;
   ringSV: SharedValue<number>;
@@ -76,13 +76,13 @@ interface TakeTimerProps {
   dotFill: string;
 }
 
-/** How long a recording runs, and for a moment what ended it. */
+/** Shows the elapsed time of a recording and, for a moment after it, which limit ended it. */
 export function TakeTimer(props: TakeTimerProps) {
   const { recorder, limits, shown, stopReason, note, ink } = props;
   const seconds = useTakeSeconds(props);
   const shownSV = useFollowing(shown ? 1 : 0);
   const fade = useAnimatedStyle(() => ({ opacity: shownSV.get() }));
-  // The last reading falls short of the limit.
+  // The last reading came before the limit was reached, so the limit itself is shown.
   const time = takeTimerText(!recorder && stopReason === 'length' ? limits.maxDuration : seconds);
   return (
     <View

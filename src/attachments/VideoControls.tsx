@@ -44,7 +44,7 @@ export interface VideoControlsProps {
   onSeek(ms: number): void;
   onScrubStart(): void;
   onScrubEnd(): void;
-  /** What a finger on the bar must not set off. */
+  /** The gesture that must not start while a finger is on the bar. */
   blocks: AnyGesture;
 }
 
@@ -180,14 +180,14 @@ export function VideoControls(props: VideoControlsProps) {
 
 const STEP_KEYS: Record<string, number> = { ArrowRight: SCRUB_STEP_MS, ArrowLeft: -SCRUB_STEP_MS };
 
-/** Keys as a slider has them, where there is a keyboard. */
+/** Arrow keys move the position, as on any slider. */
 const stepKeys = (step: (by: number) => void) =>
   ({
     tabIndex: 0,
     onKeyDown: (event: { key: string; stopPropagation(): void }) => {
       if (!Object.hasOwn(STEP_KEYS, event.key)) return;
       step(STEP_KEYS[event.key]);
-      // The same keys turn the pages.
+      // The lightbox would turn the page at the same key.
       event.stopPropagation();
     },
   }) as object;

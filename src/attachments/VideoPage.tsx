@@ -17,15 +17,15 @@ export const videoViewAvailable = () => !!device().videoView;
 
 export interface VideoPageProps {
   page: Video;
-  /** Of the window. */
+  /** Size of the window. */
   width: number;
   height: number;
   drawn: boolean;
-  /** The page on the screen. */
+  /** Whether this is the page on screen. */
   active: boolean;
   playing: boolean;
   muted: boolean;
-  /** What the tapped thumbnail showed. */
+  /** The tapped thumbnail's picture, used as the poster frame. */
   posterOverride: string | null;
   progress: VideoProgress;
   register(id: string, player: VideoPlayerHandle | null): void;
@@ -36,7 +36,7 @@ export interface VideoPageProps {
   onEnded(id: string): void;
 }
 
-/** A page has a player from when it was first on the screen until it is out of reach. */
+/** A page gets its player when it first comes on screen, and keeps it until it is more than one page away. */
 function useWasReached(drawn: boolean, active: boolean): boolean {
   const [reached, setReached] = useState(active);
   const isReached = drawn && (active || reached);
@@ -67,7 +67,7 @@ export function VideoPage(props: VideoPageProps) {
   const hasNoSource = hasPlayer && !source && (!page.loadSourceUri || !!remote.loaded);
 
   const player = useRef<VideoPlayerHandle>(null);
-  /** After an address ran out: where to go on. */
+  /** The position in ms at which to resume after the video's URL has expired. */
   const resumeAt = useRef<number | null>(null);
   useEffect(() => {
     if (!hasPlayer) return;

@@ -2,8 +2,8 @@ import { device } from '../platform/device';
 import { posixPath } from './attachmentFiles';
 import { FileCache } from './fileCache';
 
-// Full-size files and posters that the service holds too. A key is the service's id of an attachment, or one that the
-// note editor makes of it.
+// Caches full-size files and posters that can be fetched again from the service. A key is the service's id of an
+// attachment, or one that the note editor derives from it.
 
 /** 200 MiB. */
 const BUDGET_BYTES = 209_715_200;
@@ -15,21 +15,21 @@ const extensionFor = (extension: string | null | undefined): string =>
 
 type Key = string | null | undefined;
 
-/** The cached file's "file://" text, or null. */
+/** The cached file's "file://" URI, or null. */
 export const getCachedAttachmentUri = (key: Key): Promise<string | null> => cache.find(key ?? '');
 
-/** Downloads the file unless it is there already. Null when there is neither a file nor a way to it. */
+/** Downloads the file unless it is cached. Null when it is not cached and cannot be downloaded. */
 export async function ensureCachedAttachment(
   key: Key,
   url: string | null | undefined,
   extension?: string | null,
 ): Promise<string | null> {
   if (!url) return getCachedAttachmentUri(key);
-  // The address itself is the permission.
+  // No access token: a presigned URL is all that the download needs.
   return cache.findOrFetch(key ?? '', extensionFor(extension), (path) => device().utils.fsDownloadFile(url, path, ''));
 }
 
-/** Puts a copy of a local file where the downloaded one would be, so that it is never fetched. */
+/** Puts a copy of a local file into the cache, so that it is never downloaded. */
 export async function seedCacheFromLocalFile(
   key: Key,
   localPath: string | null | undefined,
@@ -41,12 +41,12 @@ export async function seedCacheFromLocalFile(
   );
 }
 
-/** For a file that was deleted. Never fails. */
+/** Call when an attachment was deleted. Never fails. */
 export async function forgetCachedAttachment(key: Key): Promise<void> {
   await cache.forget(key ?? '').catch((error) => console.warn('[attachments] cached file not deleted', error));
 }
 
-/** For a sign-out. Never fails. */
+/** Call on sign-out. Never fails. */
 export async function clearAttachmentCache(): Promise<void> {
   await cache.clear().catch((error) => console.warn('[attachments] cache not emptied', error));
 }

@@ -136,7 +136,7 @@ describe('a listing', () => {
     await confirm(await addOwn('deleted'));
     const sending = await addOwn('new');
     listing.mockResolvedValueOnce([photo]);
-    // Half restored, the service lists too little, and says of the rest only that it does not know it.
+    // A service half restored from a backup lists too little, and answers for the rest with a plain 404.
     urls.mockRejectedValueOnce(new ApiError('Attachment not found', 404, 'NOT_FOUND'));
     await ensureRemoteAttachmentsListed('t');
     expect(shown()).toHaveLength(3);

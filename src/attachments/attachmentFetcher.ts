@@ -10,12 +10,12 @@ import { getDownloadUrls, isAttachmentDeleted, listRemoteAttachments, type Remot
 import { insertAttachment, selectAttachmentsForTask, setAttachmentUploadFields } from './attachmentsSlice';
 import { removeFromPhone } from './removeFromPhone';
 
-// Brings what other devices attached: the service's listings into rows and store, and addresses for the files.
+// Brings what other devices attached into the database and the store, and gets download URLs for the files.
 
 const TAG = '[AttachmentFetcher]';
-/** For an address that does not say when it runs out. */
+/** How long to use a URL that comes without an expiry time. */
 const URL_LIFETIME_MS = 600_000;
-/** An address is not used in its last minute. */
+/** A URL is no longer used in the last minute before it expires. */
 const URL_MARGIN_MS = 60_000;
 const GONE_MS = 300_000;
 const RATE_PAUSE_MS = 10_000;
@@ -27,7 +27,7 @@ interface FileUrls {
   expiresAt: number | null;
 }
 
-/** All by the service's id. A sign-out puts a new one in its place, so that what comes late is nobody's. */
+/** Keyed by the service's attachment id. A sign-out replaces the whole object, so that late answers are dropped. */
 const newMemory = () => ({
   urls: new Map<string, FileUrls>(),
   requests: new Map<string, Promise<FileUrls>>(),
@@ -44,7 +44,7 @@ export function bindAttachmentFetcher(boundStore: TolvoStore): void {
   store = boundStore;
 }
 
-// Addresses
+// Download URLs
 
 function isGone(remoteId: string): boolean {
   const until = memory.goneUntil.get(remoteId) ?? 0;
@@ -67,7 +67,7 @@ async function fetchUrls(taskId: string, remoteId: string): Promise<FileUrls> {
   return found;
 }
 
-/** Who asks at the same time shares one request. */
+/** Concurrent calls for the same attachment share one request. */
 function fetchDownloadUrlsDeduped(taskId: string, remoteId: string): Promise<FileUrls> {
   const { requests } = memory;
   const request = requests.get(remoteId) ?? fetchUrls(taskId, remoteId).finally(() => requests.delete(remoteId));
@@ -75,7 +75,7 @@ function fetchDownloadUrlsDeduped(taskId: string, remoteId: string): Promise<Fil
   return request;
 }
 
-/** Null when the service does not give any; one that it no longer has is not asked for again for a while. */
+/** Null when the request fails. After a 404 the attachment counts as gone, and is not asked for again for a while. */
 async function urlsOf(taskId: string, remoteId: string, what: string): Promise<FileUrls | null> {
   const { urls, goneUntil } = memory;
   const known = urls.get(remoteId);
@@ -101,7 +101,7 @@ const originalDownloadUrl = async (taskId: string, id: string, remoteId: string)
 
 const cachedFile = (remoteId: string) => getCachedAttachmentUri(remoteId).catch(() => null);
 
-/** A photo in full size: from the device, or from the service while it is being stored here. */
+/** The full-size photo's address: the cached file, or the service's URL while the cache downloads it. */
 export async function resolveRemoteOriginalUrl(taskId: string, id: string, remoteId: RemoteId): Promise<string | null> {
   if (!remoteId) return null;
   const cached = await cachedFile(remoteId);
@@ -112,7 +112,7 @@ export async function resolveRemoteOriginalUrl(taskId: string, id: string, remot
   return url;
 }
 
-/** Videos are played from the service. `fresh` is for an address that ran out before its time. */
+/** Videos are streamed from the service. `fresh` asks for a new URL, when the known one has stopped working early. */
 export async function resolveRemoteVideoUrl(
   taskId: string,
   id: string,
@@ -125,9 +125,9 @@ export async function resolveRemoteVideoUrl(
 }
 
 export interface FetchedFile {
-  /** A "file://" text, or null. */
+  /** The file's "file://" URI, or null. */
   uri: string | null;
-  /** The service no longer has it. */
+  /** True when the service no longer has the file. */
   gone: boolean;
 }
 
@@ -151,14 +151,14 @@ export function evictUrlCache(remoteId: string): void {
   memory.goneUntil.delete(remoteId);
 }
 
-/** For a sign-out. */
+/** Call on sign-out. Requests still running then no longer store their answers. */
 export function clearTaskUrlCache(): void {
   memory = newMemory();
 }
 
 // Listings
 
-/** Shows a listed row: the record that stands for it already, or a new one. */
+/** Brings a listed row into the store: updates its record there, or adds one. */
 async function reflect(taskId: string, rowId: string, listed: RemoteAttachment): Promise<void> {
   const row = await getAttachmentById(rowId);
   if (!store || !row) return;
@@ -174,13 +174,13 @@ async function reflect(taskId: string, rowId: string, listed: RemoteAttachment):
   store.dispatch(setAttachmentUploadFields({ taskId, id: rowId, fields }));
 }
 
-/** A list may lack files for other reasons, as that of a service half restored from a backup does. */
+/** Asks about the one file: it can be missing from a listing for other reasons, such as a half-restored backup. */
 const isDeletedElsewhere = ({ taskId, remoteUrl }: Attachment): Promise<boolean> =>
   getDownloadUrls(taskId, remoteUrl!).then(() => false, isAttachmentDeleted);
 
 async function takeListing(taskId: string): Promise<void> {
   const own = memory;
-  // Read before the service is asked: what is confirmed later may be missing in its answer.
+  // Read before the request: an upload confirmed after it may be missing from the answer without having been deleted.
   const shared = await loadSharedAttachments(taskId);
   const listed = await listRemoteAttachments(taskId);
   for (const [sortOrder, attachment] of listed.entries()) {
@@ -199,7 +199,7 @@ function noteRateLimited(): void {
   pausedUntil = Date.now() + RATE_PAUSE_MS;
 }
 
-/** The service knows the tasks of who is signed in, once it has heard of them. */
+/** Whether the service can know the task: the user is signed in, and the task has been pushed. */
 async function isKnownToService(taskId: string): Promise<boolean> {
   return (await AuthManager.isAuthenticated()) && !(await isFirstUploadDue()) && !(await isTaskUnsent(taskId));
 }
@@ -219,10 +219,7 @@ async function listTask(taskId: string): Promise<boolean> {
   }
 }
 
-/**
- * Resolves when the task's attachments have been listed, or could not be, and tells whether the service has answered.
- * Tasks are listed one after another.
- */
+/** Lists the task's attachments from the service, one task at a time. Resolves to whether the service has answered. */
 export function ensureRemoteAttachmentsListed(taskId: string): Promise<boolean> {
   const running = listings.get(taskId);
   if (running) return running;
@@ -232,7 +229,7 @@ export function ensureRemoteAttachmentsListed(taskId: string): Promise<boolean> 
   return listing;
 }
 
-/** The same for news that a listing under way may have missed. */
+/** Lists the task again after a listing that is already running, as that one may have missed the latest changes. */
 export async function listRemoteAttachmentsAnew(taskId: string): Promise<boolean> {
   await listings.get(taskId);
   return ensureRemoteAttachmentsListed(taskId);

@@ -3,7 +3,7 @@ import { device } from '../platform/device';
 import type { AttachmentRecord } from './attachmentsSlice';
 import { VIDEO_EXTENSION } from './videoLimits';
 
-// Where the app's files lie. The root may change with an update of the app, so it is asked for at every use.
+// Paths of the attachment files. An update of the app may move the root folder, so it is read at every use.
 
 export const MAX_ATTACHMENTS_PER_TASK = 5;
 /** 50 MiB. */
@@ -22,7 +22,7 @@ export const getPhotosDir = () => joinPath(getAttachmentsRoot(), 'attachments');
 export const getThumbsDir = () => joinPath(getPhotosDir(), 'thumbs');
 /** Thumbnails that keep the picture's proportions. */
 export const getOriginThumbsDir = () => joinPath(getPhotosDir(), 'origin-thumbs');
-/** Sources that wait to be made into what is kept. */
+/** Originals that have yet to be processed into the stored files. */
 export const getPendingDir = () => joinPath(getPhotosDir(), '_pending');
 
 export const photoPath = (name: string) => joinPath(getPhotosDir(), name);
@@ -30,7 +30,7 @@ export const thumbPath = (name: string) => joinPath(getThumbsDir(), name);
 export const originThumbPath = (name: string) => joinPath(getOriginThumbsDir(), name);
 export const pendingPath = (name: string) => joinPath(getPendingDir(), name);
 
-/** Of a picture or film, this is its id. */
+/** The file name of a photo or video without its extension is the attachment's id. */
 export const withoutExtension = (name: string) => (name.includes('.') ? name.slice(0, name.lastIndexOf('.')) : name);
 
 export const pictureName = (id: string) => `${id}.jpg`;
@@ -46,7 +46,7 @@ export function fileUri(path: string | null | undefined): string | null {
   return path.startsWith(FILE_SCHEME) ? path : FILE_SCHEME + path;
 }
 
-/** The other way round: what the file calls take. */
+/** Turns a "file://" URI back into the plain path that the file functions take. */
 export const posixPath = (uri: string) => (uri.startsWith(FILE_SCHEME) ? uri.slice(FILE_SCHEME.length) : uri);
 
 export async function ensureAttachmentDirs(): Promise<void> {
@@ -54,7 +54,7 @@ export async function ensureAttachmentDirs(): Promise<void> {
   for (const dir of [getPhotosDir(), getThumbsDir(), getOriginThumbsDir(), getPendingDir()]) await fsMkdirp(dir);
 }
 
-/** Everything that was ever attached on this phone, once its rows have gone. */
+/** Deletes every attachment file on this phone. Call it after the rows are gone. */
 export async function deleteAllAttachmentFiles(): Promise<void> {
   await device().utils.fsDeleteFile(getPhotosDir());
   await ensureAttachmentDirs();
@@ -72,12 +72,12 @@ export function checkFileSize(size: number | null | undefined): void {
   throw Object.assign(new Error('FILE_TOO_LARGE'), { code: 'FILE_TOO_LARGE', size, limit: MAX_FILE_SIZE_BYTES });
 }
 
-/** The extension under which a picked file is stored, or an empty text. */
+/** The extension under which a picked file is stored, or an empty string. */
 export function extractExtension(name: string | null | undefined): string {
   return /\.([a-z0-9]{1,8})$/.exec(name?.toLowerCase() ?? '')?.[1] ?? '';
 }
 
-/** The name of a stored file: its id with the first extension that one of the names gives. */
+/** The name of a stored file: its id, with the extension of the first name that has one. */
 export function storedFileName(id: string, ...names: Array<string | null | undefined>): string {
   const extension = names.map(extractExtension).find(Boolean);
   return extension ? `${id}.${extension}` : id;
@@ -91,7 +91,7 @@ export interface AttachmentUris {
   originThumb: string | null;
 }
 
-/** What this device can show of an attachment. No file is looked for. */
+/** URIs for drawing an attachment, built from its record. Does not check whether the files exist. */
 export function resolveAttachmentUris(
   attachment: FileNames & Pick<Partial<AttachmentRecord>, 'previewUri'>,
 ): AttachmentUris {

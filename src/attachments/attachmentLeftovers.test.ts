@@ -29,7 +29,7 @@ beforeEach(async () => {
   await ensureAttachmentDirs();
 });
 
-/** As an earlier run of the app left it. */
+/** Adds a file attachment as if an earlier run of the app had left it. */
 async function addOld(taskId: string): Promise<string> {
   const id = newId();
   files.set(`/files/attachments/${id}.txt`, 'text');

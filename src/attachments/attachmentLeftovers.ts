@@ -7,7 +7,7 @@ import { getOriginThumbsDir, getPhotosDir, getThumbsDir, joinPath, withoutExtens
 import { isFromThisRun } from './ownRun';
 import { removeFromPhone } from './removeFromPhone';
 
-/** The drafts that the user can still go on with. */
+/** Ids of the drafts that the user can still continue. */
 function livingDrafts({ nonPersistent, attachments }: RootState): Set<string | undefined> {
   const { tempTask, parkedDraft } = nonPersistent;
   return new Set([tempTask.id, parkedDraft?.tempTask.id, ...Object.keys(attachments.draftByDraftId)]);
@@ -36,8 +36,8 @@ async function removeUnownedFiles(): Promise<void> {
 }
 
 /**
- * Removes what earlier runs of the app have left without an owner: files of drafts that are gone, and those of which the
- * app ended before their row was written or right after it was deleted. Never fails.
+ * Removes what earlier runs of the app left without an owner: attachments of drafts that are gone, and files without a
+ * row, because the app ended before writing it or right after deleting it. Never fails.
  */
 export async function removeLeftovers(): Promise<void> {
   try {

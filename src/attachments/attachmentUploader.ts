@@ -45,23 +45,23 @@ import {
   wireFileName,
 } from './uploadRules';
 
-// Sends the attachments of tasks to the service, one at a time. The stored row is the truth: each attempt reads it anew,
-// and every new state goes into the row first and into the store after it.
+// Uploads the attachments of tasks, one at a time. The database row is the source of truth: each attempt reads it anew,
+// and every new status is written to the row first and to the store after it.
 
 const TAG = '[AttachmentUploader]';
-/** A new task reaches the service with a push of its own, usually within moments. */
+/** Waits between attempts to confirm an upload while its new task is still being pushed to the service. */
 const CONFIRM_AGAIN_MS = [200, 400, 800, 1600, 2500, 4000];
 
 interface Entry {
   id: string;
-  /** A failure is not logged. */
+  /** Failures are not logged. */
   quiet: boolean;
 }
 
 interface Retry {
-  /** How many have run out so far. A try before its time does not make the next one longer. */
+  /** How many waits have run to their end. An early retry does not make the next wait longer. */
   waits: number;
-  /** The connection failed, so it is worth a try as soon as there is one. */
+  /** Worth a retry as soon as the connection works again, without waiting for the timer. */
   offline: boolean;
   failedAt: number;
   timer: ReturnType<typeof setTimeout>;
@@ -70,10 +70,10 @@ interface Retry {
 let store: TolvoStore | null = null;
 const queue: Entry[] = [];
 let running: { id: string; abort: AbortController } | null = null;
-/** Resolves once the queue has been worked off. */
+/** Resolves once the queue is empty. */
 let work: Promise<void> = Promise.resolve();
 const retries = new Map<string, Retry>();
-/** An upload waits for a sign-in or for the confirmation of the account's address. */
+/** Set when uploads wait for a sign-in, or for the account's email address to be confirmed. */
 let isHeld = false;
 
 export function bindAttachmentUploader(boundStore: TolvoStore): void {
@@ -82,7 +82,7 @@ export function bindAttachmentUploader(boundStore: TolvoStore): void {
 
 // The queue
 
-/** Only the service knows in which order the files of several phones reached it. */
+/** Adopts the service's order of the task's files: only it knows in which order several phones' uploads arrived. */
 async function takeOrderOf(taskId: string): Promise<void> {
   if ((await loadSharedAttachments(taskId)).length > 1) await listRemoteAttachmentsAnew(taskId);
 }
@@ -108,7 +108,7 @@ export function enqueue(id: string, { quiet = false } = {}): void {
   if (!running) work = processNext();
 }
 
-/** For an attachment that is being deleted: a running upload ends without a trace in the row. */
+/** Call when an attachment is being deleted. Aborts a running upload without changing the row. */
 export function cancel(id: string): void {
   dropRetry(id);
   const index = queue.findIndex((entry) => entry.id === id);
@@ -116,7 +116,7 @@ export function cancel(id: string): void {
   if (running?.id === id) running.abort.abort();
 }
 
-/** Without a session every upload would fail, and before the address is confirmed every one is refused. */
+/** Uploads need a session and a confirmed email address. Without them they are held until both are there. */
 async function mayUpload(): Promise<boolean> {
   const isSignedIn = await AuthManager.isAuthenticated().catch(() => false);
   if (isSignedIn && !isEmailGated()) return true;
@@ -167,14 +167,14 @@ async function confirmWithBackoff(taskId: string, remoteId: string, signal: Abor
       if (signal.aborted) throw abortError();
       return;
     } catch (error) {
-      // Others may have deleted the task meanwhile, and the next files wait for this one.
+      // No retry for a task that was deleted meanwhile: the rest of the queue waits for this file.
       if (wait === null || !isTaskNotYetSynced(error) || (await isTaskDeleted(taskId))) throw error;
       await pause(wait, signal);
     }
   }
 }
 
-/** The name of the thumbnail that goes along, made now for a photo from before there were any. */
+/** The thumbnail to upload with the file. Made now for photos stored by older versions, which had none. */
 async function thumbNameFor({ id, kind, fileName, originThumbName }: Attachment): Promise<string | null> {
   if (originThumbName || !fileName || !isPhoto({ kind })) return originThumbName ?? null;
   try {
@@ -186,8 +186,8 @@ async function thumbNameFor({ id, kind, fileName, originThumbName }: Attachment)
 }
 
 /**
- * What an attempt that broke off left at the service. It may be gone already. Fails when it may still be there: its
- * confirmation may have got lost, and everybody would see the next one beside it.
+ * Deletes what an interrupted attempt left at the service. Fails when that may still be there: the answer to its
+ * confirmation may have been lost, and everybody would see the next upload beside it, as a duplicate.
  */
 async function dropPresigned({ taskId }: Attachment, remoteId: string): Promise<void> {
   try {
@@ -206,7 +206,7 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
   const sizeBytes = (await fsFileSize(path)) ?? row.fileSize ?? 0;
   const thumbnailSizeBytes = thumbName ? await fsFileSize(originThumbPath(thumbName)) : null;
   if (row.remoteUrl) await dropPresigned(row, row.remoteUrl);
-  // They make room for this one.
+  // Deletions go first, as they make room for this file.
   await sendDeletions();
 
   const mimeType = uploadMimeType(row);
@@ -236,7 +236,7 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
   await confirmWithBackoff(row.taskId, grant.attachmentId, signal);
 }
 
-/** The service counts what the user has deleted here until it hears of that, which it does when no undo can come any more. */
+/** Whether a deletion that frees a place in the task is yet to be sent. It is not sent while it can be undone. */
 async function isRoomOnItsWay({ taskId }: Attachment): Promise<boolean> {
   const held = Object.keys(store?.getState().attachments.held ?? {});
   const deleted = [...(await Promise.all(held.map(getAttachmentById))), ...(await loadUnsentDeletions())];
@@ -245,19 +245,19 @@ async function isRoomOnItsWay({ taskId }: Attachment): Promise<boolean> {
 
 async function retryClassOf(error: unknown, row: Attachment): Promise<'offline' | 'later' | null> {
   if (isMaxAttachmentsReached(error) && (await isRoomOnItsWay(row))) return 'offline';
-  // That the service could not renew the session just now, or was not reached at all, says nothing about the file.
+  // A failed token refresh or an unreachable service says nothing about the file itself.
   const kind = isTokenRefreshFailure(error) || isUnreached(error) ? 'offline' : uploadRetryFor(error);
   if (kind !== 'offline' || !row.fileName) return kind;
   return (await device().utils.fsExists(photoPath(row.fileName))) ? kind : null;
 }
 
-/** Settles a failure in the row; what is thrown here is only logged. */
+/** Records a failure in the row and plans a retry. Then throws the error again, for the log. */
 async function settleFailure(
   error: unknown,
   { row, waits, grant, quiet }: { row: Attachment; waits: number; grant: UploadGrant | null; quiet: boolean },
 ): Promise<void> {
   if ((error as Error | null)?.name === 'AbortError') {
-    // The service may have given the deleted attachment an id in the very last moment.
+    // The service may have created the attachment just before the upload was aborted, so the deletion is sent too.
     void sendDeletions();
     return;
   }
@@ -286,7 +286,7 @@ async function settleFailure(
   throw error;
 }
 
-/** Gives the task whose file has reached the service. */
+/** Resolves to the task's id if its file has reached the service, and to null otherwise. */
 async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<string | null> {
   const waits = dropRetry(id)?.waits ?? 0;
   const row = await getAttachmentById(id);
@@ -343,7 +343,7 @@ async function retryWaiting(id: string): Promise<void> {
   else dropRetry(id);
 }
 
-/** For when the connection is known to work; what failed only just now has its turn when `waitedMs` are over. */
+/** Call when the connection is known to work. Retries each upload once `waitedMs` have passed since it failed. */
 export function retryOfflineUploads({ waitedMs = RETRY_AFTER_MS[0] } = {}): void {
   for (const [id, retry] of [...retries]) {
     if (!retry.offline) continue;
@@ -356,8 +356,8 @@ export function retryOfflineUploads({ waitedMs = RETRY_AFTER_MS[0] } = {}): void
 }
 
 /**
- * Queues everything that the service does not have yet; with `onlyNew` what has failed is left to its next try. The
- * attachments of drafts wait for their task.
+ * Queues all attachments that the service does not have yet, except those of drafts. With `onlyNew`, uploads that are
+ * waiting for a retry are left alone.
  */
 export async function recoverPendingUploads({ onlyNew = false } = {}): Promise<void> {
   try {
@@ -373,13 +373,13 @@ export async function recoverPendingUploads({ onlyNew = false } = {}): Promise<v
   }
 }
 
-/** What tasks have attached here and the service does not have, also where its upload was given up. */
+/** Attachments of tasks that the service does not have, including those whose upload was given up. */
 export async function unsharedAttachments(): Promise<Attachment[]> {
   const taskIds = await getAttachedTaskIds();
   return (await loadUnsharedAttachments()).filter(({ taskId }) => taskIds.has(taskId));
 }
 
-/** The last chance before a sign-out. Resolves when each has had its try, or when there is no connection. */
+/** Tries every unsent attachment once more before a sign-out. Stops early when there is no connection. */
 export async function sendAllUploads(): Promise<void> {
   await whenPrepared();
   for (const { id } of await unsharedAttachments()) {
@@ -389,14 +389,14 @@ export async function sendAllUploads(): Promise<void> {
   }
 }
 
-/** To be called when a session with a confirmed address has synced. */
+/** Call after a sync with a confirmed email address. Starts the uploads that were held until then. */
 export function resumeUploadsHeldByGate(): void {
   if (!isHeld) return;
   isHeld = false;
   void recoverPendingUploads();
 }
 
-/** Starts a failed upload again; false when there is none. */
+/** Restarts a failed upload. False when the attachment has none. */
 export async function retryUpload(id: string): Promise<boolean> {
   const row = await getAttachmentById(id);
   if (!row || row.deletedAt || row.uploadStatus !== 'failed') return false;
@@ -407,7 +407,7 @@ export async function retryUpload(id: string): Promise<boolean> {
   return true;
 }
 
-/** Gives the number of failed uploads among the attachments. */
+/** Restarts the failed uploads among the attachments and returns how many there were. */
 export function retryFailedUploads(attachments: readonly Pick<Attachment, 'id' | 'uploadStatus'>[]): number {
   const failed = attachments.filter(({ uploadStatus }) => uploadStatus === 'failed');
   for (const { id } of failed) void retryUpload(id);

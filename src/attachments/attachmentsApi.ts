@@ -5,13 +5,13 @@ import { ApiError } from '../sync/apiError';
 import { completeList } from '../sync/completeAnswer';
 import { STORAGE_FULL } from './storageQuota';
 
-// A file is announced, its bytes are sent to the presigned URL that the answer names, and then it is confirmed.
+// An upload has three steps: announce the file, send its bytes to the presigned URL in the answer, and confirm it.
 
 interface FileAnnouncement {
   fileName: string;
   mimeType: string;
   sizeBytes: number;
-  /** Counts only together with a size. */
+  /** Ignored without `thumbnailSizeBytes`. */
   thumbnailMimeType?: string | null;
   thumbnailSizeBytes?: number | null;
   width?: number | null;
@@ -25,7 +25,7 @@ export interface UploadUrlRequest extends FileAnnouncement {
 
 export interface NoteUploadUrlRequest extends FileAnnouncement {
   noteId: string;
-  /** The id that this device chose, and the seed that proves it. */
+  /** An id chosen by this device, with the seed that it was derived from as proof. */
   attachmentId?: string | null;
   attachmentIdSeed?: string | null;
 }
@@ -36,7 +36,7 @@ export interface UploadGrant {
   thumbnailUploadUrl?: string;
 }
 
-/** The addresses are good until `expiresAt`. */
+/** The URLs are valid until `expiresAt`. */
 export interface DownloadUrls {
   downloadUrl: string;
   thumbnailUrl?: string | null;
@@ -63,7 +63,7 @@ export interface NoteConfirmResult {
   downloadUrl: string;
 }
 
-/** Note attachments get their ids from notes that other people write; dots alone would lead to another path. */
+/** Ids can come from notes written by other people, and one such as ".." would lead the request to another path. */
 function segmentOf(id: string): string {
   if (/^\.{1,2}$/.test(id)) throw new Error('Not the id of an attachment');
   return encodeURIComponent(id);
@@ -133,7 +133,7 @@ export async function patchNoteImageMeta(
 
 const NO_ROOM_STATUS = 507;
 
-/** Sends a local file to an address that the service handed out. A refusal is a plain error with a `status`. */
+/** Sends a local file to a presigned URL. A refusal is thrown as a plain error with a `status`. */
 export async function putFileToUrl(put: FilePut): Promise<void> {
   const status = await device().putFile(put);
   if (status >= 200 && status <= 299) return;
@@ -150,10 +150,10 @@ export function attachmentWriteReject(error: unknown): 'NOT_SHARED' | 'READ_ONLY
   return error.code === 'NOT_SHARED' || error.code === 'READ_ONLY' ? error.code : null;
 }
 
-/** The service had the file and somebody deleted it. A mere 404 says only that it knows none. */
+/** The service had the file, and somebody deleted it. A plain 404 says only that the service does not know the file. */
 export const isAttachmentDeleted = (error: unknown) => error instanceof ApiError && error.code === 'ATTACHMENT_DELETED';
 
-/** The push that brings the task to the service is still to come. */
+/** The service does not know the task yet, because its push is still to come. */
 export const isTaskNotYetSynced = (error: unknown) => isRefusal(error, 400, /task not found/i);
 export const isNoteNotYetSynced = (error: unknown) => isRefusal(error, 400, /note not found/i);
 export const isMaxAttachmentsReached = (error: unknown) => isRefusal(error, 400, /maximum.*attachments per task/i);

@@ -8,8 +8,8 @@ import { type AttachmentRecord, attachmentSlice, placeholderOf } from './attachm
 import { enqueue } from './attachmentUploader';
 
 /**
- * For a file that was finished with nothing in the store to stand for it: the user deleted it meanwhile, and the time to
- * undo that is over. Its row tells; while that lives, the file is wanted.
+ * Cleans up after a finished file that has no placeholder in the store: usually the user has deleted it meanwhile, and
+ * can no longer undo that. As long as its row is not deleted, the file is still wanted and stays.
  */
 async function dropDeleted(record: AttachmentRecord): Promise<void> {
   const row = await getAttachmentById(record.id);
@@ -48,7 +48,7 @@ export const attachmentsDuties = dutiesOf(attachmentSlice, {
 
   deleteAttachment: {
     rights: { touches: (state, { id, taskId }) => [listOfTask(state, taskId ?? taskOfAttachment(state, id))] },
-    // The row goes once the delete can no longer be undone.
+    // The row is deleted once the user can no longer undo this.
     writes() {},
     sends: 'nothing',
   },

@@ -4,7 +4,7 @@ import { keyed } from '../lib/keyed';
 import { compareText } from '../lib/sortKeys';
 import type { RootState } from '../store/state';
 
-/** A stored row, and while its file is being prepared the picture that stands in for it. */
+/** A stored row. While its file is being prepared, `previewUri` is the picture to show in its place. */
 export type AttachmentRecord = Attachment & { previewUri?: string | null };
 
 type Lists = Record<string, AttachmentRecord[]>;
@@ -13,7 +13,7 @@ export interface AttachmentsState {
   byTaskId: Lists;
   /** The attachments of tasks still being written. */
   draftByDraftId: Lists;
-  /** Removed by a delete that can still be undone. */
+  /** Ids of deleted attachments whose delete can still be undone. */
   held: Record<string, true>;
 }
 
@@ -29,7 +29,7 @@ function place(lists: Lists, ownerId: string, record: AttachmentRecord): void {
   list.splice(index < 0 ? list.length : index, 0, record);
 }
 
-/** Takes a record out; a list that it leaves empty goes too. */
+/** Removes a record from its list, and the list as well once it is empty. */
 function take(lists: Lists, ownerId: string, id: string): AttachmentRecord | undefined {
   const index = lists[ownerId]?.findIndex((record) => record.id === id) ?? -1;
   if (index < 0) return undefined;
@@ -40,7 +40,7 @@ function take(lists: Lists, ownerId: string, id: string): AttachmentRecord | und
 
 const findIn = (lists: Lists, ownerId: string, id: string) => lists[ownerId]?.find((record) => record.id === id);
 
-/** Where the stand-in of a finished file waits: in a draft's list or in a task's. Undefined when it was deleted. */
+/** Finds the placeholder of a finished file in a draft's list or a task's. Undefined when it was deleted. */
 export function placeholderOf(state: AttachmentsState, { id, taskId }: Attachment) {
   const inDraft = findIn(state.draftByDraftId, taskId, id);
   const record = inDraft ?? findIn(state.byTaskId, taskId, id);
@@ -57,7 +57,7 @@ export const attachmentSlice = createSlice({
         if (!state.held[record.id] && !state.draftByDraftId[record.taskId])
           (byTaskId[record.taskId] ??= []).push(record);
       }
-      // A file that is still being prepared has no finished row yet, and finds its stand-in here when it is done.
+      // Placeholders stay: a file still being prepared has no finished row, and looks for its placeholder when done.
       for (const list of Object.values(state.byTaskId))
         for (const record of list)
           if (record.status === 'pending' && !findIn(byTaskId, record.taskId, record.id))
@@ -65,7 +65,7 @@ export const attachmentSlice = createSlice({
       state.byTaskId = byTaskId;
     },
 
-    /** The same for the tasks that are named; the others keep what they have. */
+    /** Like `setAttachments`, but leaves all tasks alone that are not in the payload. */
     setTaskAttachments(state, { payload }: PayloadAction<Lists>) {
       for (const [taskId, records] of Object.entries(payload)) {
         if (state.draftByDraftId[taskId]) continue;
@@ -116,7 +116,7 @@ export const attachmentSlice = createSlice({
       if (!findIn(lists, ownerId, attachment.id)) place(lists, ownerId, attachment);
     },
 
-    /** Of an attachment that this phone no longer has. */
+    /** Removes the record of an attachment that is no longer on this phone. Unlike a delete, this has no undo. */
     forgetAttachment(state, { payload }: PayloadAction<Pick<AttachmentRecord, 'id' | 'taskId'>>) {
       take(state.byTaskId, payload.taskId, payload.id);
     },
@@ -161,7 +161,7 @@ export const {
   setAttachmentUploadFields,
 } = attachmentSlice.actions;
 
-// Always the same list, so that a screen without attachments sees no change.
+// One shared empty list: a new one at each call would re-render every screen without attachments.
 const NONE: AttachmentRecord[] = [];
 
 export function selectAttachmentsForTask(state: RootState, taskId: string): AttachmentRecord[] {

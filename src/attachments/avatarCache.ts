@@ -3,7 +3,7 @@ import { baseUrl, ensureFreshAccessToken } from '../sync/apiClient';
 import { AuthManager } from '../sync/authManager';
 import { FileCache } from './fileCache';
 
-// The service gives its avatars only to who is signed in, so each is downloaded once and shown from the device.
+// The service asks for an access token for its avatars, so each is downloaded once and drawn from its local file.
 
 /** 25 MiB. */
 const BUDGET_BYTES = 26_214_400;
@@ -18,11 +18,11 @@ function hash(text: string, start: number, factor: number): string {
   return (h >>> 0).toString(16).padStart(8, '0');
 }
 
-/** Two hashes side by side make a name that no two avatars share. */
+/** Joins two 32-bit hashes, so that two avatars practically never get the same file name. */
 export const avatarKey = (path: string): string =>
   hash(path, FNV_OFFSET, FNV_PRIME) + hash(path, FNV_PRIME, FNV_OFFSET);
 
-/** A path on the service's host; every other address can be shown as it is. */
+/** The service names its own avatars by a path. Any other URL can be drawn as it is. */
 const isOnService = (url: string) => url.startsWith('/');
 
 async function download(url: string, file: string): Promise<boolean> {
@@ -35,18 +35,18 @@ async function download(url: string, file: string): Promise<boolean> {
   return !!renewed && renewed !== token && fsDownloadFile(address, file, renewed);
 }
 
-/** What can be drawn for an avatar, or null. */
+/** A URI that can be drawn for the avatar, or null. */
 export async function resolveAvatarUri(url: string | null | undefined): Promise<string | null> {
   if (!url) return null;
   return isOnService(url) ? cache.findOrFetch(avatarKey(url), 'img', (file) => download(url, file)) : url;
 }
 
-/** For an avatar that was replaced or removed. */
+/** Call when an avatar was replaced or removed. */
 export async function invalidateAvatar(url: string | null | undefined): Promise<void> {
   if (url && isOnService(url)) await cache.forget(avatarKey(url));
 }
 
-/** For a sign-out. Never fails. */
+/** Call on sign-out. Never fails. */
 export async function clearAvatarCache(): Promise<void> {
   await cache.clear().catch((error) => console.warn('[attachments] avatars not removed', error));
 }

@@ -12,7 +12,7 @@ import { finishCapture, finishVideo, stageCapture, stageVideo } from './taskAtta
 
 const TAG = '[CameraCaptureScreen]';
 
-/** What a note gets for each shot. It is the receiver's, who deletes it once the note has what it needs. */
+/** A shot as a note receives it. Its files then belong to the note's code, which has to delete them after use. */
 export interface CapturedItem extends Pick<CameraShot, 'takeId'> {
   kind: CameraShot['kind'];
   path: string;
@@ -28,7 +28,7 @@ interface TaskTarget {
   kind: 'task' | 'draft';
   id: string;
 }
-/** Whom the camera takes pictures for. */
+/** Where the takes are added when the user leaves the camera. */
 export type CameraTarget = TaskTarget | { kind: 'note'; noteId: string; onCaptured(items: CapturedItem[]): unknown };
 
 export type ReadyShot = CameraShot & { path: string };
@@ -43,7 +43,7 @@ const tellNotSaved = (error?: unknown) => {
   if (!tellIfAwaitsRoom(error)) toast.error(i18n.t('camera.commitFailed'));
 };
 
-/** Stand-ins show in the task while the camera is still open; the slow work follows once it has closed. */
+/** Adds placeholders to the task while the camera is still open. The slow work follows once it has closed. */
 async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, leave: () => void): Promise<void> {
   const store = getStore();
   if (!store) return;

@@ -6,26 +6,26 @@ import { forgetTake } from './keptTakes';
 export interface CameraShot {
   id: string;
   kind: typeof PHOTO | typeof VIDEO;
-  /** Its file is not there yet. */
+  /** True until the shot's file has been saved. */
   pending: boolean;
-  /** Under which it outlives the page. */
+  /** Id under which the take is stored, so that it survives the end of the page. */
   takeId?: string;
-  /** Plain, and the same as "file://" text. */
+  /** The file's plain path, and the same as a "file://" URI. */
   path?: string;
   uri?: string;
-  /** Of a video. */
+  /** The poster frame of a video, in the same two forms. */
   posterPath?: string;
   posterUri?: string;
   /** Null until known. */
   width: number | null;
   height: number | null;
-  /** Of a video; while it is pending, from its start to its end by the clock. */
+  /** Videos only. Measured by the clock until the file is there to tell its exact length. */
   durationMs?: number | null;
   /** Epoch milliseconds at which a video began. */
   recordedAt?: number;
 }
 
-/** The take is nobody's any more. */
+/** Deletes the shot's files, and the stored take that the next start would restore. */
 export function deleteShotFiles(shot: Pick<CameraShot, 'takeId' | 'path'> & { posterPath?: string | null }): void {
   const { path, posterPath } = shot;
   forgetTake(shot);
@@ -34,7 +34,7 @@ export function deleteShotFiles(shot: Pick<CameraShot, 'takeId' | 'path'> & { po
     device()
       .utils.fsDeleteFile(file)
       .catch(() => {
-        // What stays is cleared away at a later start.
+        // A later start deletes leftover files.
       });
   }
 }
@@ -50,7 +50,7 @@ export function withSlot<Shot extends Slot>(
   return [...list, { width: null, height: null, ...fields, id, pending: true } as Shot];
 }
 
-/** Null when the slot has gone: what came for it is nobody's. */
+/** Null when the slot has been removed, so that nobody needs the new file. */
 export function withSlotFilled<Shot extends Slot>(
   list: readonly Shot[],
   id: string,
@@ -60,13 +60,13 @@ export function withSlotFilled<Shot extends Slot>(
   return list.map((shot) => (shot.id === id ? { ...shot, ...fields, pending: false } : shot));
 }
 
-/** Null when it had gone before. */
+/** Null when there is no such slot. */
 export function withoutSlot<Shot extends Slot>(list: readonly Shot[], id: string): Shot[] | null {
   const rest = list.filter((shot) => shot.id !== id);
   return rest.length < list.length ? rest : null;
 }
 
-/** What is told of a step must not end the steps after it. */
+/** Runs a callback and logs its exceptions, so that they cannot stop the steps that follow. */
 function safely<Args extends unknown[]>(callback: ((...args: Args) => void) | undefined, ...args: Args): void {
   try {
     callback?.(...args);
@@ -81,7 +81,7 @@ interface Staging<Shot, Staged> {
   onFailed?(shot: Shot, error: unknown): void;
 }
 
-/** One after the other. Gives those that succeeded, in their order; never rejects. */
+/** Stages the shots one after another. Resolves to the successful ones in order; never rejects. */
 export async function stageShots<Shot, Staged>(
   shots: readonly Shot[],
   { stage, onStaged, onFailed }: Staging<Shot, Staged>,
@@ -105,10 +105,10 @@ interface Finishing<Item, Result> {
   onFailed?(item: Item, error: unknown): void;
 }
 
-/** Of the whole process: what one visit to the camera left to do goes before the next visit's. */
+/** Shared by all visits to the camera, so that the work left from one is done before the next one's. */
 let lastFinish: Promise<void> = Promise.resolve();
 
-/** One after the other, and after all that were handed in before. Gives the end of the last one; never rejects. */
+/** Finishes the items one after another, behind all queued earlier. Resolves after the last one; never rejects. */
 export function finishInTurn<Item, Result>(
   items: readonly Item[],
   { finish, onReady, onFailed }: Finishing<Item, Result>,

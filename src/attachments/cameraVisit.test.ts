@@ -47,7 +47,7 @@ const allFinished = () => finishInTurn([], { finish: async () => {} });
 afterEach(allFinished);
 
 let takes = 0;
-/** Answers each press of the shutter when it is told to. */
+/** A camera that delivers each photo only when the test calls `answer`. */
 function photos() {
   const answers: Array<(content: string | null) => void> = [];
   const output: PhotoOutput = {
@@ -174,7 +174,7 @@ test.each([
 test('no more is taken than there is room for', async () => {
   const photo = photos();
   photo.press(1);
-  // The one before is on its way: not even a word.
+  // The first photo is still being taken, so this press is ignored without a notice.
   expect(photo.press(1)).toBe(false);
   expect(told()).toEqual([]);
   await photo.answer();

@@ -13,7 +13,7 @@ import { takeStopReason, type VideoLimits } from './videoLimits';
 import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
 const TAG = '[CameraCaptureScreen]';
-/** For which a video that a limit ended says so. */
+/** How long the screen says which limit has ended a video. */
 const STOP_REASON_MS = 2000;
 
 type Refusal = 'camera.maxReached' | 'attachments.maxReached';
@@ -21,14 +21,14 @@ type Notice = Refusal | 'camera.commitFailed' | 'camera.takeFailed';
 
 export interface VisitState {
   shots: readonly CameraShot[];
-  /** Set from the press that begins a video to the one that ends it; its recorder is there once the recording runs. */
+  /** Set from the press that starts a video to the one that stops it. `recorder` is null until the recording runs. */
   take: { recorder: FilmRecorder | null } | null;
-  /** Of the last video, for a moment. */
+  /** The limit that ended the last video. Cleared after a moment. */
   stopReason: 'length' | 'size' | null;
   isAdding: boolean;
 }
 
-/** A video from the press that begins it until its file is kept or gone. */
+/** A recording, from the press that starts it until its file has been kept or deleted. */
 interface CameraTake {
   recorder: FilmRecorder | null;
   started: boolean;
@@ -39,7 +39,7 @@ interface CameraTake {
   done(): void;
 }
 
-/** The texts of the question whether these may be deleted. */
+/** Title and message of the dialog that asks whether to discard the shots. */
 function discardWords(shots: readonly CameraShot[]) {
   const count = shots.length;
   const videos = shots.filter(({ kind }) => kind === VIDEO).length;
@@ -49,13 +49,13 @@ function discardWords(shots: readonly CameraShot[]) {
 }
 
 /**
- * What is taken from when the camera opens until it closes. A shot belongs to the visit until it is added or discarded;
- * whatever arrives later than that is deleted. While no camera is running there is no output, and a press does nothing.
+ * The takes of one visit to the camera, from opening to closing. The visit owns its shots until they are added or
+ * discarded, and deletes files that arrive later. Without a running camera `output` is null and a press does nothing.
  */
 export class CameraVisit {
   private current: VisitState = { shots: [], take: null, stopReason: null, isAdding: false };
   private readonly listeners = new Set<() => void>();
-  /** The screen leaves by itself: nothing is left to ask. */
+  /** Set once leaving is decided, so that the navigation does not ask again whether to discard the takes. */
   isLeaving = false;
   private slots = 0;
   private isOpen = true;
@@ -85,7 +85,7 @@ export class CameraVisit {
     if (this.isOpen) toast[kind](i18n.t(key));
   }
 
-  /** A video that was stopped is on its way by itself, as long as the recorder may take. */
+  /** False as soon as a video is stopped: its file can take long to save, but the next shot need not wait for that. */
   get isBusy(): boolean {
     return this.hasPhotoInFlight || !!this.current.take || this.current.isAdding;
   }
@@ -107,7 +107,7 @@ export class CameraVisit {
     return id;
   }
 
-  /** False when nobody waits for it any more. */
+  /** False when the shot is no longer wanted, because it was deleted or the visit is over. */
   private fillShotSlot(id: string, fields: Partial<CameraShot>): boolean {
     const shots = this.isOpen && !this.isHandedOver && withSlotFilled(this.current.shots, id, fields);
     if (shots) this.set({ shots });
@@ -145,7 +145,7 @@ export class CameraVisit {
 
   // Photos
 
-  /** Whether the shutter opened. */
+  /** Takes a photo. False when the press is ignored. */
   takePhoto({ output, flash, room }: { output: PhotoOutput | null; flash: 'on' | 'off'; room: number }): boolean {
     if (this.isBusy || !this.hasRoom(room, 'camera.maxReached') || !output) return false;
     hapticImpact('medium');
@@ -170,13 +170,13 @@ export class CameraVisit {
 
   // Videos
 
-  /** Whether the recording begins. */
+  /** Starts a recording. False when the press is ignored. */
   startTake({ output, limits, room }: { output: FilmOutput | null; limits: VideoLimits; room: number }): boolean {
     if (this.isBusy || !this.hasRoom(room, 'attachments.maxReached') || !output) return false;
     hapticImpact('medium');
     let done = () => {};
     const before = this.takeDone;
-    // The video before may still be without its poster.
+    // Also waits for the previous video, whose poster may still be in the making.
     this.takeDone = new Promise<void>((resolve) => {
       done = resolve;
     }).then(() => before);
@@ -212,7 +212,7 @@ export class CameraVisit {
     }
   }
 
-  /** Its shot is in the tray from here on; the file follows, which can take a while. */
+  /** Puts the video into the tray at once. Its file follows, which can take a while. */
   readonly stopTake = (): void => {
     const { take } = this;
     if (!take || take.stopAsked) return;
@@ -224,7 +224,7 @@ export class CameraVisit {
 
   private stopRecorder(recorder: FilmRecorder): void {
     recorder.stop().catch(() => {
-      // The recorder reports its end, whatever became of the wish.
+      // The recorder reports its end through its callbacks, even when this call fails.
     });
   }
 
@@ -255,7 +255,7 @@ export class CameraVisit {
     take.done();
   }
 
-  /** What was recorded until then is a video all the same. */
+  /** Keeps what was recorded before the error as a video. */
   private async onTakeFailed(take: CameraTake, error: unknown): Promise<void> {
     if (take.isOver) return;
     take.isOver = true;
@@ -295,7 +295,7 @@ export class CameraVisit {
 
   // The ways out
 
-  /** Hands everything to the target, then leaves. What is still on its way is waited for. */
+  /** Adds the shots to the target, then leaves. Waits for shots that are still being saved. */
   async commitShots(leave: () => void): Promise<void> {
     if (this.current.isAdding || !this.current.shots.length) return;
     hapticImpact('medium');
@@ -307,7 +307,7 @@ export class CameraVisit {
     await handOver(ready, this.target, leave);
   }
 
-  /** Asks first when there is something to lose. */
+  /** Leaves the camera. Asks first when there are takes to discard. */
   async confirmDiscard(leave: () => void): Promise<void> {
     if (this.current.isAdding || this.isAsking) return;
     this.isAsking = true;
@@ -319,7 +319,7 @@ export class CameraVisit {
       this.isAsking = false;
     };
     const { shots, isAdding } = this.current;
-    // The takes may have found their way meanwhile.
+    // While the video was being saved, the takes may have been added or the screen closed.
     if (!this.isOpen || isAdding) return keep();
     if (!shots.length) {
       keep();
@@ -344,7 +344,7 @@ export class CameraVisit {
     this.isOpen = true;
   };
 
-  /** The screen has gone. What was not handed over goes too. */
+  /** Call when the screen has closed. Deletes the takes that were not added. */
   readonly close = (): void => {
     this.isOpen = false;
     clearTimeout(this.reasonTimer);

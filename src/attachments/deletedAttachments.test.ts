@@ -20,7 +20,7 @@ import { settleDeletedTasks } from './deletedAttachments';
 import { sendDeletions } from './sentDeletions';
 import { commitPastedFile } from './taskAttachments';
 
-// What the user deletes, until it is gone from the phone and from the service that the app runs with.
+// Follows deleted attachments until they are gone from the phone and from the real local service.
 
 const TODAY = new Date().toLocaleDateString('sv');
 const service = testService();
@@ -100,7 +100,7 @@ test('a file that found no service goes there as soon as that can be reached aga
   const id = await addFile();
   await soon(async () => expect(await getAttachmentById(id)).toMatchObject({ uploadError: expect.any(String) }));
   cancelPendingPush();
-  // By now there is nothing to sync any more.
+  // Nothing is left to sync by now, so only the new connection can start the upload.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
   vi.stubGlobal('WebSocket', WebSocket);
   WebSocketClient.reconnect();

@@ -12,11 +12,11 @@ import { cancel, recoverPendingUploads, retryOfflineUploads } from './attachment
 import { removeFromPhone } from './removeFromPhone';
 import { sendDeletions } from './sentDeletions';
 
-// What goes for good once nobody can undo its deletion: single attachments, and all those of a deleted task.
+// Removes attachments for good once their deletion can no longer be undone: single ones, and those of deleted tasks.
 
 async function sendAndUseRoom(): Promise<void> {
   await sendDeletions();
-  // An upload may have been refused because the service still counted what was deleted.
+  // An upload may have been refused because the service still counted the deleted files.
   retryOfflineUploads({ waitedMs: 0 });
 }
 
@@ -28,7 +28,8 @@ export async function deleteForGood(id: string, { isDraft = false } = {}): Promi
   getStore()?.dispatch(forgetAttachment(row));
   await deleteAttachmentFiles(row);
   await forgetCachedAttachment(row.remoteUrl);
-  // A task's row stays: it holds what the service has yet to hear, and keeps a listing from bringing the attachment back.
+  // The row of a task's attachment stays as a tombstone: it holds the deletion until the service has accepted it, and
+  // keeps a listing from bringing the attachment back.
   if (isDraft && !row.remoteUrl) await hardDeleteAttachment(id);
   if (row.remoteUrl) evictUrlCache(row.remoteUrl);
   void sendAndUseRoom();
@@ -42,18 +43,18 @@ export function keepFilesOf(taskIds: readonly string[]): () => void {
   for (const id of taskIds) undoable.add(id);
   return () => {
     for (const id of taskIds) undoable.delete(id);
-    // It looks at every file, and what the undo brings back is on its way to the screen.
+    // Waits for an idle moment: the pass looks at every file, and an undo may just be bringing tasks back on screen.
     whenStill(() => void settleDeletedTasks(), { within: SETTLE_WITHIN_MS });
   };
 }
 
-/** As long as the service keeps the files of a deleted task: a phone that was offline may bring the task back. */
+/** As long as the service keeps a deleted task's files, since a phone that was offline may bring the task back. */
 const KEPT_FOR_MS = 30 * 86_400_000;
 
 /**
- * The files of deleted tasks leave this phone, where nobody sees them any more: those of tasks deleted here once the service
- * has accepted the delete, the others at a start. What only this phone has stays for as long as somebody's later edit can
- * bring the task back; without an account nobody's can.
+ * Removes the files of deleted tasks from this phone: for a task deleted here once the service has accepted the delete,
+ * for any other at a start. Files that only this phone has stay for as long as another phone's later edit can bring the
+ * task back. Without an account nobody can, so they go at once.
  */
 async function settle(isStart: boolean): Promise<void> {
   const left = await loadAttachmentsOfDeletedTasks();
@@ -71,19 +72,19 @@ async function settle(isStart: boolean): Promise<void> {
   }
 }
 
-/** Never fails. */
+/** Removes the files of deleted tasks that are due by now. Never fails. */
 export async function settleDeletedTasks({ isStart = false } = {}): Promise<void> {
   await settle(isStart).catch((error) => console.warn('[attachments] files of deleted tasks not removed', error));
 }
 
-/** After a sync the connection is known to work, and tasks may have gone or come back. */
+/** Call after a sync: the connection is known to work, and tasks may have been deleted or restored. */
 export function followSync(): void {
   retryOfflineUploads();
   void recoverPendingUploads({ onlyNew: true });
   void settleDeletedTasks().then(sendDeletions);
 }
 
-/** For who is about to leave: no undo can come any more, and the service hears of every deletion that gets through. */
+/** Call before a sign-out: makes every deletion final, and sends them to the service as far as they get through. */
 export async function finishDeletions(): Promise<void> {
   undoable.clear();
   for (const id of Object.keys(getState().attachments.held)) await deleteForGood(id);

@@ -1,25 +1,25 @@
 import { device } from '../platform/device';
 import { fileUri, getAttachmentsRoot, joinPath, withoutExtension } from './attachmentFiles';
 
-/** No file of the cache can have it for an extension, which is shorter. */
+/** Marks files that are still being written. Longer than any extension, so no finished file can end with it. */
 const UNFINISHED = '.unfinished';
 
-/** Everything that is forgotten when the cache is emptied; what was begun before then finds another one in its place. */
+/** Emptying the cache replaces this object as a whole, so that downloads begun earlier can tell they are outdated. */
 const newMemory = () => ({
   names: new Map<string, string>(),
-  /** By file name: asking for all of them after each download would make a hundred downloads ten thousand questions. */
+  /** In bytes, by file name. Remembered, since asking for every file's size after each download would be slow. */
   sizes: new Map<string, number>(),
   building: null as Promise<void> | null,
   downloads: new Map<string, Promise<string | null>>(),
 });
 
-/** Keys come from other people and become names of files. */
+/** Keys can come from other people and become file names, so none may lead to another folder. */
 const isKey = (key: string) => !!key && !/[/\\]/.test(key) && key !== '.' && key !== '..';
 
-/** Writes the file and tells whether it is whole. */
+/** Writes a file to `path`. Resolves to whether it is complete. */
 export type WriteFile = (path: string) => Promise<boolean>;
 
-/** A folder of files that can be fetched again, found by their keys and kept within a budget of bytes. */
+/** A folder of files that can be fetched again. They are found by key, and the oldest are deleted above the budget. */
 export class FileCache {
   #memory = newMemory();
   #isEvicting = false;
@@ -32,7 +32,7 @@ export class FileCache {
 
   #pathOf = (...names: string[]) => joinPath(getAttachmentsRoot(), ...this.folder, ...names);
 
-  /** The file's "file://" text, or null. */
+  /** The file's "file://" URI, or null. */
   async find(key: string): Promise<string | null> {
     if (!isKey(key)) return null;
     const { names } = await this.#index();
@@ -44,7 +44,7 @@ export class FileCache {
     return null;
   }
 
-  /** Who asks while the file is on its way gets the same one. Null when it cannot be had. */
+  /** Concurrent calls for the same key share one download. Null when that fails. */
   async findOrFetch(key: string, extension: string, write: WriteFile): Promise<string | null> {
     const known = await this.find(key);
     if (known || !isKey(key)) return known;
@@ -72,7 +72,7 @@ export class FileCache {
   async #index(): Promise<ReturnType<typeof newMemory>> {
     const memory = this.#memory;
     memory.building ??= this.#readFolder(memory.names).catch((error) => {
-      // What is not found is fetched again.
+      // Nothing is lost: files that are not found are fetched again.
       console.warn('[attachments] cache folder not read', error);
     });
     await memory.building;
@@ -121,7 +121,7 @@ export class FileCache {
     return total;
   }
 
-  /** Deletes what was found or stored first until the rest fits, but not the file that was just asked for. */
+  /** Deletes files, oldest entry first, until the rest fits the budget. Spares the file that was just stored. */
   async #evictIfOverBudget(spared: string): Promise<void> {
     if (this.#isEvicting) return;
     this.#isEvicting = true;

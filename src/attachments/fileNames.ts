@@ -1,4 +1,4 @@
-// The name under which another app gets to see a stored file, whose own name is only an id.
+// Readable names for stored files, which are named by id only, so that other apps can show them.
 
 const MIME_EXTENSIONS: Record<string, string> = {
   'application/pdf': 'pdf',
@@ -57,28 +57,28 @@ const MAX_STEM_BYTES = 200;
 
 type Text = string | null | undefined;
 
-/** Without parameters such as a character set. */
+/** The MIME type alone, without parameters such as a character set. */
 const typeOf = (mimeType: Text) => (mimeType ?? '').split(';')[0].trim().toLowerCase();
 
-/** Empty for a type that implies none. */
+/** Empty for a type that is not listed above. */
 export function extensionForMime(mimeType: Text): string {
   const type = typeOf(mimeType);
   return Object.hasOwn(MIME_EXTENSIONS, type) ? MIME_EXTENSIONS[type] : '';
 }
 
-/** A type that says nothing about the content. */
+/** Whether the type says nothing about the content. */
 export function isGenericMime(mimeType: Text): boolean {
   return GENERIC_TYPES.has(typeOf(mimeType));
 }
 
-/** As it is spelled in the name. A name that only begins with a dot has no extension. */
+/** The extension as spelled in the name. A name whose only dot comes first, such as ".profile", has none. */
 const writtenExtension = (name: string) => /.\.([\w-]{1,20})$/s.exec(name)?.[1] ?? '';
 
 export function extensionOf(name: Text): string {
   return writtenExtension(name ?? '').toLowerCase();
 }
 
-/** Leaves no path, no control character and no name that means a folder. */
+/** Removes folders and control characters. Empty for "." and "..", which stand for folders. */
 function cleanName(name: Text): string {
   const last = (name ?? '').split(/[/\\]/).at(-1) ?? '';
   const text = [...last]

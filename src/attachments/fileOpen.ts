@@ -8,12 +8,12 @@ import { isGenericMime } from './fileNames';
 // Hands a file to another app, as a copy under a name that people can read.
 
 const ANY_TYPE = '*/*';
-/** A download that ends sooner is not worth a notice. */
+/** Downloads shorter than this show no notice. */
 const NOTICE_DELAY_MS = 400;
 
 const encodedUri = (path: string) => fileUri(path.split('/').map(encodeURIComponent).join('/'));
 
-/** Only the latest opening's copy is kept. */
+/** Copies the file under its readable name, and deletes the copy of the file opened before. */
 async function stage(path: string, name: string): Promise<string | null> {
   const { fsMkdirp, fsListDir, fsDeleteFile, fsCopyFile } = device().utils;
   const folder = joinPath(getPhotosDir(), '_open');
@@ -33,16 +33,16 @@ async function handToAnyApp(uri: string, title: string): Promise<void> {
 }
 
 export interface FileToOpen {
-  /** Of the copy, and the title that the viewer shows. */
+  /** The copy's file name, which is also the title in the viewer. */
   name: string;
   mimeType: string | null;
-  /** The path of a readable file; null after it has told the user why there is none. */
+  /** Resolves to the path of a readable file, or to null after telling the user why there is none. */
   locate(): Promise<string | null>;
 }
 
 let isBusy = false;
 
-/** Never fails: the user is told. A tap while another file is being opened does nothing. */
+/** Never throws, but shows failures to the user. Does nothing while another file is being opened. */
 export async function openFile({ name, mimeType, locate }: FileToOpen): Promise<void> {
   if (isBusy) return;
   isBusy = true;

@@ -74,7 +74,7 @@ test.each([
   [1.5, 2.1, true],
   [2.1, 2.4, false],
   [2.4, 2, true],
-  // Both read 2.
+  // Both are rounded to 2.
   [1.96, 2.04, false],
   [0.6, 3, true],
 ])('a pinch from %d to %d arrives at a stop: %s', (from, to, arrived) => {

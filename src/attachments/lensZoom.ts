@@ -1,19 +1,19 @@
 import type { CameraDevice, CameraLens, PixelSize } from '../platform/camera';
 
-// A raw zoom is the camera's own factor. The shown one is the raw zoom over that of the main lens, which reads 1×.
+// A raw zoom is the camera's own factor. The shown zoom is relative to the main lens, which therefore reads 1×.
 
-/** From this many megapixels on, the middle of the sensor makes a good picture of its own. */
+/** From this many megapixels on, the middle of the sensor alone gives a picture good enough for its own zoom stop. */
 const CROP_MIN_MP = 40;
-/** The shown zoom of that picture. */
+/** The shown zoom of that crop. */
 const CROP_FACTOR = 2;
-/** A lens this close to it, in shown zoom, serves instead. */
+/** A lens whose shown zoom is this close to the crop's replaces it. */
 const CROP_TOLERANCE = 0.5;
-/** How long the zoom takes to a tapped stop. */
+/** Duration of the zoom to a tapped stop. */
 const LENS_RAMP_MS = 250;
-/** Doublings a second, where a ramp is given by its rate. */
+/** The slowest zoom, in doublings a second, for cameras that take a rate and not a duration. */
 const MIN_RAMP_RATE = 1;
 
-/** @offered To ask for one back camera of all lenses, where the system's own choice has fewer. */
+/** @offered For requesting one back camera with all lenses, where the system's default has fewer. */
 export const LENS_FILTER: readonly string[] = Object.freeze(['ultra-wide-angle', 'wide-angle', 'telephoto']);
 
 export interface LensFacts {
@@ -36,7 +36,7 @@ export interface ZoomStops {
   readonly base: number;
   /** In rising order. */
   readonly stops: readonly ZoomStop[];
-  /** Of the stop at `base`. */
+  /** Index of the stop at `base`. */
   readonly mainIndex: number;
   readonly zoomable: boolean;
 }
@@ -45,7 +45,7 @@ const NO_STOPS: ZoomStops = Object.freeze({ base: 1, stops: Object.freeze([]), m
 
 const finiteOr = (value: unknown, fallback: number) => (Number.isFinite(value) ? (value as number) : fallback);
 
-/** Cameras differ in what they tell, and some fail when asked. */
+/** Cameras differ in the properties they offer, and some throw when asked. */
 function readOr<Value>(read: () => Value | null | undefined, fallback: Value): Value {
   try {
     return read() ?? fallback;
@@ -74,7 +74,7 @@ export function lensFacts(device: CameraDevice | null | undefined): LensFacts | 
   };
 }
 
-/** As it is shown and compared: tenths, from 10 on whole numbers. */
+/** Rounds a zoom for display and comparison: to tenths, and from 10 on to whole numbers. */
 export function roundZoom(zoom: number): number {
   const value = finiteOr(zoom, 1);
   return value < 10 ? Math.round(value * 10) / 10 : Math.round(value);
@@ -109,7 +109,7 @@ export function zoomStops(facts: LensFacts | null): ZoomStops {
   });
 }
 
-/** The last stop that a shown zoom has reached. */
+/** Index of the highest stop that the shown zoom has reached. */
 export function selectedStop(stops: readonly ZoomStop[], zoom: number): number {
   const shown = roundZoom(zoom);
   return Math.max(
@@ -118,7 +118,7 @@ export function selectedStop(stops: readonly ZoomStop[], zoom: number): number {
   );
 }
 
-/** Whether a shown zoom came to a stop or past it on its way. */
+/** Whether the shown zoom has reached or passed a stop on its way. */
 export function stopArrived(from: number, to: number, stops: readonly ZoomStop[]): boolean {
   const a = roundZoom(from);
   const b = roundZoom(to);
@@ -133,7 +133,7 @@ export const zoomSpoken = (zoom: number) => String(roundZoom(zoom));
 export const zoomLabel = (zoom: number, withSign: boolean) =>
   zoomSpoken(zoom).replace(/^0\./, '.') + (withSign ? '×' : '');
 
-/** How a camera is told to move from one raw zoom to another: by a duration, on "ios" by a rate. */
+/** How fast to move from one raw zoom to another: a duration in ms, but on "ios" a rate in doublings a second. */
 export function zoomRamp(platform: string, from: number, to: number, ms = LENS_RAMP_MS): number {
   if (platform !== 'ios') return ms;
   const doublings = from > 0 && to > 0 ? Math.abs(Math.log2(to / from)) : 1;

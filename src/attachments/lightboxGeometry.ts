@@ -1,17 +1,17 @@
 import { clamp01, rubberBand } from '../lib/rubberBand';
 
-// Where the lightbox's picture is, and how it gets there: plain numbers, worked out anew in every frame.
+// Pure geometry for opening, dragging and closing the lightbox. These functions run in every frame.
 
-/** Points of travel, up or down, that begin a drag; the same sideways belongs to the pager. */
+/** A drag starts after this many points up or down. As many sideways turn the page instead. */
 export const DRAG_ACTIVATION = 10;
 /** The part of the window's height over which a dragged picture shrinks. */
 const DRAG_SHRINK_TRAVEL = 0.5;
 const DRAG_MIN_SCALE = 0.75;
-/** Half of this part of the window's height lets the picture go. */
+/** Dragging the picture down by half of this share of the window's height closes the lightbox. */
 const DISMISS_TRAVEL = 1 / 3;
-/** Seconds for which a throw is thought to go on. */
+/** A thrown picture counts as if it went on at its speed for this many seconds. */
 export const DISMISS_PROJECTION_S = 0.2;
-/** Points a second, downwards. */
+/** A downward throw faster than this, in points a second, closes the lightbox from anywhere. */
 const DISMISS_VELOCITY = 800;
 /** The part of the flight after which the buttons begin to show. */
 const CHROME_FADE_START = 0.8;
@@ -35,14 +35,14 @@ interface Size {
   height: number;
 }
 
-/** For a view at the rest frame that clips its picture: moved first, then scaled about its centre. */
+/** For a view that lies at the rest frame and clips its picture. Translated first, then scaled about its centre. */
 export interface HeroTransform {
   translateX: number;
   translateY: number;
   scaleX: number;
   scaleY: number;
   borderRadius: number;
-  /** Of the picture within the view, so that it is cropped and never squeezed. */
+  /** Scale of the picture inside the view, so that it is cropped and never distorted. */
   imageScaleX: number;
   imageScaleY: number;
 }
@@ -60,7 +60,7 @@ export interface DragPose {
   translateX: number;
   translateY: number;
   scale: number;
-  /** How much of the backdrop stays. */
+  /** Opacity of the backdrop, which fades as the picture is dragged. */
   backdrop: number;
 }
 export const NO_DRAG: DragPose = { translateX: 0, translateY: 0, scale: 1, backdrop: 1 };
@@ -84,7 +84,7 @@ export function containFrame(aspect: number, windowWidth: number, windowHeight: 
   return { x: (windowWidth - width) / 2, y: (windowHeight - height) / 2, width, height };
 }
 
-/** Width over height; 0 while nobody knows. */
+/** Width over height; 0 while unknown. */
 export function pageAspect(width?: number | null, height?: number | null, loaded?: Size | null): number {
   'worklet';
   if (width && height && width > 0 && height > 0) return width / height;
@@ -96,7 +96,7 @@ export function isFlyableRect(rect: Size | null | undefined): boolean {
   return !!rect && rect.width > 0 && rect.height > 0;
 }
 
-/** `p` is 0 at the thumbnail and 1 at rest; a spring passes both. */
+/** `p` is 0 at the thumbnail and 1 at rest; a spring can overshoot both. */
 export function heroTransforms(from: Box, to: Frame, p: number): HeroTransform {
   'worklet';
   const start = centreOf(from);
@@ -115,13 +115,13 @@ export function heroTransforms(from: Box, to: Frame, p: number): HeroTransform {
   };
 }
 
-/** Follows a thumbnail that was scrolled since it was measured. */
+/** Moves the box with its thumbnail, which has scrolled by `dy` since it was measured. */
 export function movedBox(box: Box | null, dy: number): Box | null {
   'worklet';
   return box && dy ? { ...box, y: box.y + dy } : box;
 }
 
-/** Lays a view that was drawn at the window's corner over the box. */
+/** Places a view that is laid out in the window's top left corner exactly over the box. */
 export function coverTransform(box: Box, laidWidth: number, laidHeight: number) {
   'worklet';
   return {
@@ -132,7 +132,7 @@ export function coverTransform(box: Box, laidWidth: number, laidHeight: number) 
   };
 }
 
-/** Nothing shows before the opening begins, nor in the frame in which the closing ends. Flags are 0 and 1. */
+/** False before the opening begins, and in the last frame of the closing. Flags are 0 or 1. */
 export function lightboxVisible(shown: number, closing: number, inPlace: number, progress: number, fade: number) {
   'worklet';
   if (shown !== 1) return false;
@@ -160,7 +160,7 @@ export function shouldDismiss(dy: number, vy: number, windowHeight: number): boo
   return dy + vy * DISMISS_PROJECTION_S > dismissThreshold(windowHeight) || vy > DISMISS_VELOCITY;
 }
 
-/** The anchor is the grabbed point, seen from the picture's centre: it stays under the finger. */
+/** The anchor is the grabbed point, relative to the picture's centre. It stays under the finger while that shrinks. */
 export function dragPose(dx: number, dy: number, anchorX: number, anchorY: number, windowHeight: number): DragPose {
   'worklet';
   const travel = clamp01(dy / (windowHeight * DRAG_SHRINK_TRAVEL));
@@ -174,7 +174,7 @@ export function dragPose(dx: number, dy: number, anchorX: number, anchorY: numbe
   };
 }
 
-/** The pose melts away on the flight back, which began at the progress `base`. */
+/** Lets the drag's offset and scale fade out while the picture flies back, which began at the progress `base`. */
 export function dragPoseAt(pose: DragPose, progress: number, base: number): DragPose {
   'worklet';
   if (!(base > 0)) return pose;
@@ -199,7 +199,7 @@ export function withDrag(transform: HeroTransform, pose: DragPose | null): HeroT
   };
 }
 
-/** A throw's speed along the way back to the thumbnail, in progress a second; a throw elsewhere counts nothing. */
+/** The throw's speed towards the thumbnail, as a negative progress a second. 0 for a throw away from it. */
 export function closeVelocity(
   from: Box | null,
   to: Frame,

@@ -8,7 +8,7 @@ beforeEach(() => provideDevice(nodeDevice()));
 
 const REMOTE = { id: 'a', remoteUrl: 'r', hasRemoteThumbnail: 1 } as AttachmentRecord;
 
-/** The names of what the page would fetch. */
+/** Names of the page's loader functions, that is, of what it would fetch from the service. */
 const loaders = (attachment: Partial<AttachmentRecord>, taskId: string | null) =>
   Object.entries(lightboxPageOf({ ...REMOTE, ...attachment }, taskId))
     .filter(([, value]) => typeof value === 'function')

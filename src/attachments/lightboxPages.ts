@@ -13,10 +13,10 @@ interface FilePage {
   height?: number;
 }
 
-/** What the lightbox shows at once. The record behind it is the host's own affair. */
+/** One page of the lightbox, which only passes `attachment` back to its host. */
 export type LightboxPage = (MediaPage | FilePage) & { attachment?: AttachmentRecord };
 
-/** A draft's attachments are on this device or nowhere. */
+/** Without a `taskId` the attachment belongs to a draft, and nothing of it can be fetched from the service. */
 export function lightboxPageOf(attachment: AttachmentRecord, taskId: string | null): LightboxPage {
   const { id, remoteUrl, hasRemoteThumbnail } = attachment;
   const { photo, thumb } = resolveAttachmentUris(attachment);

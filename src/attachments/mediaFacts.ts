@@ -1,4 +1,4 @@
-// Sizes and lengths of pictures and videos come from other devices and from files: only what is possible counts.
+// Sizes and lengths of pictures and videos come from files and from other devices, so impossible values are dropped.
 
 const IMAGE_DIMENSION_MAX = 32_767;
 /** 6 hours. */
@@ -33,7 +33,7 @@ export function durationMsOf(value: unknown): number | null {
 
 const twoDigits = (n: number) => String(n).padStart(2, '0');
 
-/** A video's length as the user reads it, or null for what is no length. */
+/** A video's length for display, such as "1:05", or null for an invalid value. */
 export function videoLengthLabel(ms: unknown): string | null {
   if (typeof ms !== 'number' || !Number.isFinite(ms) || ms < 0) return null;
   const seconds = Math.floor(ms / 1000);

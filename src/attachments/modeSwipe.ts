@@ -2,23 +2,23 @@ import { ReduceMotion } from 'react-native-reanimated';
 import { rubberBand as bandTravel } from '../lib/rubberBand';
 import { SPRING_SETTLE } from '../ui/motion';
 
-// The camera's mode is a place between 0, photo, and 1, video. Past either end it stretches.
+// The camera's mode is a position from 0 (photo) to 1 (video). A swipe past either end stretches it a little beyond.
 
-/** Points sideways that begin a swipe; as many up or down make it none. */
+/** A swipe starts after this many points sideways, and is ruled out by as many up or down. */
 export const MODE_SWIPE_SLOP = 12;
-/** Seconds for which a released swipe is thought to go on. */
+/** A released swipe counts as if it went on at its speed for this many seconds. */
 const MODE_PROJECTION_S = 0.2;
-/** Each half of what stands in for the slide where motion is reduced, and so runs in spite of that setting. */
+/** Fading out and in replaces the slide when motion is reduced. So each of the two must run despite that setting. */
 export const MODE_HALF_FADE = { duration: 75, reduceMotion: ReduceMotion.Never };
 export const MODE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
-/** How far the words show past an end for a finger that is `over` points past it. */
+/** How far the words move past an end when the finger is `over` points past it. */
 function rubberBand(over: number, dimension: number): number {
   'worklet';
   return dimension > 0 && over > 0 ? bandTravel(over, dimension) : 0;
 }
 
-/** `span`: the points between the middles of the two words; 0 until they have been measured. */
+/** `span` is the distance between the centres of the two words; 0 until they have been measured. */
 export function modeUnderFinger(start: number, translationX: number, span: number): number {
   'worklet';
   if (!(span > 0)) return start;
@@ -27,7 +27,7 @@ export function modeUnderFinger(start: number, translationX: number, span: numbe
   return place > 1 ? 1 + rubberBand((place - 1) * span, span) / span : place;
 }
 
-/** Points a second as modes a second. */
+/** Converts a finger's speed in points a second into modes a second. */
 export function modeVelocity(velocityX: number, span: number): number {
   'worklet';
   return span > 0 ? -velocityX / span : 0;

@@ -27,16 +27,16 @@ import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
 import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
-// A note holds its media in its document, not in the table of attachments. Here they become files of this device; the
-// editor places and uploads them. A commit that fails leaves nothing behind but the source it was given.
+// Turns media for a note into files on this device. The note editor puts them into the note's document (they have no
+// row in the attachments table) and uploads them. A commit that fails leaves nothing behind, except perhaps its source.
 
 export interface NoteMediaFile {
-  /** The note attachment id. */
+  /** The id by which the note's document refers to the file. */
   id: string;
   attachmentIdSeed: string;
   fileName: string;
   thumbName?: string | null;
-  /** Plain paths. */
+  /** Plain paths, without "file://". */
   photoFile: string;
   thumbFile: string | null;
   width: number | null;
@@ -50,7 +50,7 @@ export interface NoteMediaFile {
 
 const sizeOf = async (path: string) => (await device().utils.fsFileSize(path)) ?? 0;
 
-/** Runs the work on files that are there already, and removes them all when it fails. */
+/** Runs the work, and deletes the files at `paths` when it fails. */
 async function orRemove<T>(paths: string[], work: () => Promise<T>): Promise<T> {
   try {
     return await work();
@@ -114,7 +114,7 @@ export interface CapturedNoteVideo {
   recordedAt?: number | null;
 }
 
-/** The poster, with the size and length that came with the take's own; with those of a new one when it had none. */
+/** Keeps the poster that came with the take, or makes one. Only then are size and length read from the video. */
 async function posterFor(id: string, take: CapturedNoteVideo) {
   const { posterPath, durationMs = null, width = null, height = null } = take;
   const { fsMoveFile, fsDeleteFile } = device().utils;
@@ -166,7 +166,7 @@ export interface CopiedFile {
   recordedAt?: number | null;
 }
 
-/** For a file that stays where it is. */
+/** Commits a copy, for a file that has to stay where it is. */
 export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Promise<NoteMediaFile> {
   const { path, kind, originalName, mimeType, recordedAt } = file;
   const { fsCopyFile, fsExists, fsDeleteFile } = device().utils;
@@ -180,7 +180,7 @@ export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Prom
     if (kind === 'image') return await commitNoteImageCapture({ capturedPath: copy }, own);
     if (kind === 'video') return await commitNoteVideo({ capturedPath: copy, recordedAt }, own);
     const media = await commitNoteFile({ srcPath: copy, originalName, mimeType }, own);
-    // So that it opens here without a download. The file itself stays on this device in any case.
+    // Lets the file open here without a download. A failure loses nothing, as the file itself is stored already.
     seedCacheFromLocalFile(media.id, media.photoFile, extractExtension(media.fileName)).catch(() => {});
     return media;
   } catch (error) {
@@ -194,7 +194,7 @@ export async function pickAndCommitNoteGalleryImage(): Promise<NoteMediaFile | n
   return photo && commitNoteMedium(photo);
 }
 
-/** A picked or pasted medium; only a photo gets a `thumbFile`. */
+/** Commits a picked or pasted file. Only a photo gets a `thumbFile`. */
 export async function commitNoteMedium(medium: ClipboardMediaItem): Promise<NoteMediaFile> {
   const { path, originalName, mimeType, sizeBytes } = medium;
   if (!(await becomesPhoto(medium))) return commitNoteFile({ srcPath: path, originalName, mimeType });
@@ -210,7 +210,7 @@ export interface PickedNoteFiles {
   failed: number;
 }
 
-/** The types of which a note shows the picture; all others are files in it. */
+/** Image types that a note shows as pictures. Everything else is shown as a file. */
 const PICTURE_TYPES = new Set(['image/jpeg', 'image/jpg', 'image/png', 'image/heic', 'image/heif', 'image/webp']);
 
 export async function pickNoteFiles(): Promise<PickedNoteFiles> {

@@ -4,15 +4,15 @@ import { noteOwnAttachment } from './ownRun';
 
 export interface NoteMediaEntry extends Partial<Dimensions> {
   durationMs?: number;
-  /** The duration as the user reads it. */
+  /** The duration for display, such as "1:05". */
   length?: string | null;
   /** The picture or poster could not be loaded. */
   failed?: boolean;
 }
 
 /**
- * What the note editor knows of each attachment, by note attachment id. The ids can be any text that stands in a shared
- * note. No function here changes a map; where nothing changes it is given back itself.
+ * What the note editor knows about each attachment, by note attachment id. The ids come from shared notes and can be
+ * any text. The functions here never modify a map: they return a new one, or the same one when nothing differs.
  */
 export type NoteMediaMeta = Readonly<Record<string, NoteMediaEntry>>;
 
@@ -36,7 +36,7 @@ export function imageAttachmentIdsOf(blocks: readonly NoteBlock[] | null | undef
 const entryOf = (meta: NoteMediaMeta, id: string): NoteMediaEntry | undefined =>
   Object.hasOwn(meta, id) ? meta[id] : undefined;
 
-/** A computed key, unlike an assignment, also takes "__proto__" for a name like any other. */
+/** A computed key treats "__proto__" like any other name. An assignment would set the prototype. */
 const withEntry = (meta: NoteMediaMeta, id: string, entry: NoteMediaEntry): NoteMediaMeta => ({ ...meta, [id]: entry });
 
 /** `extra` wins field by field. */
@@ -58,7 +58,7 @@ export function withMetaFailed(meta: NoteMediaMeta, id: string): NoteMediaMeta {
   return entry?.failed ? meta : withEntry(meta, id, { ...entry, failed: true });
 }
 
-/** For attachments that are about to be fetched again, or have been. */
+/** Clears the failures of attachments that are being fetched again, or have been. */
 export function withMetaPending(meta: NoteMediaMeta, ids: readonly string[]): NoteMediaMeta {
   return ids.reduce((changed, id) => {
     const entry = entryOf(changed, id);
@@ -68,7 +68,7 @@ export function withMetaPending(meta: NoteMediaMeta, ids: readonly string[]): No
   }, meta);
 }
 
-/** Takes over what `info` says of a video's size and length, as far as it is possible. */
+/** Adds a video's size and length from `info`, and ignores impossible values. */
 export function withMetaVideo(meta: NoteMediaMeta, id: string, info: unknown): NoteMediaMeta {
   const before = entryOf(meta, id);
   const durationMs = durationMsOf(info);
@@ -91,7 +91,7 @@ export interface MintedNoteId {
   attachmentIdSeed: string;
 }
 
-/** The seed travels with the upload and proves that the id was made for it. */
+/** The seed is sent with the upload. It proves that this device made the id, as only its maker knows the seed. */
 export function mintNoteAttachmentId(attachmentIdSeed = newId()): MintedNoteId {
   const attachmentId = deriveNoteAttachmentId(attachmentIdSeed);
   noteOwnAttachment(attachmentId);

@@ -10,7 +10,7 @@ import { openFile, whileDownloading } from './fileOpen';
 type OpenableFile = Pick<Attachment, 'id'> &
   Partial<Pick<Attachment, 'originalName' | 'fileName' | 'mimeType' | 'remoteUrl'>>;
 
-/** The path of a readable file, after a download where only the service has it; null once the user knows that there is none. */
+/** Finds or downloads the file and resolves to its path. Null after the user was told why there is none. */
 export async function locateAttachmentFile(
   attachment: OpenableFile,
   taskId: string | null,
@@ -35,7 +35,7 @@ export async function locateAttachmentFile(
   return null;
 }
 
-/** Opens a file of a task, or of a draft when there is no task yet, outside the app. */
+/** Opens an attachment in another app. `taskId` is null for an attachment of a draft. */
 export function openAttachmentFile(attachment: OpenableFile, taskId: string | null): Promise<void> {
   const { id, originalName, fileName, mimeType = null } = attachment;
   const name = openFileName({ name: originalName || fileName, mimeType, id });

@@ -1,6 +1,6 @@
 const ownIds = new Set<string>();
 
-/** To be told of every attachment that is made here, before its first file is written. */
+/** Call for each new attachment before its first file is written, or a clean-up may take the file for a leftover. */
 export function noteOwnAttachment(id: string): void {
   ownIds.add(id);
 }
@@ -9,12 +9,12 @@ const AGAIN_AFTER_MS = 60_000;
 let passLeft = () => {};
 let isPassDue = false;
 
-/** `pass` takes up what this run has left, after a while. */
+/** Sets the function that takes up, after a while, the attachments that this run had to put off. */
 export function onLeft(pass: () => void): void {
   passLeft = pass;
 }
 
-/** From now on it counts as what an earlier run of the app has left. */
+/** Puts an attachment off. The later pass treats it like one that an earlier run of the app left unfinished. */
 export function leaveToLaterPass(id: string): void {
   ownIds.delete(id);
   if (isPassDue) return;
@@ -27,7 +27,7 @@ export function leaveToLaterPass(id: string): void {
 
 let preparing: Promise<unknown> = Promise.resolve();
 
-/** To be told of work on attachments that a sign-out waits for. */
+/** Registers work on attachments that a sign-out has to wait for. */
 export function notePreparing(work: Promise<unknown>): void {
   preparing = Promise.allSettled([preparing, work]);
 }

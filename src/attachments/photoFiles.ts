@@ -3,14 +3,14 @@ import { device } from '../platform/device';
 import type { LoadedPicture } from '../platform/pictures';
 import { fileUri, originThumbPath, pendingPath, photoPath, pictureName, thumbPath } from './attachmentFiles';
 
-// A picked or taken picture becomes three files: the photo that is kept, a square thumbnail and one with its proportions.
+// A picked or taken picture becomes three files: the photo, a square thumbnail, and one with the photo's proportions.
 
 const PHOTO_EDGE = 2048;
 const THUMB_EDGE = 256;
 const PHOTO_QUALITY = 75;
 const THUMB_QUALITY = 70;
 
-/** What marks an attachment's row ready once its files exist. */
+/** The values that go into an attachment's row once its files exist. */
 export interface ReadyMeta {
   fileName: string;
   thumbName: string;
@@ -29,7 +29,7 @@ export function fitLongestEdge(w: number, h: number, edge: number) {
   return { width: scaled(w), height: scaled(h), changed: true };
 }
 
-/** Hands over a picture and lets it go afterwards, whatever happens. */
+/** Passes the picture to `work` and releases its memory afterwards, also when `work` fails. */
 export async function using<T>(
   loading: Promise<LoadedPicture>,
   work: (picture: LoadedPicture) => Promise<T>,
@@ -42,7 +42,7 @@ export async function using<T>(
   }
 }
 
-/** The middle of a picture. Without `enlarge` one that is smaller than a thumbnail keeps its size. */
+/** Crops the middle of the picture. Without `enlarge`, one smaller than a thumbnail keeps its size. */
 export async function makeSquareThumb(picture: LoadedPicture, id: string, { enlarge = true } = {}): Promise<string> {
   const { width, height } = picture;
   const side = Math.min(width, height);
@@ -91,7 +91,7 @@ export function compressFromPending(id: string): Promise<ReadyMeta> {
   });
 }
 
-/** For photos from before there were thumbnails with proportions; null when the photo is gone. */
+/** For photos stored by older versions, which did not make this thumbnail. Null when the photo's file is gone. */
 export async function regenerateOriginThumb(id: string): Promise<string | null> {
   const path = photoPath(pictureName(id));
   if (!(await device().utils.fsExists(path))) return null;

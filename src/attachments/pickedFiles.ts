@@ -3,9 +3,9 @@ import type { PickedDocument } from '../platform/pickers';
 import { checkFileSize, posixPath } from './attachmentFiles';
 import { type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
 
-// A browser opens a chooser only during the user activation of a press. So whoever picks does that first.
+// Browsers open a file chooser only during the user activation of a press. So callers pick before awaiting anything.
 
-/** The app's own copy of a picture; null when none was picked. */
+/** Lets the user pick a picture. Resolves to the app's own copy, or to null when none was picked. */
 export async function pickPhotoFile(): Promise<ClipboardMediaItem | null> {
   const { didCancel, errorCode, errorMessage, assets } = await device().pickers.pickPhoto();
   if (didCancel) return null;

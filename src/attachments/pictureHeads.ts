@@ -1,29 +1,29 @@
 import type { Dimensions } from './mediaFacts';
 
-// What a picture takes of a phone's memory follows its size in pixels, not its bytes: a file of 35 can fill it (a
-// decompression bomb). Browsers draw many more kinds than phones send each other, and nobody here can measure those.
-// The page imports none of this: the service worker does, and its script must be one file.
+// A picture takes memory for its pixels, not for its bytes: a file of 35 bytes can fill a phone's memory (a
+// decompression bomb). So only formats are drawn whose size can be read here, though browsers know many more. Page code
+// must not import this module: the service worker does, and its script must be a single file.
 
-/** With its size in pixels. */
+/** A picture's type, and its size in pixels. */
 export interface Picture extends Dimensions {
   mimeType: string;
 }
 
-/** A phone holds four bytes for each pixel of what it draws. Few cameras give this many. */
+/** The most pixels that are drawn: each takes four bytes of memory. Few cameras take larger pictures. */
 const DRAWN_PIXELS_MAX = 67_108_864;
 
 export const longerSide = ({ width, height }: Dimensions): number => Math.max(width, height);
 
 export const isDrawable = ({ width, height }: Dimensions): boolean => width * height <= DRAWN_PIXELS_MAX;
 
-/** The size of a photo stands behind its metadata (EXIF). */
+/** How much of a file to read for its size, which in photos comes after the metadata (EXIF). */
 export const PICTURE_HEAD_BYTES = 256 * 1024;
-/** No picture is shorter, and none of the others needs more to tell its size. */
+/** No picture is shorter, and PNG and WebP files state their size within these bytes. */
 const LEAST_BYTES = 30;
 
 /** JPEG's "start of frame": C0 to CF, without three that stand for something else. */
 const isFrame = (marker: number) => marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker);
-/** A decoder passes over the markers without a length. None stands before the frame in what phones make. */
+/** Whether a length follows the marker. Phones write no other markers before the frame, so one ends the search. */
 const hasLength = (marker: number) => marker >= 0xc0 && !(marker >= 0xd0 && marker <= 0xd9);
 
 const textAt = (head: DataView, start: number, end: number) =>
@@ -61,7 +61,7 @@ const TYPES = [
   { mimeType: 'image/webp', start: /^RIFF....WEBP/s, sizeOf: webpSize },
 ];
 
-/** By what the file itself says; null for anything but the pictures that phones send each other to look at. */
+/** Reads type and size from the beginning of a file. Null for anything but JPEG, PNG and WebP. */
 export function readPicture({ buffer, byteOffset, byteLength }: Uint8Array): Picture | null {
   if (byteLength < LEAST_BYTES) return null;
   const head = new DataView(buffer, byteOffset, byteLength);

@@ -5,9 +5,9 @@ import { forgetCachedAttachment } from './attachmentCache';
 import { deleteAttachmentFiles } from './attachmentFiles';
 import { forgetAttachment } from './attachmentsSlice';
 
-/** Takes an attachment off this phone alone. Where the service still has it, a listing brings it back. */
+/** Removes an attachment from this phone only. If the service still has it, the next listing brings it back. */
 export async function removeFromPhone(attachment: Attachment): Promise<void> {
-  // The row first: a file without one is found at a later start, a row without its file is not.
+  // The row first: a later start cleans up a file without a row, but not a row without its file.
   await hardDeleteAttachment(attachment.id);
   getStore()?.dispatch(forgetAttachment(attachment));
   await deleteAttachmentFiles(attachment);

@@ -2,10 +2,10 @@ import type { Attachment } from '../db/records';
 import { resolveRemoteThumbUrl } from './attachmentFetcher';
 import { resolveAvatarUri } from './avatarCache';
 
-// Rows are built at once and cannot wait for a picture: a peek gives what is known, fetches the rest in the background,
-// and listeners hear when there is more to show.
+// Rows are drawn synchronously and cannot wait for a picture. A peek returns what is known and fetches the rest in the
+// background, and listeners are called when there is more to show.
 
-/** The service signs its addresses for a quarter of an hour. */
+/** Thumbnail URLs older than this are renewed. The service signs them for 15 minutes. */
 const THUMB_REFRESH_MS = 12 * 60 * 1000;
 
 interface Thumb {
@@ -13,7 +13,7 @@ interface Thumb {
   at: number;
 }
 
-/** Null marks an avatar that could not be had. */
+/** Null marks an avatar that could not be fetched. */
 let avatars = new Map<string, string | null>();
 let thumbs = new Map<string, Thumb>();
 let resolving = new Set<string>();
@@ -30,7 +30,7 @@ export function subscribeRowMedia(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** All that changes in one turn is told at once. */
+/** Calls the listeners once for all changes that happen together. */
 function raiseVersion(): void {
   version++;
   if (isTelling) return;
@@ -41,7 +41,7 @@ function raiseVersion(): void {
   }, 0);
 }
 
-/** One request at a time for each picture. An answer that comes after the tables were emptied is dropped. */
+/** Sends one request at a time for each picture. An answer that arrives after a sign-out is dropped. */
 function resolve(key: string, request: () => Promise<string | null>, keep: (uri: string | null) => void): void {
   if (resolving.has(key)) return;
   const own = resolving;
@@ -73,7 +73,7 @@ export function peekAvatar(avatarUrl: string | null | undefined): string | null 
 
 type Remote = Pick<Attachment, 'id' | 'hasRemoteThumbnail' | 'remoteUrl'>;
 
-/** The service's thumbnail of an attachment. An old address serves while a new one is fetched (stale-while-revalidate). */
+/** The service's thumbnail of an attachment. An old URL serves while a new one is fetched (stale-while-revalidate). */
 export function peekRemoteThumb(taskId: string, attachment: Remote, now = Date.now()): string | null {
   const { id, hasRemoteThumbnail, remoteUrl } = attachment;
   if (!hasRemoteThumbnail || !remoteUrl) return null;
@@ -91,14 +91,14 @@ export function peekRemoteThumb(taskId: string, attachment: Remote, now = Date.n
   return known?.url ?? null;
 }
 
-/** For when a request may succeed that has failed. Rows with a missing picture ask for it again. */
+/** Call when requests may succeed again. Rows then retry the thumbnails that could not be fetched. */
 export function forgetMissingThumbs(): void {
   const missing = [...thumbs].filter(([, { url }]) => url === null);
   for (const [id] of missing) thumbs.delete(id);
   if (missing.length) raiseVersion();
 }
 
-/** For a sign-out: the pictures belong to the user who leaves. */
+/** Call on sign-out, as the pictures belong to the user who leaves. */
 export function clearRowMedia(): void {
   avatars = new Map();
   thumbs = new Map();

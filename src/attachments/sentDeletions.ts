@@ -21,17 +21,17 @@ const TAG = '[AttachmentDeletions]';
 
 let running = Promise.resolve();
 let next: Promise<void> | null = null;
-/** How many have run out since a deletion got through. A try before its time does not make the next one longer. */
+/** How many waits have run out since a deletion last got through. An early try does not make the next wait longer. */
 let waits = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Whether a deletion may get through another time. */
+/** Whether a failed deletion may succeed at a later try. */
 export function mayPass(error: unknown): boolean {
   const status = refusalStatus(error);
   return status === undefined || status === 401 || isPassing(status) || isEmailGateRefusal(error);
 }
 
-/** False when the service has yet to hear of it. */
+/** Sends one deletion. False when it has to be sent again. */
 async function deleteRemoteIfConfirmed({ id, taskId, remoteUrl }: Attachment): Promise<boolean> {
   try {
     await deleteRemoteAttachment(taskId, remoteUrl!);
@@ -39,8 +39,8 @@ async function deleteRemoteIfConfirmed({ id, taskId, remoteUrl }: Attachment): P
     console.info(`${TAG} ${id} refused:`, error);
     const rejected = attachmentWriteReject(error);
     if (rejected) {
-      // It stays for everybody, so it comes back here, be it with a later right. A deleted row would keep the listing from
-      // bringing it.
+      // The user may not delete this file, so it comes back here too. Its row has to go first, since a listing never
+      // restores a row that is marked as deleted.
       await hardDeleteAttachment(id);
       if (await isTaskDeleted(taskId)) return true;
       notifyWriteRejected(rejected);
@@ -73,7 +73,7 @@ async function sendAll(): Promise<void> {
   }
 }
 
-/** Tells the service of every deletion that it has not confirmed. Never fails; what does not get through is tried again. */
+/** Sends the service every deletion that it has not confirmed. Never fails, but retries what does not get through. */
 export function sendDeletions(): Promise<void> {
   next ??= running.then(() => {
     next = null;

@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import type { AuthUser } from '../sync/authSlice';
 
 const STORAGE_QUOTA_EXCEEDED = 'STORAGE_QUOTA_EXCEEDED';
-/** The service itself has no room left. */
+/** The service's own disk is full. */
 export const STORAGE_FULL = 'STORAGE_FULL';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
@@ -20,7 +20,7 @@ function formatStorageBytes(bytes: unknown): string {
   return `${toTenths(value)} ${UNITS[unit]}`;
 }
 
-/** Whose storage has no room for a file; null for every other failure. */
+/** Whether the account's quota or the service's disk has no room for a file; null for every other failure. */
 export function storageRefusalKind(error: unknown): 'quota' | 'full' | null {
   const code = typeof error === 'object' ? (error as { code?: unknown } | null)?.code : undefined;
   if (code === STORAGE_QUOTA_EXCEEDED) return 'quota';

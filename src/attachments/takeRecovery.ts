@@ -12,7 +12,7 @@ import { takePath } from './keptTakes';
 import { deriveNoteAttachmentId } from './noteMediaMeta';
 import { isFromThisRun, noteOwnAttachment } from './ownRun';
 
-/** A draft without a word was not kept, and begins anew with its takes. */
+/** The task or draft that gets the takes of draft `id`. A draft without text was not stored, so it is started again. */
 function draftFor(id: string): string {
   const store = getStore();
   if (!store || findLiveTask(store.getState(), id)) return id;
@@ -32,20 +32,20 @@ function targetOf({ kind, id }: KeptTake['target']): CameraTarget {
   return { kind, id: kind === 'draft' ? draftFor(id) : id };
 }
 
-/** Null when nothing is left to give: the app ended right after it was given to them. */
+/** Null when the take was already added, because the app ended before forgetting it, or when its file is gone. */
 async function shotOf(take: KeptTake): Promise<ReadyShot | null> {
   const { id, kind, target, takenAt } = take;
   const path = takePath(take);
   const { fsExists, fsMoveFile } = device().utils;
   const isThere =
     (await fsExists(path)) ||
-    // It was on its way into its note.
+    // The app may have ended while the video was being added to its note.
     (target.kind === 'note' && (await fsMoveFile(videoFinalPath(deriveNoteAttachmentId(id)), path)));
   if (!isThere || (await getAttachmentById(id))) return null;
   return { id, takeId: id, kind, path, pending: false, width: null, height: null, recordedAt: takenAt };
 }
 
-/** Gives what an earlier run of the app has taken to those for whom it was. */
+/** Adds the takes that an earlier run of the app left over to the tasks and notes that they were made for. */
 export async function recoverTakes(): Promise<void> {
   const visits = new Map<string, { target: KeptTake['target']; shots: ReadyShot[] }>();
   for (const take of await loadKeptTakes()) {
@@ -56,7 +56,7 @@ export async function recoverTakes(): Promise<void> {
       await deleteKeptTake(id);
       continue;
     }
-    // From here on it is no leftover.
+    // Keeps the clean-up of leftovers from deleting its files.
     noteOwnAttachment(id);
     const visit = visits.get(target.id) ?? { target, shots: [] };
     visits.set(target.id, { target, shots: [...visit.shots, shot] });

@@ -40,16 +40,16 @@ import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
 import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
-// From a photo, a take or a file to an attachment of a task. Photos and takes are staged first: a stand-in can be shown
-// at once, and an app that ends halfway finds the rest of the work at its next start. What the store shows is up to the
-// caller. A `taskId` may also be the id of a draft.
+// Turns photos, videos and files into attachments of a task. Photos and videos are staged first: a placeholder can be
+// shown at once, and if the app ends halfway, its next start finishes the work. Callers update the store. A `taskId`
+// may also be the id of a draft.
 
-/** Hears of the stand-in before the slow work begins. */
+/** Called with the placeholder before the slow work begins. */
 type OnStaged = (placeholder: AttachmentRecord) => void;
 
 type Staged = Pick<AttachmentRecord, 'id' | 'taskId' | 'sortOrder'>;
 
-/** Others may have deleted the task while the user was choosing or taking the picture. */
+/** Restores the task if others deleted it while the user was choosing or taking the picture. */
 async function keepTask(taskId: string): Promise<void> {
   const store = getStore();
   if (!store || findLiveTask(store.getState(), taskId) || !(await bringBackTask(taskId))) return;
@@ -82,7 +82,7 @@ function recordOf(
   return { ...staged, ...NO_FACTS, createdDate: at, updatedDate: at, ...fields };
 }
 
-/** What fails here stays marked as failed, and nothing takes it up again, unless the device was only too slow or full. */
+/** A failure here marks the attachment as failed for good, unless the device was only too slow or out of storage. */
 async function finishing<T>(what: string, id: string, work: () => Promise<T>): Promise<T> {
   const running = work();
   notePreparing(running);
@@ -97,7 +97,7 @@ async function finishing<T>(what: string, id: string, work: () => Promise<T>): P
   }
 }
 
-/** A file that is still being prepared may go along to another task, where nothing stands in for it yet. */
+/** If the attachment has moved to another task meanwhile, reloads the store, as that task has no placeholder for it. */
 async function followToTask({ id, taskId, sortOrder }: Staged): Promise<Staged> {
   const row = await getAttachmentById(id);
   const store = getStore();
@@ -110,7 +110,7 @@ async function followToTask({ id, taskId, sortOrder }: Staged): Promise<Staged> 
 // Photos
 
 interface Captured {
-  /** The id that the attachment gets; a new one unless given. */
+  /** Id for the attachment; a new one when left out. */
   id?: string;
   taskId: string;
   capturedPath: string;
@@ -149,7 +149,7 @@ export async function commitCapture(capture: Captured & { onStaged?: OnStaged })
   return finishCapture(placeholder);
 }
 
-/** For a photo that an earlier run of the app staged. */
+/** Finishes a photo that an earlier run of the app has staged. */
 export function resumeCapture(id: string): Promise<{ ok: true; meta: ReadyMeta } | { ok: false }> {
   return finishing('[resumeCapture]', id, () => makePhoto(id)).then(
     (meta) => ({ ok: true, meta }),
@@ -192,7 +192,7 @@ export async function stageVideo(take: CapturedVideo): Promise<AttachmentRecord>
   return recordOf(staged, { ...facts, status: 'pending', width, height, durationMs, previewUri });
 }
 
-/** An earlier run may have moved the take already. */
+/** Moves the video to its final path, unless an earlier run of the app has already done so. */
 async function takeToItsPlace(id: string): Promise<void> {
   const { fsExists } = device().utils;
   if (await fsExists(videoPendingPath(id)))
@@ -200,7 +200,7 @@ async function takeToItsPlace(id: string): Promise<void> {
   else if (!(await fsExists(videoFinalPath(id)))) throw new Error('the take is gone');
 }
 
-/** The names of its two pictures, with its size and length. */
+/** Makes the video's poster and thumbnail. Returns their names with the video's size and length. */
 async function lookAtVideo(id: string) {
   const originThumbName = pictureName(id);
   const poster = originThumbPath(originThumbName);
@@ -300,7 +300,7 @@ export async function commitPastedFile(pasted: {
   return keepFile(file, srcPath, size, `[attachmentStorage] failed to move pasted file into attachments: ${srcPath}`);
 }
 
-/** For a picked or pasted medium. */
+/** Attaches a picked or pasted file, as a photo where that is possible. */
 export async function commitMedium(
   medium: ClipboardMediaItem & { taskId: string; onStaged?: OnStaged },
 ): Promise<AttachmentRecord> {

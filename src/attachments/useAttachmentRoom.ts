@@ -5,7 +5,10 @@ import { MAX_ATTACHMENTS_PER_TASK } from './attachmentFiles';
 import { selectAttachmentCount, selectDraftAttachments } from './attachmentsSlice';
 import type { CameraTarget } from './cameraHandOver';
 
-/** How much the target holds and still takes; a note takes everything. `isAdding`: while the takes are handed over, which would count twice. */
+/**
+ * How many attachments the target has, and how many more fit; a note has no limit. While the takes are being added,
+ * both stay as they were, as the takes would count twice.
+ */
 export function useAttachmentRoom(target: CameraTarget, isAdding: boolean) {
   const count = useSelector((state: RootState) => {
     if (target.kind === 'note') return 0;

@@ -15,11 +15,11 @@ interface Options {
   isHd: boolean;
   /** Whether videos can be recorded at all. */
   records: boolean;
-  /** What the running recording was made with stays. */
+  /** While a video is recorded, a change of the microphone permission must not replace its output. */
   isRecording: boolean;
 }
 
-/** The chosen camera with what it delivers. Only where there is a camera kit. */
+/** The chosen camera with its outputs. Needs a device with a camera kit. */
 export function useCameraKit({ facing, isHd, records, isRecording }: Options) {
   const { status: permission } = useAskedCameraPermission(warn);
   const back = useCameraDevice('back');

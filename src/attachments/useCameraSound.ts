@@ -4,7 +4,7 @@ import { device } from '../platform/device';
 import { restoreUiSoundCategory } from '../ui/sounds';
 import { toast } from '../ui/toast';
 
-/** Asks for the microphone when the user turns to videos, and tells once that they will be silent. */
+/** Asks for the microphone when the user switches to video. After a refusal, says once that videos will be silent. */
 export function useMicrophoneQuestion(): () => Promise<void> {
   const isShown = useRef(false);
   const hasTold = useRef(false);
@@ -21,7 +21,7 @@ export function useMicrophoneQuestion(): () => Promise<void> {
     try {
       if (status === 'not-determined' && (await microphone?.request())) return;
     } catch {
-      // Nobody said no: the next recording may have sound.
+      // The request failed, but nobody refused it: the next recording may still have sound.
       return;
     }
     if (hasTold.current || !isShown.current) return;
@@ -30,7 +30,7 @@ export function useMicrophoneQuestion(): () => Promise<void> {
   };
 }
 
-/** A camera with sound takes the app's audio over, and has to give it back. */
+/** A camera with sound changes the app's audio session. This restores it when the camera closes. */
 export function useSoundGivenBack(hasSound: boolean): void {
   const isTaken = useRef(false);
   useEffect(() => {

@@ -4,14 +4,14 @@ import { SHORT_FADE, SPRING_SNAPPY, type Spring } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
 interface Following {
-  /** Where it begins; at the goal when left out. */
+  /** Start value; the goal when left out. */
   from?: number;
-  /** Pass a preset: another record starts the motion anew. */
+  /** Pass a constant: a new object at each render would restart the animation. */
   spring?: Spring;
   overshoots?: boolean;
 }
 
-/** An animated value that runs after a plain one. */
+/** An animated value that follows a plain number. */
 export function useFollowing(
   goal: number,
   { from = goal, spring = SPRING_SNAPPY, overshoots = false }: Following = {},

@@ -11,16 +11,16 @@ interface Options {
   zoomGesture: ZoomGesture | null;
 }
 
-/** Failures leave the zoom as it is, which the user sees. */
+/** Ignores failures: the zoom stays as it is, which the user sees. */
 const settled = (command: Promise<unknown>) => command.catch(() => {});
 
-/** The zoom as the pill shows it, whether a tap or a pinch set it. For one running camera, which starts at its main stop. */
+/** The zoom that the pill shows, set by taps and pinches. Serves one running camera, which starts at its main stop. */
 export function useLensZoom({ lens, controller, zoomGesture }: Options) {
   const { base, stops } = lens;
   const reducesMotion = useReduceMotion();
   const [shown, setShown] = useState(1);
   const last = useRef(1);
-  /** The camera may still be on its way to a tapped stop. */
+  /** True while the camera is still zooming to a tapped stop. */
   const ramping = useRef(false);
   const taps = useRef(0);
 

@@ -24,16 +24,16 @@ interface Options {
   onVideo(): void;
 }
 
-/** Photo or video, chosen by a tap on its word or by a swipe across the picture. On the screen it is 0 or 1. */
+/** Photo or video mode, chosen by a tap on its word or a swipe across the picture. `modeSV` is its position, 0 or 1. */
 export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
   const reducesMotion = useReduceMotion();
   const [mode, setMode] = useState<CameraMode>(PHOTO);
   const modeSV = useSharedValue(0);
   const modeAtRestSV = useSharedValue(0);
   const swipeStartSV = useSharedValue(0);
-  /** Between the middles of the two words. */
+  /** Distance between the centres of the two words. */
   const modeSpanSV = useSharedValue(0);
-  /** Stands in for the slide where motion is reduced. */
+  /** Fades the words out and in, which replaces the slide when motion is reduced. */
   const modeFadeSV = useSharedValue(0);
 
   const fadeTo = (index: number) => {
@@ -64,7 +64,7 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
   const handlers = useStableHandlers({
     onModeSwiped: (index: number) => {
       if (!isHeld()) return choose(index ? VIDEO : PHOTO);
-      // A recording began, or the takes are on their way, since the finger was lifted.
+      // Since the finger was lifted, a recording has started or the takes are being added: the old mode has to stay.
       const before = 1 - index;
       modeAtRestSV.set(before);
       modeSV.set(reducesMotion ? before : withSpring(before, MODE_SPRING));

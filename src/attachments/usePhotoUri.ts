@@ -5,8 +5,8 @@ import type { LightboxPage } from './lightboxPages';
 type Load = (options: { fresh: boolean }) => Promise<string | null>;
 
 /**
- * What a page's loader gives, asked once for as long as the page wants it: hosts make new loaders with each of their
- * lists. Null while it is under way; a failure gives no address.
+ * Calls a page's loader once for each `wantedId`, even though hosts make new loader functions whenever their list
+ * changes. `loaded` is null until the loader answers; after a failure its `uri` is null.
  */
 export function useLoadedUri(wantedId: string | null, load: Load | null | undefined) {
   const latestLoad = useRef(load);
@@ -32,7 +32,7 @@ export function useLoadedUri(wantedId: string | null, load: Load | null | undefi
   return { loaded, reload: () => run(true) };
 }
 
-/** A page's photo in full size, fetched when it is not on the device; a page that is not drawn asks for none. */
+/** A page's full-size photo, fetched when it is not on the device. Pass null for a page that is not drawn. */
 export function usePhotoUri(page: LightboxPage | null): { uri: string | null; failed: boolean } {
   const photo = page?.kind === PHOTO ? page : null;
   const load = photo?.photoUri ? null : photo?.loadPhotoUri;

@@ -5,7 +5,7 @@ import { hapticImpact } from '../ui/haptics';
 import type { LightboxPage } from './lightboxPages';
 import { createVideoProgress } from './videoProgress';
 
-/** One video plays at a time: the one on the screen, from when it arrives there. */
+/** Plays the video on screen, starting when its page arrives. Only one video plays at a time. */
 export function useVideoPlayback(page: LightboxPage | undefined) {
   const [progress] = useState(createVideoProgress);
   const [players] = useState(() => new Map<string, VideoPlayerHandle>());

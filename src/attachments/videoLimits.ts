@@ -1,11 +1,11 @@
-// What the camera may record, and what a recorded video is called.
+// The limits of a recorded video, and its file name.
 
 export const VIDEO_MIME = 'video/mp4';
 export const VIDEO_EXTENSION = 'mp4';
 /** 48 MiB: under the limit for attachments, with room for what the recorder writes at the end. */
 const VIDEO_CAP_BYTES = 50_331_648;
 const VIDEO_AUDIO_BPS = 128_000;
-/** The share of the bit rate that is kept free, since recorders do not hold theirs exactly. */
+/** Share of the bit rate that is kept in reserve, since recorders do not keep to theirs exactly. */
 const VIDEO_HEADROOM = 0.1;
 
 export type VideoQuality = 'standard' | 'hd';

@@ -11,7 +11,7 @@ export interface PosterInfo extends Dimensions {
   durationMs: number | null;
 }
 
-/** Of a video that the device was too slow or too full to make one of. It may be whole, and goes without a poster. */
+/** The device was too slow or too full to make a poster. The video itself may be fine, and is kept without one. */
 export const NO_POSTER = { width: null, height: null, durationMs: null };
 
 export const videoPosterAvailable = (): boolean => typeof device().utils.videoPoster === 'function';
@@ -22,14 +22,14 @@ export function parsePosterAnswer(text: unknown): PosterInfo | null {
   try {
     answer = JSON.parse(text);
   } catch {
-    // The same as no answer.
+    // Unreadable text counts as no answer.
     return null;
   }
   const dimensions = imageDimensionsOf(answer);
   return dimensions && { ...dimensions, durationMs: durationMsOf(answer) };
 }
 
-/** Writes a still picture of a video; both paths are plain. Null when the video cannot be read. */
+/** Writes a video's poster frame. Both paths have no "file://". Null when the video cannot be read. */
 export async function makeVideoPoster(
   videoPath: string,
   posterPath: string,

@@ -1,7 +1,7 @@
 import { clamp01 } from '../lib/rubberBand';
-/** While a video plays, its bar runs toward the place that it reaches this much later. */
+/** While a video plays, its bar moves towards the position that will be reached this much later, so it never stops. */
 export const PROGRESS_LEAD_MS = 250;
-/** Between two seeks of a moving finger. */
+/** Throttles the seeks while a finger moves along the bar. */
 export const SCRUB_SEEK_MS = 120;
 export const SCRUB_STEP_MS = 5000;
 
@@ -13,7 +13,7 @@ export interface VideoTimes {
 
 const UNKNOWN: VideoTimes = { positionMs: 0, durationMs: 0 };
 
-/** How far each video has been played. Only the bar follows it, so playing draws no page anew. */
+/** The playback position of each video. A store of its own, so that progress re-renders only the bar, not the pages. */
 export function createVideoProgress() {
   const entries = new Map<string, VideoTimes>();
   const listeners = new Set<() => void>();
@@ -47,6 +47,6 @@ export function steppedMs(positionMs: number | null | undefined, stepMs: number,
   return durationMs > 0 ? Math.min(wanted, durationMs) : wanted;
 }
 
-/** An address that ran out is replaced once; a second failure in a row is one. */
+/** Whether to retry with a new URL: once, when the old one has expired. If that one fails too, the video has failed. */
 export const retriesWithFreshUrl = (code: string, { canReload, retried }: { canReload: boolean; retried: boolean }) =>
   code === 'expired' && canReload && !retried;
