@@ -15,8 +15,8 @@ const MESSAGES = [
 ] as const;
 
 /**
- * Covers the home screen while a first sign-in waits for the account's data. Once the first of it is there, a line says
- * for as long as it is so that more is coming.
+ * Covers the home screen while a first sign-in waits for the account's data. Once the first part has arrived, only a
+ * small line is left, which says that more is coming until everything is there.
  */
 export function InitialSyncOverlay() {
   const isCovered = useSelector((state: RootState) => state.nonPersistent.initialSyncOverlayVisible);

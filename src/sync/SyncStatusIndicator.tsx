@@ -35,11 +35,11 @@ function SyncLight({ color }: { color: string }) {
 
 function forceSync(): void {
   hapticImpact('light');
-  // A failed sync shows in the light itself.
+  // The light itself shows a failed sync.
   syncNow('both').catch(() => {});
 }
 
-/** The sync light of the calendar header, for users who see the debug menu. */
+/** The sync light in the calendar header, shown only to users with the debug menu. */
 export function SyncStatusIndicator() {
   const visible = useSelector(({ auth }: RootState) => auth.isAuthenticated && auth.user?.flags?.debug_menu === true);
   return visible ? <SyncLightButton /> : null;

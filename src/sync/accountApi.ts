@@ -4,7 +4,7 @@ import { getSessionHints } from './authManager';
 import type { AuthUser } from './authSlice';
 import { complete } from './completeAnswer';
 
-// The service's sign-in, account and device endpoints. Failures are the client's, passed on unchanged.
+// The service's sign-in, account and device endpoints. Errors of the API client are passed on unchanged.
 
 export interface AuthResponse {
   accessToken: string;
@@ -58,7 +58,7 @@ export async function getAccount(): Promise<AuthUser> {
   return complete((await api.get<AuthUser>('/account')).data, ({ id }) => !!id);
 }
 
-/** Null clears a field, one that is left out stays. */
+/** Null clears a field; a field that is left out stays as it is. */
 export async function updateAccount(changes: {
   displayName?: string | null;
   username?: string | null;

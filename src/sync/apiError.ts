@@ -1,5 +1,5 @@
 export interface ApiErrorDetails {
-  /** A finer cause of some refusals. */
+  /** A more precise cause, which some refusals have. */
   reason?: string;
   retryAfterDays?: number;
   window?: string;
@@ -7,7 +7,7 @@ export interface ApiErrorDetails {
   quotaBytes?: number;
 }
 
-/** The one failure of a call that reached the service. Callers branch on `status` and `code`. */
+/** The error of every call that was answered with a refusal. Callers branch on `status` and `code`. */
 export class ApiError extends Error implements ApiErrorDetails {
   override name = 'ApiError';
   reason?: string;
@@ -28,14 +28,14 @@ export class ApiError extends Error implements ApiErrorDetails {
   }
 }
 
-/** The status of a refused call; undefined for a failure that never reached the service. */
+/** The status of a refused call; undefined for a failure without an answer. */
 export function statusOf(error: unknown): number | undefined {
   return error instanceof ApiError ? error.status : undefined;
 }
 
 /**
- * The status of a refusal by the service itself. A page that answers in its place, as a captive portal does, names no code
- * and no request; what it says of the user's data is no reason to drop any.
+ * The status of a refusal by the service itself. Answers that come from elsewhere, such as a captive portal, have
+ * neither code nor request id. They must never be a reason to drop the user's data.
  */
 export function refusalStatus(error: unknown): number | undefined {
   return error instanceof ApiError && (error.code || error.requestId) ? error.status : undefined;

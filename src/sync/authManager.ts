@@ -10,7 +10,7 @@ export interface SessionHints {
 const MAX_DEVICE_NAME = 100;
 const MAX_APP_VERSION = 40;
 
-/** A development build keeps a session of its own beside a store build's. */
+/** A development build on the same phone keeps its session apart from the store build's. */
 const entry = (name: string) => (device().info.bundleId.endsWith('.dev') ? `${name}.dev` : name);
 const accessEntry = () => entry('tolvo_access_token');
 const refreshEntry = () => entry('tolvo_refresh_token');
@@ -23,10 +23,10 @@ function tellWidgets(expired: boolean): void {
     .catch(() => {});
 }
 
-/** What survives a restart of a signed-in session, kept in the device's keychain. */
+/** Keeps the session's tokens and user in the device's keychain, so that they survive a restart. */
 export const AuthManager = {
   async setTokens(accessToken: string, refreshToken: string): Promise<void> {
-    // In this order: once the new access token is used, the service takes no older refresh token.
+    // The refresh token first: once the new access token is used, the service no longer accepts the old refresh token.
     await device().keychain.set(refreshEntry(), refreshToken);
     await device().keychain.set(accessEntry(), accessToken);
     tellWidgets(false);
@@ -47,7 +47,7 @@ export const AuthManager = {
     try {
       return text ? JSON.parse(text) : null;
     } catch {
-      // The profile comes again with the next refresh of the account.
+      // Unreadable text counts as no profile. The next refresh of the account brings it again.
       return null;
     }
   },
@@ -71,7 +71,7 @@ function readAppVersion(): string {
     const { appVersion, buildNumber } = device().info;
     return appVersion && buildNumber ? `${appVersion} (build ${buildNumber})` : appVersion;
   } catch {
-    // The service can do without.
+    // The service does not need the version.
     return '';
   }
 }

@@ -58,7 +58,7 @@ function signedOut(state: AuthState): void {
 
 type Rejected = { error: { message?: string } };
 
-/** A failed sign-in shows its message, unless the user called it off. */
+/** Shows the message of a failed sign-in, unless the user cancelled it. */
 const signInFailed =
   (fallback: string, ...cancelMarks: string[]) =>
   (state: AuthState, { error }: Rejected) => {

@@ -1,7 +1,7 @@
 import { isRecord } from '../lib/keyed';
 
 /**
- * An answer without what it promises is a failed call. Taken for an empty one it would let changes count as sent and rows
+ * Throws when an answer lacks required fields. If it were taken for an empty one, changes would count as sent and rows
  * as deleted.
  */
 export function complete<Answer>(data: Answer, isComplete: (answer: Record<string, unknown>) => boolean): Answer {

@@ -12,8 +12,8 @@ export const NO_DAILY_SUMMARY: DailySummary = {
 const warn = (error: unknown) => console.warn('[dailySummary] not followed', error);
 
 /**
- * Takes the device's daily summary from one state of the settings to the next. It is known by an id among them: once that
- * has been replaced, nobody could cancel the old one any more.
+ * Adjusts the device's daily notification to changed settings. It needs the old settings too, since the notification
+ * can only be cancelled by the id that is stored in them.
  */
 export function followDailySummary(before: DailySummary, after: DailySummary): void {
   const { utils } = device();
@@ -25,7 +25,7 @@ export function followDailySummary(before: DailySummary, after: DailySummary): v
     utils.scheduleDailyNotification(id, time).catch(warn);
 }
 
-/** A moment of today at the summary's hour. */
+/** A date with the summary's time of day. */
 export function summaryMoment(time: string): Date {
   const minute = device().utils.dailyNotificationMinute?.(time);
   return minute === undefined ? new Date(time) : new Date(new Date().setHours(0, minute, 0, 0));

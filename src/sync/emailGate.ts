@@ -1,6 +1,6 @@
 import type { RootState } from '../store/state';
 
-/** The code with which the service refuses an account whose address awaits confirmation. */
+/** The service's refusal code for accounts whose email address has not been confirmed. */
 const EMAIL_NOT_VERIFIED = 'EMAIL_NOT_VERIFIED';
 export const EMAIL_RECHECK_MS = 30_000;
 
@@ -11,7 +11,7 @@ export function selectEmailGated(state: Partial<RootState>): boolean {
   return state.auth?.isAuthenticated === true && state.auth.user?.emailVerificationRequired === true;
 }
 
-/** Keeps the flag that code without a state at hand reads. */
+/** Updates the flag behind `isEmailGated`, for code that has no access to the state. */
 export function followEmailGate(state: Partial<RootState>): void {
   gated = selectEmailGated(state);
 }

@@ -22,8 +22,8 @@ function signedOutBody(translate: (key: TextKey) => string, { reason, kept }: Si
 }
 
 /**
- * Ends the session on this device after the service has ended it: local data wiped or kept, tokens cleared, the user
- * told. When the wipe gives up, tokens and signed-in state stay, so that the next refusal tries again.
+ * Ends the session on this device after the service has ended it: wipes or keeps the local data, clears the tokens and
+ * tells the user. When the wipe fails, the user stays signed in, so that the app's next start tries again.
  */
 export async function endSessionLocally(options: { reason?: string; tokensMustClear: boolean }): Promise<void> {
   latchSignOut();

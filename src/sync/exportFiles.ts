@@ -1,11 +1,11 @@
 import { device } from '../platform/device';
 
-/** What the user took out of the account, in either language, by day. */
+/** The file name of an account export: a word in the user's language, and the day. */
 const EXPORT = /^tolvo-\p{L}+-\d{4}-\d{2}-\d{2}\.json$/u;
 
 export const exportPath = (name: string): string => `${device().utils.fsAttachmentsRoot().replace(/\/+$/, '')}/${name}`;
 
-/** An export holds the whole account in the clear, so none outlives the next one or the session. Never fails. */
+/** Deletes old exports, as they hold the whole account unencrypted. Never fails. */
 export async function deleteExports(): Promise<void> {
   const { fsListDir, fsDeleteFile, fsAttachmentsRoot } = device().utils;
   try {

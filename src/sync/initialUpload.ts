@@ -27,7 +27,7 @@ const IMPORT_RATE_LIMIT_RETRIES = 3;
 const IMPORT_RATE_LIMIT_WAIT_MS = 7000;
 const IMPORT_RETRY_DELAYS_MS = [2000, 5000, 10_000];
 
-/** The seeded presets of earlier versions. */
+/** Ids of the presets that earlier versions seeded. */
 const SEEDED_PRESET_IDS = new Set(['70', '1', '2', '5', '6', '7', '8']);
 const SEEDED_PRESET_SIGNATURES = new Set([
   'In 15min|offset|900|',
@@ -55,7 +55,7 @@ function isSeededPreset({ id, text, type, offset, time }: Preset): boolean {
   return SEEDED_PRESET_IDS.has(id) || SEEDED_PRESET_SIGNATURES.has([text, type, offset ?? '', time ?? ''].join('|'));
 }
 
-/** Whether the device holds anything beside its seeds. Bookmarks do not count here. */
+/** Whether the device holds data of the user, beyond the seeded lists and presets. Bookmarks do not count. */
 export async function hasLocalUserData(): Promise<boolean> {
   await whenWritesSettled();
   if ((await getAllTasksForExport()).length) return true;
@@ -130,7 +130,7 @@ async function selectRows(): Promise<ImportEntities> {
   return { tasks, lists, notes, scheduleOptions: presets } as unknown as ImportEntities;
 }
 
-/** Rows whose list the service does not know go up again without it, unless the list belongs to somebody else. */
+/** Rows whose list the service does not know are sent again without it, unless the list belongs to somebody else. */
 async function settleRejections(rejected: BulkImportResult['rejected'], sent: ImportEntities): Promise<void> {
   console.warn(
     '[initialUpload] server rejected',
@@ -192,7 +192,7 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
     rejected.push(...(result.rejected ?? []));
   }
 
-  // After a sign-out meanwhile, what is on the device now is still to be uploaded to the next account.
+  // Fails after a sign-out meanwhile: what is on the device now has yet to be uploaded, to the next account.
   await assertSameClient(meta.clientId);
   if ((await AuthManager.accountId()) !== accountId) throw new SyncClientChanged();
   if (rejected.length) await settleRejections(rejected, rows);

@@ -8,8 +8,8 @@ import { rehydrateFromDatabase } from './rehydrate';
 import { schedulePush } from './syncEngine';
 
 /**
- * What is written in an edit of a row of others once these do not take it any more stays with its writer, in a row under
- * `copyId`. The screen follows.
+ * For an open edit of somebody else's row whose user has lost the right to write there: saves the words in a row of the
+ * user's own, with the id `copyId`, and shows it.
  */
 export async function keepOwnWords(
   store: TolvoStore,

@@ -11,14 +11,14 @@ import { notifyReorderRefused } from './reorderNotice';
 import type { SyncRefusal } from './syncApi';
 import type { SyncRun } from './syncRun';
 
-// Whatever the service refuses of the user's changes: as much as possible goes on, the rest gives way to its version.
+// Handles changes that the service refuses: saves as much of them as possible, and lets its version replace the rest.
 
 export interface Refused {
   change: PendingChange;
   refusal: SyncRefusal;
 }
 
-/** What is to be done once the answer stands in the database. */
+/** What is left to do once the answer has been stored. */
 export interface Refusals {
   /** Lists in which the user can no longer write. */
   endedLists: Set<string>;
@@ -26,7 +26,7 @@ export interface Refusals {
   lost: PendingChange[];
 }
 
-/** Each part of a change can be refused. The first refusal counts: the parts after it may only lack the refused one. */
+/** Each part of a change can be refused. Only the first refusal counts, as later parts may fail just because of it. */
 export function refusedChanges(pending: readonly PendingChange[], rejected: readonly SyncRefusal[]): Refused[] {
   const refused = new Map<PendingChange, SyncRefusal>();
   for (const refusal of rejected) {
@@ -38,7 +38,7 @@ export function refusedChanges(pending: readonly PendingChange[], rejected: read
   return [...refused].map(([change, refusal]) => ({ change, refusal }));
 }
 
-/** Those of which only a part was refused; all else of them is to be sent again. */
+/** Drops the refused part of changes that were refused only in part. Returns those changes, to be sent again. */
 export async function dropRefusedParts(refused: readonly Refused[]): Promise<Set<PendingChange>> {
   const again = new Set<PendingChange>();
   for (const { change, refusal } of refused) {
@@ -48,13 +48,13 @@ export async function dropRefusedParts(refused: readonly Refused[]): Promise<Set
   return again;
 }
 
-/** A row that the service lacks cannot begin with the few fields that were changed. */
+/** Whether the change has only a few of the row's fields, too few to create a row that the service lacks. */
 const isPartial = ({ payload }: PendingChange) => !!payload && !('dateString' in payload && 'createdDate' in payload);
 
-/** With the last one the right is back, yet the row has left the list here meanwhile. */
+/** Refusals after a lost right. `CROSS_OWNER_MOVE` comes when it is back, but the row has left the list meanwhile. */
 const ENDED_RIGHTS = new Set(['READ_ONLY', 'NOT_SHARED', 'CROSS_OWNER_MOVE']);
 
-/** False when the row gives way to the service's version. */
+/** Saves a refused change in another way if possible. False when the row gives way to the service's version. */
 async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<string>): Promise<boolean> {
   const { entityType, entityId, operation, coveredIds } = change;
   if (!isDayEntity(entityType)) return false;
@@ -72,7 +72,7 @@ async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<st
   return kept?.isCopy === false;
 }
 
-/** The service's version of what is lost comes back with a full re-pull, so its clocks must lose to that. */
+/** Saves what it can. The rest is replaced by a full re-pull, whose version must win over the rows' timestamps here. */
 export async function settleRefusals(refused: readonly Refused[]): Promise<Refusals> {
   const endedLists = new Set<string>();
   const lost: PendingChange[] = [];
@@ -82,13 +82,13 @@ export async function settleRefusals(refused: readonly Refused[]): Promise<Refus
   return { endedLists, lost };
 }
 
-/** Names the lists outside of which something stays with its author. */
+/** Tells the user that they can no longer write in these lists, and that their words were kept outside of them. */
 export function tellEndedLists(lists: Iterable<string>): void {
   for (const list of new Set(lists))
     toast.info(i18n.t('sharing.keptWithoutListTitle', { list }), { message: i18n.t('sharing.keptWithoutListBody') });
 }
 
-/** Once the answer stands in the database. */
+/** Call once the answer has been stored. Tells the user, and refreshes what must be out of date. */
 export function followRefusals(run: SyncRun, refused: readonly Refused[], { endedLists, lost }: Refusals): void {
   if (!refused.length) return;
   run.healsRan = true;

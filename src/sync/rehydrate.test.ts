@@ -127,7 +127,7 @@ test('what could not be taken in is read the next time', async () => {
 test('what a widget has written is found by a look at every row', async () => {
   const app = await openPlanner();
   await getDb().run("UPDATE tasks SET text = 'Theirs' WHERE id = 't1'");
-  // A connection of its own leaves no note here.
+  // A widget writes through its own connection, which does not record the rows it touches.
   await getDb().run('DELETE FROM touched_rows');
   noteForeignWrites();
   await rehydrateFromDatabase(getStore()!);

@@ -13,7 +13,7 @@ export function notifyReorderRefused(): boolean {
   try {
     toast.error(i18n.t('sharing.reorderRefusedTitle'), { message: i18n.t('sharing.reorderRefusedBody') });
   } catch {
-    // The order has been put right all the same.
+    // Only the notice is missing: the order itself has been restored.
   }
   return true;
 }

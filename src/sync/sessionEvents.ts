@@ -1,6 +1,6 @@
-// What the service client and the account code share, so that neither has to know the other.
+// Shared by the API client and the account code, so that neither has to import the other.
 
-/** Set once the service has ended the session; only a successful sign-in clears it. */
+/** Set when a session ends, here or at the service, to stop its requests. Cleared by a sign-in or a failed sign-out. */
 let signOutLatched = false;
 
 export function latchSignOut(): void {
@@ -34,7 +34,7 @@ export function noteTokenRefreshed(): void {
 
 let endSession: () => Promise<void> = async () => {};
 
-/** What happens on the device when the service has refused the refresh token. */
+/** Sets what happens on the device when the service refuses the refresh token. */
 export function onSessionRefused(handler: () => Promise<void>): void {
   endSession = handler;
 }

@@ -31,13 +31,13 @@ import { beginEdit, endSession } from '../store/sessionSlice';
 import { setTaskAssignees, setTaskCompleted, setTaskSortKey, updateTask } from '../store/tasksSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 
-// The phone is a member of somebody else's list. Its rights change while it looks, and while it cannot hear of it.
+// The phone's user is a member of somebody else's list. Their rights change while the phone is online and offline.
 
 const service = testService();
 let phone: SyncedPhone;
 let owner: TestDevice;
 let share: Awaited<ReturnType<TestDevice['share']>>;
-/** Of each test: they take so long together that a day may end. */
+/** Set anew for each test, as midnight may pass while they run. */
 let today: string;
 let listId: string;
 let taskId: string;
@@ -303,7 +303,7 @@ test('a photo for a task goes with its words when the member had to leave the li
   const [{ id: ownId }] = ownTasks();
   phone.dispatch(finalizeAttachment({ attachment: await finishCapture(early) }));
   expect(photosShown()).toEqual({ [ownId]: [expect.objectContaining({ id: early.id, status: 'ready' })] });
-  // The edit is still open, so one can be added to the task that has gone.
+  // The edit is still open, so the user can add another photo although the task is gone.
   const { id } = await commitCapture({ taskId, capturedPath: '/files/late' });
   await vi.waitFor(() => expect(photosShown()[ownId]).toMatchObject([{ id: early.id }, { id }]));
   expect(ownTasks()).toHaveLength(1);
@@ -417,7 +417,7 @@ test('what is changed or read on another phone shows without a touch', async () 
 test('what another member adds is new until the user has seen it, on whichever phone', async () => {
   const tablet = await TestDevice.signIn(service.port, `member${people}`);
   const marked = () => Object.keys(phone.getState().unseen.byId);
-  // Their day is over, so they come along to today.
+  // The tasks are from yesterday, so the phone moves them to today.
   const dateString = generateDay(today, -1);
   const add = async (...texts: string[]) => {
     const ids = texts.map(newId);
@@ -451,7 +451,7 @@ test.each<{
   change(): unknown;
   after?: Partial<Task> | null;
   toast?: string;
-  /** What was written stays with the member. */
+  /** The text that the member keeps, in a task of their own. */
   kept?: string;
 }>([
   {
@@ -528,7 +528,7 @@ test.each([
   expect(toasts).toEqual(['You can no longer write in “Home”']);
 });
 
-/** The owner lets the member into a note by itself. Gives the row, and the way to that right. */
+/** The owner shares a single note with the member. Returns its row, and the path for changing the member's right. */
 async function shareNote(changed: object = {}) {
   const id = newId();
   const at = new Date().toISOString();

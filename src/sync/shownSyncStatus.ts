@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { sessionRenderHeld, whenSessionRenders } from '../store/heldView';
 import { getSyncStatus, type SyncStatus, subscribeSyncStatus } from './syncStatus';
 
-// The status as screens show it: while a session's edge holds their drawing back, it waits too.
+// The sync status for screens. While an edit begins or ends, their rendering is held back, and so is this status.
 
 let shown: SyncStatus = getSyncStatus();
 let deferred = false;

@@ -4,10 +4,10 @@ import type { TolvoStore } from '../store/state';
 import { AuthManager } from './authManager';
 
 interface Refetched {
-  /** The module, as warnings name it. */
+  /** The module's name in warnings. */
   name: string;
   setStatus(status: 'loading' | 'error'): UnknownAction;
-  /** Stores what the service answers. Once `isCurrent` says no, the user has left, and nothing may be stored any more. */
+  /** Fetches and stores the answer. Nothing may be stored once `isCurrent` returns false: the user has signed out. */
   load(store: TolvoStore, isCurrent: () => boolean): Promise<void>;
 }
 
@@ -23,7 +23,7 @@ export class StoreRefetch {
     return this.running !== null;
   }
 
-  /** Gives what tells whether the user of this moment is still there. */
+  /** Returns a function that tells whether the current user is still signed in. */
   session(): () => boolean {
     const own = this.generation;
     return () => own === this.generation;
@@ -40,18 +40,18 @@ export class StoreRefetch {
     await this.running;
   }
 
-  /** Resolves after a fetch that began later than this call: one that is under way may have missed what the caller knows of. */
+  /** Resolves after a fetch that starts later than this call, as a running one may have missed the latest changes. */
   startSince(): Promise<void> {
     this.queued ??= Promise.resolve(this.running).then(async () => {
       this.queued = null;
       await this.start();
-      // Somebody else may have begun one in between; it is as new.
+      // Another caller may have started a fetch in between, which is just as new.
       await this.running;
     });
     return this.queued;
   }
 
-  /** At a sign-out: what is under way stores nothing any more. */
+  /** Call on sign-out. A fetch that is still running then stores nothing any more. */
   forget(): void {
     this.generation++;
     this.running = null;

@@ -12,7 +12,7 @@ export interface SyncRefusal {
   entityType: SyncChange['entityType'];
   entityId: string;
   reason?: string;
-  /** The people whom a task cannot be assigned to. */
+  /** The people that the task cannot be assigned to. */
   assigneeUserIds?: string[];
 }
 
@@ -22,7 +22,7 @@ export interface SyncPushResult {
   conflicts?: Array<{ serverVersion: SyncChange }>;
   /** Refused for good. */
   rejected?: SyncRefusal[];
-  /** Failed for a passing reason; they stay pending. */
+  /** Failed temporarily; they stay pending. */
   failed?: SyncRefusal[];
   cursor?: string | null;
 }
@@ -31,7 +31,7 @@ export interface SyncPullPage {
   changes: SyncChange[];
   cursor: string | null;
   hasMore: boolean;
-  /** Pulls bring the rows of a share that begins or ends, so nobody has to start from the beginning for them. */
+  /** Pulls include the rows that a share adds or removes, so no full re-pull is needed for them. */
   followsShares?: boolean;
 }
 

@@ -13,7 +13,7 @@ export interface SyncSummary {
   /** A local repair ran. */
   healsRan: boolean;
   fullRepull: boolean;
-  /** The stored cursor had moved without this engine. */
+  /** Something other than the engine had moved the stored cursor, such as a widget's own pull. */
   externalCursorAdvance: boolean;
   /** The failed sync before this one had already changed local data. */
   afterFailedSync: boolean;
@@ -22,7 +22,7 @@ export interface SyncSummary {
 /** One run's counters and marks, shared by its push and its pull. */
 export interface SyncRun {
   clientId: string | undefined;
-  /** The run began with a full re-pull asked for. */
+  /** The run's pull is a full one, which brings everything again. */
   full: boolean;
   pushed: { eventCount: number; accepted: number; conflict: number; rejected: number; applyFailed: number };
   pulled: number;
@@ -44,7 +44,7 @@ export function newRun(full: boolean): SyncRun {
   };
 }
 
-/** A sign-out wipe gave the device a new id while a request was out: the answer belongs to the user who left. */
+/** Thrown when a sign-out has given the device a new id during a request, whose answer belongs to the old user. */
 export class SyncClientChanged extends Error {
   override name = 'SyncClientChanged';
   constructor() {
@@ -52,7 +52,7 @@ export class SyncClientChanged extends Error {
   }
 }
 
-/** The first step of every transaction that writes what the service sent. */
+/** Must be the first step of every transaction that stores an answer of the service. */
 export async function assertSameClient(clientId: string | undefined): Promise<void> {
   if (!clientId || (await getSyncMeta())?.clientId !== clientId) throw new SyncClientChanged();
 }

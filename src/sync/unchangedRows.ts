@@ -27,13 +27,13 @@ function keepEach<Row extends Identified>(stored: readonly Row[] | undefined, re
   });
 }
 
-/** The store's own records wherever the database holds them alike, so that only what changed is drawn again. */
+/** Keeps the store's own objects for rows that are equal in the database, so that only changed rows re-render. */
 export function keepUnchanged<Row extends Identified>(stored: Row[], read: Row[]): Row[] {
   const kept = keepEach(stored, read);
   return kept.length === stored.length && kept.every((row, at) => row === stored[at]) ? stored : kept;
 }
 
-/** The same for rows by day. The days' arrays are always new ones: the pages put their rows in order anew. */
+/** The same for rows by day. The days' arrays are always new, which makes the pages sort their rows again. */
 export function keepUnchangedRows<Row extends Identified>(
   stored: DayBuckets<Row>,
   read: DayBuckets<Row>,
@@ -42,8 +42,8 @@ export function keepUnchangedRows<Row extends Identified>(
 }
 
 /**
- * The stored rows after some of them were read again. A day keeps its array when none of its rows differs, and its page
- * the order.
+ * Replaces the store's rows that were read again. A day in which no row differs keeps its array, so that its page does
+ * not sort again.
  */
 export function withReadAgain<Row extends Identified & { dateString: string; sortKey?: string | null }>(
   stored: DayBuckets<Row>,

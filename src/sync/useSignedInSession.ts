@@ -20,7 +20,7 @@ import { onTokenRefreshed } from './sessionEvents';
 import { onSynced, schedulePush } from './syncEngine';
 import { WebSocketClient } from './webSocketClient';
 
-/** Catches up whenever the network comes back; the first report only tells where things stand. */
+/** Syncs whenever the network comes back. The first report only gives the current state. */
 function followNetwork(): () => void {
   let wasOnline: boolean | null = null;
   const subscription = device().network.onChange(({ connected, reachable }) => {
@@ -36,7 +36,7 @@ function followNetwork(): () => void {
   return () => subscription.remove();
 }
 
-/** Everything that keeps a verified user's app in step with the service; gives back what ends it. */
+/** Starts all that keeps a verified user's app in sync with the service. Returns a function that stops it. */
 function startDrivers(): () => void {
   const mount = {};
   void reconcileTelemetryConsent();
