@@ -214,7 +214,9 @@ export class Changes {
     for (const viewer of viewers) this.feeds.tell(viewer, after, clientId);
     if (entityType !== 'list' || !before || !before.deletedAt === !deletedAt) return viewers;
     // Members lose the rows of a deleted list together with it, and get them back with it.
-    const [, ...items] = this.rights.recordsUnder({ ownerId, resourceType: 'list', resourceId: entityId });
+    const items = this.rights
+      .recordsUnder({ ownerId, resourceType: 'list', resourceId: entityId })
+      .filter((item) => item.entityType !== 'list');
     for (const viewer of viewers) if (viewer !== ownerId) for (const item of items) this.feeds.tell(viewer, item, null);
     return viewers;
   }

@@ -301,6 +301,19 @@ describe('rights of a shared list', () => {
     expect((await shared.member.push(reorder())).rejected).toEqual([]);
   });
 
+  test('a member loses a deleted list with all of its rows, also one that is older than the list', async () => {
+    const [owner, member] = [await newUser(), await newUser()];
+    const [list, task] = [randomUUID(), newTask({ at: minutesAgo(5) })];
+    await owner.push(task);
+    await owner.push(changeOf('list', list, 'insert', { list: 'Home' }));
+    await owner.push(changeOf('task', task.entityId, 'update', taskPayload({ listId: list })));
+    await owner.share(list, member, 'viewer');
+    await member.pull();
+    await owner.push(changeOf('list', list, 'delete', null));
+    const lost = (await member.pull()).map(({ entityId, operation }) => [entityId, operation]);
+    expect(lost).toEqual(expect.arrayContaining([list, task.entityId].map((id) => [id, 'delete'])));
+  });
+
   test('a member is sent the shared rows and no others, and loses them when removed', async () => {
     const { owner, member, list, shared, secret, shareId, memberId } = await setUp('editor');
     const joined = await member.pull();
