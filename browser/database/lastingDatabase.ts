@@ -1,13 +1,13 @@
 const VERSION = 2;
-/** Holds one record, whose key is the last write: when its page opened the database, which page that was, and a count. */
+/** The store with a single record, whose key is the seat: the page that wrote last and its number of that write. */
 const OWNER = 'owner';
 const SEAT = 'seat';
 const NOBODY: IDBValidKey = [];
-/** What fails is tried again after each of these: on some phones the first connections after a long sleep fail as well. */
+/** Pauses before the retries after a failure: on some phones even the first new connections after a long sleep fail. */
 const PAUSES_MS = [0, 200, 1000];
-/** Browsers also leave requests without any answer, for good. Each further silence is waited for twice as long. */
+/** Browsers sometimes never answer a request. After this time it is tried again, and the time doubles with each try. */
 const PATIENCE_MS = 4000;
-/** When a page that has the database takes its seat, unless a change does so before. */
+/** A page takes the seat with its first write, or this long after it has opened the database. */
 const SEAT_AFTER_MS = 60_000;
 
 export const answer = <Result>(request: IDBRequest<Result>) =>
@@ -23,7 +23,7 @@ const stored = (transaction: IDBTransaction) =>
     transaction.onabort = () => reject(transaction.error ?? new Error('The change was broken off'));
   });
 
-/** The browser has taken a request and says nothing more. */
+/** The browser has accepted a request but not answered it in time. */
 export class StorageSilence extends Error {}
 
 const silence = (ms: number) =>
@@ -34,7 +34,7 @@ const silence = (ms: number) =>
 export const isFull = (error: unknown) => (error as Error).name === 'QuotaExceededError';
 
 let leaving: Promise<never> | undefined;
-/** Never resolves: nothing may follow any more from what this page knows. */
+/** Reloads the page. The promise never resolves, so that no caller continues with the page's outdated data. */
 function startAnew(): Promise<never> {
   if (!leaving) location.reload();
   leaving ??= new Promise(() => {});
@@ -42,22 +42,23 @@ function startAnew(): Promise<never> {
 }
 
 /**
- * An IndexedDB database for as long as the page lives. Browsers close the connections of pages in the background, which
- * shows in an event, a call that throws, a request that fails or gets no answer: it is done again on a new connection.
+ * An IndexedDB database that survives lost connections. Browsers close those of pages in the background, which shows in
+ * an event, a call that throws, or a request that fails or is never answered. The work is then repeated on a new
+ * connection.
  *
- * The page that opened it last is the only one that can write. A browser may hold a page up at any point, also amid a
- * transaction, and let it go on when another one has long taken over, so a lock alone protects nothing. There is one seat
- * (a fencing token), which each write takes from the last one that its page knows of. Whatever comes late, from an older
- * page or from a connection that was given up, finds it taken and fails.
+ * Only the page that opened the database last can write to it. A lock alone does not ensure that: a browser may suspend
+ * a page at any point, even during a transaction, and resume it long after another page has taken over. So there is one
+ * seat (a fencing token), and each write replaces the last seat that its page knows of. A late write, from an older
+ * page or an abandoned connection, finds another seat and fails.
  */
 export class LastingDatabase {
-  /** Later pages have greater names. */
+  /** Names of pages that opened later compare as greater. */
   private readonly page = `${Date.now()} ${crypto.randomUUID()}`;
   private writes = 0;
-  /** Who has the seat as far as this page knows, once it has looked. */
+  /** The seat as this page last saw it; null before it has looked. */
   private seat: IDBValidKey | null = null;
   private isOutdated = false;
-  /** The last to have opened. It stays while another one opens in its place: what a closing page sends off still goes there. */
+  /** The last one that opened. Kept while another is opening, so that a closing page can still write. */
   private connection: Promise<IDBDatabase> | null = null;
   private newest: Promise<IDBDatabase> | null = null;
 
@@ -71,9 +72,9 @@ export class LastingDatabase {
   }
 
   /**
-   * Resolves when the change is on disk: a power cut takes nothing that was reported as stored. Unless the connection is
-   * lost, it is on its way when the running task ends. `work` is called for each try, and hears whether an older page has
-   * written there after this one had read.
+   * Resolves when the change is on disk, where it survives a power cut. Unless the connection is lost, the transaction
+   * is submitted before the running task ends. `work` is called for each try; `isOutdated` tells it that an older page
+   * has written since this one read the data.
    */
   write(storeName: string, work: (store: IDBObjectStore, isOutdated: boolean) => void): Promise<void> {
     return this.lasting((connection) => this.change(connection, storeName, work));
@@ -92,10 +93,10 @@ export class LastingDatabase {
       owner.delete(IDBKeyRange.bound([this.page], seat));
       owner.put({ [SEAT]: 1 }, seat);
       work(transaction.objectStore(storeName), this.isOutdated);
-      // Without this a transaction does not outlive the closing of its page.
+      // Without an explicit commit, a transaction is lost when its page closes.
       transaction.commit();
     } catch (error) {
-      // Left alone it would store what came before the failure.
+      // Otherwise the transaction would store the requests made before the failure.
       transaction.abort();
       throw error;
     }
@@ -104,20 +105,20 @@ export class LastingDatabase {
     this.isOutdated = false;
   }
 
-  /** Fails with what fails again and again. Who is silent may only be slow, and is waited for. */
+  /** Retries `use` on new connections. Rejects after repeated errors, not for silence: the browser may be slow. */
   private async lasting<Result>(use: (connection: IDBDatabase) => Promise<Result>): Promise<Result> {
     const tries: Promise<Result>[] = [];
     let [failures, isOver] = [0, false];
     let connection = this.connection ?? this.newest ?? this.connect();
     try {
       for (;;) {
-        // What had no turn before another try was through would only hold up what comes after it.
+        // A try that has not begun when another succeeds never runs: it would only delay the requests after it.
         const latest = connection.then((opened) => (isOver ? new Promise<never>(() => {}) : use(opened)));
         tries.push(latest);
         try {
           return await Promise.race([latest, Promise.any(tries), silence(PATIENCE_MS * 2 ** (tries.length - 1))]);
         } catch (error) {
-          // No other connection has more room, and a browser that needs some spares what is open.
+          // A new connection would have no more room, and a browser that evicts data spares databases that are open.
           if (isFull(error)) throw error;
           if (!(error instanceof StorageSilence)) {
             this.leave(connection);
@@ -164,7 +165,7 @@ export class LastingDatabase {
       opening.result.createObjectStore(OWNER).createIndex(SEAT, SEAT, { unique: true });
     };
     const connection = await answer(opening);
-    // A new connection tells at once whether the data is still there. Where it fails, whoever needs it tries again.
+    // Reconnecting at once shows whether the data still exists. If that fails, the next read or write tries again.
     connection.onclose = () => {
       this.read(OWNER, (owner) => answer(owner.count())).catch((error) =>
         console.warn(`${this.name} stays closed`, error),
@@ -173,13 +174,13 @@ export class LastingDatabase {
     const [seat = NOBODY] = await answer(connection.transaction(OWNER).objectStore(OWNER).getAllKeys());
     if (!this.seat) {
       this.seat = seat;
-      // On a slow disk a write holds up all that follows, and a start still has to read. Where there is no room, the first
-      // write that finds some takes the seat.
+      // Not at once: on a slow disk, a write would delay the reads of the start. If there is no room, the first write
+      // that succeeds takes the seat.
       setTimeout(() => {
         if (!this.writes) this.change(connection, OWNER, () => {}).catch(() => {});
       }, SEAT_AFTER_MS);
     } else if (!this.isOurs(seat) && indexedDB.cmp(seat, this.seat)) {
-      // Another page has come, or the user has cleared the site's data: what this page still holds must not come back.
+      // Another page has taken over, or the site's data was cleared: this page must not write its old data back.
       if (seat === NOBODY || this.isOurs(this.seat) || indexedDB.cmp(seat, [this.page]) > 0) return startAnew();
       this.seat = seat;
       this.isOutdated = true;

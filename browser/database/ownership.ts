@@ -1,14 +1,14 @@
 // Two pages that write one file would destroy it, so the page that holds this lock is the only one to open it.
 const LOCK = 'tolvo-database';
-/** How long another page may take to store what it has. Whoever has not answered then is suspended, or cannot store. */
+/** Another page may take this long to store its changes. After that it is probably suspended, or unable to store. */
 const SILENCE_MS = 5000;
 
 let requests: BroadcastChannel | null = null;
-/** Opened at its first use: a browser that refuses site data throws here. */
+/** Created at its first use, since the constructor throws in a browser that refuses site data. */
 const requestChannel = () => (requests ??= new BroadcastChannel('tolvo-take-over'));
 
 let release = () => {};
-// A page in the back/forward cache would hold the lock against all that come after it.
+// A page in the back/forward cache would otherwise keep the lock from all later pages.
 addEventListener('pagehide', (event) => {
   if ((event as PageTransitionEvent).persisted) release();
 });
@@ -31,7 +31,7 @@ function hold(options: LockOptions): Promise<boolean> {
 /** False when another page has the database. */
 export const claimDatabase = () => hold({ ifAvailable: true });
 
-/** Asks the page that has the database for it and waits until it has let go. `onSilence` hears when that takes long. */
+/** Asks the page that has the database to give it up, and waits for that. `onSilence` is called when it takes long. */
 export async function takeDatabaseOver(onSilence: () => void): Promise<void> {
   const silence = setTimeout(onSilence, SILENCE_MS);
   const mine = hold({});
@@ -40,13 +40,13 @@ export async function takeDatabaseOver(onSilence: () => void): Promise<void> {
   clearTimeout(silence);
 }
 
-/** `letGo` has to finish whatever is still being written. */
+/** `letGo` has to finish all pending writes. */
 export function onTakeOverRequest(letGo: () => Promise<void>): void {
   requestChannel().addEventListener(
     'message',
     () => {
-      // The lock is held until this page has gone. Chromium can drop the last change of a page on a slow disk if it opened
-      // the database while another one still had it open. Started anew, this page finds the lock taken and says so.
+      // The lock is held until this page has gone: on a slow disk, Chromium can lose the last change of a page that
+      // opened the database while another had it open. Reloaded, this page finds the lock taken and says so.
       void letGo().then(() => location.reload());
     },
     { once: true },

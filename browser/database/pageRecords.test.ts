@@ -5,7 +5,7 @@ import { PageRecords } from './pageRecords';
 type PageKey = [string, number];
 const NAME = '/days.sqlite';
 
-/** An object store whose changes can be broken off. */
+/** Stands in for an object store. To abort a transaction, a test drops the copy that it wrote to. */
 class Records {
   constructor(readonly entries = new Map<string, { key: IDBValidKey; record: any }>()) {}
 
@@ -20,7 +20,7 @@ class Records {
         this.entries.delete(String([name, page]));
   }
 
-  /** What a start finds; arrays come after all other keys. */
+  /** Reads all records as a start does. IndexedDB sorts arrays after all other keys. */
   open(): { records: PageRecords; file: PagedFile; changed: Set<number> } {
     const isPage = ({ key }: { key: IDBValidKey }) => Number(Array.isArray(key));
     const all = [...this.entries.values()].sort((a, b) => isPage(a) - isPage(b));
@@ -60,7 +60,7 @@ test('a file of single pages, as earlier versions stored it, stays whole through
     const next = new Records(new Map(stored.entries));
     const pages = [...changed].map((page) => ({ file, page }));
     records.write(next as never, new Map([[NAME, file]]), pages);
-    // What is broken off is sent once more, along with the next change.
+    // Changes of an aborted transaction are sent again with the next one.
     if (below(5) === 0) continue;
 
     stored = next;
@@ -88,7 +88,7 @@ test('a small change stores single pages, a large one blocks', () => {
   file.write(new Uint8Array(320 * PAGE_SIZE).fill(1), 0);
   const blocks = store();
   expect(blocks).toHaveLength(10);
-  // An array would be a page for versions that know no blocks.
+  // Versions that know no blocks would take a record with an array as its key for a page.
   expect(blocks.some(Array.isArray)).toBe(false);
 
   for (const page of [3, 40, 319]) file.write(new Uint8Array([2]), page * PAGE_SIZE);

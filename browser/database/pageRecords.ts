@@ -1,8 +1,8 @@
 import { PAGE_SIZE, type PagedFile } from './pagedFile';
 
-/** Browsers hand over one record of this many pages in a quarter of the time that they need for the pages one by one. */
+/** Browsers read one record of this many pages in a quarter of the time that single pages take. */
 const BLOCK_PAGES = 32;
-/** Newer versions of this many pages may lie beside their block; with one more it is written anew. */
+/** This many changed pages may be stored beside their block. With one more, the whole block is rewritten. */
 const MAX_LOOSE = 8;
 
 interface StoredBlock {
@@ -20,17 +20,17 @@ interface Block {
 
 const isScattered = ({ loose }: Block) => loose.size > MAX_LOOSE;
 
-/** Not an array, as the key of a page is: versions that know pages alone fail on it, and open no file that has gaps. */
+/** Not an array, unlike a page's key: app versions that only know pages then fail, and never open a file with gaps. */
 const keyOf = ({ name, first }: Block) => new TextEncoder().encode(`${name} ${first}`);
 
 /**
- * How files are stored: in blocks of pages, and beside them the pages that have changed since, so that a small change
- * stays small. Earlier versions stored all pages by themselves.
+ * Stores files as blocks of pages. Pages that change later are stored beside their block, so that a small change stays
+ * small. Earlier versions stored every page by itself.
  */
 export class PageRecords {
   private readonly blocks = new Map<string, Block>();
 
-  /** The pages of each file, from all that is stored. */
+  /** Puts the pages of each file together from all stored records. */
   read(keys: IDBValidKey[], records: Array<Uint8Array | StoredBlock>): Map<string, Uint8Array[]> {
     const files = new Map<string, Uint8Array[]>();
     const place = (name: string, first: number, content: Uint8Array) => {
@@ -38,7 +38,7 @@ export class PageRecords {
       for (let at = 0; at < content.length; at += PAGE_SIZE)
         files.get(name)![first + at / PAGE_SIZE] = content.subarray(at, at + PAGE_SIZE);
     };
-    // Blocks come first, by the order of their keys, so that newer pages take their place.
+    // Blocks come first in the order of keys, so that the newer single pages overwrite theirs.
     records.forEach((record, index) => {
       if (!(record instanceof Uint8Array)) return place(record.name, record.first, record.content);
       const [name, page] = keys[index] as [string, number];
@@ -53,14 +53,14 @@ export class PageRecords {
     files: Map<string, PagedFile>,
     changed: Iterable<{ file: PagedFile; page: number }>,
   ): void {
-    // What an earlier version has left comes into blocks one by one, so that no change has to wait for all of them.
+    // Single pages of earlier versions are moved to blocks gradually: one block per write, to keep writes short.
     const renewed = new Set([...this.blocks.values()].filter(isScattered).slice(0, 1));
     for (const { file, page } of changed) {
       const block = this.blockOf(file.name, page);
       block.loose.add(page);
       const content = file.page(page);
       if (!content || isScattered(block)) renewed.add(block);
-      // Of a part the browser would store the whole buffer.
+      // A copy: of a subarray, the browser would store the whole buffer.
       else stored.put(content.slice(), [file.name, page]);
     }
     for (const block of renewed) {

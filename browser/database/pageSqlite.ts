@@ -5,8 +5,8 @@ import type { PageStore } from './pageStore';
 import { installPageVfs, PAGE_VFS } from './pageVfs';
 import { connect } from './sqliteConnection';
 
-// Pages reach the file at a commit only, so what is stored never holds half of a transaction. The file lies in memory, and
-// new memory costs more than reading a page again: the engine keeps few copies.
+// Pages are written to the file only at a commit, so that half a transaction is never stored. The page cache is small:
+// the file is in memory anyway, and allocating memory costs more than reading a page again.
 const SETTINGS = `
   PRAGMA page_size = ${PAGE_SIZE};
   PRAGMA journal_mode = MEMORY;

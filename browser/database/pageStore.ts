@@ -4,30 +4,30 @@ import { PageRecords } from './pageRecords';
 
 const PAGES = 'pages';
 const RETRY_MS = 2000;
-/** A slow disk may take this long for one change. */
+/** On a slow disk, one change may take this long. After that, `onRefusal` is called. */
 const SILENCE_MS = 15_000;
 
-/** Files in memory whose changed pages are copied to IndexedDB: everything changed in one task arrives there, or nothing. */
+/** Keeps files in memory and copies their changed pages to IndexedDB: all changes of an event loop task, or none. */
 export class PageStore {
   private readonly files = new Map<string, PagedFile>();
   /** Pages that are not stored yet, by their keys, each with the number of its last change. */
   private readonly unstored = new Map<string, { file: PagedFile; page: number; change: number }>();
   private changes = 0;
-  /** The last change that is on its way, or stored. */
+  /** The number of the last change that has been sent to IndexedDB. */
   private sent = 0;
   private isStoring = false;
   private readonly nextTask = new MessageChannel();
   private waiting: Array<() => void> = [];
 
-  /** `onRefusal` hears each time that nothing is stored, and null once everything is. */
+  /** `onRefusal` is called with the reason whenever changes cannot be stored, and with null once all are. */
   private constructor(
     private readonly database: LastingDatabase,
     private readonly records: PageRecords,
     private readonly onRefusal: (reason: unknown) => void,
   ) {
     this.nextTask.port1.onmessage = () => this.storeAll();
-    // The last moments in which a transaction can still be sent off. A page that closes is hidden after its pagehide, at
-    // which the app saves what is being written. What fails here is tried again by `storeAll`.
+    // The last events at which a closing page can still send off a transaction. It is hidden after its `pagehide`, at
+    // which the app saves unfinished text. Whatever fails here is tried again by `storeAll`.
     const storeNow = () => {
       if (this.sent < this.changes) this.storeChanges().catch(() => {});
     };
@@ -35,7 +35,7 @@ export class PageStore {
     document.addEventListener('visibilitychange', storeNow);
   }
 
-  /** Reads every stored file, so that opening one later takes no waiting. */
+  /** Reads every stored file, so that SQLite can open them later without waiting. */
   static async open(onRefusal: (reason: unknown) => void): Promise<PageStore> {
     const database = new LastingDatabase('tolvo-database', [PAGES]);
     const [keys, stored] = await database.read(PAGES, (pages) =>
@@ -71,7 +71,7 @@ export class PageStore {
   }
 
   private async storeAll(): Promise<void> {
-    // One after the other: each task has its pages stored once.
+    // One transaction at a time: each sends all unstored pages, so a parallel one would send them twice.
     while (this.unstored.size) {
       const silence = setTimeout(this.onRefusal, SILENCE_MS, new StorageSilence());
       try {
@@ -87,7 +87,7 @@ export class PageStore {
     this.isStoring = false;
   }
 
-  /** Takes along whatever is not stored yet, so that each transaction is whole even if the one before it fails. */
+  /** Sends all pages that are not stored yet, so that each transaction is complete even if the one before it fails. */
   private storeChanges(): Promise<void> {
     return this.database.write(PAGES, (stored, isOutdated) => {
       if (isOutdated) {
@@ -97,7 +97,7 @@ export class PageStore {
       }
       const last = this.changes;
       this.sent = last;
-      // A transaction that was given up may be done later all the same.
+      // A transaction may still complete after `LastingDatabase` has given it up.
       stored.transaction.addEventListener('complete', () => this.noteStored(last));
       stored.transaction.addEventListener('abort', () => {
         this.sent = 0;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { PagedFile } from './pagedFile';
 import { createPageSqlite } from './pageSqlite';
 
-// What a mirror of the changed pages would hold.
+// A copy of the file, made by copying only its changed pages.
 let copies: Uint8Array[];
 let files: Map<string, PagedFile>;
 

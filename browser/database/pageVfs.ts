@@ -8,13 +8,13 @@ interface OpenFile {
   lock: number;
 }
 
-/** Lets SQLite keep its database files in `PagedFile`s; `fileNamed` finds or makes one. Journals and temporary files vanish. */
+/** Lets SQLite keep databases in `PagedFile`s, which `fileNamed` finds or creates. Temporary files are not kept. */
 export function installPageVfs(sqlite3: Sqlite3Static, fileNamed: (name: string) => PagedFile): void {
   const { capi, wasm } = sqlite3;
   const open = new Map<unknown, OpenFile>();
   const bytes = (start: any, length: number) => wasm.heap8u().subarray(start, start + length);
 
-  /** The locks of SQLite's own file layer, among the connections of this page. */
+  /** The locking rules of SQLite's own file layer, applied to the connections of this page. */
   const mayLock = (asking: OpenFile, level: number) => {
     for (const other of open.values()) {
       if (other === asking || other.file !== asking.file) continue;
@@ -94,7 +94,7 @@ export function installPageVfs(sqlite3: Sqlite3Static, fileNamed: (name: string)
           return 0;
         },
         xDelete: () => 0,
-        // Asked about journals only, and none outlives its connection.
+        // SQLite only asks whether a journal exists, and no journal outlives its connection.
         xAccess: (_vfs, _name, _flags, out) => {
           wasm.poke32(out, 0);
           return 0;

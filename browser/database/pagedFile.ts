@@ -1,6 +1,6 @@
 export const PAGE_SIZE = 4096;
 
-/** A file in memory, kept in pages, that says which of them change. A page never written reads as zeros. */
+/** A file in memory, split into pages, that reports which of them change. A page never written reads as zeros. */
 export class PagedFile {
   private pages: Array<Uint8Array | undefined>;
   size: number;
@@ -18,7 +18,7 @@ export class PagedFile {
     return this.pages[index];
   }
 
-  /** A copy of `count` pages, or of as many as the file has from there on. */
+  /** Copies `count` pages from `first` on, or as many as there are. */
   copy(first: number, count: number): Uint8Array {
     const content = new Uint8Array(Math.max(0, Math.min(count, this.pages.length - first)) * PAGE_SIZE);
     this.read(content, first * PAGE_SIZE);
@@ -59,7 +59,7 @@ export class PagedFile {
     const kept = Math.ceil(size / PAGE_SIZE);
     for (let index = kept; index < this.pages.length; index++) this.onPageChange(index);
     this.pages.length = kept;
-    // What a later write skips has to read as zeros.
+    // Clears the end of the last page: if a later write skips these bytes, they must read as zeros.
     if (size % PAGE_SIZE) this.pages[kept - 1]?.fill(0, size % PAGE_SIZE);
     this.size = size;
   }

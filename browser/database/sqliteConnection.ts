@@ -3,21 +3,21 @@ import type { SqlConnection, SqlResult, SqlRow, SqlStatement, SqlValue } from '.
 
 /** Preparing a statement costs several times what running it does, so the last ones used stay ready. */
 const MAX_READY = 64;
-/** One statement that reads or writes rows. Whatever changes the schema or holds several statements is run as it comes. */
+/** Matches a single statement that reads or writes rows. All others are run without being kept. */
 const REPEATABLE = /^\s*(SELECT|INSERT|UPDATE|DELETE)\b[^;]*$/i;
 
 interface ReadyStatement {
   statement: PreparedStatement;
-  /** The columns, read at the first row. */
+  /** The column names, read with the first row. */
   names: string[];
-  /** How often the engine had prepared the statement anew, after a change of the schema, when `names` were read. */
+  /** How often the engine had prepared the statement again, after a change of the schema, when `names` were read. */
   repeats: number;
 }
 
 /** A connection over the WebAssembly build of SQLite. Everything runs synchronously, so order is submission order. */
 export function connect(sqlite3: Sqlite3Static, db: Database, path: string): SqlConnection {
   const { capi } = sqlite3;
-  /** By text, the one used last at the end. */
+  /** By SQL text, the most recently used at the end. */
   const ready = new Map<string, ReadyStatement>();
 
   const discard = (sql: string) => {
