@@ -17,7 +17,7 @@ const SETTINGS = `
 
 type Files = Pick<PageStore, 'fileNamed'>;
 
-/** The engine loads while the files are still being read. */
+/** SQLite itself loads while the files are still being read. */
 export async function createPageSqlite(opening: Files | Promise<Files>): Promise<SqliteBinding> {
   const [sqlite3, store] = await Promise.all([sqlite3InitModule(), opening]);
   installPageVfs(sqlite3, (path) => store.fileNamed(path));

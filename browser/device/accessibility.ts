@@ -1,7 +1,7 @@
 import type { Accessibility } from '../../src/platform/system';
 import { Listeners } from './listeners';
 
-/** Long enough for a screen reader to notice that a repeated text is a new one. */
+/** The region stays empty this long, so that a screen reader speaks a repeated text again. */
 const RENEWAL_MS = 50;
 
 function createSpokenRegion(): HTMLElement {

@@ -7,7 +7,7 @@ interface Identity {
   name: string;
 }
 
-/** The form in which the local service takes an identity; nobody signs it. */
+/** An unsigned token in the form that the local service accepts. */
 function tokenOf(identity: Identity): string {
   const bytes = new TextEncoder().encode(JSON.stringify(identity));
   return `local-identity.${btoa(String.fromCharCode(...bytes))}`;
@@ -25,7 +25,7 @@ const CONTENT = `
     </div>
   </form>`;
 
-/** Null when the user left the dialog. */
+/** Resolves to null when the user cancels the dialog. */
 function askWho(back: BackButton): Promise<Identity | null> {
   return new Promise((resolve) => {
     const dialog = document.createElement('dialog');
@@ -38,7 +38,7 @@ function askWho(back: BackButton): Promise<Identity | null> {
     dialog.className = 'alert';
     dialog.setAttribute('aria-labelledby', 'chooser-title');
     dialog.innerHTML = CONTENT;
-    // "Back" and the Escape key come through `press`.
+    // "Back" and the Escape key close the dialog through `press`, not through the browser.
     dialog.setAttribute('closedby', 'none');
     dialog.oncancel = (event) => event.preventDefault();
     dialog.querySelector('button')!.onclick = () => close(null);
@@ -58,7 +58,7 @@ function askWho(back: BackButton): Promise<Identity | null> {
   });
 }
 
-/** A page cannot ask the real provider; its account chooser is played here, and the local service believes it. */
+/** Stands in for the provider's account chooser, which a page cannot open here. The local service trusts its answer. */
 export function createAccountChooser(back: BackButton): GoogleSignIn {
   return {
     configure: () => {},

@@ -42,7 +42,7 @@ test('a clock turned back brings no reminder a second time, and one that was ahe
   const reminder = { id: 't1', text: 'Call home', time: utc('10:00:00'), offsetSec: 0 };
   alarms.set(reminder, at('09:00:00').getTime());
   expect(alarms.takeRinging(at('10:00:00'))).toMatchObject([{ id: 't1' }]);
-  // The task is due again, so the app sets its alarm anew.
+  // With the clock turned back, the task is due again, so the app sets its alarm once more.
   alarms.set(reminder, at('09:30:00').getTime());
   expect(alarms.pending()).toHaveLength(1);
   expect(alarms.takeRinging(at('10:00:00'))).toEqual([]);
@@ -63,7 +63,7 @@ test('the daily slot rings once a day, and not long after its time', () => {
   expect(alarms.takeDaily(at('09:01:00'))).toBe(false);
   expect(alarms.takeDaily(new Date('2026-12-23T15:00:00+02:00'))).toBe(false);
   expect(alarms.takeDaily(new Date('2026-12-24T09:10:00+02:00'))).toBe(true);
-  // The year was wrong, and has been put right.
+  // The clock jumps a year ahead and is then corrected.
   expect(alarms.takeDaily(new Date('2027-12-24T09:10:00+02:00'))).toBe(true);
   expect(alarms.takeDaily(new Date('2026-12-24T09:20:00+02:00'))).toBe(false);
   expect(alarms.takeDaily(new Date('2026-12-25T09:00:00+02:00'))).toBe(true);
@@ -72,19 +72,19 @@ test('the daily slot rings once a day, and not long after its time', () => {
 test('the daily slot keeps its hour on a journey, and rings once on that day', () => {
   const storage = memoryStorage();
   new AlarmList(storage).setDaily('d1', utc('09:00:00'), at('08:00:00'));
-  // The thread itself cannot travel.
+  // A running process cannot change its time zone, so `getHours` answers for Tokyo.
   const clock = vi.spyOn(Date.prototype, 'getHours').mockImplementation(function (this: Date) {
     return (this.getUTCHours() + 9) % 24;
   });
   const inTokyo = (time: string) => new Date(`2026-12-23T${time}+09:00`);
   const rings = ['08:00', '09:00', '10:00', '16:00'].filter((time) => {
-    // The page is opened each time.
+    // A new list each time, as if the page had been closed and opened.
     const alarms = new AlarmList(storage);
     alarms.setDaily('d1', utc('09:00:00'), inTokyo(time));
     return alarms.takeDaily(inTokyo(time));
   });
   expect(rings).toEqual(['09:00']);
-  // Another time counts as it is here.
+  // A newly chosen time is read in the present time zone.
   expect(new AlarmList(storage).dailyMinute(inTokyo('07:30').toISOString())).toBe(450);
   clock.mockRestore();
 });

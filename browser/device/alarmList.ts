@@ -4,9 +4,9 @@ import { alertInstant } from '../../src/notifications/reminderWatchList';
 import { readJson, type TextStorage } from './textStorage';
 
 const KEY = 'tolvo.alarms';
-/** How many that rang are remembered. */
+/** How many alarms that have rung are remembered. */
 const MEMORY = 200;
-/** A daily summary is of use in the morning only; after this long nobody hears of it. */
+/** A summary that is later than this does not ring any more: it is only useful in the morning. */
 const DAILY_PATIENCE_MINUTES = 60;
 
 export interface Reminder {
@@ -14,7 +14,7 @@ export interface Reminder {
   text: string;
   time: string;
   offsetSec: number;
-  /** Epoch milliseconds of the whole minute in which it rings. */
+  /** Epoch milliseconds of the start of the minute in which the alarm rings. */
   at: number;
 }
 
@@ -25,13 +25,13 @@ interface RangOnce {
 
 export interface DailySlot {
   id: string;
-  /** Minutes of the local day. */
+  /** The local time, in minutes since midnight. */
   minute: number;
-  /** The last local day that is done with, rung or not. */
+  /** The last local day whose summary has rung or was skipped. */
   lastDay: string;
 }
 
-/** The hour of the daily summary, in minutes, as it was when the phone first heard of that time. */
+/** The summary's local minute of the day, read when `time` was first set: a change of time zone must not move it. */
 interface ChosenHour {
   time: string;
   minute: number;
@@ -47,16 +47,16 @@ interface StoredAlarms {
 const minuteOfDay = (date: Date) => date.getHours() * 60 + date.getMinutes();
 const dayBefore = (date: Date) => toMarkingFormat(new Date(date.getFullYear(), date.getMonth(), date.getDate() - 1));
 
-/** Null when the time is unreadable or has passed. */
+/** When an alarm rings, in epoch milliseconds; null when its time is unreadable or has passed. */
 export function ringingMinute(time: string, offsetSec: number, now: number): number | null {
   const due = parseUtcMillis(time);
   return due > now ? alertInstant(due, offsetSec, now) : null;
 }
 
-/** The alarms that are set. They outlast the page; what rings leaves the list. */
+/** The alarms that are set, stored so that they outlast the page. An alarm that rings leaves the list. */
 export class AlarmList {
   private reminders: Reminder[];
-  /** A clock that is turned back brings their minutes again. */
+  /** Alarms that have rung. They must not ring again when the clock is turned back. */
   private rang: RangOnce[];
   private daily: DailySlot | null;
   private hour: ChosenHour | null;
@@ -77,7 +77,7 @@ export class AlarmList {
     return this.daily;
   }
 
-  /** Replaces the reminder of that id. */
+  /** Replaces any earlier reminder with the same id. */
   set(reminder: Omit<Reminder, 'at'>, now: number): void {
     const at = ringingMinute(reminder.time, reminder.offsetSec, now);
     this.reminders = this.reminders.filter(({ id }) => id !== reminder.id);
@@ -91,12 +91,12 @@ export class AlarmList {
     this.store();
   }
 
-  /** Takes out what is due, and gives what is still worth ringing. */
+  /** Removes all due reminders and returns those still worth ringing. */
   takeRinging(now: Date): Reminder[] {
     const nowMs = now.getTime();
     const due = this.reminders.filter(({ at }) => at <= nowMs);
     if (!due.length) return due;
-    // What was missed yesterday still rings this morning; nobody hears of it after a holiday.
+    // A reminder missed yesterday still rings this morning. Older ones, as after a holiday, are dropped.
     const yesterday = dayBefore(now);
     const isFresh = ({ at }: Reminder) => toMarkingFormat(new Date(at)) >= yesterday;
     const ringing = due.filter(
@@ -108,12 +108,12 @@ export class AlarmList {
     return ringing;
   }
 
-  /** The minute of the local day that this time stands for: in another time zone the summary keeps its hour. */
+  /** The local minute of the day that `time` stands for. In another time zone the summary keeps its hour. */
   dailyMinute(time: string): number {
     return this.hour?.time === time ? this.hour.minute : minuteOfDay(new Date(parseUtcMillis(time)));
   }
 
-  /** There is one slot, whatever its id: the id changes with the user, and the old one could never be cancelled. */
+  /** Replaces the daily slot, whatever its id: ids change with the user, so a second slot could never be cancelled. */
   setDaily(id: string, time: string, now: Date): void {
     const minute = this.dailyMinute(time);
     if (Number.isNaN(minute)) return;
@@ -131,7 +131,7 @@ export class AlarmList {
   /** True once a day, when the slot's time has come. */
   takeDaily(now: Date): boolean {
     const today = toMarkingFormat(now);
-    // The clock was ahead by days, and has been put right.
+    // A day in the future means that the clock had been ahead and was corrected.
     if (this.daily && this.daily.lastDay > today) this.daily.lastDay = today;
     if (!this.daily || this.daily.lastDay === today) return false;
     const late = minuteOfDay(now) - this.daily.minute;

@@ -6,7 +6,7 @@ type Answer = (button: AlertButton | null) => void;
 
 const DEFAULT_BUTTONS: AlertButton[] = [{ text: 'OK' }];
 
-/** One dialog at a time, in the order in which they were asked for. */
+/** Shows one dialog at a time, in the order of the requests. */
 export function queueAlerts(showDialog: ShowDialog): Alerts {
   const waiting: AlertRequest[] = [];
   let busy = false;
@@ -20,7 +20,7 @@ export function queueAlerts(showDialog: ShowDialog): Alerts {
       if (answered) return;
       answered = true;
       try {
-        // Still busy: a dialog asked for in here comes after those that wait.
+        // `busy` is still true, so a dialog requested in these callbacks goes to the end of the queue.
         if (button) button.onPress?.();
         else request.onDismiss?.();
       } finally {

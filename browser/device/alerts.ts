@@ -44,7 +44,7 @@ export function createAlerts(back: BackButton): Alerts {
     dialog.setAttribute('role', 'alertdialog');
     dialog.setAttribute('aria-labelledby', heading.id);
     if (message) dialog.setAttribute('aria-describedby', text.id);
-    // The browser would close it at the Escape key whatever the app wants.
+    // Otherwise the browser closes the dialog at the Escape key, even where the app forbids it.
     dialog.setAttribute('closedby', 'none');
     dialog.oncancel = (event) => event.preventDefault();
     dialog.onclick = ({ target }) => {
@@ -56,7 +56,7 @@ export function createAlerts(back: BackButton): Alerts {
     back.overlayChanged(true);
     document.body.append(dialog);
     dialog.showModal();
-    // Not the first button, which a key still on its way would press.
+    // `showModal` has focused the first button, which a key still being pressed would trigger.
     dialog.focus();
   };
   return queueAlerts(showDialog);

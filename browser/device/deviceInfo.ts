@@ -15,7 +15,7 @@ const SYSTEMS: Array<[name: string, mark: RegExp]> = [
   ['Linux', /Linux/],
 ];
 
-/** The browser takes the place of the phone: its name that of the model, its version that of the system. */
+/** The browser counts as the phone: its name is reported as the model, its version as that of the system. */
 function describeBrowser(userAgent: string): { model: string; osVersion: string } {
   const [browser, browserMark] = BROWSERS.find(([, mark]) => mark.test(userAgent)) ?? ['Browser', /$^/];
   const [system] = SYSTEMS.find(([, mark]) => mark.test(userAgent)) ?? [];

@@ -1,10 +1,10 @@
 import type { ErrorReports } from '../../src/platform/system';
 
 export function createErrorReports(): ErrorReports {
-  // The browser has written the error to its console already.
+  // Does nothing at first: the browser itself writes errors to its console.
   let handler = (_error: unknown, _fatal: boolean) => {};
   addEventListener('error', ({ error }) => {
-    // The browser's own remarks, as on a `ResizeObserver` loop, come without an error. None ends the page.
+    // The browser's own warnings, as about a `ResizeObserver` loop, have no error object. No error ends the page.
     if (error) handler(error, false);
   });
   return {

@@ -5,7 +5,7 @@ import { eachMinute } from './minuteClock';
 
 const NOTE_EDITOR_CONTRACT = 2;
 
-/** The service has no way to wake a page; flows send this event in its place. */
+/** Sent by test flows, since the service has no way to wake a page. */
 const REMOTE_SYNC_EVENT = 'tolvo-remote-sync';
 
 export function createEvents(): NativeTolvoEventEmitter {
@@ -16,7 +16,7 @@ export function createEvents(): NativeTolvoEventEmitter {
 
   const checkDay = () => {
     const today = getTodayString();
-    // A day that changes before anybody listens is told as soon as somebody does.
+    // A change of day before the app listens is reported as soon as it does.
     if (!heard || today === day) return;
     day = today;
     dayChanged.tell();

@@ -1,8 +1,8 @@
 import type { FileFilling } from './files';
 
-// Fills a file where the browser does not let the page do so.
+// A worker that fills a file, for browsers in which only workers can write to files.
 
-/** So much of the content is in memory at a time. */
+/** Only this much of the content is in memory at a time. */
 const PIECE_BYTES = 4 * 1024 * 1024;
 
 async function fill({ folder, name, content }: FileFilling): Promise<void> {
@@ -15,7 +15,7 @@ async function fill({ folder, name, content }: FileFilling): Promise<void> {
       if (access.write(piece, { at }) < piece.byteLength) throw new DOMException('No room', 'QuotaExceededError');
     }
   } finally {
-    // Until then the file cannot be moved.
+    // The file cannot be moved while this handle is open.
     access.close();
   }
 }

@@ -3,10 +3,10 @@ import { isFull } from '../database/lastingDatabase';
 import type { STORED_FILES } from '../storedFiles';
 import { onceDone } from './onceDone';
 
-// The app's plain paths are the paths of the origin private file system, below one folder.
+// The app's plain paths lead into the browser's origin private file system (OPFS), where all lie below one folder.
 
 export const FILES_ROOT = '/tolvo-files';
-/** Files being written stand here, out of the app's sight, until they are whole. */
+/** The folder of files that are still being written. The app sees them only once they are complete. */
 const UNFINISHED = 'unfinished-files';
 
 type Folder = FileSystemDirectoryHandle;
@@ -58,7 +58,6 @@ export interface FileFilling {
   content: Blob;
 }
 
-/** A worker of its own for each file. */
 async function writeInWorker(filling: FileFilling): Promise<void> {
   const worker = new Worker(new URL('./fileWorker.ts', import.meta.url), { type: 'module' });
   try {
@@ -73,9 +72,9 @@ async function writeInWorker(filling: FileFilling): Promise<void> {
   }
 }
 
-/** The browser copies a blob by itself; a stream's bytes all pass through the page, which a photo's hold up. */
+/** A blob is copied by the browser itself. The bytes of a stream pass through the page, which a photo would block. */
 async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
-  // Safari before 26 lets only workers write, and hands them neither files of this kind nor streams.
+  // Safari before 26 lets only workers write, and can hand them neither files of this kind nor streams.
   if (!file.createWritable) {
     const blob = content instanceof Blob ? content : await new Response(content).blob();
     return writeInWorker({ folder: UNFINISHED, name: file.name, content: blob });
@@ -86,13 +85,13 @@ async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Arra
     await writable.write(content);
     await writable.close();
   } catch (error) {
-    // Until then the unfinished file cannot be removed.
+    // The unfinished file cannot be removed while this stream is open.
     await writable.abort();
     throw error;
   }
 }
 
-/** Atomic: under its path the file is whole or absent, also when the page ends halfway. */
+/** Atomic: the path leads to a complete file or to none, even if the page closes halfway. */
 export async function storeFile(path: string, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
   const folder = await unfinishedFolder();
   const name = crypto.randomUUID();
@@ -101,17 +100,17 @@ export async function storeFile(path: string, content: Blob | ReadableStream<Uin
     await write(file, content);
     await moveTo(path, file);
   } catch (error) {
-    // A full device may not even have made it.
+    // On a full device, the file may not even have been created.
     await folder.removeEntry(name).catch(() => {});
     throw isFull(error) ? Object.assign(new Error('No room for a file', { cause: error }), { code: NO_ROOM }) : error;
   }
 }
 
-/** The longest that a file waits for the database, which may have no room until files are gone. */
+/** How long a delete waits for the database, which may itself have no room until files are deleted. */
 const PATIENCE_MS = 3000;
 let whenRowsStored = async (): Promise<void> => {};
 
-/** A file may only go once the rows that no longer name it are stored: a page can end at any moment. */
+/** Deletes wait until `rowsStored` resolves. Otherwise, if the page closes, a stored row may name a lost file. */
 export function deleteFilesAfter(rowsStored: () => Promise<void>): void {
   whenRowsStored = () => Promise.race([rowsStored(), new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS))]);
 }
@@ -128,7 +127,7 @@ async function succeeds(what: string, work: () => Promise<void>): Promise<boolea
 
 const WRITTEN_AT_ONCE = 1_000_000;
 
-/** Each write takes its time, however little it writes. */
+/** Joins short pieces, since every write is slow, however little it writes. */
 function* joined(pieces: Iterable<string>): Generator<string> {
   let text = '';
   for (const piece of pieces) {
@@ -157,7 +156,7 @@ async function download(url: string, path: string, token: string): Promise<void>
   await storeFile(path, response.body ?? new Blob());
 }
 
-// Not imported: a module shared with the page would make the service worker's script two files, and it must be one.
+// Not imported: a module shared with the page would split the service worker's script, which must be one file.
 const SERVED_BELOW: typeof STORED_FILES = '/_files/';
 
 /** The address under which the service worker hands out an app file. */
@@ -194,7 +193,7 @@ export const fileCalls: Pick<
       await fileAt(path);
       return true;
     } catch (error) {
-      // Thrown where a folder has the name.
+      // This error means that the path leads to a folder.
       return (error as Error).name === 'TypeMismatchError';
     }
   },
@@ -218,7 +217,7 @@ export const fileCalls: Pick<
       const folder = await folderAt(names.slice(0, -1));
       await folder.removeEntry(names.at(-1)!, { recursive: true });
     } catch (error) {
-      // Nobody waits for a delete: what stays only takes room.
+      // Not reported to the caller: a file that stays only takes up room.
       if (!isMissing(error)) console.warn('[device] deleting a file failed', error);
     }
   },

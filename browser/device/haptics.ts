@@ -19,7 +19,7 @@ function vibrate(pattern: number[]): void {
   if (navigator.userActivation?.hasBeenActive !== false) navigator.vibrate?.(pattern);
 }
 
-/** The pauses between beats that each start at an offset of their own. */
+/** Turns beats, each with its offset from the start, into vibrations and the pauses between them. */
 function vibrationOf(beats: Array<[offset: number, effect: string]>): number[] {
   const pattern: number[] = [];
   let end = 0;

@@ -3,7 +3,7 @@ import { KeyboardReports } from './keyboardReports';
 
 const FRAME_MS = 16;
 
-/** `real` is the height of a soft keyboard that is up before anybody hears of its field. */
+/** `real` is the height of a soft keyboard that is already up, `known` the height remembered of an earlier one. */
 function openKeyboard({ real = 0, known = 0, inset = 0 } = {}) {
   let time = 0;
   let frames: Array<() => void> = [];
@@ -56,10 +56,10 @@ function openKeyboard({ real = 0, known = 0, inset = 0 } = {}) {
       }
     }
   };
-  /** What was told since the last look; of the moves only the last. */
+  /** The events since the last call; of several moves in a row only the last. */
   const told = () =>
     log.splice(0).filter((entry, i, all) => !entry.startsWith('move') || !all[i + 1]?.startsWith('move'));
-  /** The focus goes, of which the reports hear later. */
+  /** The field loses the focus, but `focusMoved` has not been called yet. */
   const leave = () => {
     hasFocus = false;
   };

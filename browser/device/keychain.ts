@@ -2,8 +2,8 @@ import type { Keychain } from '../../src/platform/system';
 import { answer, LastingDatabase } from '../database/lastingDatabase';
 import { onceDone } from './onceDone';
 
-// The entries are stored encrypted. Their key is not extractable: the browser uses it but never gives it out, so no script
-// can copy what would read them elsewhere.
+// The entries are stored encrypted. Their key is not extractable: the browser uses it but never reveals it, so no
+// script can copy it to read them elsewhere.
 
 const KEYS = 'keys';
 const ENTRIES = 'entries';
@@ -17,7 +17,7 @@ interface SealedEntry {
 
 export function createKeychain(): Keychain {
   let last: Promise<void> = Promise.resolve();
-  /** One after the other: what has to be tried again must not come after a later change, such as a sign-out. */
+  /** Makes one change at a time: a retried write must not overwrite a later change, such as a sign-out. */
   const inTurn = (change: () => Promise<void>): Promise<void> => {
     const done = last.then(change);
     last = done.catch(() => {});
@@ -41,7 +41,7 @@ export function createKeychain(): Keychain {
   return {
     get: async (name) => {
       const entry: SealedEntry | undefined = await database.read(ENTRIES, (entries) => answer(entries.get(name)));
-      // Without one there may be no key yet either, and no room to store it.
+      // Before `getKey`: without entries there may be no key yet either, and no room to store one.
       if (!entry) return null;
       const key = await getKey();
       try {

@@ -3,7 +3,7 @@ import type { Locale } from '../../src/platform/system';
 import { Listeners } from './listeners';
 import { eachMinute } from './minuteClock';
 
-/** The zone's name is dear to find, and lists ask with every drawing: what the clocks show there tells whether it is another. */
+/** The zone's name is slow to find and needed in every render, so it is only read again when the UTC offsets change. */
 function followZone(): () => string {
   let known = { clocks: '', zone: '' };
   return () => {
@@ -14,14 +14,14 @@ function followZone(): () => string {
 }
 
 export function createLocale(): Locale {
-  // Screen readers pronounce the page by it, and the browser offers a translation or not.
+  // Screen readers choose their pronunciation by this, and browsers whether to offer a translation.
   i18n.on('languageChanged', () => {
     document.documentElement.lang = i18n.resolvedLanguage ?? 'en';
   });
-  // Lists ask for each time they write, and a format is dear to make.
+  // Cached, since lists ask for every time of day that they show, and a format is slow to create.
   const clocks = new Map<string, boolean>();
   const timeZoneChanges = new Listeners();
-  // No browser tells of them.
+  // No browser reports a new time zone, so the app checks every minute.
   eachMinute(() => timeZoneChanges.tell());
   return {
     languageTags: () => [...navigator.languages],

@@ -1,8 +1,8 @@
 const MINUTE_MS = 60_000;
 
 /**
- * Calls back now, at the start of each minute, and whenever the page is seen again: timers stand still while it sleeps.
- * A callback compares the clock with what it knows, since minutes can be missing.
+ * Calls back now, at the start of each minute, and whenever the page becomes visible again, as timers stop while it
+ * sleeps. Minutes can be missing, so a callback has to compare the clock with what it knows.
  */
 export function eachMinute(callback: () => void): void {
   let timer: ReturnType<typeof setTimeout>;

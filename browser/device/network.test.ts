@@ -3,7 +3,7 @@ import { requestAsPhonesDo } from './network';
 import { putFile } from './putFile';
 
 const realFetch = globalThis.fetch;
-/** Answers after so long, and heeds the signal as a browser does. */
+/** How long the simulated `fetch` takes to answer. Like a browser's, it ends when its signal is aborted. */
 let answerAfterMs = 0;
 let answer: BodyInit = '{}';
 let breakOff: ((reason: unknown) => void) | null = null;
@@ -75,7 +75,7 @@ test('who calls a request off hears of that, and not of a broken line', async ()
   expect(await outcome).toBe('AbortError');
 });
 
-/** Its parts come so long after each other; a broken line ends it early. */
+/** An answer in three parts, `ms` apart. With `isCut`, the connection breaks after the first. */
 const inParts = (ms: number, isCut: boolean): ReadableStream =>
   new ReadableStream({
     async start(stream) {

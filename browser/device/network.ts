@@ -5,9 +5,9 @@ import { Listeners } from './listeners';
 const readState = (): NetworkState =>
   navigator.onLine ? { connected: true, reachable: null } : { connected: false, reachable: false };
 
-/** A line can die without a word. Whoever waited for it would hold up all that is sent after. */
+/** A connection can die without an error. Without a limit, the request on it would hold up all later ones. */
 const ANSWER_MS = 60_000;
-/** On the slowest line that still carries something. */
+/** Further time for each byte sent, for the slowest connection that still works. */
 const MS_A_BYTE = 0.5;
 
 function sizeOf(body: RequestInit['body']): number {
@@ -16,8 +16,8 @@ function sizeOf(body: RequestInit['body']): number {
 }
 
 /**
- * A request without an answer ends after a while, as on phones, and so does an answer that breaks off. What failed is named
- * as there: each browser has its own words for it.
+ * Adds a timeout to requests and to each part of an answer, as on phones. Failures get the same name as there, since
+ * each browser has its own words for them.
  */
 export function requestAsPhonesDo(): void {
   const request = globalThis.fetch;
@@ -38,7 +38,7 @@ export function requestAsPhonesDo(): void {
     const reader = answer.body.getReader();
     const bytes = new ReadableStream(
       {
-        // Only who waits for the next ones can run out of patience, so a slow reader loses nothing.
+        // The timeout only runs while the next bytes are awaited, so a slow reader loses nothing.
         pull: async (stream) => {
           const { done, value } = await within(ANSWER_MS, reader.read());
           if (done) stream.close();
@@ -49,7 +49,7 @@ export function requestAsPhonesDo(): void {
       { highWaterMark: 0 },
     );
     const whole = new Response(bytes, answer);
-    // A browser does not pass on what its stream has failed with.
+    // When the stream fails, `json` throws an error of the browser's own, which must be renamed as well.
     const json = whole.json.bind(whole);
     return Object.defineProperty(whole, 'json', { value: () => json().catch(named) });
   };

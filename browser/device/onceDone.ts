@@ -1,4 +1,4 @@
-/** Does the work at the first call and gives everybody its result. Work that failed is begun anew by whoever asks next. */
+/** Runs `work` at the first call, and gives its result to all callers. After a failure, the next call runs it again. */
 export function onceDone<Result>(work: () => Promise<Result>): () => Promise<Result> {
   let done: Promise<Result> | null = null;
   return () => {

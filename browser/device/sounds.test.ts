@@ -7,7 +7,7 @@ const show = (state: 'hidden' | 'visible') => {
   page.dispatchEvent(new Event('visibilitychange'));
 };
 
-/** All outputs that were opened. A call silences those that are open. */
+/** All outputs opened so far. A phone call silences those that are open. */
 let outputs: Output[] = [];
 
 class Output {

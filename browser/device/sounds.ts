@@ -4,7 +4,7 @@ import { setAudioCategory } from './audioSession';
 
 const SAMPLE_RATE = 44_100;
 const OPEN_AFTER_MS = 1000;
-/** Longer than between two ticks in a row, since an output takes a moment to wake. */
+/** Longer than the pause between two tasks ticked in a row, since a suspended output takes a moment to wake. */
 const REST_AFTER_MS = 10_000;
 
 let output: AudioContext | null = null;
@@ -15,11 +15,11 @@ function openOutput(): AudioContext {
   return output;
 }
 
-/** An output that runs keeps the phone's audio awake, also in silence. */
+/** Suspends the output. While it runs, it keeps the phone's audio awake, even in silence. */
 const rest = () => void output?.suspend().catch(() => {});
 
 async function wakeOutput(): Promise<AudioContext> {
-  // The user's own tap shows first.
+  // Opening the output takes several frames, so the effect of the user's tap is drawn first.
   if (!output) await new Promise((resolve) => setTimeout(resolve, 50));
   const context = openOutput();
   if (context.state !== 'running') await context.resume();
@@ -56,12 +56,12 @@ export async function playShutter(): Promise<void> {
   startSample(context, sample);
 }
 
-/** After a call an iPhone's output can stay silent for good, though it says that it runs. */
+/** After a phone call, an iPhone's output can stay silent although its state is "running". So it is replaced. */
 function renewOutput(): void {
   if (document.visibilityState === 'hidden' || !output) return;
   const former = output;
   output = null;
-  // What it plays is heard to its end.
+  // Later, so that a sound still playing there is heard to its end.
   setTimeout(() => void former.close(), REST_AFTER_MS);
 }
 
@@ -75,10 +75,10 @@ export function createSounds(): Sounds {
     load: async (key, fileName) => {
       const response = await fetch(`/sounds/${fileName}`);
       if (!response.ok) throw new Error(`${fileName}: status ${response.status}`);
-      // Unlike the one that plays, this context may be made before the user has touched the page.
+      // Unlike an `AudioContext`, this one may be created before the user has touched the page.
       const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE);
       samples.set(key, await decoder.decodeAudioData(await response.arrayBuffer()));
-      // Opening the output takes several frames, so it is done before the first sound. It starts with that.
+      // Opening the output takes several frames, so it is done ahead. The output stays suspended until the first sound.
       const openAhead = () => {
         if (output) return;
         openOutput();

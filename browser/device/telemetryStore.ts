@@ -90,7 +90,7 @@ export function createTelemetryStore(storage: TextStorage): NativeTelemetry {
 
   return {
     startSession: () => crypto.randomUUID(),
-    // Everything here is recorded by the client, which knows by itself when it is off.
+    // Only the app's client records anything here, and it knows by itself when it is disabled.
     setEnabled: () => {},
     enqueueBatch: (json) => {
       for (const record of JSON.parse(json)) queue.add(record);
@@ -117,7 +117,7 @@ export function createTelemetryStore(storage: TextStorage): NativeTelemetry {
         const record = queue.read(id);
         if (record) queue.write({ ...record, attempts: (record.attempts ?? 0) + 1 });
       }),
-    // A hidden page goes on working for a while without asking.
+    // A hidden page may go on working for a while without asking for time.
     beginBackgroundFlush: () => 0,
     endBackgroundFlush: () => {},
     drainCrashes: () => {

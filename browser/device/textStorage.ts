@@ -1,4 +1,4 @@
-/** What the durable lists need of local storage; tests give one in memory. */
+/** The part of local storage that stored lists need; tests pass one that is kept in memory. */
 export type TextStorage = Pick<Storage, 'length' | 'key' | 'getItem' | 'setItem' | 'removeItem'>;
 
 export function keysBelow(storage: TextStorage, prefix: string): string[] {

@@ -2,9 +2,9 @@ import { getDb } from '../../src/db/connection';
 import { IS_OPEN_TASK } from '../../src/db/schema';
 import { getTodayString } from '../../src/lib/dates';
 
-// What the device itself reads in the app's database. Nothing here may run before the app has opened it.
+// The device's own queries of the app's database. Nothing here may run before the app has opened it.
 
-/** What is left of earlier days moves to today once the app looks. */
+/** Includes earlier days: the app will move their open tasks to today. */
 const OPEN_TODAY = `FROM tasks WHERE dateString <= ? AND ${IS_OPEN_TASK}`;
 
 /** The texts of today's open tasks, in no particular order. */

@@ -1,12 +1,12 @@
 import { inTime } from '../../src/lib/inTime';
 import { readFile, storeFile } from './files';
 
-/** The first frame is often black. */
+/** The poster frame is taken a moment after the start, as the first frame is often black. */
 const POSTER_SECONDS = 0.1;
 const POSTER_QUALITY = 0.85;
 /** Past the end of any video. */
 const FAR_SECONDS = 1e7;
-/** Where nobody tells when a picture is there. */
+/** How long to wait for a picture in browsers that do not report one. */
 const PICTURE_MS = 300;
 
 function reach(video: HTMLVideoElement, event: 'loadedmetadata' | 'seeked', start: () => void): Promise<void> {
@@ -25,7 +25,7 @@ const seek = (video: HTMLVideoElement, seconds: number) =>
     video.currentTime = seconds;
   });
 
-/** Safari sends `seeked` before there is a picture of that place. */
+/** Seeks, then waits for the picture, since Safari sends `seeked` before it has one. */
 async function showPlace(video: HTMLVideoElement, seconds: number): Promise<void> {
   const shown = new Promise<void>((resolve) => void video.requestVideoFrameCallback?.(() => resolve()));
   await seek(video, seconds);
@@ -48,7 +48,7 @@ async function makePoster(video: HTMLVideoElement, address: string, edge: number
   await reach(video, 'loadedmetadata', () => {
     video.src = address;
   });
-  // A recording made in a browser tells its length only once its end was seen.
+  // A recording made in a browser reports its length only after a seek to its end.
   if (video.duration === Number.POSITIVE_INFINITY) await seek(video, FAR_SECONDS);
   const { videoWidth: width, videoHeight: height, duration } = video;
   await showPlace(video, Math.min(POSTER_SECONDS, duration / 2));
@@ -65,7 +65,7 @@ export async function videoPoster(path: string, poster: string, edge: number): P
     await storeFile(poster, picture);
     return JSON.stringify(facts);
   } finally {
-    // Phones have players for a few videos only.
+    // Frees the video's decoder: phones have only a few.
     video.removeAttribute('src');
     video.load();
     URL.revokeObjectURL(address);

@@ -4,7 +4,7 @@ import { hearFilm } from './audioSession';
 import { fileAddress } from './files';
 
 const FILE_SCHEME = 'file://';
-/** Taps belong to the page around the video. */
+/** The video ignores taps, which are for the page around it. */
 const LOOK: CSSProperties = {
   ...{ position: 'absolute', inset: 0, width: '100%', height: '100%' },
   ...{ objectFit: 'contain', pointerEvents: 'none' },
@@ -13,12 +13,12 @@ const LOOK: CSSProperties = {
 const addressOf = (source: string) =>
   source.startsWith(FILE_SCHEME) ? fileAddress(source.slice(FILE_SCHEME.length)) : source;
 
-/** 0 for one whose length only its end tells. */
+/** Milliseconds; 0 for a video that reports its length only at its end. */
 const lengthOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? Math.round(duration * 1000) : 0);
 
 const RAN_OUT = [401, 403, 410];
 
-/** The element does not tell why it cannot load an address; the service does. */
+/** Whether the address has expired. The video element does not report why it failed to load, but the service does. */
 async function hasRunOut(address: string): Promise<boolean> {
   if (address.startsWith('/')) return false;
   try {
@@ -41,7 +41,7 @@ export function TolvoVideoView({ ref, source, paused, muted, ...events }: VideoV
   }));
 
   const onRefused = useEffectEvent((error: Error) => {
-    // By their autoplay policy some browsers begin no sound long after a tap. Then the user has to press "play".
+    // Some browsers' autoplay policy forbids sound long after a tap. As after an end, the user can then press "play".
     if (error.name === 'NotAllowedError') events.onVideoEnd();
   });
   const onFailed = async (message: string) => {
@@ -54,7 +54,7 @@ export function TolvoVideoView({ ref, source, paused, muted, ...events }: VideoV
     if (!address) return;
     video.src = address;
     return () => {
-      // What it has buffered would stay.
+      // Otherwise the browser keeps what it has buffered of the video.
       video.removeAttribute('src');
       video.load();
     };

@@ -29,7 +29,7 @@ interface AdjustableColumnProps {
   children: ReactNode;
 }
 
-/** A screen reader and the arrow keys find a slider in each column. */
+/** Adds an invisible slider to a column, for screen readers and the arrow keys. */
 function AdjustableColumn({ column, height, onPick, children }: AdjustableColumnProps) {
   const { rows, index, width, fontSize, label, valueText } = column;
   return (
@@ -64,7 +64,7 @@ function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: C
     scroll.show(index);
   });
 
-  // The row in the middle stands half way through its view, and its neighbours one row before and after.
+  // A row's animation runs from one row before the middle (0 %) to one row after it (100 %).
   const reach = 100 / (visibleRows + 1);
   const rowRange = `cover ${50 - reach}% cover ${50 + reach}%`;
   const blank = { height: padCountFor(visibleRows) * rowHeight };
@@ -85,7 +85,7 @@ function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: C
   );
 }
 
-/** A copy of the column in the band, which shows the rows that pass under it. */
+/** A copy of the column inside the band, which shows the rows that pass there in the band's own colour. */
 function WheelLens({ column, lens }: Pick<ColumnProps, 'column' | 'lens'>) {
   return (
     <div className="wheel-lens" style={{ width: column.width, fontSize: column.fontSize }}>

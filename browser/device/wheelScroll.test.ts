@@ -32,7 +32,7 @@ test('where the browser cannot fade the rows of a turning wheel by itself, they 
   turnTo(1.5);
   stop();
 
-  // A blank lies before the first row.
+  // The first child is blank, not a row.
   const [, first, second, third, fourth] = children.map(({ style }) => style);
   expect([first, fourth].map(({ opacity }) => Number(opacity))).toEqual(
     [0.45, 0.45].map((faint) => expect.closeTo(faint)),

@@ -8,12 +8,12 @@ const COLUMNS = 3;
 const MONTHS = Array.from({ length: 12 }, (_, month) => month);
 const WEEKDAYS = Array.from({ length: 7 }, (_, column) => column);
 const WEEKS = 6;
-/** Of a column's width; two digits then keep their distance from the next two. */
+/** The largest font size, as a share of a column's width: the digits of neighbouring days must not touch. */
 const MOST_FONT = 0.62;
-/** Of the font's size: the circle holds two digits also where the weeks are low. */
+/** The smallest circle, as a multiple of the font size: it must hold two digits even where the weeks are low. */
 const LEAST_CIRCLE = 1.55;
 
-/** From the first day's column to the month's last day: where each day stands. */
+/** The layout of a month's days: the column and week of a day, and the day at such a place. */
 function daysOf(year: number, month: number, firstDayOfWeek: number) {
   const offset = weekdayColumn(new Date(year, month, 1).getDay(), firstDayOfWeek);
   const count = new Date(year, month + 1, 0).getDate();
@@ -31,7 +31,7 @@ interface MonthProps {
   firstDayOfWeek: number;
   name: string;
   label: string;
-  /** The day of the month, in today's month. */
+  /** Today's day of the month; null in other months. */
   today: number | null;
   isCurrent: boolean;
   isTabStop: boolean;
@@ -40,7 +40,7 @@ interface MonthProps {
   style: CSSProperties;
 }
 
-/** Each weekday's column is one text: a page holds a thousand days and must not stop a scroll when it is drawn. */
+/** Each column is one text with line breaks: with an element for each day, drawing a year would interrupt scrolling. */
 function Month({ year, month, firstDayOfWeek, today, width, height, ...tile }: MonthProps) {
   const { placeOf, dayAt } = daysOf(year, month, firstDayOfWeek);
   const columnWidth = width / 7;
@@ -96,7 +96,7 @@ const STEPS: Record<string, number> = {
   PageDown: MONTHS.length,
 };
 
-/** From month to month, and on into the next year. */
+/** Moves the focus from month to month, also into the next year. */
 function moveByKey(event: KeyboardEvent<HTMLElement>): void {
   const step = STEPS[event.key];
   const years = event.currentTarget.closest('[role="dialog"]');

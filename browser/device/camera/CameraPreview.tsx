@@ -10,7 +10,7 @@ import { watchTouches } from './previewTouch';
 const FILLS: CSSProperties = { position: 'absolute', inset: 0, width: '100%', height: '100%' };
 const FRAME: CSSProperties = { ...FILLS, overflow: 'clip', touchAction: 'none' };
 
-/** The camera runs from here until the preview goes, is paused, or loses its camera. */
+/** The running camera of an active preview; null until it has opened and after it has closed. */
 function useLiveCamera({ device, isActive, zoom = 1, onError }: CameraPreviewProps, devices: CameraDevices) {
   const [camera, setCamera] = useState<LiveCamera | null>(null);
   const fail = useEffectEvent((error: unknown) => onError?.(error));
@@ -39,14 +39,14 @@ function useLiveCamera({ device, isActive, zoom = 1, onError }: CameraPreviewPro
     );
     return () => {
       isWanted = false;
-      // At once: many phones run only one camera at a time.
+      // Closed at once, since many phones run only one camera at a time.
       opened?.close();
     };
   }, [device.id, isActive]);
   return camera;
 }
 
-/** The same list for as long as the same things stand in it. */
+/** Returns the same array while its items stay the same, so that effects do not run again with each render. */
 function useSameList<Item>(list: readonly Item[]): readonly Item[] {
   const [kept, keep] = useState(list);
   if (kept.length === list.length && kept.every((item, index) => item === list[index])) return kept;
@@ -58,7 +58,7 @@ const NONE: [] = [];
 const mirrors = (camera: LiveCamera) => camera.track.getSettings().facingMode !== 'environment';
 
 function showIn(video: HTMLVideoElement, camera: LiveCamera): () => void {
-  // Who looks at the screen and into the camera at once expects a mirror.
+  // People who see themselves on the screen expect a mirror image.
   const side = mirrors(camera) ? -1 : 1;
   const draw = (zoom: number) => {
     video.style.transform = `scale(${side * zoom}, ${zoom})`;

@@ -2,10 +2,10 @@ import type { CameraDevice, CameraFacing, MediaPermission } from '../../../src/p
 import { Listeners } from '../listeners';
 import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from './trackStreams';
 
-/** Of the picture itself: a page cannot reach the lenses' own zoom on every phone. */
+/** The limit of the digital zoom. A page cannot use the lenses' own zoom on every phone. */
 const MAX_ZOOM = 4;
 
-/** Zoomed films pass through a worker, frame by frame. Where they cannot, nothing zooms. */
+/** Zoomed films pass through a worker, frame by frame. Browsers that cannot do that get no zoom at all. */
 const maxZoom = MediaStreamTrackProcessor && MediaStreamTrackGenerator ? MAX_ZOOM : 1;
 
 interface Found {
@@ -13,10 +13,10 @@ interface Found {
   facing: string | undefined;
 }
 
-/** Phones number their cameras, "camera2 0, facing back", the main ones first; they are not listed in that order. */
+/** Phones number their cameras ("camera2 0, facing back"), the main ones first, but list them in another order. */
 const placeOf = ({ label }: MediaDeviceInfo) => Number(/^camera2? (\d+), facing/.exec(label)?.[1] ?? 0);
 
-/** A laptop's only camera looks at the user, and yet it is the one to take pictures and read codes with. */
+/** The main camera of each side. A laptop's only camera faces the user, but serves as the back camera. */
 export function sidesOf<Camera extends { facing: string | undefined }>(cameras: readonly Camera[]) {
   const back = cameras.find(({ facing }) => facing === 'environment') ?? cameras[0];
   const others = cameras.filter((camera) => camera !== back && camera.facing !== 'environment');
@@ -41,14 +41,14 @@ function describe({ info }: Found, facing: CameraFacing, hasFlash: boolean): Cam
 
 export function createCameraDevices(permission: MediaPermission) {
   const changes = new Listeners();
-  /** Only a running camera tells whether it has a flash. */
+  /** Ids of the cameras with a flash. Only a running camera shows whether it has one. */
   const withFlash = new Set<string>();
   let found: Partial<Record<CameraFacing, CameraDevice>> = {};
   let reading = 0;
 
   async function read(): Promise<void> {
     const turn = ++reading;
-    // Before the permission, one nameless device stands for all.
+    // Before the permission is granted, the browser lists one anonymous device in place of all cameras.
     const all = permission.status() === 'granted' ? await navigator.mediaDevices.enumerateDevices() : [];
     if (turn !== reading) return;
     const cameras = all
@@ -63,7 +63,7 @@ export function createCameraDevices(permission: MediaPermission) {
   }
   const refresh = () => void read().catch((error) => console.warn('[device] cameras cannot be listed', error));
 
-  /** Asking wakes the browser's camera process, which would weigh on every start of the app. */
+  /** Begins with the first `find`: listing cameras wakes the browser's camera process, which would slow every start. */
   let isWatched = false;
   const watch = () => {
     if (isWatched) return;

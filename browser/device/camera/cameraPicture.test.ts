@@ -63,7 +63,7 @@ const view = {
 
 test.each([
   { preview: 'in its middle', at: [200, 400], place: [0.5, 0.5] },
-  // Only a quarter of the wide picture shows.
+  // Only a quarter of the wide picture is visible.
   { preview: 'at its left edge', at: [0, 0], place: [0.375, 0] },
   { preview: 'that is a mirror', at: [0, 0], place: [0.625, 0], mirrored: true },
   { preview: 'zoomed in', at: [0, 0], place: [0.4375, 0.25], zoom: 2 },

@@ -4,11 +4,11 @@ import { MediaStreamTrackProcessor, unseenVideo } from './trackStreams';
 
 const LOOK_EVERY_MS = 250;
 
-/** For browsers that give no stream of frames to the page: pictures of the film, one at a time. */
+/** Sends single pictures of the camera to the worker, for browsers that offer no stream of frames. */
 function sendPictures(track: MediaStreamTrack, worker: Worker): () => void {
   const video = unseenVideo(track);
   video.play().catch(() => {
-    // The camera has gone before it showed anything.
+    // The camera has closed before it showed a picture.
   });
   let timer = 0;
   const send = async () => {

@@ -1,9 +1,9 @@
 import decodeQR from 'qr/decode.js';
 
-// Looks for QR codes beside the page. Pictures come as a stream of frames or, where there is none, one by one.
+// A worker that looks for QR codes. Pictures come as a stream of frames or, where there is none, one by one.
 
 const PAUSE_MS = 100;
-/** Pixels along the longer side: more only takes time. */
+/** Larger pictures are scaled down to this many pixels along the longer side, which is faster. */
 const LOOK_EDGE = 1280;
 
 function read(picture: VideoFrame | ImageBitmap, fullWidth: number, fullHeight: number): void {

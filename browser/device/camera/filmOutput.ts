@@ -7,16 +7,16 @@ import { storeTake } from './takes';
 
 const FILM_TYPE = 'video/mp4';
 const AUDIO_BITS = 128_000;
-/** How often the recorder hands out what it has. */
+/** How often the recorder hands out the data recorded so far. */
 const SLICE_MS = 250;
-/** An MP4 film comes in fragments that begin with a key frame, and no film can be shorter than one. */
+/** The length of an MP4 fragment, each of which begins with a key frame. No film can be shorter than one. */
 const PIECE_MS = 500;
-/** What a film still grows by once its size was counted. */
+/** Film that may still arrive after a recording was stopped for its size. */
 const UNDERWAY_SECONDS = 2;
 /** On a busy machine the encoder has taken ten seconds to begin, and a film given up before that is lost. */
 const START_PATIENCE_MS = 30_000;
 
-/** The browser may ask the user first. */
+/** How long to wait for the microphone: the browser may ask the user first. */
 const QUESTION_SECONDS = 30;
 
 export const recordsFilms = (): boolean => 'MediaRecorder' in globalThis && MediaRecorder.isTypeSupported(FILM_TYPE);
@@ -42,7 +42,7 @@ async function openSound(): Promise<Microphone | null> {
     opening.then(
       (late) => late.stop(),
       () => {
-        // There is none.
+        // There is no microphone to stop.
       },
     );
     return null;
@@ -57,7 +57,7 @@ class PageFilmRecorder implements FilmRecorder {
   private reason = '';
   private path = '';
   private failure: unknown = null;
-  /** The recorder's `start` comes only with the film's first piece. A film that is stopped earlier is empty. */
+  /** Set by the recorder's `start` event, which comes with the first fragment. A film stopped before that is empty. */
   private hasPieces = false;
   private readonly recorder: MediaRecorder;
   private tellStopped = () => {};
@@ -105,7 +105,7 @@ class PageFilmRecorder implements FilmRecorder {
     if (this.hasPieces) this.stopRecorder();
   }
 
-  /** It may have stopped by itself, with its camera. If it never tells, the film is what it has handed out. */
+  /** The recorder may have stopped with its camera. If its `stop` event never comes, the film is the data received. */
   private stopRecorder(): void {
     if (this.recorder.state !== 'inactive') this.recorder.stop();
     inTime(this.stopped).catch(this.tellStopped);

@@ -2,7 +2,7 @@ import type { PixelSize } from '../../../src/platform/camera';
 import type { LiveCamera } from './liveCamera';
 import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from './trackStreams';
 
-/** The camera's shape within the wanted size, whichever way the phone is held. Encoders ask for even sides. */
+/** Fits the camera's picture into the wanted size, whichever way the phone is held. Encoders need even sides. */
 export function filmSize(camera: PixelSize, wanted: PixelSize): PixelSize {
   const longer = Math.max(wanted.width, wanted.height) / Math.max(camera.width, camera.height);
   const shorter = Math.min(wanted.width, wanted.height) / Math.min(camera.width, camera.height);
@@ -16,7 +16,7 @@ export interface FilmPicture {
   stop(): void;
 }
 
-/** The camera's picture as a film keeps it: in its size, and with each change of the zoom. */
+/** The camera's picture for a film: in the film's size, and zoomed like the preview. */
 export function filmPictureOf(camera: LiveCamera, wanted: PixelSize): FilmPicture {
   const source = camera.track.clone();
   if (!MediaStreamTrackProcessor || !MediaStreamTrackGenerator) return { track: source, stop: () => source.stop() };

@@ -1,6 +1,6 @@
 import type { PixelSize } from '../../../src/platform/camera';
 
-// Draws each frame of a film in the film's size, as the zoom stands, beside the page.
+// A worker that draws each frame of a film in the film's size and at the present zoom.
 
 interface Start {
   readable: ReadableStream<VideoFrame>;
@@ -10,7 +10,7 @@ interface Start {
 
 let zoom = 1;
 
-/** The middle of the frame in the film's shape, less what the zoom leaves out. */
+/** Fills the canvas with the middle of the frame, enlarged by the zoom. */
 function drawMiddle(context: OffscreenCanvasRenderingContext2D, frame: VideoFrame): void {
   const { width, height } = context.canvas;
   const { displayWidth, displayHeight } = frame;
@@ -25,7 +25,7 @@ function pass({ readable, writable, size }: Start): Promise<void> {
     transform: (frame, film) => {
       drawMiddle(context, frame);
       const { timestamp } = frame;
-      // The camera stands still until its frames are given back.
+      // The camera freezes until its frames are released.
       frame.close();
       film.enqueue(new VideoFrame(context.canvas, { timestamp }));
     },
@@ -35,6 +35,6 @@ function pass({ readable, writable, size }: Start): Promise<void> {
 
 self.onmessage = ({ data }: MessageEvent<{ zoom: number } & Partial<Start>>) => {
   zoom = data.zoom;
-  // A film that was stopped ends its pipe with an error.
+  // Stopping a film ends its pipe with an error, which can be ignored.
   if (data.readable) void pass(data as Start).catch(() => {});
 };

@@ -2,11 +2,11 @@ import type { CameraController, CameraGesture, ZoomGesture } from '../../../src/
 import { Listeners } from '../listeners';
 import type { LiveCamera } from './liveCamera';
 
-/** How a preview hands touches on. Places run from 0 to 1 across the camera's picture. */
+/** Touches that a preview passes to its gestures. Places run from 0 to 1 across the camera's picture. */
 export interface PreviewTouches {
   tap?(x: number, y: number): void;
   pinchStart?(): void;
-  /** `scale`: the distance of the fingers against that at the start. */
+  /** `scale`: the fingers' distance, relative to that at the start of the pinch. */
   pinch?(scale: number): void;
 }
 

@@ -1,7 +1,7 @@
 import type { CameraController, CameraDevice } from '../../../src/platform/camera';
 import { Listeners } from '../listeners';
 
-/** What a phone's screen shows and a stored photo keeps. More costs frames, and the takes hardly gain. */
+/** As many pixels as a phone's screen shows and a stored photo keeps. A larger picture would lower the frame rate. */
 const WANTED = { width: { ideal: 1920 }, height: { ideal: 1080 }, frameRate: { ideal: 30 } };
 
 const BUSY_PAUSE_MS = 1000;
@@ -13,9 +13,9 @@ export interface CameraCapabilities extends MediaTrackCapabilities {
   torch?: boolean;
 }
 
-/** A running camera. It zooms by showing less of the picture, in the preview as in every take. */
+/** A running camera with a digital zoom: preview, photos and films show the picture's middle, enlarged. */
 export class LiveCamera implements CameraController {
-  /** Told before the camera stops, so that a film can end well. */
+  /** Called right before the camera stops, so that a recording can still be finished. */
   readonly closing = new Listeners();
   readonly zoomed = new Listeners<number>();
   readonly track: MediaStreamTrack;
@@ -33,11 +33,11 @@ export class LiveCamera implements CameraController {
     this.track = stream.getVideoTracks()[0];
     this.minZoom = device.minZoom;
     this.maxZoom = device.maxZoom;
-    // Unplugged, or no longer allowed.
+    // The camera was unplugged, or its permission withdrawn.
     this.track.addEventListener('ended', () => this.close());
   }
 
-  /** Waits for a camera that another program still holds, for as long as this one is wanted; then it gives null. */
+  /** Keeps trying while another program holds the camera. Resolves to null once `isWanted` is false. */
   static async open(device: CameraDevice, isWanted: () => boolean): Promise<LiveCamera | null> {
     const video = { ...WANTED, deviceId: { exact: device.id } };
     while (isWanted()) {
@@ -87,7 +87,7 @@ export class LiveCamera implements CameraController {
     this.stopRamp();
   }
 
-  /** In equal steps to the eye: each doubling takes as long as the next. */
+  /** Each doubling of the zoom takes equally long, so that the speed looks constant. */
   animateZoom(zoom: number, milliseconds: number): Promise<void> {
     this.stopRamp();
     const from = this.current;
@@ -105,7 +105,7 @@ export class LiveCamera implements CameraController {
   }
 }
 
-/** What an output or a gesture of this device is besides what the app sees of it. */
+/** The side of an output that the app does not see: the preview hands it the running camera. */
 export interface CameraPart {
   connect?(camera: LiveCamera | null): void;
 }

@@ -16,7 +16,7 @@ const tryOut = {
   microphone: async () => (await openMicrophone()).stop(),
 };
 
-/** The browser tells what it knows a moment later; until then the user counts as not asked. */
+/** The browser reports the permission a moment later; until then, the status is "not-determined". */
 export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermission {
   const changes = new Listeners();
   // Pages from an insecure address have no media devices at all.
@@ -38,13 +38,13 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
       answer.onchange = () => learn(STATUS[answer.state]);
     })
     .catch(() => {
-      // Some browsers do not tell: asking shows.
+      // Some browsers cannot report this permission. The first request will tell.
     });
 
   return {
     status: () => status,
     onChange: (callback) => {
-      // Another screen wants to know, so this is another occasion.
+      // Another screen has begun to listen, so the user may be asked again.
       if (isOpenQuestion) status = 'not-determined';
       isOpenQuestion = false;
       return changes.add(callback);

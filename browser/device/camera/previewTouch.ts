@@ -10,7 +10,7 @@ const TAP_MS = 300;
 
 const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
-/** Tells taps from pinches. Gives what ends it. */
+/** Reports taps and pinches on the element until the returned function is called. */
 export function watchTouches(element: HTMLElement, touches: Required<PreviewTouches>): () => void {
   const fingers = new Map<number, Point>();
   let down: (Point & { time: number }) | null = null;

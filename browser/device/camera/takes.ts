@@ -1,7 +1,7 @@
 import { FILES_ROOT, fileCalls, storeFile } from '../files';
 import { onceDone } from '../onceDone';
 
-/** The app takes its files away from here. What an earlier run left is removed at the first take. */
+/** Photos and films stay here until the app moves them. The first one of a run removes what earlier runs left. */
 const TAKES = `${FILES_ROOT}/Library/Caches/camera`;
 const emptyFolder = onceDone(async () => {
   await fileCalls.fsDeleteFile(TAKES);

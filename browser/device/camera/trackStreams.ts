@@ -1,4 +1,4 @@
-// A camera's picture as a stream of frames. Neither is in the type library, and not every browser has them.
+// These turn a camera's video into a stream of frames and back. The type library and some browsers lack them.
 
 interface TrackStreams {
   MediaStreamTrackProcessor?: new (options: {
@@ -12,7 +12,7 @@ interface TrackStreams {
 
 export const { MediaStreamTrackProcessor, MediaStreamTrackGenerator } = globalThis as TrackStreams;
 
-/** What such a browser has in their place: an element, on no page, that shows the picture once it is played. */
+/** For browsers without these streams: a video element outside the page that shows the camera's picture once played. */
 export function unseenVideo(track: MediaStreamTrack): HTMLVideoElement {
   const video = document.createElement('video');
   return Object.assign(video, { muted: true, playsInline: true, srcObject: new MediaStream([track]) });

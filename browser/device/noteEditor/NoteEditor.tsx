@@ -54,7 +54,7 @@ export default function NoteEditor({ ref, ...given }: NoteEditorProps) {
   const latest = useRef(props);
   latest.current = props;
   useLayoutEffect(() => {
-    // The editor takes the element over: React knows nothing of what stands in it.
+    // The editor owns this element: React knows nothing of its content.
     const element = document.createElement('div');
     host.current!.append(element);
     text.current = new NoteText(element, latest.current);

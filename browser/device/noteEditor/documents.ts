@@ -10,7 +10,7 @@ import {
 import { plainTextOf } from '../../../src/notes/noteLines';
 import { schema } from './schema';
 
-// The app's document and the one that the page edits, in both directions.
+// Converts the app's note documents to those of the editor (ProseMirror) and back.
 
 const { nodes, marks: markTypes } = schema;
 
@@ -36,7 +36,7 @@ const toNodes = (blocks: readonly NoteBlock[]) => blocks.flatMap((block) => toNo
 /** A place without blocks would have nowhere to put the caret. */
 const orParagraph = (content: Node[]) => (content.length ? content : [nodes.paragraph.create()]);
 
-/** Null for what would show nothing at all. */
+/** Null for a block that would show nothing, such as an empty list. */
 function toNode(block: NoteBlock): Node | null {
   switch (block?.type) {
     case 'paragraph':
@@ -73,7 +73,7 @@ function toNode(block: NoteBlock): Node | null {
   }
 }
 
-/** Takes any list of blocks; what the schema does not allow is drawn as far as it can be. */
+/** Accepts any list of blocks. Those that the schema does not allow are converted as far as possible. */
 export function nodeOfBlocks(blocks: readonly NoteBlock[]): Node {
   const content = toNodes(blocks);
   return nodes.doc.create(null, content.length ? content : toNodes(emptyDoc()));
@@ -119,7 +119,7 @@ function blockOf(node: Node): NoteBlock {
   }
 }
 
-/** How many letters, ends of lines and files stand before a position. */
+/** Counts the letters, line ends and files before a position. */
 export function caretAt(doc: Node, position: number): number {
   let count = 0;
   doc.nodesBetween(0, position, (node, start) => {
@@ -130,7 +130,7 @@ export function caretAt(doc: Node, position: number): number {
   return count;
 }
 
-/** Nodes are immutable, so at a key only the block written in is serialized anew. */
+/** The JSON of blocks, memoized: nodes are immutable, so a key press only serializes the block being edited. */
 const written = new WeakMap<Node, string>();
 
 export function blocksJsonOf(doc: Node): string {

@@ -1,6 +1,6 @@
 const OPENABLE = /^(https?:|mailto:|tel:)/i;
 
-/** Pasted links lead to pages, mail and telephone numbers, and nowhere else. */
+/** Null unless the address leads to a web page, a mail address or a telephone number: pasted links may hold scripts. */
 export function openableAddress(href: string | null): string | null {
   const address = href?.trim() ?? '';
   return OPENABLE.test(address) ? address : null;

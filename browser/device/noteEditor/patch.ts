@@ -5,11 +5,11 @@ import { pairInOrder, sharedEnds } from '../../../src/notes/align';
 import { textSteps } from './textSteps';
 
 const textOf = (node: Node) => node.textBetween(0, node.content.size, '', '\n');
-/** The line that somebody writes in is paired with the one that has its last word, however little else they share. */
+/** Added for a new line that contains the word before the caret, so that it is paired with the line being written. */
 const WORD_LIKENESS = 1000;
 const wordBefore = (line: Node, offset: number) => /\S+$/.exec(textOf(line).slice(0, offset))?.[0];
 
-/** Blocks that can turn into one another keep their place, with the caret and the words around it. */
+/** How alike two blocks are; 0 if one cannot become the other in place, with the caret and its words. */
 function likeness(was: Node, now: Node): number {
   if (was.type !== now.type && !isLine(was, now)) return 0;
   if (was.isAtom) return was.eq(now) ? 1000 : 0;
@@ -17,10 +17,10 @@ function likeness(was: Node, now: Node): number {
   return Number(was.type === now.type) + start + end;
 }
 
-/** A line can be made code, or back. Its breaks would be others then. */
+/** Text without line breaks can become code, and code text. Code stores line breaks in another way. */
 const isLine = (...nodes: Node[]) => nodes.every((node) => node.isTextblock && !node.textContent.includes('\n'));
 
-/** The node from `place` to `end` gets the type of another one, and keeps what stands in it. */
+/** Gives the node from `place` to `end` the type and attributes of another one, and keeps its content. */
 function typeStep(place: number, end: number, { type, attrs }: Node): Step {
   return new ReplaceAroundStep(
     place,
@@ -34,8 +34,8 @@ function typeStep(place: number, end: number, { type, attrs }: Node): Step {
 }
 
 /**
- * Tells the steps that turn one document into the other, from its end to its start, so that all positions are those of
- * `was`, as is `caret`. Only what differs is touched: a caret elsewhere stays where it is.
+ * Applies the steps that turn `was` into `now`. They go from the end to the start, so that all positions, also `caret`,
+ * are positions in `was`. Only what differs is changed: a caret elsewhere stays where it is.
  */
 export function patch(apply: (step: Step) => void, was: Node, now: Node, caret: number, start = 0): void {
   const [before, after] = [was.children, now.children];
@@ -65,7 +65,7 @@ export function patch(apply: (step: Step) => void, was: Node, now: Node, caret: 
     [oldEnd, wantedEnd] = [from, to];
     if (from < 0 || old[from].eq(wanted[to])) continue;
     const [place, becomes] = [places[from], old[from].type !== wanted[to].type];
-    // Code holds no marks: they go before a line is made code, and come once it is none any more.
+    // Code has no marks: they are removed before a line becomes code, and added after a line has been code.
     const isFirst = becomes && !wanted[to].type.spec.code;
     if (isFirst) apply(typeStep(place, places[from + 1], wanted[to]));
     if (old[from].isTextblock) {
@@ -80,8 +80,8 @@ export function patch(apply: (step: Step) => void, was: Node, now: Node, caret: 
 }
 
 /**
- * To be called after a patch. What another put in right beside the caret stands behind it then: the next letter belongs to
- * the word that is being written. `was` is the selection before.
+ * Call after `patch`, with the selection from before it. Text that another device inserted right at the caret is then
+ * behind it, so that the next letter joins the word being written.
  */
 export function keepCaret(tr: Transaction, was: Selection): void {
   if (!(was instanceof TextSelection)) return;

@@ -2,13 +2,13 @@ import { Mark, type Node } from 'prosemirror-model';
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from 'prosemirror-transform';
 import { sharedEnds } from '../../../src/notes/align';
 
-// The steps that turn one line of text into another, word by word: a word that stays keeps the caret that stands in it.
+// Steps that turn one line of text into another, word by word, so that a caret in an unchanged word stays there.
 
 /** Lines that differ in more words, or are longer, are replaced from the first difference to the last. */
 const MOST_DIFFERENT_WORDS = 200;
 const LONGEST_LINE = 10_000;
 
-/** A stretch of the old text, and what stands in its place. */
+/** A range of the old text, and the range of the new text that replaces it. */
 interface Change {
   from: number;
   to: number;
@@ -20,8 +20,8 @@ const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
 const wordsOf = (text: string) => Array.from(segmenter.segment(text), ({ segment }) => segment);
 
 /**
- * Myers' diff: the fewest words to take out and put in, from the end to the start: index in the old words, index in the new
- * ones, and whether a new word comes in there. Each pass allows for one more difference and notes how far every way has come.
+ * Myers' diff: the fewest words to delete and insert, from the end to the start. An entry holds the indices in the old
+ * and the new words, and whether a word is inserted. Each pass allows one more edit and notes how far each path gets.
  */
 function wordEdits(was: string[], now: string[]): Array<[at: number, nowAt: number, comesIn: boolean]> | null {
   const passes: Array<Map<number, number>> = [];
@@ -56,7 +56,7 @@ function placesOf(words: string[]): number[] {
   return [0, ...words.map((word) => (end += word.length))];
 }
 
-/** From the end to the start, neighbours as one. */
+/** The changed ranges from the end to the start, with adjacent edits merged. */
 function wordChanges(before: string, after: string): Change[] | null {
   const [was, now] = [wordsOf(before), wordsOf(after)];
   const [places, nowPlaces] = [placesOf(was), placesOf(now)];
@@ -72,7 +72,7 @@ function wordChanges(before: string, after: string): Change[] | null {
   return edits && changes;
 }
 
-/** A change around the caret becomes two, so that as much of what stands beside it as can be stays there. */
+/** Splits a change around the caret in two, so that as much text as possible stays beside the caret. */
 function partAtCaret(change: Change, caret: number, before: string, after: string): Change[] {
   const { from, to, nowFrom, nowTo } = change;
   if (caret <= from || caret >= to) return [change];
@@ -92,7 +92,7 @@ function partAtCaret(change: Change, caret: number, before: string, after: strin
 function changesOf(before: string, after: string, caret: number): Change[] {
   const isLong = Math.max(before.length, after.length) > LONGEST_LINE;
   const shared = sharedEnds(before, after);
-  // Something came in or went at one place: no words to look at.
+  // Text was inserted or deleted at one place only, so words need not be compared.
   const isOne = shared.start + shared.end === Math.min(before.length, after.length);
   const whole = { from: 0, to: before.length, nowFrom: 0, nowTo: after.length };
   const changes = (isLong || isOne ? null : wordChanges(before, after)) ?? [whole];
@@ -104,7 +104,7 @@ function changesOf(before: string, after: string, caret: number): Change[] {
   return trimmed.filter(({ from, to, nowFrom, nowTo }) => to > from || nowTo > nowFrom);
 }
 
-/** Marks for a text that stays, whose first letter stands at `from` in the old line and at `nowFrom` in the new one. */
+/** Steps for the marks of unchanged text, which begins at `from` in the old line and at `nowFrom` in the new one. */
 function markSteps(was: Node, now: Node, place: number, from: number, nowFrom: number, length: number): Step[] {
   const steps: Step[] = [];
   if (!length) return steps;
@@ -121,7 +121,7 @@ function markSteps(was: Node, now: Node, place: number, from: number, nowFrom: n
   return steps;
 }
 
-/** From the end to the start; the text of `was` begins at `place`, and `caret` counts from there. */
+/** Steps from the end to the start. The text of `was` begins at `place`, and `caret` is relative to that. */
 export function textSteps(was: Node, now: Node, place: number, caret: number): Step[] {
   const steps: Step[] = [];
   let end = was.content.size;

@@ -8,12 +8,12 @@ import { blocksJsonOf, caretAt, nodeOfBlocks } from './documents';
 import { keepCaret, patch } from './patch';
 import { schema } from './schema';
 
-// Two phones have one note open. The words that they write and those that stand there are made of the same few letters.
+// Two phones edit one note. All words consist of the same few letters, so that a diff easily confuses them.
 
 const TEXT = '<p>aab aab baa</p><p>aab</p><pre><code>aab aab</code></pre><p>baa aab</p>';
 const LIST = '<ul><li><p>baa aab</p></li><li><p>aab</p></li></ul>';
 
-/** The editor as it is, without a page. */
+/** The real editor's logic, without a page. */
 class Writer {
   private readonly note: NoteYDocBinding;
   private state: EditorState;
@@ -23,7 +23,7 @@ class Writer {
     html: string,
   ) {
     this.note = openBody(null, html);
-    // Of two words at one place that of the lower id comes first.
+    // Of two words inserted at one place, the one from the lower client id comes first.
     this.note.ydoc.clientID = random.below(2 ** 32);
     this.state = EditorState.create({ doc: nodeOfBlocks(this.note.doc()) });
   }
@@ -45,7 +45,7 @@ class Writer {
     this.dispatch(this.state.tr.setSelection(TextSelection.create(this.state.doc, from, to)));
   }
 
-  /** Between two words, or at an end of a line. */
+  /** Moves the caret between two words, or to an end of a line. */
   goSomewhere() {
     const places: number[] = [];
     this.state.doc.descendants((node, at) => {
@@ -57,7 +57,7 @@ class Writer {
     this.select(this.random.pick(places));
   }
 
-  /** Anything but writing. `moves`: also what brings words into another line. */
+  /** Does anything but write. With `moves`, that may also bring words into another line. */
   act({ moves }: { moves: boolean }) {
     this.goSomewhere();
     const { $head } = this.state.selection;
@@ -138,7 +138,7 @@ test('a word stays whole when its line is made code or marked while it is writte
     const writers = [new Writer(random, TEXT), new Writer(random, TEXT)];
     for (let word = 0; word < 4; word++) {
       const [writer, other] = random.chance(50) ? writers : [...writers].reverse();
-      /** What is on its way; a later state goes ahead of it. */
+      /** States that were sent and have not arrived. A later one replaces the one before it. */
       const mail = new Map<Writer, string>();
       let acts = 1;
       writer.write(wordOf(word), () => {
