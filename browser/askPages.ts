@@ -15,7 +15,7 @@ export interface FileAnswer {
 /** A page that is just being closed never answers. */
 const PATIENCE_MS = 30_000;
 
-/** For a service worker that may not read stored files: the open pages have workers that may. */
+/** Has the open pages read a stored file, for service workers that may not read it themselves (Safari 17). */
 export async function askPages({ url, headers, destination }: Request): Promise<Response> {
   const askedFile: AskedFile = { url, range: headers.get('Range'), destination };
   const pages = await self.clients.matchAll({ type: 'window' });

@@ -1,6 +1,6 @@
 /**
- * The back/forward cache brings a page back as it was: with old days, while the database and the history have gone on. It
- * starts anew before any other part of it wakes, so this is to be called by the page's first script.
+ * Reloads a page that comes back from the back/forward cache, since the database and the history have moved on. To be
+ * called by the page's first script: its listeners must run first, to keep the event from all others.
  */
 export function restartWhenBroughtBack(): void {
   let isCached = false;
@@ -12,7 +12,7 @@ export function restartWhenBroughtBack(): void {
     event.stopImmediatePropagation();
     location.reload();
   };
-  // Browsers do not agree on which comes first.
+  // Browsers disagree on which of these events comes first.
   addEventListener('visibilitychange', restart, true);
   addEventListener('pageshow', restart, true);
 }

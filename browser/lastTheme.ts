@@ -1,6 +1,6 @@
 /**
- * Gives the page the theme that the app had last: the database is read too late for the launch screen. It is an inline
- * script of the page as well, so it may name nothing outside itself.
+ * Applies the theme that the app had last, since the database is read too late for the launch screen. The build also
+ * inlines this function into the page, so it must not refer to anything outside itself.
  */
 export function showLastTheme(): void {
   const theme = localStorage.getItem('tolvo.theme');

@@ -23,7 +23,7 @@ export function showLaunchMessage(title: string, message: string, buttonLabel: s
   part('message').hidden = false;
 }
 
-/** Says so when the stored days take long. The start goes on meanwhile, and the message goes with the launch screen. */
+/** Tells the user when reading the stored days takes long. The message goes with the launch screen. */
 export function tellWhenLate(reading: Promise<unknown>): void {
   const { lateTitle, late, retry } = pageTexts;
   const silence = setTimeout(() => {

@@ -1,4 +1,4 @@
-/** The cache may lack a file, and the service may have only those of a newer version: one that waits takes over first. */
+/** Reloads after a file was missing. A newer version that waits takes over first: it brings files of its own. */
 export async function loadAgain(): Promise<void> {
   const waiting = (await navigator.serviceWorker?.getRegistration())?.waiting;
   waiting?.postMessage('skipWaiting');

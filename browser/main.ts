@@ -10,7 +10,7 @@ async function start(): Promise<void> {
   hearNotificationTaps();
   adoptPhoneHabits();
   restartWhenResized();
-  // The app's code and its packages load only now: they take some functions of the page over as they find them.
+  // Loaded only now: the app's packages keep references to browser functions, some of which are replaced above.
   const { startPage } = await codeOf(() => import('./startPage'));
   await startPage();
 }

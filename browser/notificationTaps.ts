@@ -1,9 +1,9 @@
-// The service worker tells the page once where a tapped notification leads, and may do so at any moment of the page's start.
+// The service worker sends the link of a tapped notification only once, possibly before the app can open it.
 
 let waiting: string | null = null;
 let open: ((link: string) => void) | null = null;
 
-/** To be called by the page's first script: what the worker says before that, the browser keeps for it. */
+/** To be called by the page's first script: the browser queues the worker's messages until that has run. */
 export function hearNotificationTaps(): void {
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     if (typeof data?.link !== 'string') return;
@@ -12,7 +12,7 @@ export function hearNotificationTaps(): void {
   });
 }
 
-/** Gives the link of a tap that came before anybody could follow it. Those of later taps go to `follow`. */
+/** Returns the link of a notification that was tapped before the app could open it. Later links go to `follow`. */
 export function takeNotificationTaps(follow: (link: string) => void): string | null {
   const link = waiting;
   waiting = null;

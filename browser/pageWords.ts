@@ -1,6 +1,6 @@
 import type { Language } from '../src/i18n/languages';
 
-// What the page says in its own name: before the app and its catalogues are loaded, in their place, or about the browser.
+// The page's own texts: shown before the app and its translations have loaded, when they fail to, or about the browser.
 export const PAGE_WORDS = {
   en: {
     elsewhereTitle: 'Tolvo is open elsewhere',

@@ -2,8 +2,8 @@ import type { DayBuckets } from '../src/db/records';
 import { getStore } from '../src/store/access';
 
 /**
- * A browser short of space then does not evict what is stored here. Some put that to the user, who can only answer once
- * there is something to keep.
+ * Asks the browser not to evict the app's data when space runs short. Some browsers pass the question on to the user,
+ * so it waits until there is something to keep.
  */
 export function askToKeepData(): void {
   const store = getStore();

@@ -1,8 +1,8 @@
-/** Dispatched right before the new start, which then waits for whoever prevents it. */
+/** Dispatched right before a restart. A listener that prevents it postpones the restart, and is asked again. */
 export const RESTART = 'tolvo-restart';
 const ASK_AGAIN_MS = 50;
 
-/** The user is then on the same day, list and screen as before, with the same draft. */
+/** Reloads the app. The user is then on the same day, list and screen as before, with the same draft. */
 export function restart(): void {
   if (dispatchEvent(new Event(RESTART, { cancelable: true }))) location.reload();
   else setTimeout(restart, ASK_AGAIN_MS);
@@ -15,6 +15,6 @@ export async function startNewestVersion(): Promise<void> {
   );
   if (!isServed) return;
   restart();
-  // Nothing else is shown until the page has gone.
+  // Never resolves, so that the caller shows nothing else until the page has gone.
   await new Promise(() => {});
 }

@@ -14,7 +14,7 @@ const cacheName = CACHE_PREFIX + version;
 /** A name under this path holds a hash of the content, so the file never changes. */
 const FIXED_FILES = '/assets/';
 
-/** Fetches only what neither the version before nor the page has fetched already. */
+/** Downloads only files that neither the previous version nor the page has fetched already. */
 async function keepFile(cache: Cache, file: string): Promise<void> {
   if (!file.startsWith(FIXED_FILES)) return cache.add(new Request(file, { cache: 'no-cache' }));
   const known = await caches.match(file);
@@ -26,7 +26,7 @@ async function keepFiles(): Promise<void> {
   await Promise.all(files.map((file) => keepFile(cache, file)));
 }
 
-/** An open page holds a lock named after one of its version's files. */
+/** Deletes old caches that no open page uses. Each page holds a lock named after one of its version's files. */
 async function dropUnusedVersions(): Promise<void> {
   const { held = [] } = await navigator.locks.query();
   for (const name of await caches.keys()) {
@@ -39,7 +39,7 @@ async function dropUnusedVersions(): Promise<void> {
 
 async function answerAppFile(request: Request, path: string): Promise<Response> {
   const cache = await caches.open(cacheName);
-  // A page of the version before asks for files that only its own cache has.
+  // A page that still runs the previous version asks for files that only that version's cache has.
   return (await cache.match(path)) ?? (await caches.match(path)) ?? fetch(request);
 }
 

@@ -13,21 +13,21 @@ class StartFailure extends Error {
   }
 }
 
-/** Names what it means for the user when this part of the start fails. */
+/** When this part of the start fails, `reason` decides what the user is told. */
 export function because<T>(reason: Cause, part: Promise<T>): Promise<T> {
   return part.catch((cause) => {
     throw cause instanceof StartFailure ? cause : new StartFailure(reason, cause);
   });
 }
 
-/** A part of the app's code. What is lost on its way, as when the worker that hands it out has just ended, is asked for again. */
+/** Loads a part of the app's code. Tries twice, since the service worker may have just been stopped. */
 export const codeOf = <T>(load: () => Promise<T>): Promise<T> => because('notLoaded', load().catch(load));
 
-/** A start that ends early says in the page's language why, and what to do. */
+/** Tells the user, in the page's language, why the app cannot start and what to do. */
 export function showStartFailure(error: unknown): void {
   console.error('the page cannot start', error);
   let reason: Cause = error instanceof StartFailure ? error.reason : 'failed';
-  // Elsewhere browsers offer neither locks nor private files.
+  // Outside secure contexts browsers offer neither locks nor private files.
   if (!isSecureContext) reason = 'insecure';
   else if (!globalThis.WebAssembly) reason = 'lockedDown';
   showLaunchMessage(pageTexts.failedTitle, pageTexts[reason], pageTexts.retry, loadAgain);

@@ -17,7 +17,7 @@ async function loadFonts(): Promise<void> {
 async function ownDatabase(): Promise<void> {
   if (await claimDatabase()) return;
 
-  // The other window may by now run a newer version, and older code must not open what that one has written.
+  // The other window may have moved to a newer version, and older code must not open a database that it has written.
   const renew = () => location.reload();
   navigator.serviceWorker.addEventListener('controllerchange', renew);
   const { elsewhereTitle, elsewhere, useHere, silent, retry } = pageTexts;
@@ -32,7 +32,7 @@ async function openStore(): Promise<PageStore> {
   const opening = PageStore.open(showStorageNotice);
   onTakeOverRequest(async () => {
     const store = await opening;
-    // The app saves what is being written, as it does when the page closes: by then nothing could be tried again.
+    // Makes the app save what is being written, as when the page closes, but while a failed write can be retried.
     dispatchEvent(new Event('pagehide'));
     await store.settled();
   });

@@ -17,7 +17,7 @@ test.each([
 });
 
 const headOf = (text: string) => new File([Buffer.from(text.padEnd(40, '\0'), 'latin1')], 'a');
-/** Up to their sizes: nobody decodes them here. */
+/** Only the files' beginnings, up to the picture's size: nothing decodes them here. */
 const FILES = {
   photo: headOf('\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x01\0\0\0\x01\0'),
   'photo of 16,000 × 16,000 points': headOf('\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x3e\x80\0\0\x3e\x80'),

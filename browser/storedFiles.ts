@@ -10,7 +10,7 @@ const SAFETY = {
   'Cross-Origin-Resource-Policy': 'same-origin',
 };
 
-/** How a file shows in a tab of its own. The type is set here, whatever the file says it is: neither can run a script. */
+/** Headers for a file in a tab of its own. The type is set here, whatever the file says: neither can run a script. */
 const SHOWN_AS = new Map([
   ['text', { ...SAFETY, 'Content-Type': 'text/plain; charset=utf-8' }],
   // The browser's own viewer refuses to work inside a sandbox.
@@ -34,11 +34,11 @@ export function readRange(header: string | null, size: number): [start: number, 
   return start < end ? [start, end] : 'unsatisfiable';
 }
 
-/** A file up to this size is a thumbnail already. */
+/** Files up to this size serve as thumbnails as they are. */
 const SMALL_BYTES = 150_000;
 const SMALL_EDGE = 320;
 
-/** For a thumbnail's place. The page would decode a whole photo within one frame, and stand still meanwhile. */
+/** Makes a thumbnail. The page itself would decode the whole photo within one frame, and freeze meanwhile. */
 async function scaleDown(file: File): Promise<File> {
   if (file.size <= SMALL_BYTES) return file;
   try {
@@ -47,14 +47,14 @@ async function scaleDown(file: File): Promise<File> {
     canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(picture);
     return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], file.name, { type: 'image/jpeg' });
   } catch {
-    // No picture: whoever draws it finds out.
+    // Not a picture: the page notices when it tries to draw it.
     return file;
   }
 }
 
 const NO_PICTURE = { status: 415 };
 
-/** The bytes of an address of the service, for the page to draw. */
+/** Fetches a picture from the service for the page, and refuses files that must not be drawn. */
 export async function answerPicture(request: Request): Promise<Response> {
   const response = await fetch(request);
   if (!response.ok) return response;
@@ -72,7 +72,7 @@ export async function answerStoredFile(request: Pick<Request, 'url' | 'headers' 
     if (searchParams.has('small')) file = await scaleDown(file);
   } catch (error) {
     if ((error as Error).name === 'NotSupportedError') throw error;
-    // Gone, or never there: to the page that is one thing.
+    // To the page it makes no difference whether the file was deleted or never existed.
     return new Response(null, { status: 404 });
   }
   const kind = SHOWN_AS.get(searchParams.get('as') ?? '') ?? {

@@ -1,7 +1,7 @@
 import type { AskedFile, FileAnswer } from './askPages';
 import { answerStoredFile } from './storedFiles';
 
-// A page's worker, which answers for a service worker that may not read stored files.
+// Runs as a worker of the page, and reads files for a service worker that may not do so itself.
 
 self.onmessage = async ({ data, ports }: MessageEvent<AskedFile>) => {
   const { url, range, destination } = data;

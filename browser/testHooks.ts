@@ -12,9 +12,9 @@ import { loginUser, logoutUser } from '../src/sync/account';
 import { rehydrateFromDatabase } from '../src/sync/rehydrate';
 import type { PageStore } from './database/pageStore';
 
-/** By these user flows look inside, wait until everything is stored, and reach what no control leads to yet. */
+/** Lets user flows look inside the app, wait until everything is stored, and reach what no control leads to yet. */
 export function installTestHooks(pages: PageStore): void {
-  /** Goes back to a screen that is open already. */
+  /** Opens a screen, or goes back to it if it is already open. */
   const showScreen = (name: string, params?: object) =>
     navigationRef.dispatch({ type: 'NAVIGATE', payload: { name, params, pop: true } });
   const signIn = async (email: string, password: string) => {
@@ -23,13 +23,13 @@ export function installTestHooks(pages: PageStore): void {
   const signOut = async () => {
     await getStore()?.dispatch(logoutUser());
   };
-  /** Shows what was written past the store, as after a sync. */
+  /** Shows what was written to the database without the store, as after a sync. */
   const showSynced = async () => {
     const store = getStore();
     if (store) await rehydrateFromDatabase(store, { arrivals: true });
   };
   const stored = () => pages.settled();
-  // As for somebody who was here before on this day: without the first pages in front, and without the day's greeting.
+  // With `?test=home` the app starts as for a returning user: without the onboarding and the day's greeting.
   if (new URLSearchParams(location.search).get('test') === 'home')
     onStoreReady(() => {
       const { dispatch } = getStore()!;
@@ -41,7 +41,7 @@ export function installTestHooks(pages: PageStore): void {
     ...{ finishAttachmentDelete, changeLanguage },
   };
   const get = (_: object, name: PropertyKey) => {
-    // Whoever awaits the hooks looks whether they are a promise.
+    // `await` reads this name to see whether the hooks are a promise.
     if (name === 'then') return undefined;
     // A flow that goes on without what it asked for would test nothing.
     if (!Object.hasOwn(hooks, name)) throw new Error(`There is no test hook "${String(name)}"`);
